@@ -1,27 +1,27 @@
-/** The folders of the drive and what is put into them. How people read the drive is in `feed.ts`. */
+/** Changes to the drive: its folders and their files. Reading the drive is part of `feed.ts`. */
 import { adds, as, reads, service, sets, takesBack } from '../service.ts';
 
-/** Who sees a folder: students of the chosen classes, say, or its owner alone. */
+/** Who can see a folder: everybody, the staff, the students of the chosen classes, or its owner alone. */
 const access = 'access:everybody-A|staff-T|classes-S|owner-F';
 
 export const driveService = service('dwrCoachingOVService', {
-  /** `key`: the id by which the folder is opened. */
+  /** `key` is the encoded id with which `feedService.folder` opens the new folder. */
   addFolder: adds('saveFolder', 'drive', `$bid name:words50 ${access} classes:class[] $otype`, {
     id: as<number>('lastInsertId'),
     key: as<string>('xl'),
   }),
-  /** `changed`: the fields that were changed, so that two who edit a folder lose nothing. */
+  /** `changed` names the edited fields, as "name,access". The others stay, so two people can edit a folder at once. */
   changeFolder: sets(
     'updateFolderName',
     'drive',
     `name:words50 ${access} classes:class[] folder:folder $otype changed?`,
   ),
-  /** The one folder, and its classes joined by ",". */
+  /** `folders` has one row, the folder itself. `classes` has one row with the ids of its classes, "12,15", or none. */
   folder: reads('getFldData', 'drive', 'folder:folder $otype', {
     folders: `schRes: _ name _ _ ${access}`,
     classes: 'subLst: classes',
   }),
   addFiles: adds('addFiles', 'drive', 'folder:anyFolder ids[] names[] files $eovid $otype'),
-  /** By who has put it there. */
+  /** A file can be removed only by the person who added it. */
   removeFile: takesBack('delFolder', 'drive', 'file:ownDriveFile $otype'),
 });

@@ -1,22 +1,22 @@
-/** The feed and the dashboard of an account. */
+/** What an account reads on its home: the feed with its news, the dashboard and the drive. */
 import type { Choice } from '../kinds.ts';
 import { as, reads, service, type Wired } from '../service.ts';
 
 export interface FeedItem {
   id: number;
-  /** The server's time, and one more sign. */
+  /** The server's time with a dot behind it, "2026-07-15 09:30:00." */
   time: string;
-  /** The kind of news and, where they can be told anew, what they tell of: "Notice@12", as `newsTitle` writes it. */
+  /** The kind of news, "Homework". News that can be corrected later also name their record: "Notice@12". */
   title: string;
   text: string;
   files: string | null;
 }
 export const newsTitle = (kind: string, record?: string | number) =>
   record === undefined ? kind : `${kind}@${record}`;
-/** Newer news with the same title take the place of these. */
-export const canBeToldAnew = (title: string) => title.includes('@');
+/** An item that names its record is replaced by the next item with the same title. */
+export const isReplaceable = (title: string) => title.includes('@');
 export const newsKind = (title: string) => title.split('@')[0]!;
-/** All else that people are told names what somebody has typed: a question, homework, a title. */
+/** Only notices and promotions can contain markup. All other news quote plain texts that somebody typed. */
 export const mayBeMarkup = (kind: string) => kind === 'Notice' || kind === 'Promotion';
 const feedItemFields: Wired<FeedItem> = { id: 'notId', time: 'notDt', text: 'fmsg', files: 'fid' };
 const feed = { items: as<FeedItem[]>('fcmBeanList', feedItemFields) };
@@ -37,20 +37,22 @@ const calendarEntryFields: Wired<CalendarEntry> = {
 };
 export interface DriveFolder {
   id: number;
-  /** The id by which the folder is opened. */
+  /** The encoded id with which the folder is opened. */
   key: string;
-  /** None for a folder of the first level. */
+  /** Null for a folder on the top level. */
   parent: number | null;
   name: string;
+  /** How many files the folder has. */
   files: number;
 }
 const driveFolderFields: Wired<DriveFolder> = { key: 'xd', parent: 'parentId', files: 'fileCount' };
 export interface DriveFile {
   id: string;
+  /** The encoded id with which the file is removed. */
   key: string;
-  /** With its size, as `toNames` writes them. */
+  /** The name together with the size, as `toNameAndSize` writes them. */
   name: string;
-  /** The caller has put it there. */
+  /** Whether the caller added the file and can remove it. */
   own: boolean;
 }
 const driveFileFields: Wired<DriveFile> = { id: 'fileId', key: 'eFileId', own: 'own:yes' };
@@ -64,14 +66,16 @@ export interface UnbilledFee {
 const unbilledFeeFields: Wired<UnbilledFee> = { name: 'componentName', day: 'fromDate', type: `ttype:${feeType}` };
 export const onlinePayment = 'active-A|notActivated-I';
 export interface DashboardState {
-  /** Attendance as `days.ts` reads it, of a coaching student in each subject, and the first and last day on view. */
+  /** An attendance text for `days.ts`. A coaching student has one for each subject: "PPA@@Maths,PXP@@Physics". */
   days: string;
+  /** The first and the last day of the attendance. */
   starts: string | null;
   ends: string | null;
   /** Whether the institute takes payments online. */
   payment: Choice<typeof onlinePayment>;
-  /** The outstanding fee, and the form in which a payment names it. */
+  /** The outstanding fee in rupees. */
   owed: string | null;
+  /** The encoded id with which a payment of the outstanding fee is started. */
   sum: string | null;
 }
 const dashboardStateFields: Wired<DashboardState> = {
@@ -84,16 +88,16 @@ const dashboardStateFields: Wired<DashboardState> = {
 };
 
 export const feedService = service('dwrFCMService', {
-  /** What has come since the item with the id `after`; 0 asks for the newest items. */
+  /** Returns the items that follow the one with the id `after`. With 0 it returns the newest items. */
   staffFeed: reads('getFirstNotificationE', 'staff', 'after# $bid $hbid $role $eovid $otype $oid', feed),
   studentFeed: reads('getFirstNotificationS', 'student', '$cid $sid after# $bid $hbid $role $eovid $otype $oid', feed),
-  /** `own`: fees and attendance. Lists of other parts are null. */
+  /** `part` limits the reply: `own` is for fees and attendance, `calendar` for the calendar. Other lists are null. */
   dashboard: reads('getUsrDashData', 'anyone', '$eovid $bid $hbid $sid $cid $role $otype part:all-D|own-P|calendar-C', {
     calendar: as<CalendarEntry[] | null>('cal', calendarEntryFields),
     folders: as<DriveFolder[] | null>('drive', driveFolderFields),
     fees: as<UnbilledFee[] | null>('unbldTrns', unbilledFeeFields),
     state: as<DashboardState>('usrDtls', dashboardStateFields),
-    /** The poll that the person is asked to answer. */
+    /** The poll that the person still has to answer, or no row. */
     polls: 'actPoll: id _ _ text _ _ answered:1/0',
   }),
   folder: reads('getFldrData', 'anyone', 'folder $otype', {

@@ -2,20 +2,20 @@
 import { orgTypes, type Role } from '../records.ts';
 import { as, type ReplyOf, reads, service, valued } from '../service.ts';
 
-/** Where no academic session was chosen, the one that runs is meant. A coaching institute has none. */
+/** Sent when no academic session was chosen: the server takes the current one. Coaching institutes always send it. */
 export const noneChosen = 'null';
-/** The chosen session and the own section travel as one text. */
+/** Joins the ids of the chosen session and of the account's section into the text that calls send, "12@@34". */
 export const toSessionText = (session: string | undefined, section: string | null) =>
   `${session ?? noneChosen}@@${section ?? ''}`;
 export const sessionIn = (text: string) => text.split('@@')[0];
 
-/** `session` is written by `toSessionText`. */
+/** The parameters of both `home` methods. The text for `session` comes from `toSessionText`. */
 const homeParams = '$bid $hbid day $otype $eovid $role session';
-/** False for a student who is kept out for unpaid dues; null for staff. */
+/** False for a student who can open only the Activity page because of unpaid dues. Null for staff. */
 const mayEnter = valued('yes?', 'sa');
-/** The head branch is an office: the students are in other branches. */
+/** Whether the branch is only the office of the institute, whose students are all in other branches. */
 const isOffice = valued('yes?', 'ofc');
-/** The others are null for who may not see them. `sections` are a coaching institute's batches. */
+/** The numbers at the top of the home, null without the right to see them. Batches are counted as `sections`. */
 const figures = 'sections#? students#? staff#? dues? enquiries#? earning? expense? sms#? logins#?';
 
 export const schoolHome = service(
@@ -25,17 +25,17 @@ export const schoolHome = service(
       role: as<Role>(),
       mayEnter,
       isOffice,
-      /** The outstanding fee, and the key by which it is paid. */
+      /** The outstanding fee in rupees, and the encoded id with which its payment is started. */
       owed: as<string | null>('bal'),
       owedKey: as<string | null>('xbal'),
       access: as<string | null>(),
       figures: `maxList: ${figures}`,
       sessions: 'subLst: id name starts ends _ _ current:1/0?',
-      /** `subjects`: how many each has; `untaught`: how many of its groups nobody teaches yet. */
+      /** `subjects` is the number of subjects, `untaught` the number of chat groups that have no teacher yet. */
       classes: 'subMrk: id name subjects# untaught#',
-      /** For who promotes students: how many should be in this year's classes and are not. */
+      /** How many students still have to be promoted to this year's classes. Null without the right to promote them. */
       waiting: valued('number?', 'lft'),
-      /** What a student can pay for beside the fee. */
+      /** What a student can pay for online beside the fee, such as a trip. */
       payables: 'schRes: name _ about? amount item=xd sum=xd4',
     }),
   },
@@ -54,7 +54,7 @@ export const coachingHome = service(
       weekday: valued('number', 'xl'),
       figures: `maxList: ${figures}`,
       lessons: 'schRes: teacher course subject time teacherId batch',
-      /** For the administrator: the courses with the number of their batches, whenever they run. */
+      /** The courses with the number of all their batches, past ones too. Only administrators get them. */
       courses: 'subMrk: id name batches#',
     }),
   },

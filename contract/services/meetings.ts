@@ -1,18 +1,18 @@
-/** Meetings with parents: the four areas that a session's pupils are rated by, and the cycles of a branch. */
+/** Meetings with parents. For them teachers rate the pupils in four areas; one round of ratings is called a cycle. */
 import { adds, as, ensures, reads, service, takesBack } from '../service.ts';
 
 export const areaCount = 4;
-/** What calls send as the kind of a cycle: there is no other kind. */
+/** The only kind of cycle. Calls have to name it all the same. */
 export const cycleKind = 'B';
 
 export const meetingService = service('dwrCoachingOVService', {
-  /** Every area, and the chosen ones joined by ",". */
+  /** `areas` lists all areas. `chosen` has one row with the ids of the chosen ones, "1,4,5,7", or none. */
   areas: reads('getHeadsMaster', 'meetings', '$session $hbid $otype', {
     areas: 'schRes: id name',
     chosen: 'subLst: chosen',
   }),
   chooseAreas: ensures('setBHead', 'meetings', '$session ids[] $hbid $otype'),
-  /** `open`: the one cycle that is rated in. `record` comes with the first switch. */
+  /** Teachers can rate in the one cycle that is `open`. `record` is null until a cycle is switched for the first time. */
   cycles: reads('retrieveCycleList', 'meetings', '$session $bid $hbid $otype', {
     cycles: 'schRes: record? id name open:yes _ published:P/W',
   }),
@@ -21,7 +21,7 @@ export const meetingService = service('dwrCoachingOVService', {
   }),
   renameCycle: ensures('updateCycle', 'meetings', 'name:words50 cycle:cycle $otype'),
   deleteCycle: takesBack('deleteCycle', 'meetings', 'cycle:cycle $otype'),
-  /** `field`: which of the two switches it is. */
+  /** Turns one of a cycle's two switches on or off. `field` says which one. */
   switchCycle: ensures(
     'updateCycleStatus',
     'meetings',

@@ -2,8 +2,8 @@
 import { type RowOf, reads, service, sets } from '../service.ts';
 
 export const optionLetters = ['A', 'B', 'C', 'D', 'E'] as const;
-/** An answer as it travels: "01000" is B. */
-export const answerOf = (option: number) => optionLetters.map((_, at) => (at === option ? '1' : '0')).join('');
+/** The text that is sent for a chosen option: "01000" for option 1, which is B. */
+export const answerText = (option: number) => optionLetters.map((_, index) => (index === option ? '1' : '0')).join('');
 
 export const pollService = service('dwrFCMService', {
   questions: reads('getQuestionsForUser', 'anyone', 'poll:poll answered:1/0 $cid $eovid $role $otype', {

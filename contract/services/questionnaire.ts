@@ -1,4 +1,8 @@
-/** What a coaching institute asks about itself: up to ten questions of each branch; an empty text is none. */
+/**
+ * The questionnaire with which a branch of a coaching institute asks for feedback. It has up to ten questions, and an
+ * unused question has an empty text.
+ */
+import { orgTypes } from '../records.ts';
 import { reads, service, sets } from '../service.ts';
 
 export const questionNames = ['q1', 'q2', 'q3', 'q4', 'q5', 'q6', 'q7', 'q8', 'q9', 'q10'] as const;
@@ -10,5 +14,5 @@ export const questionnaireService = service(
     saveQuestions: sets('addFdbckQues', 'admin', `$bid $otype ${questions}`),
   },
   'Orvell',
-  'C',
+  orgTypes.coaching,
 );

@@ -1,4 +1,4 @@
-/** The school buses of a branch: their routes, who travels on them, and messages to those. */
+/** The school buses of a branch: their routes, the students who travel on them, and messages to these students. */
 import { adds, as, type RowOf, reads, service, sets, takesBack } from '../service.ts';
 
 const details = 'name bus registration busPhone driver driverPhone';
@@ -10,13 +10,16 @@ export const routeService = service('dwrVTService', {
   addRoute: adds('addRoute', 'buses', `${details} $bid $otype`, { id: as<number>('lastInsertId') }),
   changeRoute: sets('updRoute', 'buses', `${details} route:route changed?`),
   deleteRoute: takesBack('delRoute', 'buses', 'route:route'),
-  /** The places whose students can travel. */
+  /** The classes and sections whose students can be put on a route. Every row repeats the list's heading as `title`. */
   places: reads('selClsSec', 'buses', '$bid $otype', { places: 'schRes: name _ _ id title' }),
-  /** `travels`: the id by which a student is taken off the route. */
+  /** `travels` is null for a student who is not on the route, else the id that `removeTraveller` needs. */
   students: reads('getSecStu', 'buses', '$bid $otype route:route place:place', {
     students: 'schRes: name id travels?',
   }),
-  /** Those of the place who are to travel. `changed`: whom the caller put on or took off; the others stay as they are. */
+  /**
+   * `students` are those of the place who travel on the route from now on. If `changed` has ids, as "12,15", only these
+   * students are put on the route or taken off it.
+   */
   chooseTravellers: sets('addRouteMap', 'buses', 'route:route students:student[] $bid place:place? changed?'),
   travellers: reads('getRouteList', 'buses', '$bid route:route $otype', {
     travellers: 'schRes: name place student id',

@@ -1,5 +1,6 @@
 /** What students suggest to their institute. */
 import { pageParams } from '../pages.ts';
+import { orgTypes } from '../records.ts';
 import { adds, as, reads, service } from '../service.ts';
 
 export const suggestionService = service('dwrCoachingOVService', {
@@ -8,19 +9,19 @@ export const suggestionService = service('dwrCoachingOVService', {
     rows: 'schRes: id title text sender date class',
   }),
 });
-/** Whom pages name as the sender: "Meera Das@7-B". The server knows the student from the session. */
+/** The sender's name and class, "Meera Das@7-B". Calls have to send it, but the server goes by the session alone. */
 export const senderText = (name: string, place: string) => `${name}@${place}`;
-/** The student's own. */
+/** The suggestion box of a student, who also sees the suggestions that he or she has sent before. */
 export const suggestionBox = service('dwrFCMService', {
   suggestions: reads('getSuggList', 'student', '$eovid $otype', {
     suggestions: 'fcmBeanList: title=title text=fmsg time=notDt',
   }),
   addSuggestion: adds('addSuggestion', 'student', 'title text $bid $eovid sender $otype'),
 });
-/** Coaching students write to another service. */
+/** Students of coaching institutes send their suggestions to another service. */
 export const coachingBox = service(
   'dwrCoachingOVService',
   { addSuggestion: adds('addSuggestion', 'student', 'title text $bid $eovid $name $sid $otype') },
   'Orvell',
-  'C',
+  orgTypes.coaching,
 );

@@ -1,4 +1,4 @@
-/** What the demo institutes told their people in the last weeks, and their calendars, absences and drive. */
+/** The demo's news of the last weeks, and its calendars, attendance and drive. */
 import { withLetter } from '../../contract/days.ts';
 import { type OrgType, roles } from '../../contract/records.ts';
 import type { Audience } from '../../contract/topics.ts';
@@ -17,8 +17,8 @@ import { store } from '../store/store.ts';
 import { addDocument } from './files.ts';
 import { doInThePast, momentAgo, schoolDayFrom } from './past.ts';
 
-/** "12 March" of so many school days from today. */
-const spoken = (days: number) =>
+/** The date that is this number of school days from today, as "12 March". */
+const dateInWords = (days: number) =>
   new Date(schoolDayFrom(days)).toLocaleDateString('en-GB', { day: 'numeric', month: 'long', timeZone: 'UTC' });
 
 const accountOf = (branch: number, name: string) =>
@@ -29,15 +29,15 @@ const accountOf = (branch: number, name: string) =>
   )!.id;
 
 /**
- * Lines as "school days ago hour:minute audience | kind | text | file"; "{3}" is the third one after that, "\\n" a new line. The
- * file holds the same text.
+ * Adds a feed item for each line: "school days ago, time, audience | kind | text | file". In the text "{3}" stands for
+ * the date three school days after the item, and "\\n" for a new line. If a line names a file, it has the same text.
  */
-function tell(type: OrgType, author: number, groups: Record<string, Audience>, lines: string) {
+function addNews(type: OrgType, author: number, groups: Record<string, Audience>, lines: string) {
   for (const line of lines.trim().split('\n')) {
-    const [head = '', kind = '', told = '', file] = line.trim().split(' | ');
+    const [head = '', kind = '', template = '', file] = line.trim().split(' | ');
     const [, days, clock = '', audience = ''] = /^(\d+) (\S+) (\w+)$/.exec(head)!;
-    const text = told
-      .replace(/\{(-?\d+)\}/g, (_, ahead) => spoken(Number(ahead) - Number(days)))
+    const text = template
+      .replace(/\{(-?\d+)\}/g, (_, ahead) => dateInWords(Number(ahead) - Number(days)))
       .replaceAll('\\n', '\n');
     addFeedItem({
       type,
@@ -57,7 +57,7 @@ export function fillFeed({ main, summit }: { main: number; summit: number }) {
     main,
   )!;
   const teacher = accountOf(main, 'Ravi');
-  tell(
+  addNews(
     'S',
     teacher,
     {
@@ -67,7 +67,7 @@ export function fillFeed({ main, summit }: { main: number; summit: number }) {
     },
     schoolNews,
   );
-  tell(
+  addNews(
     'C',
     accountOf(summit, 'Ravi'),
     {
@@ -89,7 +89,10 @@ export function fillFeed({ main, summit }: { main: number; summit: number }) {
   fillDrive(main, section.class, teacher);
 }
 
-/** Lines as "first and last school day from today, type, name". The office entered them some days before, or with the whole year. */
+/**
+ * Adds a calendar entry for each line: "first day, last day, type, name". The days are counted in school days from
+ * today; negative ones are in the past.
+ */
 function fillCalendar(type: OrgType, branch: number, lines: string) {
   const { organisation, account } = store.one<{ organisation: number; account: number }>(
     `select b.organisation, a.id account from branch b join account a on a.branch = b.id
@@ -100,15 +103,18 @@ function fillCalendar(type: OrgType, branch: number, lines: string) {
   for (const line of lines.trim().split('\n')) {
     const [, first, last, kind = '', name = ''] = /^\s*(-?\d+) (-?\d+) (\w+) (.*)$/.exec(line)!;
     const [starts, ends] = [first, last].map(days => schoolDayFrom(Number(days))) as [string, string];
-    doInThePast(Number(first) > 5 ? 36 : 10 - Number(first), '12:00', () =>
+    // The office entered the distant days 36 school days ago, and all others ten school days before they begin.
+    const enteredDaysAgo = Number(first) > 5 ? 36 : 10 - Number(first);
+    doInThePast(enteredDaysAgo, '12:00', () =>
       addEntry(office, { name, type: kind as Entry['type'], starts, ends, reach: 'branch', audience: 'everybody' }),
     );
   }
 }
 
-/** Present on every day of the session so far but Sundays; absent or half a day as listed, in school days before today. */
+/** These people were present on each day of the session but Sundays, except for the days in `missed`. */
 function fillAttendance(branch: number) {
   const session = store.one<AcademicSession>('select * from running_session where branch = ?', branch)!;
+  // The attendance letter of each such day, by the number of school days before today. "f" is the first half of a day.
   const missed: Record<string, Record<number, string>> = {
     'Meera Das': { 4: 'A', 12: 'A', 13: 'A', 47: 'A' },
     'Nina Paul': { 9: 'A' },
@@ -116,16 +122,16 @@ function fillAttendance(branch: number) {
     'Ravi Sen': { 6: 'f', 20: 'A' },
     'Isha Nair': { 15: 'A' },
   };
-  for (const [name, own] of Object.entries(missed)) {
+  for (const [name, missedDays] of Object.entries(missed)) {
     const id = accountOf(branch, name.split(' ')[0]!);
     const present = ['Ravi Sen', 'Isha Nair'].includes(name) ? 'p' : 'P';
     let days = '';
     for (let date = session.starts; date < today(); date = plusDays(date, 1))
       days = withLetter(days, weekdayOf(date) ? present : 'X', date, session.starts);
     sessionRegister(session).write(id, days);
-    for (const [days, letter] of Object.entries(own)) {
-      if (schoolDayFrom(-Number(days)) >= session.starts) {
-        doInThePast(Number(days), '11:30', () =>
+    for (const [daysAgo, letter] of Object.entries(missedDays)) {
+      if (schoolDayFrom(-Number(daysAgo)) >= session.starts) {
+        doInThePast(Number(daysAgo), '11:30', () =>
           takeAttendance(sessionRegister(session), [{ id, name }], new Map([[String(id), letter]])),
         );
       }
@@ -133,7 +139,7 @@ function fillAttendance(branch: number) {
   }
 }
 
-/** Of two subjects in the last weeks, for a batch whose first student missed some lessons: the second last, say. */
+/** Takes the attendance of Lena's batch in two subjects for the last weeks. Only Lena missed some lessons. */
 function fillLessons(branch: number) {
   const lena = accountOf(branch, 'Lena');
   const { section } = store.one<{ section: number }>('select section from enrolment where account = ?', lena)!;
@@ -143,25 +149,26 @@ function fillLessons(branch: number) {
      where e.section = ? and e.ended = 0`,
     section,
   );
+  // 0 stands for the latest lesson of a subject, 1 for the one before it.
   const missed: Record<string, readonly number[]> = { Chemistry: [4], Mathematics: [1, 8] };
-  const lastWeeks = Array.from({ length: 24 }, (_, before) => before + 1);
-  for (const [name, absences] of Object.entries(missed)) {
+  const lastDays = Array.from({ length: 24 }, (_, index) => index + 1);
+  for (const [name, missedLessons] of Object.entries(missed)) {
     const subject = store.one<Named>(
       'select id, name from subject where branch = ? and name = ? order by id',
       branch,
       name,
     )!;
     const weekdays = store.all<{ weekday: number }>('select weekday from slot where subject = ?', subject.id);
-    const lessons = lastWeeks.filter(days =>
-      weekdays.some(({ weekday }) => weekday === weekdayOf(schoolDayFrom(-days))),
+    const lessons = lastDays.filter(daysAgo =>
+      weekdays.some(({ weekday }) => weekday === weekdayOf(schoolDayFrom(-daysAgo))),
     );
-    for (const [before, days] of lessons.entries()) {
-      doInThePast(days, '18:30', () => {
-        const letter = ({ id }: Named) => (id === lena && absences.includes(before) ? 'A' : 'P');
+    for (const [lesson, daysAgo] of lessons.entries()) {
+      doInThePast(daysAgo, '18:30', () => {
+        const letterOf = ({ id }: Named) => (id === lena && missedLessons.includes(lesson) ? 'A' : 'P');
         takeAttendance(
           lessonRegister(section, subject),
           batch,
-          new Map(batch.map(one => [String(one.id), letter(one)])),
+          new Map(batch.map(student => [String(student.id), letterOf(student)])),
         );
       });
     }
@@ -169,19 +176,20 @@ function fillLessons(branch: number) {
 }
 
 function fillDrive(branch: number, classId: number, author: number) {
-  const folder = (name: string, access = 'A') =>
+  /** Sets who can see a folder that the institute's file has made, and returns its id. */
+  const setAccess = (name: string, access = 'A') =>
     store.one<{ id: number }>(
       'update drive_folder set access = ? where branch = ? and name = ? returning id',
       access,
       branch,
       name,
     )!.id;
-  const put = (folder: number, name: string, ...lines: string[]) => {
+  const addFile = (folder: number, name: string, ...lines: string[]) => {
     const { id, size } = addDocument(author, 'DRVE', name, lines);
     store.addWithoutId('drive_file', { folder, file: id, name, size });
   };
-  put(
-    folder('Forms and timetables'),
+  addFile(
+    setAccess('Forms and timetables'),
     'Leave form.pdf',
     'Leave',
     'Name and class:',
@@ -189,13 +197,13 @@ function fillDrive(branch: number, classId: number, author: number) {
     'Reason:',
     'Signature of a parent:',
   );
-  put(folder('Bus routes'), 'Route 3.pdf', 'Route 3', '7.10 Lake Road', '7.20 Old Mill', '7.35 School');
-  const papers = folder('Practice papers, class 7', 'S');
+  addFile(setAccess('Bus routes'), 'Route 3.pdf', 'Route 3', '7.10 Lake Road', '7.20 Old Mill', '7.35 School');
+  const papers = setAccess('Practice papers, class 7', 'S');
   store.addWithoutId('drive_class', { folder: papers, class: classId });
-  const mathematics = folder('Mathematics');
-  put(mathematics, 'Fractions, part 1.pdf', 'Fractions', '1. Simplify 6/8.', '2. Add 1/2 and 1/3.', '3. Draw 3/4.');
-  put(mathematics, 'Fractions, part 2.pdf', 'Fractions', '1. Multiply 2/3 by 3/5.', '2. Divide 1/2 by 1/4.');
-  folder('Staff room', 'T');
+  const mathematics = setAccess('Mathematics');
+  addFile(mathematics, 'Fractions, part 1.pdf', 'Fractions', '1. Simplify 6/8.', '2. Add 1/2 and 1/3.', '3. Draw 3/4.');
+  addFile(mathematics, 'Fractions, part 2.pdf', 'Fractions', '1. Multiply 2/3 by 3/5.', '2. Divide 1/2 by 1/4.');
+  setAccess('Staff room', 'T');
 }
 
 const schoolNews = `

@@ -1,14 +1,15 @@
 /**
- * The list of notices that an office sees: those that the demo has put in the feeds, and an older one for each month,
- * so that the list is long.
+ * The list of notices that an office sees. It has the notices from the demo's feeds, and an older one for each month so
+ * that the list has several pages.
  */
 import { type OrgType, orgTypes, roles } from '../../contract/records.ts';
+import { newsTitle } from '../../contract/services/feed.ts';
 import { topicOf } from '../../contract/topics.ts';
 import { today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
 
-/** The oldest notice is from so many months ago. */
-const months = 20;
+/** How many months ago the oldest notice was written. */
+const oldestMonthAgo = 20;
 
 function fillBranch(branch: number, type: OrgType) {
   const { author } = store.one<{ author: number }>(
@@ -19,19 +20,21 @@ function fillBranch(branch: number, type: OrgType) {
   const add = (text: string, audience: string, time: number, files = '') =>
     store.add('notice', { branch, author, text, files, audience, time });
   const now = new Date(today());
-  for (let ago = months; ago > 1; ago--) {
-    const month = new Date(Date.UTC(now.getUTCFullYear(), now.getUTCMonth() - ago, 1, 4));
+  for (let monthsAgo = oldestMonthAgo; monthsAgo > 1; monthsAgo--) {
+    const month = new Date(Date.UTC(now.getUTCFullYear(), now.getUTCMonth() - monthsAgo, 1, 4));
     const name = month.toLocaleDateString('en-GB', { month: 'long', timeZone: 'UTC' });
     add(`Fees for ${name} are due by the 10th. Thank you for paying on time.`, 'S', month.getTime());
   }
-  const told = store.all<{ id: number; text: string; files: string; time: number; topic: string }>(
+  const feedItems = store.all<{ id: number; text: string; files: string; time: number; topic: string }>(
     `select i.id, i.text, i.files, i.time, a.topic from feed_item i join feed_audience a on a.item = i.id
      where i.title = 'Notice' and a.topic in (?, ?, ?) order by i.time`,
     ...(['everybody', 'staff', 'students'] as const).map(who => topicOf(type, { branch, who })),
   );
-  // A topic ends in the letter that a notice has for the same people.
-  for (const { id, text, files, time, topic } of told)
-    store.run('update feed_item set title = ? where id = ?', `Notice@${add(text, topic.slice(-1), time, files)}`, id);
+  for (const { id, text, files, time, topic } of feedItems) {
+    // The last letter of a push topic is also the letter that the table of notices has for the same people.
+    const notice = add(text, topic.slice(-1), time, files);
+    store.run('update feed_item set title = ? where id = ?', newsTitle('Notice', notice), id);
+  }
 }
 
 export function fillNotices({ main, summit }: { main: number; summit: number }) {

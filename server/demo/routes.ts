@@ -1,9 +1,10 @@
-/** A bus of the demo's school, and the colleague who looks after the buses. */
+/** A bus route of the demo's school, on which the students of classes 6 and 7 travel. */
+import type { Caller } from '../domain/accounts.ts';
 import { addRoute } from '../domain/routes.ts';
 import { store } from '../store/store.ts';
 
 export function fillRoutes(main: number) {
-  const route = addRoute({ branch: main } as Parameters<typeof addRoute>[0], {
+  const route = addRoute({ branch: main } as Caller, {
     name: 'Route 3, Lake Road',
     bus: '3',
     registration: 'MH 12 AB 3456',

@@ -1,6 +1,6 @@
 /**
- * What students can pay for online beside their fee, as a trip: the institute's file offers it. It becomes a charge once
- * somebody begins to pay, and belongs to no balance.
+ * Activities, such as a trip, that students can pay for online beside their fee. The institute's file lists them. The
+ * charge for an activity is made when a student starts to pay for it, and is no part of the outstanding fee.
  */
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -8,7 +8,7 @@ import { today } from './clock.ts';
 import { offer } from './fees.ts';
 import { rulesOf } from './rules.ts';
 
-/** What the student can still pay for. By its name an activity is known again. */
+/** The activities that a student can still pay for. Paid ones are recognised by their names. */
 export function activitiesFor({ organisation, account, class: classId }: Caller) {
   const className = store.one<{ name: string }>('select name from class where id = ?', classId)?.name ?? '';
   const paid = store.all<{ name: string }>(
@@ -20,20 +20,20 @@ export function activitiesFor({ organisation, account, class: classId }: Caller)
     ({ name, value: { classes, until } }) =>
       (!classes.length || classes.includes(className)) &&
       (!until || until >= today()) &&
-      !paid.some(one => one.name === name),
+      !paid.some(charge => charge.name === name),
   );
 }
-/** The charge that a payment is for, as much as the activity costs today. */
+/** Returns the id of the charge for an activity at today's price. A charge that was never paid is used again. */
 export function chargeForActivity(caller: Caller, name: string) {
-  const activity = activitiesFor(caller).find(one => one.name === name);
+  const activity = activitiesFor(caller).find(offered => offered.name === name);
   if (!activity) return undefined;
   const { account } = caller;
   const { amount } = activity.value;
-  const known = store.one<{ id: number }>(
+  const unpaidCharge = store.one<{ id: number }>(
     'update charge set amount = ? where account = ? and optional = 1 and name = ? returning id',
     amount,
     account,
     name,
   );
-  return known?.id ?? offer(account, { name, amount });
+  return unpaidCharge?.id ?? offer(account, { name, amount });
 }

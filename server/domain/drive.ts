@@ -1,4 +1,4 @@
-/** The institute's drive: who sees a folder sees what lies in it. */
+/** The drive of a branch: folders on the top level, the folders and files in them, and who can see them. */
 import { type Attachment, toNameAndSize } from '../../contract/attachments.ts';
 import { holds } from '../../contract/rights.ts';
 import type { Refusal } from '../../contract/service.ts';
@@ -14,9 +14,9 @@ import { notify } from './push.ts';
 import { nobodyChosen } from './refusals.ts';
 import { opaque, reveal } from './secrets.ts';
 
-/** Who sees a folder: everybody, staff, students of the chosen classes, or its owner alone. */
+/** Who can see a folder: everybody, the staff, the students of the chosen classes, or its owner alone. */
 type Access = 'everybody' | 'staff' | 'classes' | 'owner';
-/** How the table keeps it. */
+/** The letter that the database has for each access. */
 const accessLetters = { everybody: 'A', staff: 'T', classes: 'S', owner: 'F' } as const;
 interface FolderRow {
   id: number;
@@ -27,7 +27,7 @@ interface FolderRow {
   owner: number | null;
   files: number;
 }
-/** Every year has classes of its own: a folder knows those that it is for by their names. */
+/** The classes that a folder is for. Each year has new classes, so a folder for class 7 is for each class named "7". */
 const classesSql = `
   select c.id from drive_class d join class k on k.id = d.class join class c on c.name = k.name and c.branch = k.branch
   where d.folder = ?`;
@@ -36,16 +36,16 @@ const folderSql = `
     case f.access when 'A' then 'everybody' when 'T' then 'staff' when 'S' then 'classes' else 'owner' end access
   from drive_folder f`;
 
-function sees(caller: Caller, { id, branch, access, owner }: FolderRow) {
+function canSee(caller: Caller, { id, branch, access, owner }: FolderRow) {
   if (branch !== caller.branch) return false;
   if (owner === caller.account || access === 'everybody') return true;
   if (access === 'staff') return !caller.student;
   if (access === 'owner') return false;
-  // Who looks after the drive could not tell otherwise why a name is taken.
+  // People who manage the drive see the folders of all classes. Otherwise they couldn't tell why a name is taken.
   return holds(caller, 'drive') || !!store.one(`${classesSql} and c.id = ?`, id, caller.class);
 }
 
-const asFolder = ({ id, parent, name, files }: FolderRow): DriveFolder => ({
+const toDriveFolder = ({ id, parent, name, files }: FolderRow): DriveFolder => ({
   id,
   key: opaque('folder', id),
   parent,
@@ -56,24 +56,24 @@ const asFolder = ({ id, parent, name, files }: FolderRow): DriveFolder => ({
 export const topFolders = (caller: Caller) =>
   store
     .all<FolderRow>(`${folderSql} where f.branch = ? and f.parent is null order by f.name, f.id`, caller.branch)
-    .filter(folder => sees(caller, folder))
-    .map(asFolder);
+    .filter(folder => canSee(caller, folder))
+    .map(toDriveFolder);
 
-/** From a folder to the one of the first level around it. */
+/** A folder, the one around it and so on, up to the folder on the top level. */
 function pathFrom(id: number | string): FolderRow[] {
   const folder = store.one<FolderRow>(`${folderSql} where f.id = ?`, id);
   return folder ? [folder, ...(folder.parent ? pathFrom(folder.parent) : [])] : [];
 }
-/** A folder of any level, or nothing when it or one around it is not for the caller. */
+/** Finds a folder of any level. Returns undefined if the caller can't see it or a folder around it. */
 export function anyFolderOf(caller: Caller, id: number | string) {
   const path = pathFrom(id);
-  return path.every(folder => sees(caller, folder)) ? path[0] : undefined;
+  return path.every(folder => canSee(caller, folder)) ? path[0] : undefined;
 }
-/** What lies in a folder that the caller sees. */
+/** The folders and files in a folder, or undefined if the caller can't see it. */
 export function openFolder(caller: Caller, key: string): { folders: DriveFolder[]; files: DriveFile[] } | undefined {
   const folder = anyFolderOf(caller, reveal('folder', key) ?? 0);
   if (!folder) return undefined;
-  const inside = store.all<FolderRow>(
+  const subfolders = store.all<FolderRow>(
     `${folderSql} where f.branch = ? and f.parent = ? order by f.name, f.id`,
     folder.branch,
     folder.id,
@@ -85,7 +85,7 @@ export function openFolder(caller: Caller, key: string): { folders: DriveFolder[
     folder.id,
   );
   return {
-    folders: inside.filter(one => sees(caller, one)).map(asFolder),
+    folders: subfolders.filter(subfolder => canSee(caller, subfolder)).map(toDriveFolder),
     files: files.map(({ file, name, size, own }) => ({
       id: file,
       key: opaque('file', file),
@@ -100,28 +100,34 @@ export interface Folder {
   name: string;
   access: Access;
 }
-/** A folder of the first level that the caller sees, for those who look after the drive. */
+/** Finds a folder that can be edited: one on the top level that the caller can see. */
 export function folderOf(caller: Caller, id: string): Folder | undefined {
   const folder = store.one<FolderRow>(`${folderSql} where f.id = ? and f.parent is null`, id);
-  return folder && sees(caller, folder) ? folder : undefined;
+  return folder && canSee(caller, folder) ? folder : undefined;
 }
-type Seen = Pick<Named, 'id'>;
-/** A class gets another name: folders that know it by the one of another year's stay with it. */
-export const keepFolders = ({ id }: Seen) =>
+type ClassId = Pick<Named, 'id'>;
+/**
+ * Has to run before a class is renamed. A folder that was made for last year's class 7 finds this year's by its name:
+ * from now on the folder is linked to this year's class itself.
+ */
+export const linkFoldersToClass = ({ id }: ClassId) =>
   store.run(
     `insert into drive_class(folder, class)
      select distinct d.folder, c.id from class c join class k on k.name = c.name and k.branch = c.branch
        join drive_class d on d.class = k.id where c.id = ? on conflict do nothing`,
     id,
   );
-/** Those of the session that runs. */
+/** The classes of the current session that a folder is for. */
 export const classesOf = ({ academicSession: session }: Caller, { id }: Folder) =>
-  store.all<Seen>(`${classesSql} and c.academic_session is ?`, id, session);
+  store.all<ClassId>(`${classesSql} and c.academic_session is ?`, id, session);
 
-/** Why a folder can't be so, or nothing when it can. Somebody's own folders are in nobody's way. */
-function refusalOf({ account, branch }: Caller, { id, name, access }: Folder, classes?: readonly Seen[]) {
+/**
+ * Why a folder can't be saved, or undefined if it can. Two folders on the top level can't have the same name, but the
+ * private folders of other people don't count.
+ */
+function refusalOf({ account, branch }: Caller, { id, name, access }: Folder, classes?: readonly ClassId[]) {
   if (access === 'classes' && classes?.length === 0) return nobodyChosen;
-  const other = store.one(
+  const folderWithSameName = store.one(
     `select 1 from drive_folder where branch = ? and parent is null and id <> ? and lower(name) = lower(?)
        and (access <> 'F' or owner = ?)`,
     branch,
@@ -129,33 +135,35 @@ function refusalOf({ account, branch }: Caller, { id, name, access }: Folder, cl
     name,
     account,
   );
-  return other ? duplicate : undefined;
+  return folderWithSameName ? duplicate : undefined;
 }
 
 /**
- * Saves a new folder, whose id is 0, or a changed one; where no classes are given, it stays with those that it is for.
- * Answers its id, or why it can't be so.
+ * Saves a changed folder, or a new one, whose id is 0. Without `classes` the folder keeps its classes. Returns the id
+ * of the folder, or why it can't be saved.
  */
-export function saveFolder(caller: Caller, folder: Folder, classes?: readonly Seen[]): number | Refusal {
+export function saveFolder(caller: Caller, folder: Folder, classes?: readonly ClassId[]): number | Refusal {
   const refusal = refusalOf(caller, folder, classes);
   if (refusal) return refusal;
   const { account, branch, type } = caller;
-  const { id: old, name, access } = folder;
-  const before = old ? audienceOf(caller, store.one<FolderRow>(`${folderSql} where f.id = ?`, old)!) : [];
+  const { id: existingId, name, access } = folder;
+  const audienceBefore = existingId
+    ? audienceOf(caller, store.one<FolderRow>(`${folderSql} where f.id = ?`, existingId)!)
+    : [];
   const id = store.transaction(() => {
-    const id = old || store.add('drive_folder', { branch, name, owner: account });
+    const id = existingId || store.add('drive_folder', { branch, name, owner: account });
     store.change('drive_folder', id, { name, access: accessLetters[access] });
-    // Whoever keeps a folder for themselves takes it over.
+    // A folder for its owner alone belongs to the person who saves it as such.
     if (access === 'owner') store.change('drive_folder', id, { owner: account });
     if (!classes) return id;
     store.run('delete from drive_class where folder = ?', id);
     if (access === 'classes') {
-      for (const one of new Set(classes.map(({ id }) => id)))
-        store.addWithoutId('drive_class', { folder: id, class: one });
+      for (const classId of new Set(classes.map(({ id }) => id)))
+        store.addWithoutId('drive_class', { folder: id, class: classId });
     }
     return id;
   });
-  const topics = [...before, ...audienceOf(caller, { id, name, access })].map(group => topicOf(type, group));
+  const topics = [...audienceBefore, ...audienceOf(caller, { id, name, access })].map(group => topicOf(type, group));
   notify(topics, 'summary');
   return id;
 }
@@ -166,12 +174,12 @@ function audienceOf(caller: Caller, folder: Folder): Audience[] {
   return [{ branch, who: folder.access }];
 }
 
-/** Puts files into a folder and tells those who see it. */
+/** Adds files to a folder, with news for the people who can see it. */
 export function addFiles(caller: Caller, folder: Folder, files: readonly Attachment[]) {
   store.transaction(() => {
     for (const { id, name, size } of files) store.add('drive_file', { folder: folder.id, file: id, name, size });
   });
-  // Who sees the folder of the first level sees what lies in it.
+  // The folder on the top level decides who can see the files.
   const audience = audienceOf(caller, pathFrom(folder.id).at(-1)!);
   const { type, account: author, branch: mailedFrom } = caller;
   const news = { kind: 'Drive', text: `New in the folder ${folder.name}`, files, author, mailedFrom };
@@ -182,7 +190,7 @@ export interface StoredFile {
   id: number;
   folder: number;
 }
-/** A file that the caller has put into a folder. */
+/** Finds a file that the caller has added to a folder. */
 export const ownFileOf = ({ account }: Caller, key: string) =>
   store.one<StoredFile>(
     'select d.id, d.folder from drive_file d join file f on f.id = d.file where d.file = ? and f.account = ?',

@@ -20,7 +20,7 @@ const add = (audience: Audience[], record?: number) =>
 const readers = (item: number) =>
   Object.keys(people).filter(name => feedAfter(people[name]!, item - 1).some(({ id }) => id === item));
 
-test('an item is for its audience and for nobody else', () => {
+test('an item is read by its audience and by nobody else', () => {
   const cases: [Audience[], string][] = [
     [[{ organisation: 1, who: 'everybody' }], 'admin teacher student neighbour elsewhere'],
     [[{ organisation: 1, who: 'students' }], 'student neighbour elsewhere'],
@@ -35,7 +35,7 @@ test('an item is for its audience and for nobody else', () => {
     assert.equal(readers(add(audience)).join(' '), expected, JSON.stringify(audience));
 });
 
-test('a notice that is issued again takes the place of the one before', () => {
+test('a corrected notice replaces the earlier one', () => {
   const first = add([{ section: 8 }], 12);
   const other = add([{ section: 8 }], 13);
   const second = add([{ section: 8 }], 12);
@@ -43,12 +43,15 @@ test('a notice that is issued again takes the place of the one before', () => {
   assert.deepEqual(found, [second, other]);
 });
 
-test('who was away for long gets everything, bit by bit and newest first', () => {
-  const start = add([{ account: 2 }]);
-  const wanted = Array.from({ length: 250 }, () => add([{ account: 2 }, { branch: 2, who: 'staff' }])).reverse();
-  let found: number[] = [];
-  for (let more = feedAfter(people.teacher!, start); more.length; more = feedAfter(people.teacher!, found[0]!))
-    found = [...more.map(({ id }) => id), ...found];
-  assert.deepEqual(found, wanted);
-  assert.equal(feedAfter(people.teacher!, 0)[0]!.id, wanted[0]);
+test('somebody who was away for long gets all missed items, in several replies with the newest first', () => {
+  const lastReadItem = add([{ account: 2 }]);
+  const missedItems = Array.from({ length: 250 }, () => add([{ account: 2 }, { branch: 2, who: 'staff' }])).reverse();
+  const received: number[] = [];
+  for (;;) {
+    const reply = feedAfter(people.teacher!, received[0] ?? lastReadItem);
+    if (!reply.length) break;
+    received.unshift(...reply.map(({ id }) => id));
+  }
+  assert.deepEqual(received, missedItems);
+  assert.equal(feedAfter(people.teacher!, 0)[0]!.id, missedItems[0]);
 });

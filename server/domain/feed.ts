@@ -1,4 +1,4 @@
-/** The feed: what people are told, kept for exactly those whom it concerns, and pushed to their devices. */
+/** The feed: news for people, each item stored for its audience alone and announced to their phones. */
 import { type Attachment, readStoredList, toFeedList, toStoredList } from '../../contract/attachments.ts';
 import type { OrgType } from '../../contract/records.ts';
 import { type FeedItem, newsTitle } from '../../contract/services/feed.ts';
@@ -13,25 +13,25 @@ import { notify } from './push.ts';
 
 export interface NewFeedItem {
   type: OrgType;
-  /** As "Calendar". */
+  /** The kind of news, as "Calendar". */
   kind: string;
-  /** What it tells of, when that can be told anew: the newer item takes the place of this one. */
+  /** The id of what the item is about, if it can be corrected later: the next item with this id replaces this one. */
   record?: string | number | undefined;
   text: string;
-  /** What a locked phone shows of it, where its kind alone says too little; false for nothing. */
+  /** The text that a locked phone shows, which is the kind if none is given. With false the phone shows nothing. */
   alert?: string | false;
-  /** On a locked phone newer news take its place only when they are of the same record. */
+  /** On a locked phone this item is replaced only by newer news about the same record, not by any newer news. */
   stays?: boolean | undefined;
-  /** The account that wrote it, whose own phone keeps quiet. */
+  /** The account that wrote the item. It gets no alert itself. */
   author?: number | undefined;
-  /** The branch from which it goes by mail too. */
+  /** The branch that also sends the item by mail. Without a branch no mail is sent. */
   mailedFrom?: number | undefined;
   files?: readonly Attachment[] | undefined;
   audience: readonly Audience[];
   time?: number;
 }
 
-/** Stores an item for its audience and tells their devices. */
+/** Stores an item for its audience, announces it to their phones and returns its id. */
 export function addFeedItem({
   type,
   kind,
@@ -50,7 +50,7 @@ export function addFeedItem({
   const id = store.transaction(() => {
     if (record !== undefined) store.run('delete from feed_item where title = ?', title);
     const item = store.add('feed_item', { time, title, text, files: toStoredList(files) });
-    // Several hundred people can be told at once.
+    // An item can have several hundred topics, so one statement adds all of them.
     store.run(
       'insert into feed_audience(topic, item) select value, cast(? as integer) from json_each(?)',
       item,
@@ -65,15 +65,15 @@ export function addFeedItem({
   return id;
 }
 
-/** Tells many accounts at once, each a text of its own, by mail too: a school's reports, say. */
-export function addOwnItems(
+/** Sends each account a text of its own, as for the reports of all students in a school. The texts go by mail too. */
+export function addPersonalItems(
   { type, branch }: Pick<Caller, 'type' | 'branch'>,
   { kind, record }: Pick<NewFeedItem, 'kind' | 'record'>,
   texts: ReadonlyMap<number, string>,
 ) {
   const title = newsTitle(kind, record);
   if (record !== undefined) store.run('delete from feed_item where title = ?', title);
-  // Who is told the same shares one item.
+  // Accounts with the same text share one item.
   const accountsByText = new Map<string, number[]>();
   for (const [account, text] of texts) accountsByText.set(text, [...(accountsByText.get(text) ?? []), account]);
   const items = store
@@ -99,7 +99,7 @@ export function addOwnItems(
   alertPhones('summary', kind, groupsOf(accounts));
 }
 
-/** The topics that an account holds say what it may see. */
+/** The push topics of an account, which also decide what it can read in the feed. */
 const topicsOfCaller = (caller: Caller) => [
   ...topicsOf(
     {
@@ -126,17 +126,17 @@ interface ItemRow {
 }
 
 /**
- * The newest items, when a device has none yet and says 0. Else those that follow the item `after`, so that a device which
- * asks again and again misses nothing. Either way the newest comes first.
+ * Returns the newest items if `after` is 0, as for a device that has none yet. Otherwise returns the first items that
+ * follow the one with the id `after`, so a device gets all of them by asking repeatedly. The newest always comes first.
  */
 export function feedAfter(caller: Caller, after: number): FeedItem[] {
   const order = after > 0 ? 'asc' : 'desc';
   const topics = topicsOfCaller(caller);
   if (!topics.length) return [];
-  // Of each topic no more are read than the answer can hold: an institute's can have very many items.
+  // The topic of a whole institute can have very many items, so no more are read of each topic than a reply can have.
   const itemsSql = topics.map(
-    (_, at) => `select item from (
-      select item from feed_audience where topic = ? and item > ? order by item ${order} limit ${mostItems}) t${at}`,
+    (_, index) => `select item from (
+      select item from feed_audience where topic = ? and item > ? order by item ${order} limit ${mostItems}) t${index}`,
   );
   return store
     .all<ItemRow>(
@@ -149,7 +149,7 @@ export function feedAfter(caller: Caller, after: number): FeedItem[] {
       title,
       text,
       files: toFeedList(readStoredList(files)) || null,
-      // Readers of the time drop its last sign.
+      // Installed pages cut off the last character of this time, so a dot is added.
       time: `${wireTime(time)}.`,
     }));
 }

@@ -1,4 +1,4 @@
-/** The figures of an institute's home: always counted from what is stored, and only those that the caller may see. */
+/** The numbers at the top of an institute's home. Each is counted anew for every call, if the caller can see it. */
 import { rupees } from '../../contract/money.ts';
 import { roles } from '../../contract/records.ts';
 import { holds, type Right } from '../../contract/rights.ts';
@@ -11,33 +11,36 @@ import { leftBehindSql } from './places.ts';
 import { isStaffSql } from './roles.ts';
 import { batchRunsSql } from './timetable.ts';
 
-/** Students who opened their account within so many days count as signed in. */
+/** The figure `logins` counts the students who opened their account within this number of days. */
 const recentDays = 15;
 
-/** For what the figures are counted. */
+/** The branch, the session and the day for which the figures are counted. */
 type Scope = {
   branch: number;
-  /** None in a coaching institute. */
+  /** Null in a coaching institute. */
   session: number | null;
   day: string;
 };
-/** Answers the column `n` of a statement, which may use what the scope names. */
-const numberOf = (sql: string, values: Scope & { type?: string; since?: string }) =>
+/** Runs a query and returns its column `n`. The query can use the scope's values by name, as `:branch`. */
+const queryNumber = (sql: string, values: Scope & { type?: string; since?: string }) =>
   store.one<{ n: number | null }>(sql, values)?.n ?? 0;
-const booked = (type: BookingType, scope: Scope) =>
+const sumBooked = (type: BookingType, scope: Scope) =>
   rupees(
-    numberOf(
+    queryNumber(
       `select sum(amount) n from ledger
        where branch = :branch and day = :day and type = :type and cancelled = 0 and ${isMoneySql}`,
       { ...scope, type: typeLetters[type] },
     ),
   );
-/** A coaching student can be in several batches, and is one student; so is who still waits in a class of last year. */
-const learningSql = `select e.account from enrolment e join account a on a.id = e.account
+/**
+ * SQL for the students of :session, each of them once: a coaching student can be in several batches. Students who still
+ * wait in a class of last year to be promoted are included.
+ */
+const studentsSql = `select e.account from enrolment e join account a on a.id = e.account
   where a.branch = :branch and e.academic_session is :session and e.ended = 0 and a.active = 1
   union select account from (${leftBehindSql}) l`;
 
-/** Whether a head branch has nothing to set up for students: others have them, and it has not begun a section of its own. */
+/** Whether the caller's branch is a head branch without sections, while other branches have all the students. */
 export const isOffice = ({ branch, head, organisation }: Caller) =>
   branch === head &&
   !store.one('select 1 from section where branch = ? limit 1', branch) &&
@@ -58,40 +61,40 @@ const duesSql = `select sum(balance) n from (
   where balance > 0`;
 
 interface Figure {
-  /** Who sees it. */
+  /** The right that a person needs to see this figure. */
   right: Right;
   count(scope: Scope): string | number;
 }
-/** Students are those of one session, money is that of one day; what is owed doesn't end with either. */
+/** Students are counted for one session, and bookings for one day. Dues are all that is owed at present. */
 const figures = {
   sections: {
     right: 'batches',
-    count: scope => numberOf(scope.session ? sectionsOfSessionSql : runningBatchesSql, scope),
+    count: scope => queryNumber(scope.session ? sectionsOfSessionSql : runningBatchesSql, scope),
   },
   students: {
     right: 'students',
-    count: scope => numberOf(`select count(*) n from (${learningSql}) e`, scope),
+    count: scope => queryNumber(`select count(*) n from (${studentsSql}) e`, scope),
   },
   staff: {
     right: 'colleagues',
     count: scope =>
-      numberOf(
+      queryNumber(
         `select count(*) n from account a where a.branch = :branch and a.active = 1 and ${isStaffSql('a')}`,
         scope,
       ),
   },
-  dues: { right: 'dues', count: scope => rupees(numberOf(duesSql, scope)) },
+  dues: { right: 'dues', count: scope => rupees(queryNumber(duesSql, scope)) },
   enquiries: {
     right: 'enquiries',
-    count: scope => numberOf('select count(*) n from enquiry where branch = :branch and open = 1', scope),
+    count: scope => queryNumber('select count(*) n from enquiry where branch = :branch and open = 1', scope),
   },
-  earning: { right: 'earnings', count: scope => booked('earning', scope) },
-  expense: { right: 'expenses', count: scope => booked('expense', scope) },
-  sms: { right: 'sentSms', count: scope => numberOf('select sum(used) n from sms where branch = :branch', scope) },
+  earning: { right: 'earnings', count: scope => sumBooked('earning', scope) },
+  expense: { right: 'expenses', count: scope => sumBooked('expense', scope) },
+  sms: { right: 'sentSms', count: scope => queryNumber('select sum(used) n from sms where branch = :branch', scope) },
   logins: {
     right: 'admin',
     count: scope =>
-      numberOf(`select count(*) n from (${learningSql}) e join visit using (account) where day > :since`, {
+      queryNumber(`select count(*) n from (${studentsSql}) e join visit using (account) where day > :since`, {
         ...scope,
         since: daysAgo(recentDays),
       }),

@@ -1,30 +1,30 @@
-/** Meetings with parents: what pupils are rated by, and when. */
+/** Meetings with parents: the areas in which pupils are rated, and the cycles, which are the rounds of ratings. */
 import type { Row } from '../../contract/service.ts';
 import { areaCount } from '../../contract/services/meetings.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession, Named } from './classes.ts';
 
-/** `open`: teachers rate in it. */
+/** A round of ratings. `open` is 1 while teachers can rate in it. */
 export type Cycle = Named & { academic_session: number; open: number | null };
 export const cycleOf = ({ branch }: Caller, id: string) =>
   store.one<Cycle>('select id, name, academic_session, open from cycle where id = ? and branch = ?', id, branch);
 
-/** The areas of a session in the order of the ratings. */
+/** The areas that were chosen for a session. Ratings are stored in the same order. */
 export const chosenAreas = (session: number) =>
   store.all<Named>(
     `select a.id, a.name from session_area s join rating_area a on a.id = s.area
      where s.academic_session = ? order by s.position`,
     session,
   );
-/** What the institute can choose from: its own areas, or the common ones. */
+/** The areas that an institute can choose from: its own if it has any, otherwise the common ones. */
 export const areasOf = ({ head }: Pick<Caller, 'head'>) =>
   store.all<Row<'id name'>>(
     `select id, name from rating_area
      where branch = @head or branch is null and not exists (select 1 from rating_area where branch = @head) order by id`,
     { head },
   );
-/** Gives a session its areas. Answers whether these were as many as a session has. */
+/** Replaces the areas of a session. Returns false and changes nothing unless `ids` are those of exactly four areas. */
 export const chooseAreas = (caller: Pick<Caller, 'head'>, session: number, ids: readonly string[]) =>
   store.transaction(() => {
     const areas = areasOf(caller).filter(({ id }) => ids.includes(String(id)));
@@ -35,8 +35,8 @@ export const chooseAreas = (caller: Pick<Caller, 'head'>, session: number, ids: 
     return true;
   });
 
-/** Teachers rate in one cycle at a time. */
-export const isOtherOpen = ({ branch }: Caller, { id, academic_session }: Cycle) =>
+/** Whether another cycle of the session is open. Only one can be open at a time. */
+export const isAnotherCycleOpen = ({ branch }: Caller, { id, academic_session }: Cycle) =>
   Boolean(
     store.one(
       'select 1 from cycle where branch = ? and academic_session = ? and open = 1 and id <> ?',
@@ -48,6 +48,7 @@ export const isOtherOpen = ({ branch }: Caller, { id, academic_session }: Cycle)
 export const isPublished = ({ id }: Cycle) =>
   Boolean(store.one('select 1 from cycle where id = ? and published = 1', id));
 
+/** The cycles of a session. `record` is null until a cycle was switched for the first time. */
 export const cyclesIn = ({ branch }: Caller, session: AcademicSession | undefined) =>
   store.all<{ record: number | null; id: number; name: string; open: number; published: number }>(
     `select case when open is not null then id end record, id, name, coalesce(open, 0) open,
@@ -58,7 +59,7 @@ export const cyclesIn = ({ branch }: Caller, session: AcademicSession | undefine
   );
 export const addCycle = ({ branch }: Caller, { id }: AcademicSession, name: string) =>
   store.add('cycle', { branch, academic_session: id, name });
-/** Both switches of a cycle are unset until one of them is used for the first time: that sets the other one to "off". */
+/** Turns one switch of a cycle on or off. The other one, if it was never used, changes from null to 0 ("off"). */
 export function switchCycle({ id }: Cycle, field: 'open' | 'published', isOn: boolean) {
   const other = field === 'open' ? 'published' : 'open';
   store.run(`update cycle set ${field} = ?, ${other} = coalesce(${other}, 0) where id = ?`, Number(isOn), id);

@@ -1,4 +1,4 @@
-/** Notices of a branch, told in the feeds of those whom they are for. */
+/** Notices of a branch. Each notice also becomes an item in the feeds of its audience. */
 import { type Attachment, toStoredList } from '../../contract/attachments.ts';
 import type { PageRequest } from '../../contract/pages.ts';
 import { store } from '../store/store.ts';
@@ -16,7 +16,7 @@ interface Notice {
   website: number;
   files: string;
 }
-/** How the table keeps whom a notice is for. */
+/** The letter that the database has for each audience. */
 const audienceLetters = { everybody: 'A', staff: 'E', students: 'S' } as const;
 interface NewNotice {
   text: string;
@@ -35,8 +35,16 @@ export function addNotice({ account, branch, type }: Caller, { text, files, audi
     website: Number(website),
     time: now(),
   });
-  const told = { kind: 'Notice', record: id, text, files, author: account, mailedFrom: branch };
-  addFeedItem({ type, ...told, audience: [{ branch, who: audience }] });
+  addFeedItem({
+    type,
+    kind: 'Notice',
+    record: id,
+    text,
+    files,
+    author: account,
+    mailedFrom: branch,
+    audience: [{ branch, who: audience }],
+  });
 }
 export const countNotices = ({ branch }: Caller) =>
   store.one<{ n: number }>('select count(*) n from notice where branch = ?', branch)!.n;
@@ -50,5 +58,5 @@ export const noticesOf = ({ branch }: Caller, page: PageRequest) =>
   );
 export const noticeOf = ({ branch }: Caller, id: string) =>
   store.one<{ id: number }>('select id from notice where id = ? and branch = ?', id, branch);
-export const showNotice = ({ id }: { id: number }, website: boolean) =>
+export const setOnWebsite = ({ id }: { id: number }, website: boolean) =>
   store.change('notice', id, { website: Number(website) });

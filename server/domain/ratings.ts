@@ -4,7 +4,7 @@ import type { Caller } from './accounts.ts';
 import type { Group } from './chat.ts';
 import { teaches } from './chat-members.ts';
 import { type Named, subjectOf } from './classes.ts';
-import { addOwnItems } from './feed.ts';
+import { addPersonalItems } from './feed.ts';
 import { type Cycle, chosenAreas, cycleOf } from './meetings.ts';
 import type { Pupil } from './pupils.ts';
 
@@ -127,5 +127,5 @@ export function tellReports(caller: Pick<Caller, 'type' | 'branch'>, cycle: Cycl
   const texts = new Map<number, string>();
   for (const [account, reports] of reportsIn(cycle))
     texts.set(account, `${areaNames}@@${reports.map(lineOf).join('\n')}`);
-  addOwnItems(caller, { kind: 'PTM Report', record: cycle.id }, texts);
+  addPersonalItems(caller, { kind: 'PTM Report', record: cycle.id }, texts);
 }

@@ -1,4 +1,4 @@
-/** Routes of the school buses, kept by those who look after them. */
+/** Routes of the school buses and the students who travel on them. */
 import { isPhone } from '../../contract/phones.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -20,18 +20,20 @@ export const routeOf = ({ branch }: Caller, id: string) =>
   store.one<Route>(`select ${columnsSql} from route where id = ? and branch = ?`, id, branch);
 export const routesOf = ({ branch }: Caller) =>
   store.all<Route & { travellers: number }>(
-    `select ${columnsSql}, (select count(*) from traveller t join account a on a.id = t.account where t.route = route.id and a.active = 1) travellers
+    `select ${columnsSql}, (
+       select count(*) from traveller t join account a on a.id = t.account
+       where t.route = route.id and a.active = 1) travellers
      from route where branch = ? order by lower(name), id`,
     branch,
   );
 
-type Entered = Omit<Route, 'id'>;
-export const isRight = ({ name, bus, registration, busPhone, driver, driverPhone }: Entered) =>
+type RouteDetails = Omit<Route, 'id'>;
+export const isValidRoute = ({ name, bus, registration, busPhone, driver, driverPhone }: RouteDetails) =>
   [name, bus, registration, driver].every(text => text.trim()) &&
   name.length <= 200 &&
   [bus, registration, driver].every(text => text.length <= 50) &&
   [busPhone, driverPhone].every(isPhone);
-const rowOf = ({ name, bus, registration, busPhone, driver, driverPhone }: Entered) => ({
+const toRow = ({ name, bus, registration, busPhone, driver, driverPhone }: RouteDetails) => ({
   name,
   bus,
   registration,
@@ -39,8 +41,8 @@ const rowOf = ({ name, bus, registration, busPhone, driver, driverPhone }: Enter
   driver,
   driver_phone: driverPhone,
 });
-export const addRoute = ({ branch }: Caller, route: Entered) => store.add('route', { branch, ...rowOf(route) });
-export const changeRoute = ({ id }: Route, route: Entered) => store.change('route', id, rowOf(route));
+export const addRoute = ({ branch }: Caller, route: RouteDetails) => store.add('route', { branch, ...toRow(route) });
+export const changeRoute = ({ id }: Route, route: RouteDetails) => store.change('route', id, toRow(route));
 
 export interface Traveller {
   id: number;
@@ -61,7 +63,10 @@ export const travellersOn = ({ id }: Route) =>
 export const travellerOf = ({ branch }: Caller, id: string) =>
   store.one<Traveller>(`${travellersSql} where t.id = ? and r.branch = ?`, id, branch);
 
-/** From one place exactly these travel on the route; where `changed` names some, it is about those alone. */
+/**
+ * Puts these students on the route, and takes the other students of the place off it. If `changed` has ids, as "12,15",
+ * only these students are put on the route or taken off it.
+ */
 export const setTravellers = (
   caller: Caller,
   route: Route,
@@ -71,9 +76,9 @@ export const setTravellers = (
 ) =>
   store.transaction(() => {
     const wanted = new Set(students.map(({ id }) => id));
-    const names = changed.split(',').filter(Boolean);
-    const isMeant = ({ id }: { id: number }) => !names.length || names.includes(String(id));
-    for (const { id } of studentsIn(caller, place).filter(isMeant)) {
+    const changedIds = changed.split(',').filter(Boolean);
+    const mayChange = ({ id }: { id: number }) => !changedIds.length || changedIds.includes(String(id));
+    for (const { id } of studentsIn(caller, place).filter(mayChange)) {
       store.run(
         wanted.has(id)
           ? 'insert into traveller(route, account) values (?, ?) on conflict do nothing'

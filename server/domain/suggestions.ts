@@ -1,4 +1,4 @@
-/** What students suggest to their branch. */
+/** The suggestions of students to their branch. */
 import type { PageRequest } from '../../contract/pages.ts';
 import { orgTypes } from '../../contract/records.ts';
 import { store } from '../store/store.ts';
@@ -19,10 +19,10 @@ interface Suggestion {
   class: string;
 }
 /**
- * Which suggestions an office reads: that of a coaching institute all of them, that of a school those of one session and
- * of the holidays around it.
+ * The SQL condition for the suggestions that an office can read, with its values. A coaching institute reads all of
+ * them, a school those of one academic session and of the holidays before and after it.
  */
-function queryOf(caller: Caller, session: AcademicSession | undefined) {
+function conditionFor(caller: Caller, session: AcademicSession | undefined) {
   const { branch } = caller;
   if (caller.type === orgTypes.coaching || !session) return { isReadSql: 's.branch = :branch', values: { branch } };
   const { ended, begins } = neighboursOf(caller, session);
@@ -31,11 +31,11 @@ function queryOf(caller: Caller, session: AcademicSession | undefined) {
   return { isReadSql: 's.branch = :branch and s.time >= :from and s.time < :until', values: { branch, from, until } };
 }
 export function countSuggestions(caller: Caller, session: AcademicSession | undefined) {
-  const { isReadSql, values } = queryOf(caller, session);
+  const { isReadSql, values } = conditionFor(caller, session);
   return store.one<{ count: number }>(`select count(*) count from suggestion s where ${isReadSql}`, values)!.count;
 }
 export function suggestionsTo(caller: Caller, session: AcademicSession | undefined, page: PageRequest) {
-  const { isReadSql, values } = queryOf(caller, session);
+  const { isReadSql, values } = conditionFor(caller, session);
   const query = `select s.id, s.title, s.text, s.time, ${fullNameSql} sender,
       coalesce((select c.name || coalesce(' ' || z.name, '') from enrolment e join class c on c.id = e.class
         left join section z on z.id = e.section where e.id = coalesce((

@@ -14,7 +14,7 @@ import {
   sectionsIn,
   subjectsOf,
 } from '../domain/classes.ts';
-import { keepFolders } from '../domain/drive.ts';
+import { linkFoldersToClass } from '../domain/drive.ts';
 import { reapplyFile } from '../domain/institutes.ts';
 import { announceClassChange } from '../domain/moves.ts';
 import { duplicate, isNameTaken, removeUnused, rename } from '../domain/names.ts';
@@ -27,7 +27,7 @@ import { serve } from '../remoting.ts';
 
 function renameClass(caller: Caller, { id, academic_session }: Class, name: string) {
   if (isNameTaken('class', name, { branch: caller.head, academic_session }, id)) return duplicate;
-  keepFolders({ id });
+  linkFoldersToClass({ id });
   rename('class', id, name);
   reapplyFile(caller.organisation);
   announceClassChange(caller, id);

@@ -1,4 +1,4 @@
-/** The drive's folders, as those see them who look after it. */
+/** Managing the drive: adding and editing folders, adding and removing files. */
 import { readStoredList } from '../../contract/attachments.ts';
 import { driveService } from '../../contract/services/drive.ts';
 import { withChanges } from '../domain/changes.ts';
@@ -17,9 +17,9 @@ serve(driveService, {
   },
   changeFolder(caller, { folder, name, access, classes, changed }) {
     const entered = withChanges(folder, { id: folder.id, name, access }, changed);
-    // Who sees it is one choice.
-    const keeps = changed && !/access|classes/.test(changed);
-    const saved = saveFolder(caller, entered, keeps ? undefined : classes);
+    // The classes stay as they are unless the person has edited them or the access.
+    const keepsClasses = changed && !/access|classes/.test(changed);
+    const saved = saveFolder(caller, entered, keepsClasses ? undefined : classes);
     return typeof saved === 'number' ? {} : saved;
   },
   folder(caller, { folder }) {

@@ -1,4 +1,4 @@
-/** Feed and dashboard of whoever is signed in: ids in a call never show more than that. */
+/** The feed and the dashboard of the signed-in account, whatever ids a call sends. */
 import { lessonsText } from '../../contract/days.ts';
 import { rupees } from '../../contract/money.ts';
 import { orgTypes } from '../../contract/records.ts';
@@ -17,7 +17,7 @@ import { notAllowed } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
-/** The attendance on view, from its first to its last day. A student of a coaching institute has one for each subject. */
+/** The caller's attendance with its first and last day. A student of a coaching institute has one for each subject. */
 function attendanceOf(caller: Caller, session: AcademicSession | undefined) {
   if (caller.student && caller.type === orgTypes.coaching)
     return { days: lessonsText(lessonsOf(caller)), ...monthsOfLessons() };

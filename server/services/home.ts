@@ -1,4 +1,4 @@
-/** The home of an institute, with what its account may see. */
+/** The home of an institute, with all that the caller can see there. */
 import { isDay } from '../../contract/dates.ts';
 import { rupees } from '../../contract/money.ts';
 import { holds } from '../../contract/rights.ts';
@@ -15,7 +15,7 @@ import { opaque } from '../domain/secrets.ts';
 import { slotsOf, weekdayOf } from '../domain/timetable.ts';
 import { serve } from '../remoting.ts';
 
-/** Staff without any right have "NA"; administrators need none, and students get none. */
+/** The access text of an account. Staff without any right get "NA". Administrators and students need no text. */
 const rightsOf = ({ admin, student, access }: Caller) => access || (admin || student ? null : 'NA');
 const mayEnter = ({ student, account }: Caller) => (student ? !owesTooMuch(account) : null);
 const shownFigures = (caller: Caller, session: number | null, day: string) =>

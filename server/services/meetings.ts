@@ -7,7 +7,7 @@ import {
   chooseAreas,
   chosenAreas,
   cyclesIn,
-  isOtherOpen,
+  isAnotherCycleOpen,
   isPublished,
   switchCycle,
 } from '../domain/meetings.ts';
@@ -46,10 +46,10 @@ serve(meetingService, {
 
   switchCycle(caller, { value, cycle, field }) {
     const isOn = value === field;
-    if (isOn && field === 'open' && isOtherOpen(caller, cycle)) return onlyOne;
-    const isNew = isOn && field === 'published' && !isPublished(cycle);
+    if (isOn && field === 'open' && isAnotherCycleOpen(caller, cycle)) return onlyOne;
+    const isNewlyPublished = isOn && field === 'published' && !isPublished(cycle);
     switchCycle(cycle, field, isOn);
-    if (isNew) tellReports(caller, cycle);
+    if (isNewlyPublished) tellReports(caller, cycle);
     return { record: cycle.id };
   },
 });

@@ -1,9 +1,9 @@
-/** Notices: written for all of a branch, its staff or its students, and told in their feeds. */
+/** Notices for everybody in a branch, for its staff or for its students. */
 import { readStoredList, toRowList } from '../../contract/attachments.ts';
 import { noticeService } from '../../contract/services/notices.ts';
 import { wireTime } from '../domain/clock.ts';
 import { missingFile, ownFiles } from '../domain/files.ts';
-import { addNotice, countNotices, noticesOf, showNotice } from '../domain/notices.ts';
+import { addNotice, countNotices, noticesOf, setOnWebsite } from '../domain/notices.ts';
 import { nothingWritten, tooManyFiles } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
@@ -30,7 +30,7 @@ serve(noticeService, {
     })),
   }),
   showOnWebsite(_, { website, notice }) {
-    showNotice(notice, website);
+    setOnWebsite(notice, website);
     return {};
   },
 });

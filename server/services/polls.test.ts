@@ -11,7 +11,7 @@ before(openDemo);
 const tara = () => actAs('9000000006', ({ organisationName }) => organisationName === 'Greenfield School');
 const meera = () => actAs('9000000003');
 
-test('a poll is open to those it asks until they have answered all of it', async () => {
+test('a poll is shown to the students that it is for until they have answered all questions', async () => {
   const poll = async (who = tara()) => (await who.service(feedService).dashboard({ part: 'all' })).polls[0];
   assert.equal(await poll(meera()), undefined);
   const open = (await poll())!;
@@ -20,7 +20,7 @@ test('a poll is open to those it asks until they have answered all of it', async
   const save = (...answers: string[]) => polls.answer({ poll: open.id, questions, answers });
   await assert.rejects(save('01000', '10000'), refused(commonCodes.notValid));
   await assert.rejects(save('01000', '00100', '00001'), refused(commonCodes.notValid));
-  // It ends while she answers: her screen still has its way out.
+  // The poll is closed while Tara answers it. She can still send her answers: she couldn't leave its screen otherwise.
   store.run('update poll set open = 0');
   await save('01000', '10000', '00001');
   store.run('update poll set open = 1');

@@ -1,4 +1,4 @@
-/** Polls, as those who are asked read and answer them. */
+/** Reading the questions of a poll and answering them. */
 import { pollService } from '../../contract/services/polls.ts';
 import { questionsOf, saveAnswers } from '../domain/polls.ts';
 import { invalid } from '../domain/refusals.ts';

@@ -1,4 +1,4 @@
-/** The questionnaire of a branch, saved as a whole. */
+/** The questionnaire of a branch. All its questions are saved together. */
 import { questionNames, questionnaireService } from '../../contract/services/questionnaire.ts';
 import { questionsOf, saveQuestions } from '../domain/questionnaire.ts';
 import { invalid } from '../domain/refusals.ts';
@@ -6,8 +6,8 @@ import { serve } from '../remoting.ts';
 
 serve(questionnaireService, {
   questions(caller) {
-    const found = new Map(questionsOf(caller).map(({ number, text }) => [number, text]));
-    const texts = questionNames.map((name, number) => [name, found.get(number) ?? '']);
+    const textsByNumber = new Map(questionsOf(caller).map(({ number, text }) => [number, text]));
+    const texts = questionNames.map((name, number) => [name, textsByNumber.get(number) ?? '']);
     return { questions: [Object.fromEntries(texts) as Record<(typeof questionNames)[number], string>] };
   },
   saveQuestions(caller, questions) {

@@ -9,7 +9,7 @@ import { actAs, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
 
-test('a route has its travellers, and they get its messages', async () => {
+test('students are put on a route and taken off it, and get the messages to its travellers', async () => {
   const mohan = actAs('9000000014').service(routeService);
   const meera = actAs('9000000003');
   const values = {
@@ -23,14 +23,15 @@ test('a route has its travellers, and they get its messages', async () => {
   await assert.rejects(mohan.addRoute(values), refused(commonCodes.notValid));
   const { id: route } = await mohan.addRoute({ ...values, driverPhone: '9000000906' });
   const travellers = async () => (await mohan.travellers({ route })).travellers.map(({ name }) => name);
-  const put = (...students: string[]) => mohan.chooseTravellers({ route, students, place: meera.account.section });
+  const chooseTravellers = (...students: string[]) =>
+    mohan.chooseTravellers({ route, students, place: meera.account.section });
   const nina = actAs('9000000008').account.member;
-  await put(meera.account.member, nina);
+  await chooseTravellers(meera.account.member, nina);
   assert.deepEqual(await travellers(), ['Meera Das', 'Nina Paul']);
-  await put(meera.account.member);
+  await chooseTravellers(meera.account.member);
   assert.deepEqual(await travellers(), ['Meera Das']);
 
-  await put(meera.account.member, nina);
+  await chooseTravellers(meera.account.member, nina);
   store.run('update account set active = 0 where id = ?', nina);
   assert.equal((await mohan.routes()).routes.find(({ id }) => id === String(route))?.travellers, 1);
   store.run('update account set active = 1 where id = ?', nina);
@@ -39,13 +40,15 @@ test('a route has its travellers, and they get its messages', async () => {
     mohan.send({ channel, text: 'Ten minutes late', students });
   await assert.rejects(send('app', []), { ...refused(commonCodes.withReason), message: 'No Participants' });
   await send('app', [meera.account.member]);
-  const news = async (who = meera) => (await who.service(feedService).studentFeed({ after: 0 })).items[0]?.text;
-  assert.equal(await news(), 'Ten minutes late');
-  assert.notEqual(await news(actAs('9000000008')), 'Ten minutes late');
+  const newestText = async (student: typeof meera) =>
+    (await student.service(feedService).studentFeed({ after: 0 })).items[0]?.text;
+  assert.equal(await newestText(meera), 'Ten minutes late');
+  assert.notEqual(await newestText(actAs('9000000008')), 'Ten minutes late');
   await send('sms', [meera.account.member]);
   assert.equal(readOutbox()[0]?.to, '9000000003');
 
-  // Two who look after it: a sheet that was opened before takes nobody off the bus, and no number back.
+  // Two colleagues edit the route at the same time. Each save changes only what its person has edited: Nina is taken
+  // off the bus while Meera stays, and the new phone number stays when the bus number is saved.
   await mohan.chooseTravellers({ route, students: [], place: meera.account.section, changed: nina });
   assert.deepEqual(await travellers(), ['Meera Das']);
   const stored = { ...values, driverPhone: '9000000906', route };
@@ -54,6 +57,6 @@ test('a route has its travellers, and they get its messages', async () => {
   const { bus, driverPhone } = (await mohan.routes()).routes.find(({ id }) => id === String(route))!;
   assert.deepEqual([bus, driverPhone], ['5', '9000000907']);
 
-  // Not even an administrator has this right by role.
+  // Administrators don't have the right to the buses unless it was given to them.
   await assert.rejects(actAs('9000000001').service(routeService).routes(), refused(commonCodes.notAllowed));
 });

@@ -10,7 +10,7 @@ import { invalid, refuse } from '../domain/refusals.ts';
 import {
   addRoute,
   changeRoute,
-  isRight,
+  isValidRoute,
   removeRoute,
   removeTraveller,
   routesOf,
@@ -19,14 +19,14 @@ import {
 } from '../domain/routes.ts';
 import { serve } from '../remoting.ts';
 
-const nobody = refuse('No Participants');
+const noRecipients = refuse('No Participants');
 
 serve(routeService, {
   routes: caller => ({ routes: routesOf(caller) }),
-  addRoute: (caller, route) => (isRight(route) ? { id: addRoute(caller, route) } : invalid),
+  addRoute: (caller, route) => (isValidRoute(route) ? { id: addRoute(caller, route) } : invalid),
   changeRoute(_, { route: stored, changed, ...entered }) {
     const route = withChanges(stored, entered, changed);
-    if (!isRight(route)) return invalid;
+    if (!isValidRoute(route)) return invalid;
     changeRoute(stored, route);
     return {};
   },
@@ -43,14 +43,14 @@ serve(routeService, {
     })),
   }),
   students(caller, { route, place }) {
-    const on = new Map(travellersOn(route).map(({ id, account }) => [account, id]));
+    const travellerIds = new Map(travellersOn(route).map(({ id, account }) => [account, id]));
     return {
       students: studentsIn(caller, place, sessionOf(caller, caller.academicSession))
         .filter(({ active }) => active)
         .map(({ id, name, phone }) => ({
           name: name || phone,
           id,
-          travels: on.get(id) ?? null,
+          travels: travellerIds.get(id) ?? null,
         })),
     };
   },
@@ -72,7 +72,7 @@ serve(routeService, {
   },
 
   send({ branch, type }, { channel, text, students }) {
-    if (!students.length) return nobody;
+    if (!students.length) return noRecipients;
     const accounts = students.map(({ id }) => id);
     if (channel === 'sms') {
       const numbers = contactsOfAccounts(accounts).map(({ phone }) => phone);

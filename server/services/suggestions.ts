@@ -1,4 +1,4 @@
-/** The suggestions of a branch's students, as its office reads them. */
+/** The suggestions of students: what the office reads, and the box in which a student writes. */
 import { coachingBox, suggestionBox, suggestionService } from '../../contract/services/suggestions.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { wireTime } from '../domain/clock.ts';

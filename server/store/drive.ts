@@ -1,9 +1,9 @@
-/** Files that a branch shares in folders. */
+/** The drive of a branch: folders with files. */
 import { watchFiles } from './files.ts';
 
 export const drive = `
--- Folders for everybody "A", staff "T", students of some classes "S" or their owner alone "F". What lies in a folder
--- is seen by those who see the folder.
+-- "access" says who can see a folder and what is in it: everybody "A", the staff "T", students of some classes "S" or
+-- the owner alone "F".
 create table drive_folder(
   id integer primary key, branch integer not null references branch, parent integer references drive_folder,
   name text not null, access text not null default 'A', owner integer references account);

@@ -1,7 +1,7 @@
-/** Meetings with parents, at which teachers rate the pupils. */
+/** Meetings with parents, for which teachers rate the pupils. */
 export const meetings = `
--- The areas that a school can choose from, and the four of each session in their order. A head branch can have areas of
--- its own in place of the common ones.
+-- The areas that pupils can be rated in. Those without a branch are for all schools, unless the head branch of a school
+-- has areas of its own. "session_area" has the four areas that were chosen for an academic session.
 create table rating_area(id integer primary key, name text not null, branch integer references branch);
 create index rating_area_of on rating_area(branch) where branch is not null;
 insert into rating_area(name) values
@@ -11,7 +11,8 @@ create table session_area(
   area integer not null references rating_area, primary key (academic_session, position)) without rowid;
 create index session_area_by_area on session_area(area);
 
--- Teachers rate in the one open cycle of their branch; parents see the published ones. Both are unset until switched.
+-- Teachers rate in the one open cycle of their branch, and parents see the published cycles. Both columns are null
+-- until one of them is switched for the first time.
 create table cycle(
   id integer primary key, branch integer not null references branch,
   academic_session integer not null references academic_session, name text not null,

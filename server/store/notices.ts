@@ -1,8 +1,8 @@
-/** Notices that an office sent. */
+/** The notices of a branch. */
 import { watchFiles } from './files.ts';
 
 export const notices = `
--- For "A" all, "E" staff or "S" students of the branch.
+-- "audience" is "A" for everybody in the branch, "E" for its staff or "S" for its students.
 create table notice(
   id integer primary key, branch integer not null references branch, author integer not null references account,
   text text not null, files text not null default '', audience text not null, website integer not null default 0,

@@ -1,6 +1,6 @@
-/** What an institute asks its people. */
+/** Polls, their questions and the answers of each account. */
 export const polls = `
--- Without a class it is for the whole branch.
+-- A poll without a class is for the whole branch.
 create table poll(
   id integer primary key, branch integer not null references branch, class integer references class, text text not null,
   open integer not null default 1);
@@ -10,7 +10,7 @@ create table poll_question(
   id integer primary key, poll integer not null references poll on delete cascade, text text not null,
   a text not null, b text not null, c text, d text, e text);
 create index poll_question_of on poll_question(poll);
--- "option" counts from 0.
+-- "option" is 0 for the text in column "a", 1 for "b" and so on.
 create table poll_answer(
   question integer not null references poll_question on delete cascade,
   account integer not null references account on delete cascade, option integer not null,

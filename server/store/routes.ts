@@ -1,4 +1,4 @@
-/** The school buses and who travels on them. */
+/** The routes of the school buses and the students who travel on them. */
 export const routes = `
 create table route(
   id integer primary key, branch integer not null references branch, name text not null, bus text not null,

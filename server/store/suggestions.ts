@@ -1,4 +1,4 @@
-/** What students suggest to their institute. */
+/** The suggestions of students to their institute. */
 export const suggestions = `
 create table suggestion(
   id integer primary key, branch integer not null references branch,

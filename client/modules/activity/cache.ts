@@ -11,37 +11,41 @@ void prepareTables([feedItems, calendar, driveEntries, attendance, fees]).catch(
 
 type OwnColumn = 'member' | 'branch' | 'section' | 'role';
 type OwnTable<C extends string = never> = Table<C | OwnColumn>;
-type More = { sql?: string; values?: readonly Value[] };
+type MoreSql = { sql?: string; values?: readonly Value[] };
 
 /** The rows of the open account, with the names that we have for their columns. */
-export function ownRows<Row>(table: OwnTable, { sql = '', values = [] }: More = {}, what = table.all) {
-  const mine = ownRowsOf(table);
-  return rows<Row>(`SELECT ${what} FROM ${table.name} WHERE ${mine.sql} ${sql}`, ...mine.values, ...values);
+export function ownRows<Row>(table: OwnTable, { sql = '', values = [] }: MoreSql = {}, columnsSql = table.all) {
+  const ownerSql = ownRowsOf(table);
+  return rows<Row>(
+    `SELECT ${columnsSql} FROM ${table.name} WHERE ${ownerSql.sql} ${sql}`,
+    ...ownerSql.values,
+    ...values,
+  );
 }
 
-export const deleteOwn = (table: OwnTable, { sql = '', values = [] }: More = {}): Statement => {
-  const mine = ownRowsOf(table);
-  return { sql: `DELETE FROM ${table.name} WHERE ${mine.sql} ${sql}`, values: [...mine.values, ...values] };
+export const deleteOwn = (table: OwnTable, { sql = '', values = [] }: MoreSql = {}): Statement => {
+  const ownerSql = ownRowsOf(table);
+  return { sql: `DELETE FROM ${table.name} WHERE ${ownerSql.sql} ${sql}`, values: [...ownerSql.values, ...values] };
 };
-type Entered<C extends string> = { readonly [K in Exclude<C, OwnColumn>]?: Value };
+type NewRow<C extends string> = { readonly [K in Exclude<C, OwnColumn>]?: Value };
 export function insertOwn<C extends string>(
   { name, columns }: OwnTable<C>,
-  records: readonly Entered<C>[],
+  records: readonly NewRow<C>[],
 ): Statement[] {
-  const whose = { member: account.member, branch: account.branch, section, role: account.role };
-  const full = records.map(record => ({ ...record, ...whose }) as Record<C | OwnColumn, Value>);
+  const owner = { member: account.member, branch: account.branch, section, role: account.role };
+  const full = records.map(record => ({ ...record, ...owner }) as Record<C | OwnColumn, Value>);
   if (!full[0]) return [];
   const fields = Object.keys(full[0]) as (C | OwnColumn)[];
-  const marks = fields.map(() => '?');
+  const placeholders = fields.map(() => '?');
   return [
     {
-      sql: `INSERT INTO ${name}(${fields.map(field => columns[field])}) VALUES(${marks})`,
+      sql: `INSERT INTO ${name}(${fields.map(field => columns[field])}) VALUES(${placeholders})`,
       each: full.map(Object.values),
     },
   ];
 }
 /** Puts records in the place of those that the account had, in one transaction with whatever else is saved. */
-export const replaceOwn = <C extends string>(table: OwnTable<C>, records: readonly Entered<C>[], which?: More) => [
+export const replaceOwn = <C extends string>(table: OwnTable<C>, records: readonly NewRow<C>[], which?: MoreSql) => [
   deleteOwn(table, which),
   ...insertOwn(table, records),
 ];

@@ -14,18 +14,18 @@ import type { MenuEntry } from '../../kit/side-menu.ts';
 import { driveView } from './drive/drive.ts';
 import { feedView, homeworkView } from './feed/feed.ts';
 import { type Figure, may } from './institute.ts';
-import { leadBy } from './ways.ts';
+import { setWayFinder } from './ways.ts';
 
 const { school, coaching } = orgTypes;
 
-interface Common {
+interface EntryBase {
   label: string;
   right: Right | readonly Right[];
   /** Shown in this kind of institute alone. */
   only?: OrgType;
 }
 /** A number over its label; it can lead to what it counts. */
-export interface CounterEntry extends Common {
+export interface CounterEntry extends EntryBase {
   place: 'counter';
   figure: Figure;
   /** An amount, which schools see shortened. */
@@ -33,7 +33,7 @@ export interface CounterEntry extends Common {
   open?(): unknown;
 }
 /** A button of the quick-add bar, or a row under "More". */
-export interface ActionEntry extends Common {
+export interface ActionEntry extends EntryBase {
   place: 'add' | 'more';
   open(): unknown;
   /** What it is for, where the label alone would mislead. */
@@ -44,33 +44,33 @@ export interface ActionEntry extends Common {
   entries?: readonly MenuEntry[];
 }
 /** A drawing beside the title. */
-export interface HeadingEntry extends Common {
+export interface HeadingEntry extends EntryBase {
   place: 'heading';
   icon: IconName;
   open(): unknown;
 }
 /** A tab shows its view, or opens a screen. */
-export interface TabEntry extends Common {
+export interface TabEntry extends EntryBase {
   place: 'tab';
   view?(): TemplateResult;
   open?(): unknown;
 }
 type Entry = HeadingEntry | CounterEntry | ActionEntry | TabEntry;
 
-const ledger = (type: 'earning' | 'expense') => async () => (await import('./ledger/ledger.ts')).showToday(type);
+const openLedger = (type: 'earning' | 'expense') => async () => (await import('./ledger/ledger.ts')).showToday(type);
 
 /** Several screens behind one name: a phone asks which, a menu with more room shows them. */
-const several = (label: string, items: Record<string, MenuItem>, inMenu = items) => ({
+const screenGroup = (label: string, items: Record<string, MenuItem>, inMenu = items) => ({
   label,
   open: () => showMenu(Object.values(items), label),
   entries: Object.entries(inMenu).map(([name, { label, run }]) => ({ name, label, open: run })),
 });
-const classes = () => import('./classes/classes.ts');
-const meetings = () => import('./meetings/meetings.ts');
-const setUp = {
-  classes: { label: 'Class', run: async () => (await classes()).showClasses() },
-  subjects: { label: 'Subject', run: async () => (await classes()).showSubjects() },
-  sections: { label: 'Section', run: async () => (await classes()).showSections() },
+const loadClasses = () => import('./classes/classes.ts');
+const loadMeetings = () => import('./meetings/meetings.ts');
+const setUpScreens = {
+  classes: { label: 'Class', run: async () => (await loadClasses()).showClasses() },
+  subjects: { label: 'Subject', run: async () => (await loadClasses()).showSubjects() },
+  sections: { label: 'Section', run: async () => (await loadClasses()).showSections() },
 };
 
 const entries = {
@@ -126,7 +126,7 @@ const entries = {
     right: 'earnings',
     figure: 'earning',
     money: true,
-    open: ledger('earning'),
+    open: openLedger('earning'),
   },
   expenses: {
     place: 'counter',
@@ -134,7 +134,7 @@ const entries = {
     right: 'expenses',
     figure: 'expense',
     money: true,
-    open: ledger('expense'),
+    open: openLedger('expense'),
   },
   sms: {
     place: 'counter',
@@ -239,9 +239,9 @@ const entries = {
     place: 'more',
     right: 'meetings',
     only: school,
-    ...several('PTM', {
-      areas: { label: 'Area', run: async () => (await meetings()).showAreas() },
-      cycles: { label: 'Cycle', run: async () => (await meetings()).showCycles() },
+    ...screenGroup('PTM', {
+      areas: { label: 'Area', run: async () => (await loadMeetings()).showAreas() },
+      cycles: { label: 'Cycle', run: async () => (await loadMeetings()).showCycles() },
     }),
   },
   sessions: {
@@ -256,7 +256,11 @@ const entries = {
     right: 'setUp',
     only: school,
     menu: 'Setup',
-    ...several('Set up', setUp, { classes: setUp.classes, sections: setUp.sections, subjects: setUp.subjects }),
+    ...screenGroup('Set up', setUpScreens, {
+      classes: setUpScreens.classes,
+      sections: setUpScreens.sections,
+      subjects: setUpScreens.subjects,
+    }),
   },
   profile: {
     place: 'more',
@@ -318,7 +322,7 @@ const entries = {
   finance: {
     place: 'more',
     right: 'finance',
-    ...several('Finance', {
+    ...screenGroup('Finance', {
       monthly: { label: 'Monthly', run: async () => (await import('./ledger/ledger.ts')).showMonth() },
       ...(!isSchool && {
         batches: { label: 'Batch Wise', run: async () => (await import('./fees/collections.ts')).chooseCollections() },
@@ -354,14 +358,14 @@ const entries = {
 } satisfies Record<string, Entry>;
 
 export type EntryName = keyof typeof entries;
-const all = Object.entries<Entry>(entries) as [EntryName, Entry][];
+const allEntries = Object.entries<Entry>(entries) as [EntryName, Entry][];
 /** Whether this account may open an entry, and its institute has one. */
 const isShown = ({ only = account.type, right }: Entry) => only === account.type && may(right);
 
 /** What this account finds in one place of its home. */
-export const shown = <Place extends Entry['place']>(place: Place) =>
-  all
+export const shownEntries = <Place extends Entry['place']>(place: Place) =>
+  allEntries
     .filter((row): row is [EntryName, Extract<Entry, { place: Place }>] => row[1].place === place && isShown(row[1]))
     .map(([name, entry]) => ({ ...entry, name }));
 
-leadBy(name => (isShown(entries[name]) ? (entries[name] as Entry).open : undefined));
+setWayFinder(name => (isShown(entries[name]) ? (entries[name] as Entry).open : undefined));

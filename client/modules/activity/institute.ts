@@ -64,7 +64,7 @@ const coaching = serviceOf(coachingHome);
 
 /** Between two academic sessions none runs: then the first one is shown. */
 const runningSession = ({ sessions }: SchoolHome) => sessions.find(({ current }) => current) ?? sessions[0];
-function takeSchool(reply: SchoolHome, session?: string) {
+function applySchoolReply(reply: SchoolHome, session?: string) {
   const { role, access, figures, sessions, classes, payables } = reply;
   Object.assign(institute, {
     role,
@@ -77,9 +77,9 @@ function takeSchool(reply: SchoolHome, session?: string) {
     waiting: reply.waiting ?? 0,
   });
 }
-const takeSlots = ({ lessons }: CoachingHome, day: string) => Object.assign(institute, { slots: lessons, day });
-function takeCoaching(reply: CoachingHome, day: string) {
-  takeSlots(reply, day);
+const applyLessons = ({ lessons }: CoachingHome, day: string) => Object.assign(institute, { slots: lessons, day });
+function applyCoachingReply(reply: CoachingHome, day: string) {
+  applyLessons(reply, day);
   Object.assign(institute, {
     access: reply.access,
     figures: reply.figures[0],
@@ -88,14 +88,14 @@ function takeCoaching(reply: CoachingHome, day: string) {
   });
 }
 
-function take(reply: HomeReply, day: string, session?: string) {
+function applyReply(reply: HomeReply, day: string, session?: string) {
   institute.isOffice = !!reply.isOffice;
-  if ('sessions' in reply) takeSchool(reply, session);
-  else takeCoaching(reply, day);
+  if ('sessions' in reply) applySchoolReply(reply, session);
+  else applyCoachingReply(reply, day);
 }
 
 /** The shell keeps a student who is held back for dues on this page. */
-function takeDues({ mayEnter }: HomeReply) {
+function applyHold({ mayEnter }: HomeReply) {
   storage.set(keys.isLetIn, mayEnter === false ? 'N' : 'Y');
   tell('followDues');
 }
@@ -103,7 +103,7 @@ function takeDues({ mayEnter }: HomeReply) {
 /** Once the server has answered, the reply that the device keeps is out of date, even if it is read later. */
 let hasAnswered = false;
 /** Shows the last answer, which the device keeps as it came, with its day. */
-async function showKept() {
+async function showStoredReply() {
   const [, home] = await sql([
     { sql: 'CREATE TABLE IF NOT EXISTS Home(account char(30) primary key, day char(10), reply text)' },
     { sql: 'SELECT day, reply FROM Home WHERE account = ?', values: [account.id] },
@@ -114,11 +114,11 @@ async function showKept() {
   if (!before?.figures || hasAnswered) return;
   const { home: service } = (isSchool ? schoolHome : coachingHome).methods;
   const reply: HomeReply = replyFromBefore(service.reply, before);
-  take(reply, String(found!.day));
+  applyReply(reply, String(found!.day));
   // Since then a login may have said whether the student is let in.
-  if (!storage.get(keys.isLetIn)) takeDues(reply);
+  if (!storage.get(keys.isLetIn)) applyHold(reply);
 }
-const keep = (reply: HomeReply, day: string) =>
+const storeReply = (reply: HomeReply, day: string) =>
   sql([
     {
       sql: 'INSERT OR REPLACE INTO Home(account, day, reply) VALUES(?, ?, ?)',
@@ -140,22 +140,22 @@ export async function loadInstitute(session = pickedSession()) {
   institute.loading = false;
   if (!reply) return undefined;
   hasAnswered = true;
-  take(reply, day, session);
-  takeDues(reply);
+  applyReply(reply, day, session);
+  applyHold(reply);
   // The next start shows the running session again.
-  if (!('sessions' in reply) || institute.session?.id === runningSession(reply)?.id) await keep(reply, day);
+  if (!('sessions' in reply) || institute.session?.id === runningSession(reply)?.id) await storeReply(reply, day);
   return false;
 }
 /** Another day of the timetable. Its week stays, and so do the figures, which are today's. */
 export async function loadDay(day: string) {
   const reply = await askNewest('day', options => coaching.home({ day, session: noneChosen }, options));
-  if (reply) takeSlots(reply, day);
+  if (reply) applyLessons(reply, day);
 }
 
 export const refreshInstitute = createRefresher(() => loadInstitute(), { always: true });
 /** The timetable from today on. */
 export const loadWeek = () => (institute.week.from === schoolDay() ? loadDay(schoolDay()) : refreshInstitute());
-export const startInstitute = () => Promise.all([refreshInstitute(), showKept()]);
+export const startInstitute = () => Promise.all([refreshInstitute(), showStoredReply()]);
 
 // Whoever comes to an office where the home stayed open overnight finds the figures of that day.
 onNewDay(refreshInstitute);

@@ -5,8 +5,8 @@
 import type { EntryName } from './entries.ts';
 
 type Way = (() => unknown) | undefined;
-let find: (name: EntryName) => Way = () => undefined;
-export function leadBy(finder: typeof find) {
-  find = finder;
+let findWay: (name: EntryName) => Way = () => undefined;
+export function setWayFinder(finder: typeof findWay) {
+  findWay = finder;
 }
-export const wayTo = (name: EntryName): Way => find(name);
+export const wayTo = (name: EntryName): Way => findWay(name);

@@ -29,7 +29,7 @@ import { openViaMenu } from '../../../kit/menu.ts';
 import { say } from '../../../kit/messages.ts';
 import { createRefresher } from '../../../kit/refresh.ts';
 import { ownRows, replaceOwn } from '../cache.ts';
-import { keepFolders, showDrive } from '../drive/open-folder.ts';
+import { showTopFolders, storeTopFolders } from '../drive/open-folder.ts';
 import { institute } from '../institute.ts';
 import { wayTo } from '../ways.ts';
 import { type FeeLine, feeLines } from './fee-lines.ts';
@@ -50,9 +50,9 @@ interface Summary {
 }
 type CalendarRow = Omit<CalendarEntry, 'id'>;
 /* Which columns of the device's tables hold letters: other pages and earlier versions of the app read these too. */
-const keptSummary = { payment: `payment:${onlinePayment}` };
-const keptEntry = { type: `type:${entryType}` };
-const keptFee = { type: `type:${feeType}` };
+const summaryLetters = { payment: `payment:${onlinePayment}` };
+const entryLetters = { type: `type:${entryType}` };
+const feeLetters = { type: `type:${feeType}` };
 const state = store({
   summary: undefined as Summary | undefined,
   calendar: [] as CalendarRow[],
@@ -60,16 +60,16 @@ const state = store({
 });
 
 /** Draws what the device has. `answered` tells whether that is the server's answer already. */
-async function show(answered: boolean) {
+async function showStored(answered: boolean) {
   const [[summary], calendar, fees] = await Promise.all([
     ownRows<object>(attendanceTable),
     ownRows<object>(calendarTable, { sql: 'ORDER BY rowid' }),
     ownRows<object>(feeTable, { sql: 'ORDER BY rowid' }),
-    showDrive(answered),
+    showTopFolders(answered),
   ]);
-  state.summary = summary && recordFromWire<Summary>(summary, keptSummary);
-  state.calendar = calendar.map(row => recordFromWire<CalendarRow>(row, keptEntry));
-  state.fees = fees.map(row => recordFromWire<FeeLine>(row, keptFee));
+  state.summary = summary && recordFromWire<Summary>(summary, summaryLetters);
+  state.calendar = calendar.map(row => recordFromWire<CalendarRow>(row, entryLetters));
+  state.fees = fees.map(row => recordFromWire<FeeLine>(row, feeLetters));
 }
 
 async function load() {
@@ -81,19 +81,21 @@ async function load() {
     ...(calendar
       ? replaceOwn(
           calendarTable,
-          calendar.map(({ id, name, starts, ends, type }) => recordToWire({ id, name, starts, ends, type }, keptEntry)),
+          calendar.map(({ id, name, starts, ends, type }) =>
+            recordToWire({ id, name, starts, ends, type }, entryLetters),
+          ),
         )
       : []),
-    ...(folders ? keepFolders(folders) : []),
+    ...(folders ? storeTopFolders(folders) : []),
     ...replaceOwn(
       feeTable,
       (fees ?? []).map(({ name, day, amount, type }) =>
-        recordToWire({ name, day, amount, type, owed: owed ?? '0' }, keptFee),
+        recordToWire({ name, day, amount, type, owed: owed ?? '0' }, feeLetters),
       ),
     ),
-    ...replaceOwn(attendanceTable, [recordToWire({ days, starts, ends, payment, owed, sum }, keptSummary)]),
+    ...replaceOwn(attendanceTable, [recordToWire({ days, starts, ends, payment, owed, sum }, summaryLetters)]),
   ]);
-  await show(true);
+  await showStored(true);
   const [poll] = polls;
   if (poll && !poll.answered) (await import('../polls/polls.ts')).offerPoll(poll);
   // Everything came at once: `createRefresher` need not ask for more.
@@ -103,7 +105,7 @@ const refresh = createRefresher(load, { always: true });
 
 /** Shows what the device has, then what the server says. */
 export async function refreshDashboard() {
-  if (!state.summary) await show(false);
+  if (!state.summary) await showStored(false);
   await refresh();
 }
 
@@ -205,13 +207,13 @@ export function dashboardView(): TemplateResult {
   // Staff of a coaching institute have none of these tiles.
   if (!isSchool && !isStudent) return html``;
   /** Until the first answer an empty tile keeps the place, so that nothing below it jumps. */
-  const onceKnown = (draw: (summary: Summary) => unknown) =>
+  const onceLoaded = (draw: (summary: Summary) => unknown) =>
     summary ? draw(summary) : tile({ name: '', title: 'Loading...' });
   return html`<div class="tiles">
     ${isStudent || isAdmin ? '' : classWorkTile()}
-    ${isAdmin ? '' : onceKnown(attendanceTile)}
-    ${isSchool ? onceKnown(() => calendarTile(calendar)) : ''}
-    ${isStudent ? onceKnown(feeTile) : ''}
+    ${isAdmin ? '' : onceLoaded(attendanceTile)}
+    ${isSchool ? onceLoaded(() => calendarTile(calendar)) : ''}
+    ${isStudent ? onceLoaded(feeTile) : ''}
     ${isSchool && isStudent ? institute.payable.map(payableTile) : ''}
   </div>`;
 }

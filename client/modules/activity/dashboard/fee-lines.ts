@@ -6,11 +6,11 @@ import { amount } from '../../../kit/amounts.ts';
 import { dateText } from '../../../kit/dates.ts';
 
 export type FeeLine = UnbilledFee;
-const signed = ({ amount, type }: FeeLine) => signedPaise(amount) * (type === 'credit' ? -1 : 1);
+const paiseOf = ({ amount, type }: FeeLine) => signedPaise(amount) * (type === 'credit' ? -1 : 1);
 
 /** What receipts have left open comes first: it is no fee of its own. */
 export function withBalance(lines: readonly FeeLine[], owed: string): readonly FeeLine[] {
-  const before = lines.reduce((rest, line) => rest - signed(line), signedPaise(owed));
+  const before = lines.reduce((rest, line) => rest - paiseOf(line), signedPaise(owed));
   const type = before < 0 ? 'credit' : 'debit';
   return before ? [{ name: 'Previous Balance', day: '', amount: rupees(Math.abs(before)), type }, ...lines] : lines;
 }

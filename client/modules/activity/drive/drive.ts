@@ -7,64 +7,64 @@ import { hueOf } from '../../../kit/avatar.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRowsYet, notLoaded } from '../../../kit/no-rows.ts';
 import { may } from '../institute.ts';
-import { current, type DriveRow, drive, openFolder } from './open-folder.ts';
+import { currentFolder, type DriveRow, drive, openFolder } from './open-folder.ts';
 
 /** Folders of the first level are looked after by those who may. The institute's file says which lie in them. */
-const mayKeep = () => drive.path.length === 1 && may('drive');
-const folders = () => import('./folders.ts');
+const mayEditFolders = () => drive.path.length === 1 && may('drive');
+const loadActions = () => import('./folders.ts');
 
 const folderRow = (folder: DriveRow) => {
-  const keeps = mayKeep();
+  const keeps = mayEditFolders();
   return html`<li class="record"><button class="row" @click=${() => openFolder([...drive.path, folder])}>
     <span class="kind tone" style=${hueOf(folder.name)}>${icon('folder')}</span>
     <span class="text"><b>${folder.name}</b></span>
     ${icon('next')}</button>${
       keeps
-        ? html`<button class="tool" aria-label="Edit ${folder.name}" @click=${async () => (await folders()).editFolder(folder.id)}>
+        ? html`<button class="tool" aria-label="Edit ${folder.name}" @click=${async () => (await loadActions()).editFolder(folder.id)}>
               ${icon('edit')}</button>
             <button class="tool" aria-label="Add files to ${folder.name}"
-              @click=${async () => (await folders()).addFiles(folder.id, folder.name)}>${icon('handOn')}</button>`
+              @click=${async () => (await loadActions()).addFiles(folder.id, folder.name)}>${icon('handOn')}</button>`
         : ''
     }</li>`;
 };
 
-const removal = (file: Attachment) => {
+const removeButton = (file: Attachment) => {
   const key = may('drive') && drive.own.get(file.id);
   return key
-    ? html`<button class="tool" aria-label="Delete ${file.name}" @click=${async () => (await folders()).removeFile(key, file)}>
+    ? html`<button class="tool" aria-label="Delete ${file.name}" @click=${async () => (await loadActions()).removeFile(key, file)}>
         ${icon('bin')}</button>`
     : '';
 };
 
-const none = () =>
+const emptyFolder = () =>
   drive.failed && connection.online ? notLoaded(() => openFolder(drive.path)) : noRowsYet('folder', !!drive.rows);
 
 export function driveView(): TemplateResult {
   const { path, rows = [] } = drive;
-  const inside = rows.filter(row => row.files !== '-1');
+  const folders = rows.filter(row => row.files !== '-1');
   const files = rows.filter(row => row.files === '-1').map(({ id, name }) => readNameAndSize(id, name));
   return html`
     ${
       path.length > 1
         ? html`<nav class="trail" aria-label="Folders">${path.map((folder, at) =>
-            folder === current()
+            folder === currentFolder()
               ? html`<b aria-current="location">${folder.name}</b>`
               : html`<button @click=${() => openFolder(path.slice(0, at + 1))}>${folder.name}</button>${icon('next')}`,
           )}</nav>`
         : ''
     }
     ${
-      mayKeep()
-        ? html`<button class="add-folder" @click=${async () => (await folders()).addFolder()}>${icon('plus')}Add Folder</button>`
+      mayEditFolders()
+        ? html`<button class="add-folder" @click=${async () => (await loadActions()).addFolder()}>${icon('plus')}Add Folder</button>`
         : ''
     }
     ${
       path.length > 2 && may('drive')
-        ? html`<button class="add-folder" @click=${async () => (await folders()).addFiles(current().id, current().name)}>
+        ? html`<button class="add-folder" @click=${async () => (await loadActions()).addFiles(currentFolder().id, currentFolder().name)}>
             ${icon('handOn')}Add Files</button>`
         : ''
     }
-    ${inside.length ? html`<ul class="list" aria-label="Folders">${inside.map(folderRow)}</ul>` : ''}
-    ${files.length ? html`<div class="drive-files">${showAttachments(files, { tools: removal })}</div>` : ''}
-    ${rows.length ? '' : none()}`;
+    ${folders.length ? html`<ul class="list" aria-label="Folders">${folders.map(folderRow)}</ul>` : ''}
+    ${files.length ? html`<div class="drive-files">${showAttachments(files, { tools: removeButton })}</div>` : ''}
+    ${rows.length ? '' : emptyFolder()}`;
 }

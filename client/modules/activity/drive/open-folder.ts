@@ -27,9 +27,9 @@ export const drive = store({
   own: new Map<string, string>(),
   failed: false,
 });
-export const current = () => drive.path.at(-1)!;
+export const currentFolder = () => drive.path.at(-1)!;
 
-const inFolder = (parent: string, level: number) => ({
+const contentCondition = (parent: string, level: number) => ({
   sql: `AND ${columns.level}=? AND ${columns.parent}=?`,
   values: [String(level), parent],
 });
@@ -42,28 +42,28 @@ const folderRecord = (folder: DriveFolder, parent: string, level: number) => ({
   level: String(level),
 });
 /** The folders of the first level, as the dashboard brings them. */
-export const keepFolders = (folders: readonly DriveFolder[]) =>
+export const storeTopFolders = (folders: readonly DriveFolder[]) =>
   replaceOwn(
     driveEntries,
     folders.map(folder => folderRecord(folder, root.id, 1)),
-    inFolder(root.id, 1),
+    contentCondition(root.id, 1),
   );
 
 /** Draws the folder on view from what the device has of it; that it is empty only the server's answer can tell. */
 async function showFolder(answered: boolean) {
   const { path } = drive;
-  const which = inFolder(current().id, path.length);
+  const which = contentCondition(currentFolder().id, path.length);
   const rows = await ownRows<DriveRow>(driveEntries, { ...which, sql: `${which.sql} ORDER BY rowid` });
   // Another folder was opened meanwhile.
   if (path === drive.path) drive.rows = rows.length || answered ? rows : undefined;
 }
 
 /** The server has told the folders of the first level. */
-let told = false;
+let hasTopFolders = false;
 /** They come with the dashboard. */
-export async function showDrive(answered: boolean) {
-  told ||= answered;
-  if (drive.path.length === 1) await showFolder(told);
+export async function showTopFolders(answered: boolean) {
+  hasTopFolders ||= answered;
+  if (drive.path.length === 1) await showFolder(hasTopFolders);
 }
 /** Asks for the folder on view anew. */
 export const refreshDrive = () => openFolder(drive.path);
@@ -71,7 +71,7 @@ export const refreshDrive = () => openFolder(drive.path);
 export async function openFolder(path: Folder[]) {
   if (path !== drive.path) drive.rows = undefined;
   Object.assign(drive, { path, failed: false });
-  await showFolder(told && path.length === 1);
+  await showFolder(hasTopFolders && path.length === 1);
   const { id: parent, key } = path.at(-1)!;
   if (!key) return;
   const level = path.length;
@@ -90,6 +90,6 @@ export async function openFolder(path: Folder[]) {
   }));
   drive.own = new Map(reply.files.flatMap(({ id, key, own }) => (own ? [[id, key]] : [])));
   const folders = reply.folders.map(folder => folderRecord(folder, parent, level));
-  await sql(replaceOwn(driveEntries, [...folders, ...files], inFolder(parent, level)));
+  await sql(replaceOwn(driveEntries, [...folders, ...files], contentCondition(parent, level)));
   if (path === drive.path) await showFolder(true);
 }

@@ -19,7 +19,7 @@ export interface FeedRow {
 }
 
 /** Four headings, "@@", then a line for each subject: its name, four ratings and a remark. */
-function report(text: string) {
+function reportTable(text: string) {
   const [heads = '', lines] = text.split('@@');
   if (lines === undefined || heads.split(',').length !== 4) return undefined;
   const rows = lines
@@ -54,7 +54,7 @@ export const feedCard = (row: FeedRow) => {
   return card(
     row,
     kind,
-    (kind.includes('PTM Report') && report(row.text)) || richText(row.text.trim(), { markup: mayBeMarkup(kind) }),
+    (kind.includes('PTM Report') && reportTable(row.text)) || richText(row.text.trim(), { markup: mayBeMarkup(kind) }),
   );
 };
 /** Homework under its own heading, the first line of its text. */

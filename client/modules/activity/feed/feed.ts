@@ -4,7 +4,7 @@
  */
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { canBeToldAnew, type FeedItem, feedService } from '../../../../contract/services/feed.ts';
+import { type FeedItem, feedService, isReplaceable } from '../../../../contract/services/feed.ts';
 import { feedItems } from '../../../../contract/tables.ts';
 import { connection, serviceOf } from '../../../frame/server.ts';
 import { isSchool, isStudent } from '../../../frame/session.ts';
@@ -25,7 +25,7 @@ const server = serviceOf(feedService);
 const { columns } = feedItems;
 
 /** Which items are on view, for a select: all, or those of the chosen kind. */
-function chosenCondition() {
+function kindCondition() {
   const beginnings = titleBeginningsOf(state.kind);
   const isOfKindSql = beginnings.map(() => `${columns.title} LIKE ?`).join(' OR ');
   return { sql: isOfKindSql && `AND (${isOfKindSql})`, values: beginnings.map(words => `${words}%`) };
@@ -33,10 +33,10 @@ function chosenCondition() {
 const pages = createPages({
   isOnDevice: true,
   count: async () => ({
-    count: (await ownRows<{ count: number }>(feedItems, chosenCondition(), 'count(1) AS count'))[0]?.count ?? 0,
+    count: (await ownRows<{ count: number }>(feedItems, kindCondition(), 'count(1) AS count'))[0]?.count ?? 0,
   }),
   page: async ({ first }) => {
-    const chosen = chosenCondition();
+    const chosen = kindCondition();
     const pageSql = `${chosen.sql} ORDER BY ${columns.id} DESC LIMIT 10 OFFSET ?`;
     return { rows: await ownRows<FeedRow>(feedItems, { sql: pageSql, values: [...chosen.values, first - 1] }) };
   },
@@ -63,15 +63,15 @@ async function showPage(first = 1) {
 }
 
 /** A changed notice or a corrected absence comes as a new item with the same title: it replaces the earlier one. */
-async function keepItems(items: readonly FeedItem[]) {
+async function storeItems(items: readonly FeedItem[]) {
   const newestFirst = [...items].sort((a, b) => b.id - a.id);
   const isReplaced = ({ id, title }: FeedItem) =>
-    canBeToldAnew(title) && newestFirst.find(item => item.title === title)!.id !== id;
+    isReplaceable(title) && newestFirst.find(item => item.title === title)!.id !== id;
   const kept = newestFirst.filter(item => !isReplaced(item));
   await sql([
     ...kept.map(({ id }) => deleteOwn(feedItems, { sql: `AND ${columns.id}=?`, values: [id] })),
     ...kept
-      .filter(({ title }) => canBeToldAnew(title))
+      .filter(({ title }) => isReplaceable(title))
       .map(({ title }) => deleteOwn(feedItems, { sql: `AND ${columns.title}=?`, values: [title] })),
     ...insertOwn(
       feedItems,
@@ -109,7 +109,7 @@ async function fetchNew() {
   const { items } = reply;
   askAfter = nextAskAfter(items, newestKnown);
   if (items[0]) {
-    await keepItems(items);
+    await storeItems(items);
     // Whoever reads an older page stays there until there is something new.
     await showPage(items[0].id > newestKnown ? 1 : pages.page?.first);
   }
@@ -119,9 +119,9 @@ async function fetchNew() {
 const lookForNew = createRefresher(fetchNew, { always: true });
 
 /** The question about notifications is loaded later: the home is drawn without it. */
-const later = store({ offer: (): TemplateResult | '' => '' });
+const loadedLater = store({ offer: (): TemplateResult | '' => '' });
 async function loadOffer() {
-  if (shell.alerts?.canAsk) later.offer = (await import('./offer.ts')).offer;
+  if (shell.alerts?.canAsk) loadedLater.offer = (await import('./offer.ts')).offer;
 }
 
 /** Shows what the device has, then what is new. */
@@ -138,17 +138,17 @@ export function showKind(kind: string) {
   void showPage();
 }
 
-const none = (iconName: IconName) =>
+const emptyList = (iconName: IconName) =>
   state.failed && !state.hasAnswered && connection.online
     ? notLoaded(lookForNew)
     : noRowsYet(iconName, state.hasAnswered);
 
 export const feedView = (): TemplateResult =>
   pages.page?.rows.length || state.kind
-    ? html`${later.offer()}${kindChoice(state.kinds, state.kind, showKind)}${pages.view(feedCard, { look: 'feed', label: 'Activity' })}`
-    : none('bell');
+    ? html`${loadedLater.offer()}${kindChoice(state.kinds, state.kind, showKind)}${pages.view(feedCard, { look: 'feed', label: 'Activity' })}`
+    : emptyList('bell');
 
 export const homeworkView = (): TemplateResult =>
   state.homework.length
     ? html`<ul class="feed" aria-label="Homework">${repeat(state.homework, row => row.id, homeworkCard)}</ul>`
-    : none('pen');
+    : emptyList('pen');

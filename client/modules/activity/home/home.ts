@@ -10,7 +10,7 @@ import { room } from '../../../kit/room.ts';
 import { type Screen, titleOf } from '../../../kit/screens.ts';
 import { dashboardView, refreshDashboard } from '../dashboard/dashboard.ts';
 import { refreshDrive } from '../drive/open-folder.ts';
-import { type ActionEntry, type CounterEntry, type EntryName, shown, type TabEntry } from '../entries.ts';
+import { type ActionEntry, type CounterEntry, type EntryName, shownEntries, type TabEntry } from '../entries.ts';
 import { refreshFeed, showKind } from '../feed/feed.ts';
 import { institute, loadInstitute, refreshInstitute } from '../institute.ts';
 import { guide } from './guide.ts';
@@ -34,13 +34,13 @@ function counter({ label, figure, money, open }: CounterEntry) {
   return html`<li>${open ? html`<button @click=${openViaMenu(open)}>${text}</button>` : html`<span>${text}</span>`}</li>`;
 }
 function counters() {
-  const entries = shown('counter');
+  const entries = shownEntries('counter');
   if (!entries.length) return '';
   return html`<ul class="figures" aria-label="Figures">${entries.map(counter)}</ul>
     ${institute.loading && !institute.figures ? html`<p class="none" role="status">Loading please wait ... </p>` : ''}`;
 }
 function quickAdd() {
-  const entries = shown('add');
+  const entries = shownEntries('add');
   if (!entries.length) return '';
   return html`<div class="quick-add" role="group" aria-label="Add">${entries.map(
     ({ label, open }) => html`<button @click=${open}>${icon('plus')}${label}</button>`,
@@ -51,10 +51,10 @@ function moreRow({ label, note, open }: ActionEntry) {
   const text = html`<b>${label}</b>${note ? html`<small>${note}</small>` : ''}`;
   return html`<li><button class="row" @click=${open}><span class="text">${text}</span>${icon('next')}</button></li>`;
 }
-const moreView = () => html`<ul class="list">${shown('more').map(moreRow)}</ul>`;
+const moreView = () => html`<ul class="list">${shownEntries('more').map(moreRow)}</ul>`;
 function tabs(): Tab[] {
   const more: Tab = { name: 'more', place: 'tab', label: 'More', view: moreView };
-  return [...shown('tab'), ...(shown('more').length ? [more] : [])];
+  return [...shownEntries('tab'), ...(shownEntries('more').length ? [more] : [])];
 }
 const currentTab = () => tabs().find(({ name }) => name === state.tab) ?? tabs()[0]!;
 /**
@@ -114,7 +114,7 @@ function tabInMenu({ name, label, open }: Named<TabEntry>) {
     isShown: () => state.tab === name,
   };
   // The lists behind the home's counters stand below "Home" in the menu.
-  return name === 'activity' ? { ...tab, label: 'Home', entries: shown('counter') } : tab;
+  return name === 'activity' ? { ...tab, label: 'Home', entries: shownEntries('counter') } : tab;
 }
 /** An entry that opens several screens asks on a phone which one is meant; the menu lists each of them below it. */
 const actionInMenu = ({ name, label, menu = label, open, entries }: Named<ActionEntry>) =>
@@ -122,9 +122,9 @@ const actionInMenu = ({ name, label, menu = label, open, entries }: Named<Action
 /** The entries of a wide window's menu: the tabs of the home, and the actions of its tab "More". */
 export const menu = () =>
   [
-    ...shown('tab').map(tabInMenu),
+    ...shownEntries('tab').map(tabInMenu),
     // `classWork` only leads to the chat, which a wide window offers beside this menu anyway.
-    ...shown('more')
+    ...shownEntries('more')
       .filter(({ name }) => name !== 'classWork')
       .map(actionInMenu),
   ].toSorted((one, other) => placeInMenu(one) - placeInMenu(other));
@@ -143,7 +143,7 @@ const title = () => tabPageTitle() || (institute.session?.name ?? 'ERP');
 function heading(): TemplateResult {
   if (tabPageTitle()) return titleOf(title());
   const session = html`<button class="session" @click=${chooseSession}><span>${title()}</span>${icon('down')}</button>`;
-  return html`<h1>${institute.session ? session : title()}</h1>${shown('heading').map(
+  return html`<h1>${institute.session ? session : title()}</h1>${shownEntries('heading').map(
     entry => html`<button aria-label=${entry.label} @click=${entry.open}>${icon(entry.icon)}</button>`,
   )}`;
 }

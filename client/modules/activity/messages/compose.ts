@@ -31,13 +31,13 @@ const form = createForm([
     },
     changed(audience) {
       state.place = undefined;
-      if (placeNames[audience]) void choose(audience);
+      if (placeNames[audience]) void choosePlaceFor(audience);
     },
   },
   { name: 'text', label: 'Message', kind: 'area', rule: text(1, 1000), placeholder: 'Type your message here ...' },
 ]);
 form.begin('sms');
-const choose = (audience: string) =>
+const choosePlaceFor = (audience: string) =>
   choosePlace(
     place => {
       if (place.students === 0) return say(`No students in the ${placeNames[audience]!.toLowerCase()}`);
@@ -56,7 +56,7 @@ const composer = formScreen({
     <p role="status">${form.values.text.length} Character(s)</p>
     ${
       placeNames[form.values.audience]
-        ? html`<button type="button" class="main soft" @click=${() => choose(form.values.audience)}>${
+        ? html`<button type="button" class="main soft" @click=${() => choosePlaceFor(form.values.audience)}>${
             state.place ? placeName(state.place) : `Select ${placeNames[form.values.audience]}`
           }</button>`
         : ''

@@ -74,23 +74,23 @@ async function send() {
   if (next !== text) composer.text = next;
 }
 
-const writing: Screen = {
+const writingScreen: Screen = {
   title: 'Notice',
   full: true,
   actions: () => [{ label: 'Send', run: send }],
   view: () => html`<div class="form">${form.fields()}${composer.view()}</div>`,
 };
-export const writeNotice = () => go(writing);
+export const writeNotice = () => go(writingScreen);
 
-const sent = createPages({ count: () => server.count(), page: args => server.notices(args) });
-type Notice = Parameters<Parameters<typeof sent.view>[0]>[0];
+const sentNotices = createPages({ count: () => server.count(), page: args => server.notices(args) });
+type Notice = Parameters<Parameters<typeof sentNotices.view>[0]>[0];
 /** Notices whose whole text is on view. */
 const unfolded = store({} as Record<string, boolean>);
 
 async function switchWebsite(notice: Notice) {
   const website = !notice.website;
   const saved = await ask(server.showOnWebsite({ website, notice: notice.id }), { done: texts.updated });
-  if (saved) sent.change(notice, { website });
+  if (saved) sentNotices.change(notice, { website });
 }
 
 const websiteSwitch = (notice: Notice) =>
@@ -120,12 +120,12 @@ const noticeRow = (notice: Notice) => {
     <button class="tool" aria-label="Whole text" aria-expanded=${!!unfolded[id]} @click=${unfold}>${icon('down')}</button>
   </li>`;
 };
-const list: Screen = {
+const listScreen: Screen = {
   title: 'Notice',
   look: 'notices',
   actions: () => (WEB && may('addNotice') ? [{ label: '+ Notice', run: writeNotice }] : []),
-  view: () => sent.view(noticeRow, { label: 'Notices', table: WEB && { columns } }),
+  view: () => sentNotices.view(noticeRow, { label: 'Notices', table: WEB && { columns } }),
 };
 export async function showNotices() {
-  if (await sent.open()) go(list);
+  if (await sentNotices.open()) go(listScreen);
 }

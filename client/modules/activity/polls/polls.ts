@@ -1,7 +1,7 @@
 /** A few questions that the institute asks. They cover this page until they are answered; other modules can be used. */
 import './polls.css';
 import { html } from 'lit-html';
-import { answerOf, optionLetters, type PollQuestion, pollService } from '../../../../contract/services/polls.ts';
+import { answerText, optionLetters, type PollQuestion, pollService } from '../../../../contract/services/polls.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store, wait } from '../../../kit/draw.ts';
@@ -47,7 +47,7 @@ function screenOf({ id: poll, text }: Poll): Screen {
   }
   async function submit() {
     const { questions, chosen } = state;
-    const answers = questions.map(({ id }) => answerOf(chosen[id]!));
+    const answers = questions.map(({ id }) => answerText(chosen[id]!));
     const saved = await ask(server.answer({ poll, questions: questions.map(({ id }) => id), answers }));
     if (saved) Object.assign(state, { done: true, questions: [] });
   }

@@ -19,7 +19,7 @@ export type { Route };
 const routes = createRecords<Route>();
 const read = async () => (await ask(server.routes(), { cover: true }))?.routes;
 
-const fields = () =>
+const createRouteForm = () =>
   createForm([
     { name: 'name', label: 'Route Name', rule: text(1, 200) },
     { name: 'bus', label: 'Bus no.', kind: 'number', rule: text(1, 50) },
@@ -29,7 +29,7 @@ const fields = () =>
     { name: 'driverPhone', label: 'Driver Number', kind: 'phone', rule: mobile(10, 10) },
   ]);
 const title = 'Add / Edit Route';
-const newRoute = fields();
+const newRoute = createRouteForm();
 newRoute.begin('route new');
 const adding = formScreen({
   title,
@@ -40,9 +40,9 @@ const adding = formScreen({
     return added;
   },
 });
-function edit(route: Route) {
+function editRoute(route: Route) {
   const { id, travellers: _, ...before } = route;
-  const form = fields();
+  const form = createRouteForm();
   form.begin(`route ${id} details`, before);
   go(
     formScreen({
@@ -53,7 +53,7 @@ function edit(route: Route) {
     }),
   );
 }
-async function erase({ id }: Route) {
+async function deleteRoute({ id }: Route) {
   if (await ask(server.deleteRoute({ route: id }), { done: texts.deleted })) routes.remove({ id });
 }
 const showDriver = ({ name, driver, registration, driverPhone }: Route) =>
@@ -69,9 +69,9 @@ const tools = (route: Route) =>
     ${optionsButton(route.name, () =>
       showMenu(
         [
-          { label: 'Edit', run: () => edit(route) },
+          { label: 'Edit', run: () => editRoute(route) },
           { label: 'Add Student', run: () => chooseTravellers(route) },
-          { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => erase(route) },
+          { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => deleteRoute(route) },
         ],
         route.name,
       ),
