@@ -5,7 +5,7 @@ import { callsOf, expect, type Person, people, test } from './fixture.ts';
 const schoolFigures = ['Student', 'Staff', 'Dues', 'Enquiry', 'Earning', 'Expense', 'SMS', 'Logins'];
 const coachingFigures = ['Batch', 'Student', 'Staff', 'Dues', 'Enquiry', 'Earning', 'Expense', 'SMS'];
 
-/** Opens the home and sees exactly these figures, quick-add buttons and tabs. */
+/** Opens the home and checks that it has exactly these figures, quick-add buttons and tabs. */
 async function enter(
   somebody: Person,
   { figures = [], adds = [], tabs }: { figures?: string[]; adds?: string[]; tabs: string[] },
@@ -46,7 +46,7 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
   ]);
   await chooser.setFiles({ name: 'a,b@c.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') });
   await expect(home.getByRole('button', { name: 'Remove a,b@c.pdf' })).toBeVisible();
-  // What was begun outlives the page: its text, its file and for whom it is.
+  // The draft is still there after a reload, with its text, its file and its audience.
   await asha.page.reload();
   await asha.open('Asha Rao');
   await asha.go('Erp');
@@ -54,7 +54,7 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
   await expect(home.getByRole('radio', { name: 'Staff' })).toBeChecked();
   await expect(home.getByPlaceholder('Type a message')).toHaveValue('Marks < 40 are discussed today');
   await expect(home.getByRole('button', { name: 'Remove a,b@c.pdf' })).toBeVisible();
-  // The server stores it, but its reply is lost, and the person sends it again: it stays one notice.
+  // The server stores the notice, but its reply is lost. Asha sends the notice again, and still there is only one.
   const lost = new Promise<void>(done =>
     asha.page.route(
       callsOf(noticeService, 'addNotice'),
@@ -73,14 +73,14 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
 
   const card = teacher.getByRole('listitem').filter({ hasText: 'Marks < 40 are discussed today' });
   await expect(card).toContainText('a,b@c.pdf');
-  // A student's device asks anew as well, and finds nothing.
+  // A student doesn't get the notice, even after a reload.
   await nina.page.reload();
   await nina.open('Nina Paul');
   await nina.go('Erp');
   await expect(student.getByText(/Showing 1-/)).toBeVisible();
   await expect(student.getByText('Marks < 40')).toBeHidden();
 
-  // The sender's list has it on top of the older ones, ten at a time, and publishes it.
+  // The office finds the notice at the top of its list, and can publish it on the website.
   await home.getByRole('button', { name: 'Back' }).click();
   await home.getByRole('tab', { name: 'More' }).click();
   await home.getByRole('tabpanel').getByRole('button', { name: 'Notice' }).click();
@@ -89,7 +89,7 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
   const isOn = (on: boolean) => expect(website).toHaveAttribute('aria-pressed', String(on));
   await website.click();
   await isOn(true);
-  // What was switched since is switched anew, not answered with a reply that was lost before.
+  // The switch is turned off, but the reply is lost.
   await asha.loseReply(callsOf(noticeService, 'showOnWebsite'));
   await website.click();
   await expect(asha.page.getByText('The answer did not arrive. Please try again.')).toBeVisible();
@@ -99,7 +99,8 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
   };
   await openList();
   await isOn(false);
-  // Equal taps within two seconds would count as one.
+  // Turning the switch off once more is a new call, which must not get the lost reply. Equal calls within two seconds
+  // would count as one.
   await asha.page.waitForTimeout(2000);
   for (const on of [true, false]) {
     await website.click();
@@ -118,7 +119,7 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
   await expect(newest).toBeVisible();
 });
 
-test('a press on back gives up what is being opened, and stays', async ({ phone }) => {
+test('Back cancels a screen that is still loading, and the home stays open', async ({ phone }) => {
   const asha = await phone(people.asha);
   const home = await asha.go('Erp');
   let answer = () => {};
@@ -169,7 +170,7 @@ test('the figures are those of the picked academic session, until the next start
 test('a student who is held back for dues sees the Activity page alone', async ({ phone }) => {
   const dev = await phone(people.dev);
   const home = dev.module('Erp');
-  // He is there without a tap.
+  // The Activity page opens by itself.
   await expect(home.getByText(/Showing 1-/)).toBeVisible();
   await dev.go('Chat');
   await expect(dev.page.getByText('Kindly pay your dues.')).toBeVisible();
@@ -195,7 +196,7 @@ test('a coaching institute has its timetable and its branches', async ({ phone }
   await home.getByRole('button', { name: 'Sun' }).click();
   await expect(home.getByText('No lessons on this day')).toBeVisible();
   await home.getByRole('button', { name: 'Back' }).click();
-  // Figures are today's, whatever day was looked at.
+  // The figures are still those of today, though the timetable showed another day.
   await expect(home.getByRole('list', { name: 'Figures' })).toContainText(/7,200\s*Earning/);
 
   await home.getByRole('tab', { name: 'More' }).click();
@@ -219,7 +220,7 @@ test('a coaching institute has its timetable and its branches', async ({ phone }
   await home.getByRole('button', { name: 'Branch' }).click();
   await expect(home.getByRole('listitem').filter({ hasText: 'Hillside' })).toContainText('Inactive');
 
-  // A notice that was published is taken from the website again.
+  // A notice that was published can be taken off the website again.
   await home.getByRole('button', { name: 'Back' }).click();
   await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Notice' }).click();
   await home.getByPlaceholder('Type a message').fill('The hall is painted');
@@ -232,15 +233,15 @@ test('a coaching institute has its timetable and its branches', async ({ phone }
   await notice.getByRole('button', { name: /^On website/, pressed: true }).click();
   await expect(notice.getByRole('button', { name: /^On website/, pressed: false })).toBeVisible();
 
-  // A student sees the lessons of the own batch alone.
+  // A student sees only the lessons of her own batch.
   await hers.getByRole('tab', { name: 'Slots' }).click();
   await hers.getByRole('button', { name: 'Mon' }).click();
-  // Its answer begins with the first teacher again.
+  // The reply for Monday selects the first teacher again, so another one can be selected only after it.
   await expect(hers.getByRole('button', { name: 'Mon' })).toHaveAttribute('aria-pressed', 'true');
   await hers.getByLabel('Teacher').selectOption('Tess Lowe');
   await expect(hers.getByRole('list', { name: 'Lessons' }).getByRole('listitem')).toHaveText([/Chemistry/]);
 
-  // Whoever left the home open in the evening finds the figures of the new day.
+  // The home stays open overnight, and shows the figures of the new day.
   await home.getByRole('button', { name: 'Back' }).click();
   await expect(home.getByRole('list', { name: 'Figures' })).toContainText(/7,200\s*Earning/);
   await omar.page.clock.install();
@@ -254,11 +255,11 @@ test('a poll can be sent once each question has its answer', async ({ phone }) =
   const home = await tara.go('Erp');
   await home.getByRole('button', { name: 'Start' }).click();
   const count = Number(/\d+$/.exec(await home.getByText(/^1 of \d+$/).innerText())![0]);
-  for (let at = 1; at <= count; at++) {
-    await expect(home.getByText(`${at} of ${count}`, { exact: true })).toBeVisible();
+  for (let question = 1; question <= count; question++) {
+    await expect(home.getByText(`${question} of ${count}`, { exact: true })).toBeVisible();
     await home.getByRole('radio').first().click();
   }
-  // The shell's own button would lie on it.
+  // The shell's Menu button is hidden here, because it would cover Submit.
   const submit = home.getByRole('button', { name: 'Submit' });
   await expect(submit).toBeVisible();
   await expect(tara.page.getByRole('button', { name: 'Menu', exact: true })).toBeHidden();

@@ -14,7 +14,7 @@ test('the feed comes in pages, each item once, and shows only what concerns the 
   const cards = home.getByRole('list', { name: 'Activity' }).locator('> li');
   const older = home.getByRole('button', { name: 'Older' });
 
-  // A session that has just begun has told less.
+  // The number of items depends on the day: a session that has just begun has fewer.
   const total = Number((await home.getByText(/^Showing 1-10 of/).innerText()).split(' ').at(-1));
   expect(total).toBeGreaterThan(20);
   const texts: string[] = [];
@@ -85,13 +85,13 @@ test('notices arrive on top by themselves, newest first, for those to whom they 
   await expect(home.getByText('Cake in the staff room')).toBeHidden();
 });
 
-test('who was away for long misses nothing', async ({ phone }) => {
+test('somebody who was away for long gets all missed notices', async ({ phone }) => {
   const [asha, nina] = await Promise.all([phone(people.asha), phone(people.nina)]);
   const home = await nina.go('Erp');
   const notices = asha.service(noticeService);
   const tell = (text: string) =>
     notices.addNotice({ text, audience: 'students', title: '', ids: [], names: [], files: '', website: false });
-  // Once this is there, so is everything before it: a phone that was used before first shows what it has.
+  // When this notice is shown, all earlier items have arrived too, and can be counted.
   await tell('Enjoy your holidays');
   await expect(home.getByText('Enjoy your holidays')).toBeVisible();
   const before = Number((await home.getByText(/^Showing 1-10 of/).innerText()).split(' ').at(-1));
@@ -105,7 +105,7 @@ test('who was away for long misses nothing', async ({ phone }) => {
   await expect(home.getByText('Day 120')).toBeVisible();
 });
 
-test('news that was announced comes although a request fails, and a folder says that it did not', async ({
+test('news arrive although a first request fails, and a folder says that it could not be loaded', async ({
   person,
 }) => {
   const asha = await person();
@@ -117,7 +117,7 @@ test('news that was announced comes although a request fails, and a folder says 
   await broken(callsOf(courseService, 'figures'));
   await broken(callsOf(courseService, 'studiedSubjects'));
   await broken(callsOf(chatService, 'groups'));
-  // The proxy of a server that restarts.
+  // A proxy answers with this status while the server behind it restarts.
   await nina.page.route('**/push?*', route => route.fulfill({ status: 502 }), { times: 1 });
   await nina.page.reload();
   await nina.open('Nina Paul');
@@ -152,7 +152,7 @@ test('news that was announced comes although a request fails, and a folder says 
   await expect(home.getByText('This list could not be loaded.')).toBeVisible();
   await home.getByRole('button', { name: 'Try again' }).click();
   await expect(home.getByRole('button', { name: 'Mathematics' })).toBeVisible();
-  // Refresh asks for what is on view: also for an open folder.
+  // The Refresh button loads the open folder too.
   const asked = nina.page.waitForRequest(callsOf(feedService, 'folder'));
   await home.getByRole('button', { name: 'Refresh' }).click();
   await asked;
@@ -161,7 +161,7 @@ test('news that was announced comes although a request fails, and a folder says 
 
 test('the office keeps the drive in order, and pupils find what is put there for them', async ({ phone }) => {
   const [asha, nina] = await Promise.all([phone(people.asha), phone(people.nina)]);
-  // A folder for a class that this year does not have.
+  // The folder "Openings" is for a class of next year that this year doesn't have.
   const [next] = (await asha.service(sessionService).sessions()).sessions;
   const chess = await asha.service(classService, { session: next!.id }).addClass({ name: 'Chess', level: 8 });
   await asha.service(driveService).addFolder({ name: 'Openings', access: 'classes', classes: [String(chess.id)] });
@@ -202,7 +202,7 @@ test('feed, dashboard and drive can be read while the server is away', async ({ 
   const meera = await person();
   const { page } = meera;
   await meera.signIn(people.meera.number);
-  // The feed comes though nobody looks at it yet.
+  // The feed is fetched before anybody opens its page.
   const fetched = page.waitForResponse(callsOf(feedService, 'studentFeed'));
   await meera.open('Meera Das');
   await fetched;
@@ -221,12 +221,12 @@ test('feed, dashboard and drive can be read while the server is away', async ({ 
   await expect(home.getByText('Sports day photos')).toBeVisible();
   await expect(attendance).toHaveText(told, { useInnerText: true });
   await attendance.click();
-  // Nobody may have been absent yet this month.
+  // Early in a month there may be no absence yet.
   const absences = home.getByRole('list', { name: 'Absent on' }).or(home.getByText('No Absent', { exact: true }));
   await expect(absences).toBeVisible();
   const meeting = home.getByRole('button', { name: /^Calendar: Parents' meeting on/ });
   await meeting.click();
-  // The meeting is in two school days.
+  // The meeting is two school days ahead, which can be in the next month.
   const [, month] = / on \d\d (\w+)/.exec((await meeting.getAttribute('aria-label'))!)!;
   const shown = home.getByRole('status').filter({ hasText: / - \d{4}$/ });
   if (!(await shown.innerText()).startsWith(month!)) await home.getByRole('button', { name: 'Next month' }).click();
@@ -248,7 +248,7 @@ test('in a month without entries the calendar shows the next one that has any', 
   await expect(home.getByRole('row', { name: /Fair .* Event/ })).toBeVisible();
 });
 
-test('who put a file into the drive takes it out again', async ({ phone }) => {
+test('people can delete the files that they added to the drive, and no others', async ({ phone }) => {
   const asha = await phone(people.asha);
   const home = await asha.go('Erp');
   await home.getByRole('tab', { name: 'Drive' }).click();
@@ -263,7 +263,7 @@ test('who put a file into the drive takes it out again', async ({ phone }) => {
   const remove = home.getByRole('button', { name: 'Delete wrong.pdf' });
   await remove.waitFor();
   if (process.env.SHOTS) await asha.page.screenshot({ path: `${process.env.SHOTS}/drive.png` });
-  // What others have put there stays theirs.
+  // The files of other people have no Delete button.
   await expect(home.getByRole('button', { name: /^Delete/ })).toHaveCount(1);
   await remove.click();
   await home.getByRole('dialog').getByRole('button', { name: 'Yes' }).click();

@@ -24,7 +24,7 @@ test('the office chooses the areas by which pupils are rated', async ({ phone })
   await expect(area('Homework')).not.toBeChecked();
 });
 
-test('ratings and cycles are as they were wished last, also when answers to the wishes before got lost', async ({
+test('the last choice counts for ratings and cycles, also when the reply to an earlier one was lost', async ({
   phone,
 }) => {
   const ravi = await phone(people.ravi);
@@ -36,7 +36,7 @@ test('ratings and cycles are as they were wished last, also when answers to the 
     await chat.getByLabel('Subject').selectOption('English');
   };
   const nina = chat.getByRole('row', { name: /Nina Paul/ });
-  /** Under the first head. */
+  /** Rates Nina in the first area. */
   async function rate(value: string) {
     await nina.getByRole('button').first().click();
     const pad = chat.getByRole('group', { name: 'Keypad for Nina Paul' });
@@ -48,7 +48,7 @@ test('ratings and cycles are as they were wished last, also when answers to the 
   await open();
   await rate('3');
   await ravi.saveAndLoseReply(callsOf(ratingService, 'addRatings'), save);
-  // The first try is nobody else's.
+  // The server has the lost rating, which must not look like one that a colleague has given meanwhile.
   await rate('4');
   await save();
   await said('Updated Successfully');
@@ -60,7 +60,7 @@ test('ratings and cycles are as they were wished last, also when answers to the 
     await expect(nina).not.toContainText(/[34]/);
   };
   await clear();
-  // What was rated, cleared and rated again is rated.
+  // After the rating was cleared, the same rating is a new one, and not the lost call sent again.
   await rate('3');
   await ravi.saveAndLoseReply(callsOf(ratingService, 'addRatings'), save);
   await press('Back');

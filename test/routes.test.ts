@@ -1,6 +1,8 @@
 import { expect, people, test } from './fixture.ts';
 
-test('a message begun for one bus is not offered to another, and goes to whom it names', async ({ phone }) => {
+test('an unsent message for one bus does not appear at another, and is sent to the travellers it names', async ({
+  phone,
+}) => {
   const mohan = await phone(people.mohan);
   async function openRoutes() {
     const home = await mohan.go('Erp');

@@ -1,4 +1,6 @@
-/** How soon the home stands, drawn from the device alone, and what its figures cost in a large branch. */
+/**
+ * Measures how soon the home is drawn without a server, and how long the server counts the figures of a large branch.
+ */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -9,15 +11,18 @@ import config from '../../playwright.config.ts';
 import { Person, people, startServer } from '../fixture.ts';
 
 const students = 2000;
+/** The students of the demo's first branch, before the bench adds its own. */
+const demoStudents = 31;
 const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!;
 
-/** Students in the first branch, each with a year of fees, receipts and ledger rows. */
+/** Adds students to the first branch, each with a year of fees, receipts and bookings. */
 function fillBranch(data: string) {
   const database = new Database(join(data, 'orvellium.sqlite'));
+  /** Begins a statement with a table `n` whose column `i` has the numbers from 1 to `count`. */
   const numbers = (count: number) =>
     `with recursive n(i) as (select 1 union all select i + 1 from n where i < ${count})`;
   const first = database.prepare('select max(id) + 1 id from account').get() as { id: number };
-  const own = database
+  const filled = database
     .prepare(
       'select section from enrolment e join academic_session y on y.id = e.academic_session where section > 0 and ? between starts and ends',
     )
@@ -30,7 +35,7 @@ function fillBranch(data: string) {
       insert into account(id, person, branch, role) ${numbers(students)}
         select ${first.id} + i, 100000 + i, 1, 'S' from n;
       insert into enrolment(account, academic_session, class, section)
-        select a.id, c.academic_session, c.id, s.id from account a join section s on s.id = ${own.section}
+        select a.id, c.academic_session, c.id, s.id from account a join section s on s.id = ${filled.section}
         join class c on c.id = s.class where a.id > ${first.id};
       insert into visit(account, day) select id, date('now') from account where id > ${first.id};
       insert into charge(account, name, day, amount) ${numbers(12)}
@@ -62,7 +67,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     [{ service: 'dwrCoachingOVService', method: 'getSlots', args: ['1', '1', '', 'S', '', 'A', 'null@@'] }],
     { batchId: 1 },
   );
-  const calls: number[] = [];
+  const replyTimes: number[] = [];
   for (let n = 0; n < 50; n++) {
     const start = performance.now();
     const reply = await fetch(`${server.url}/Orvell/dwr/call/plaincall/dwrCoachingOVService.getSlots.dwr`, {
@@ -71,12 +76,12 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
       body,
     });
     const text = await reply.text();
-    calls.push(performance.now() - start);
-    if (!text.includes(`"${students + 31}"`) && n === 0)
+    replyTimes.push(performance.now() - start);
+    if (!text.includes(`"${students + demoStudents}"`) && n === 0)
       throw new Error(`The home of the large branch is wrong: ${text}`);
   }
 
-  // Without a server: from the page's first byte to figures, tiles and feed.
+  // The time from the start of the page until its figures and its feed are drawn, without a server.
   await server.stop();
   await context.addInitScript(() => {
     const page = window as unknown as { drawn: number };
@@ -88,18 +93,18 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     });
     if (location.pathname.includes('/notification/')) watch.observe(document, { childList: true, subtree: true });
   });
-  const starts: number[] = [];
+  const drawTimes: number[] = [];
   for (let n = 0; n < 5; n++) {
     await asha.page.reload();
     await asha.open('Asha Rao');
     await (await asha.go('Erp')).getByText(/Showing 1-/).waitFor();
-    starts.push(await asha.frame('/notification/').evaluate(() => (window as unknown as { drawn: number }).drawn));
+    drawTimes.push(await asha.frame('/notification/').evaluate(() => (window as unknown as { drawn: number }).drawn));
   }
   await browser.close();
   await server.end();
   rmSync(data, { recursive: true, force: true });
   return [
-    ['home drawn from the cache', median(starts), 'ms'],
-    [`home figures of a branch of ${students} students`, median(calls), 'ms'],
+    ['home drawn from the cache', median(drawTimes), 'ms'],
+    [`home figures of a branch of ${students} students`, median(replyTimes), 'ms'],
   ];
 }

@@ -1,6 +1,6 @@
 /**
- * What the Activity page keeps on the device, so that it can be read at once and without a connection: `contract/tables.ts`
- * has the tables.
+ * Reads and writes what the Activity page stores on the device, so that it can be read at once and without a
+ * connection. The tables are described in `contract/tables.ts`.
  */
 import { attendance, calendar, driveEntries, feedItems, fees, type Table } from '../../../contract/tables.ts';
 import type { Statement, Value } from '../../device/database.ts';
@@ -9,11 +9,13 @@ import { ownRowsOf, prepareTables, rows, section } from '../../kit/cache.ts';
 
 void prepareTables([feedItems, calendar, driveEntries, attendance, fees]).catch(() => {});
 
+/** The columns that name the account to which a row belongs. */
 type OwnColumn = 'member' | 'branch' | 'section' | 'role';
 type OwnTable<C extends string = never> = Table<C | OwnColumn>;
+/** More SQL for the end of a statement, as "AND id=?" or "ORDER BY id", with its values. */
 type MoreSql = { sql?: string; values?: readonly Value[] };
 
-/** The rows of the open account, with the names that we have for their columns. */
+/** Reads the rows of the open account. Their fields have the names of `contract/tables.ts`, not of the columns. */
 export function ownRows<Row>(table: OwnTable, { sql = '', values = [] }: MoreSql = {}, columnsSql = table.all) {
   const ownerSql = ownRowsOf(table);
   return rows<Row>(
@@ -27,6 +29,7 @@ export const deleteOwn = (table: OwnTable, { sql = '', values = [] }: MoreSql = 
   const ownerSql = ownRowsOf(table);
   return { sql: `DELETE FROM ${table.name} WHERE ${ownerSql.sql} ${sql}`, values: [...ownerSql.values, ...values] };
 };
+/** A new row without the columns that name its account: `insertOwn` adds them. */
 type NewRow<C extends string> = { readonly [K in Exclude<C, OwnColumn>]?: Value };
 export function insertOwn<C extends string>(
   { name, columns }: OwnTable<C>,
@@ -44,7 +47,7 @@ export function insertOwn<C extends string>(
     },
   ];
 }
-/** Puts records in the place of those that the account had, in one transaction with whatever else is saved. */
+/** Statements that replace the account's rows with new ones. `which` can limit the rows that are deleted. */
 export const replaceOwn = <C extends string>(table: OwnTable<C>, records: readonly NewRow<C>[], which?: MoreSql) => [
   deleteOwn(table, which),
   ...insertOwn(table, records),

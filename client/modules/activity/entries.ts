@@ -1,7 +1,7 @@
 /**
- * Everything that the home leads to, and the right that shows it: one table for students, staff and administrators of
- * schools and coaching institutes. A new screen is a new row. Labels are for people: menu, guide and tiles know a row by
- * its name here.
+ * The entries of the home: every screen that can be opened from it, with the right that an account needs. The one table
+ * serves students, staff and administrators of schools and coaching institutes. The code refers to an entry by its key,
+ * as `addNotice`; people see its label.
  */
 import type { TemplateResult } from 'lit-html';
 import { type OrgType, orgTypes } from '../../../contract/records.ts';
@@ -21,14 +21,14 @@ const { school, coaching } = orgTypes;
 interface EntryBase {
   label: string;
   right: Right | readonly Right[];
-  /** Shown in this kind of institute alone. */
+  /** The kind of institute that has the entry. Without it both kinds do. */
   only?: OrgType;
 }
-/** A number over its label; it can lead to what it counts. */
+/** A number at the top of the home, with its label below it. With `open` a tap leads to what the number counts. */
 export interface CounterEntry extends EntryBase {
   place: 'counter';
   figure: Figure;
-  /** An amount, which schools see shortened. */
+  /** The number is an amount of money. Schools see it shortened, as "1.2 L". */
   money?: boolean;
   open?(): unknown;
 }
@@ -36,20 +36,20 @@ export interface CounterEntry extends EntryBase {
 export interface ActionEntry extends EntryBase {
   place: 'add' | 'more';
   open(): unknown;
-  /** What it is for, where the label alone would mislead. */
+  /** A line below the label, for an entry whose label alone would mislead. */
   note?: string;
-  /** Another label for it in the menu of a wide window. */
+  /** The label in the side menu of a wide window, if it differs there. */
   menu?: string;
-  /** What `open` lets choose from, for that menu. */
+  /** The screens of an entry that has several. The side menu lists them, while `open` asks which one to open. */
   entries?: readonly MenuEntry[];
 }
-/** A drawing beside the title. */
+/** An icon button beside the title of the home. */
 export interface HeadingEntry extends EntryBase {
   place: 'heading';
   icon: IconName;
   open(): unknown;
 }
-/** A tab shows its view, or opens a screen. */
+/** A tab of the home. It shows its `view`, or opens a screen. */
 export interface TabEntry extends EntryBase {
   place: 'tab';
   view?(): TemplateResult;
@@ -59,7 +59,7 @@ type Entry = HeadingEntry | CounterEntry | ActionEntry | TabEntry;
 
 const openLedger = (type: 'earning' | 'expense') => async () => (await import('./ledger/ledger.ts')).showToday(type);
 
-/** Several screens behind one name: a phone asks which, a menu with more room shows them. */
+/** One entry for several screens: a phone asks which one to open, and the side menu of a wide window lists them. */
 const screenGroup = (label: string, items: Record<string, MenuItem>, inMenu = items) => ({
   label,
   open: () => showMenu(Object.values(items), label),
@@ -359,10 +359,10 @@ const entries = {
 
 export type EntryName = keyof typeof entries;
 const allEntries = Object.entries<Entry>(entries) as [EntryName, Entry][];
-/** Whether this account may open an entry, and its institute has one. */
+/** Whether this kind of institute has an entry, and the account has the right to it. */
 const isShown = ({ only = account.type, right }: Entry) => only === account.type && may(right);
 
-/** What this account finds in one place of its home. */
+/** The entries that this account sees in one place of its home, as "more". */
 export const shownEntries = <Place extends Entry['place']>(place: Place) =>
   allEntries
     .filter((row): row is [EntryName, Extract<Entry, { place: Place }>] => row[1].place === place && isShown(row[1]))

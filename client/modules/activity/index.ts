@@ -14,12 +14,15 @@ const refresh = () => {
   void refreshDashboard();
   void refreshFeed();
 };
-/** News can be that a fee was paid, which also ends a hold. */
+/** A student's news can be about a paid fee, which can open the other pages again. So the institute is loaded too. */
 const refreshAll = () => {
   refresh();
   if (isStudent) void refreshInstitute();
 };
-/** A notification was tapped: what it tells of stands on top, unless somebody stays with what is being written. */
+/**
+ * Called when somebody taps a notification. Closes all screens over the home and shows the feed, unless the person
+ * wants to stay with a form that isn't saved.
+ */
 async function showNews() {
   refreshAll();
   for (let open = screenOnTop(); open !== home; open = screenOnTop()) {

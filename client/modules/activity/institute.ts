@@ -1,6 +1,6 @@
 /**
- * What the server knows of this account's institute: rights, figures, academic sessions, dues and timetable. The last
- * answer is kept on the device, so that the home is complete at once and without a connection.
+ * What the server says about this account's institute: rights, figures, academic sessions, dues and timetable. The last
+ * reply is stored on the device, so the home is complete at once, also without a connection.
  */
 
 import { replyFromBefore } from '../../../contract/replies.ts';
@@ -34,35 +34,36 @@ export const institute = store({
   access: account.access,
   figures: undefined as SchoolHome['figures'][number] | undefined,
   sessions: [] as SchoolHome['sessions'],
-  /** The academic session that the administration works in, and whose figures these are. */
+  /** The academic session that the office has chosen to work in. The figures are those of this session. */
   session: undefined as SchoolHome['sessions'][number] | undefined,
-  /** The classes of the session that runs, or the courses with the number of their batches. */
+  /** The classes of a school's current session, or the courses of a coaching institute with their number of batches. */
   classes: [] as (Pick<SchoolHome['classes'][number], 'id' | 'name'> & {
     subjects?: string;
     untaught?: string;
     batches?: string;
   })[],
-  /** A head branch whose students are all in others. */
+  /** Whether this is a head branch whose students are all in other branches. */
   isOffice: false,
-  /** Students who should be in this year's classes by now, for who promotes them. */
+  /** How many students still have to be promoted to this year's classes. 0 for people who can't promote students. */
   waiting: 0,
-  /** What a student can pay for beside the fee. */
+  /** What a student can pay for online beside the fee, such as a trip. */
   payable: [] as SchoolHome['payables'],
-  /** The day of the timetable on view and its lessons; the week of its day buttons begins on `from`. */
+  /** The day of the timetable that is shown, and its lessons. */
   day: '',
   slots: [] as CoachingHome['lessons'],
+  /** The buttons of the timetable are for the seven days from the date `from` on, whose weekday is 0 for Sunday. */
   week: { from: '', weekday: 0 },
 });
 
 /** Whether this account has a right, or one of several. */
 export const may = (right: Right | readonly Right[]) => holds(institute, right);
-// Before the first answer the server takes the session that runs.
+// Until a session is known, calls send a text with which the server takes the current one.
 addToContext({ session: () => institute.session?.id ?? (isSchool ? 'null' : 'X') });
 
 const school = serviceOf(schoolHome);
 const coaching = serviceOf(coachingHome);
 
-/** Between two academic sessions none runs: then the first one is shown. */
+/** The current session, or the first of the list if there is none, as between two academic sessions. */
 const runningSession = ({ sessions }: SchoolHome) => sessions.find(({ current }) => current) ?? sessions[0];
 function applySchoolReply(reply: SchoolHome, session?: string) {
   const { role, access, figures, sessions, classes, payables } = reply;
@@ -94,28 +95,28 @@ function applyReply(reply: HomeReply, day: string, session?: string) {
   else applyCoachingReply(reply, day);
 }
 
-/** The shell keeps a student who is held back for dues on this page. */
+/** Tells the shell whether a student has to stay on this page because of unpaid dues. */
 function applyHold({ mayEnter }: HomeReply) {
   storage.set(keys.isLetIn, mayEnter === false ? 'N' : 'Y');
   tell('followDues');
 }
 
-/** Once the server has answered, the reply that the device keeps is out of date, even if it is read later. */
+/** Whether the server has answered since the page started. Then the stored reply is out of date and isn't shown. */
 let hasAnswered = false;
-/** Shows the last answer, which the device keeps as it came, with its day. */
+/** Shows the server's last reply, which is stored on the device together with its day. */
 async function showStoredReply() {
   const [, home] = await sql([
     { sql: 'CREATE TABLE IF NOT EXISTS Home(account char(30) primary key, day char(10), reply text)' },
     { sql: 'SELECT day, reply FROM Home WHERE account = ?', values: [account.id] },
   ]);
-  const found = home?.rows[0];
-  const before = found && JSON.parse(String(found.reply));
-  // An earlier version of the app kept the answer under other names: then only the server's own is shown.
-  if (!before?.figures || hasAnswered) return;
+  const row = home?.rows[0];
+  const storedReply = row && JSON.parse(String(row.reply));
+  // Earlier versions of the app stored the reply with other field names. Such a reply can't be shown.
+  if (!storedReply?.figures || hasAnswered) return;
   const { home: service } = (isSchool ? schoolHome : coachingHome).methods;
-  const reply: HomeReply = replyFromBefore(service.reply, before);
-  applyReply(reply, String(found!.day));
-  // Since then a login may have said whether the student is let in.
+  const reply: HomeReply = replyFromBefore(service.reply, storedReply);
+  applyReply(reply, String(row!.day));
+  // A login since then may already have said whether the student has to stay on this page.
   if (!storage.get(keys.isLetIn)) applyHold(reply);
 }
 const storeReply = (reply: HomeReply, day: string) =>
@@ -126,9 +127,9 @@ const storeReply = (reply: HomeReply, day: string) =>
     },
   ]);
 
-/** Whoever has picked another session than the one that runs stays in it; everybody else goes on to the next year. */
+/** The session that somebody has picked in place of the current one. Everybody else follows the current session. */
 const pickedSession = () => (hasAnswered && !institute.session?.current ? institute.session?.id : undefined);
-/** Asks the server anew, for today. */
+/** Loads the home of today. Returns undefined if the server didn't answer, as `createRefresher` expects it. */
 export async function loadInstitute(session = pickedSession()) {
   institute.loading = true;
   const day = schoolDay();
@@ -142,20 +143,20 @@ export async function loadInstitute(session = pickedSession()) {
   hasAnswered = true;
   applyReply(reply, day, session);
   applyHold(reply);
-  // The next start shows the running session again.
+  // Only a reply for the current session is stored, because the next start shows that session again.
   if (!('sessions' in reply) || institute.session?.id === runningSession(reply)?.id) await storeReply(reply, day);
   return false;
 }
-/** Another day of the timetable. Its week stays, and so do the figures, which are today's. */
+/** Loads the lessons of another day of the timetable. The day buttons stay, and so do the figures of today. */
 export async function loadDay(day: string) {
   const reply = await askNewest('day', options => coaching.home({ day, session: noneChosen }, options));
   if (reply) applyLessons(reply, day);
 }
 
 export const refreshInstitute = createRefresher(() => loadInstitute(), { always: true });
-/** The timetable from today on. */
+/** Shows today's lessons, under buttons for the seven days from today on. */
 export const loadWeek = () => (institute.week.from === schoolDay() ? loadDay(schoolDay()) : refreshInstitute());
 export const startInstitute = () => Promise.all([refreshInstitute(), showStoredReply()]);
 
-// Whoever comes to an office where the home stayed open overnight finds the figures of that day.
+// The home can stay open overnight in an office: the next morning it shows the figures of the new day.
 onNewDay(refreshInstitute);

@@ -21,5 +21,5 @@ const table = textTable(activityCodes, {
   detailedOnly: 'Please use "ERP Detailed" for more details',
   duplicate: 'Duplicate Record Error',
 });
-/** What the page itself says, and what the server's codes mean on it. */
+/** `moduleTexts` has the texts by their names, and `messages` by the codes with which the server refuses a call. */
 export const { texts: moduleTexts, codes: messages } = table;

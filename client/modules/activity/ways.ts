@@ -1,9 +1,10 @@
 /**
- * The way from any screen to an entry of the home, for an account that has it there. The table of entries knows all
- * screens, so no screen can import it.
+ * Lets any screen open an entry of the home. A screen can't import the table of entries itself, because that table
+ * imports the screens.
  */
 import type { EntryName } from './entries.ts';
 
+/** Opens an entry of the home. Undefined if this account doesn't have the entry. */
 type Way = (() => unknown) | undefined;
 let findWay: (name: EntryName) => Way = () => undefined;
 export function setWayFinder(finder: typeof findWay) {

@@ -1,6 +1,6 @@
 /**
- * What an account sees of itself at the top of its home: absences, the institute's calendar, the fee. The server's
- * answer replaces what the device keeps, and the tiles are drawn from there, with or without a connection.
+ * The tiles at the top of the home: the account's attendance, the calendar and the fee. Each reply of the server is
+ * stored on the device. The tiles are always drawn from there, so they can be read without a connection.
  */
 import { html, type TemplateResult } from 'lit-html';
 import { absencesIn, lastAbsence, letterOn, monthsBetween, presencePercentage } from '../../../../contract/days.ts';
@@ -44,12 +44,15 @@ interface Summary {
   starts: string | null;
   ends: string | null;
   payment: DashboardState['payment'] | null;
-  /** The outstanding fee, and the form in which a payment names it. */
+  /** The outstanding fee, and the encoded id with which its payment is started. */
   owed: string | null;
   sum: string | null;
 }
 type CalendarRow = Omit<CalendarEntry, 'id'>;
-/* Which columns of the device's tables hold letters: other pages and earlier versions of the app read these too. */
+/*
+ * The columns in the device's tables that store a letter for a word of ours, as "H" for `holiday`. Other pages and
+ * earlier versions of the app read the same tables.
+ */
 const summaryLetters = { payment: `payment:${onlinePayment}` };
 const entryLetters = { type: `type:${entryType}` };
 const feeLetters = { type: `type:${feeType}` };
@@ -59,7 +62,7 @@ const state = store({
   fees: [] as readonly FeeLine[],
 });
 
-/** Draws what the device has. `answered` tells whether that is the server's answer already. */
+/** Shows what is stored on the device. `answered` says whether the server's reply is already among it. */
 async function showStored(answered: boolean) {
   const [[summary], calendar, fees] = await Promise.all([
     ownRows<object>(attendanceTable),
@@ -98,18 +101,18 @@ async function load() {
   await showStored(true);
   const [poll] = polls;
   if (poll && !poll.answered) (await import('../polls/polls.ts')).offerPoll(poll);
-  // Everything came at once: `createRefresher` need not ask for more.
+  // With false `createRefresher` knows that there is nothing more to fetch.
   return false;
 }
 const refresh = createRefresher(load, { always: true });
 
-/** Shows what the device has, then what the server says. */
+/** Shows what is stored on the device, then the server's reply. */
 export async function refreshDashboard() {
   if (!state.summary) await showStored(false);
   await refresh();
 }
 
-/** By the letter that a student's day has in `contract/days.ts`. */
+/** The text for the letter that today has in a student's attendance. The letters are listed in `contract/days.ts`. */
 const todayTexts: Partial<Record<string, string>> = { P: 'Present today', L: 'Late today', A: 'Absent today' };
 const attendanceMonths = createMonths();
 function attendanceTile({ days: letters, starts, ends }: Summary) {
@@ -119,21 +122,21 @@ function attendanceTile({ days: letters, starts, ends }: Summary) {
   const last = lastAbsence(days, starts, schoolDay());
   const percent = presencePercentage(days, account.role);
   const absences = (key: string) => {
-    const found = absencesIn(days, starts, key);
-    return found.length
-      ? html`<ul class="days" aria-label="Absent on">${found.map(day => html`<li>${day}</li>`)}</ul>`
+    const missedDays = absencesIn(days, starts, key);
+    return missedDays.length
+      ? html`<ul class="days" aria-label="Absent on">${missedDays.map(day => html`<li>${day}</li>`)}</ul>`
       : html`<p class="none">No Absent</p>`;
   };
   const months = monthsBetween(starts, ends).map(key => ({ key, title: monthTitle(key), view: () => absences(key) }));
-  // After the session its last month opens: students who wait for the next class have no newer days.
-  const newest = schoolDay() < ends ? schoolDay() : ends;
+  // The current month is shown first, or after the end of the session its last one.
+  const latestDay = schoolDay() < ends ? schoolDay() : ends;
   return tile({
     name: 'Attendance',
     icon: 'present',
     title: attendanceTitle(last),
     about: isStudent ? (todayTexts[letterOn(days, schoolDay(), starts)] ?? 'Not taken yet today') : undefined,
     note: percent && `${percent} %`,
-    details: () => attendanceMonths(months, newest.slice(0, 7)),
+    details: () => attendanceMonths(months, latestDay.slice(0, 7)),
   });
 }
 
@@ -159,7 +162,7 @@ function calendarTile(entries: readonly CalendarRow[]) {
     details: () =>
       calendarMonths(
         keys.map(key => ({ key, title: monthTitle(key), view: () => table(key) })),
-        // This month opens, or the next one that has entries.
+        // The current month is shown first, or the next one that has entries.
         keys.find(key => key >= schoolDay().slice(0, 7)) ?? '',
       ),
   });
@@ -186,10 +189,10 @@ function feeTile({ owed, sum }: Summary) {
     details: () => feeLines(state.fees, owed ?? '0'),
   });
 }
-/** Teachers look for attendance, homework and marks at the top of the home first. */
+/** Leads to the chat, where teachers find attendance, homework and marks. They look for them at the top of the home. */
 const classWorkTile = () =>
   tile({ name: 'Class', icon: 'people', title: 'Attendance, homework, marks', go: wayTo('classWork') });
-/** What a student can pay for beside the fee. */
+/** The tile of something that a student can pay for beside the fee, such as a trip. */
 const payableTile = (activity: Payable) => {
   const { item, name, about, amount: price, sum } = activity;
   return tile({
@@ -206,7 +209,7 @@ export function dashboardView(): TemplateResult {
   const { summary, calendar } = state;
   // Staff of a coaching institute have none of these tiles.
   if (!isSchool && !isStudent) return html``;
-  /** Until the first answer an empty tile keeps the place, so that nothing below it jumps. */
+  /** Draws a tile once its data has loaded. Until then "Loading..." takes its place, so that nothing below it jumps. */
   const onceLoaded = (draw: (summary: Summary) => unknown) =>
     summary ? draw(summary) : tile({ name: '', title: 'Loading...' });
   return html`<div class="tiles">

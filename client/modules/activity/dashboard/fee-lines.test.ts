@@ -2,15 +2,15 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { type FeeLine, withBalance } from './fee-lines.ts';
 
-test('the lines add up to what is owed, with the balance that receipts have left', () => {
+test('a line with the previous balance makes the fees add up to what is owed', () => {
   const lines: FeeLine[] = [
     { name: 'Bus', day: '2026-04-01', amount: '1000.50', type: 'debit' },
     { name: 'Discount', day: '2026-04-02', amount: '100', type: 'credit' },
   ];
-  const before = (owed: string) =>
+  const linesFor = (owed: string) =>
     withBalance(lines, owed).map(({ name, amount, type }) => [name, amount, type].join());
-  assert.deepEqual(before('900.50'), ['Bus,1000.50,debit', 'Discount,100,credit']);
-  assert.equal(before('650.50')[0], 'Previous Balance,250,credit');
-  assert.equal(before('1000.50')[0], 'Previous Balance,100,debit');
+  assert.deepEqual(linesFor('900.50'), ['Bus,1000.50,debit', 'Discount,100,credit']);
+  assert.equal(linesFor('650.50')[0], 'Previous Balance,250,credit');
+  assert.equal(linesFor('1000.50')[0], 'Previous Balance,100,debit');
   assert.deepEqual(withBalance([], '0'), []);
 });

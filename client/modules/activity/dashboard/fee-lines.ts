@@ -1,4 +1,4 @@
-/** What a student owes, line by line: together they are the figure on the tile. */
+/** The table in the tile "Fee". Its lines add up to the outstanding fee in the tile's title. */
 import { html } from 'lit-html';
 import { rupees, signedPaise } from '../../../../contract/money.ts';
 import type { UnbilledFee } from '../../../../contract/services/feed.ts';
@@ -6,13 +6,15 @@ import { amount } from '../../../kit/amounts.ts';
 import { dateText } from '../../../kit/dates.ts';
 
 export type FeeLine = UnbilledFee;
+/** What a line adds to the outstanding fee, in paise. A credit is negative. */
 const paiseOf = ({ amount, type }: FeeLine) => signedPaise(amount) * (type === 'credit' ? -1 : 1);
 
-/** What receipts have left open comes first: it is no fee of its own. */
+/** Adds a first line "Previous Balance" if the other lines alone don't add up to the outstanding fee. */
 export function withBalance(lines: readonly FeeLine[], owed: string): readonly FeeLine[] {
-  const before = lines.reduce((rest, line) => rest - paiseOf(line), signedPaise(owed));
-  const type = before < 0 ? 'credit' : 'debit';
-  return before ? [{ name: 'Previous Balance', day: '', amount: rupees(Math.abs(before)), type }, ...lines] : lines;
+  const balance = lines.reduce((rest, line) => rest - paiseOf(line), signedPaise(owed));
+  if (!balance) return lines;
+  const type = balance < 0 ? 'credit' : 'debit';
+  return [{ name: 'Previous Balance', day: '', amount: rupees(Math.abs(balance)), type }, ...lines];
 }
 export function feeLines(lines: readonly FeeLine[], owed: string) {
   const all = withBalance(lines, owed);

@@ -1,4 +1,7 @@
-/** The attendance of a coaching student, which is taken in each subject: all absences month by month, and each share. */
+/**
+ * The tile "Attendance" of a coaching student, whose attendance is taken in each subject. It shows the absences month
+ * by month, and the percentage of each subject.
+ */
 import { html } from 'lit-html';
 import {
   absencesIn,
@@ -15,16 +18,19 @@ const months = createMonths();
 export function lessonsTile(text: string, starts: string, ends: string) {
   const lessons = lessonsFromText(text, starts);
   if (!lessons.length) return undefined;
-  // On each day whether any subject was missed: by its date alone an absence of December looks later than one of January.
-  const missedAny = [...lessons[0]!.days].map((_, at) => (lessons.some(({ days }) => days[at] === 'A') ? 'A' : 'X'));
-  const last = lastAbsence(missedAny.join(''), starts, schoolDay());
+  // One attendance text for all subjects, with "A" on each day when a lesson was missed. The last absences of the
+  // subjects can't be compared with each other: they have no year, so one in December looks later than one in January.
+  const isMissed = (position: number) => lessons.some(({ days }) => days[position] === 'A');
+  const allSubjects = [...lessons[0]!.days].map((_, position) => (isMissed(position) ? 'A' : 'X')).join('');
+  const last = lastAbsence(allSubjects, starts, schoolDay());
   const absences = (month: string) => {
-    const missed = new Map<number, string[]>();
+    const subjectsByDay = new Map<number, string[]>();
     for (const { subject, days } of lessons) {
-      for (const day of absencesIn(days, starts, month)) missed.set(day, [...(missed.get(day) ?? []), subject]);
+      for (const day of absencesIn(days, starts, month))
+        subjectsByDay.set(day, [...(subjectsByDay.get(day) ?? []), subject]);
     }
-    return missed.size
-      ? html`<ul class="days" aria-label="Absent on">${[...missed]
+    return subjectsByDay.size
+      ? html`<ul class="days" aria-label="Absent on">${[...subjectsByDay]
           .sort(([one], [other]) => one - other)
           .map(
             ([day, subjects]) =>

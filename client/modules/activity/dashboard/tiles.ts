@@ -1,28 +1,29 @@
-/** The dashboard's tiles: a title line that opens details, at most one at a time, and the months inside. */
+/** The tiles of the dashboard. A tap on a title unfolds the tile's details, which can be shown month by month. */
 import { html, type TemplateResult } from 'lit-html';
 import { hueOf } from '../../../kit/avatar.ts';
 import { dateText } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { type IconName, icon } from '../../../kit/icons.ts';
 
+/** The key of the one tile whose details are unfolded. */
 const state = store({ open: '' });
 
 interface Tile {
-  /** What the tile tells of. */
+  /** The subject of the tile, as "Fee". Screen readers say it before the title, and it decides the icon's colour. */
   name: string;
-  /** Tells tiles with the same name apart. */
+  /** An id for tiles that share their name. */
   key?: string;
   title: string;
   icon?: IconName;
-  /** Under the title. */
+  /** A small line under the title. */
   about?: string | undefined;
-  /** Right of the title. */
+  /** A short text to the right of the title. */
   note?: string;
-  /** Buttons; a `main` one stands out, as "Pay Now" while something is owed. */
+  /** Buttons beside the title. A `main` button stands out, as "Pay Now" while something is owed. */
   actions?: { label: string; main?: boolean; run(): unknown }[];
-  /** Where a tap on the whole tile leads. */
+  /** Called when somebody taps a tile that leads to another screen. */
   go?(): unknown;
-  /** What a tap unfolds; a tile without details is a line. */
+  /** Draws the details that a tap unfolds. */
   details?(): TemplateResult;
 }
 export const tile = ({ name, key = name, title, about, icon: iconName, note, details, actions, go }: Tile) => {
@@ -43,7 +44,7 @@ export const tile = ({ name, key = name, title, about, icon: iconName, note, det
   </section>`;
 };
 
-/** "05 Mar" of a text that ends in "MM-DD". */
+/** Returns "05 Mar" for a date that ends in "03-05". */
 export const dayAndMonth = (date: string) => dateText(`2000-${date.slice(-5)}`, 'dd Mmm');
 export const monthTitle = (key: string) => dateText(`${key}-01`, 'Mmm - yyyy');
 export const attendanceTitle = (lastAbsence: string | undefined) =>
@@ -55,20 +56,23 @@ export interface Month {
   title: string;
   view(): TemplateResult;
 }
-/** Shows one month at a time, at first the running one; after the last month comes the first. */
+/**
+ * Returns a function that draws one month with buttons to the month before and after it. It shows `first` until
+ * somebody chooses another one. After the last month comes the first again.
+ */
 export function createMonths() {
-  const chosen = store({ key: '', in: '' });
-  return (months: readonly Month[], running: string) => {
-    // What was chosen in another month is no wish of today.
-    const wanted = chosen.in === running ? chosen.key : running;
-    const at = Math.max(
+  const chosen = store({ key: '', from: '' });
+  return (months: readonly Month[], first: string) => {
+    // `first` changes when a new month begins. Then a choice from the old month doesn't count any more.
+    const wanted = chosen.from === first ? chosen.key : first;
+    const index = Math.max(
       0,
       months.findIndex(({ key }) => key === wanted),
     );
     const step = (by: number) => () => {
-      Object.assign(chosen, { key: months[(at + by + months.length) % months.length]!.key, in: running });
+      Object.assign(chosen, { key: months[(index + by + months.length) % months.length]!.key, from: first });
     };
-    const month = months[at];
+    const month = months[index];
     return month
       ? html`<div class="month">
           <button class="tool" aria-label="Previous month" @click=${step(-1)}>${icon('back')}</button><b role="status">${month.title}</b>

@@ -9,24 +9,27 @@ import { noRowsYet, notLoaded } from '../../../kit/no-rows.ts';
 import { may } from '../institute.ts';
 import { currentFolder, type DriveRow, drive, openFolder } from './open-folder.ts';
 
-/** Folders of the first level are looked after by those who may. The institute's file says which lie in them. */
+/**
+ * Only folders on the top level can be edited, with the right to manage the drive. Others come from the institute's
+ * file.
+ */
 const mayEditFolders = () => drive.path.length === 1 && may('drive');
 const loadActions = () => import('./folders.ts');
 
-const folderRow = (folder: DriveRow) => {
-  const keeps = mayEditFolders();
-  return html`<li class="record"><button class="row" @click=${() => openFolder([...drive.path, folder])}>
+const isFile = ({ files }: DriveRow) => files === '-1';
+
+const folderRow = (folder: DriveRow) =>
+  html`<li class="record"><button class="row" @click=${() => openFolder([...drive.path, folder])}>
     <span class="kind tone" style=${hueOf(folder.name)}>${icon('folder')}</span>
     <span class="text"><b>${folder.name}</b></span>
     ${icon('next')}</button>${
-      keeps
+      mayEditFolders()
         ? html`<button class="tool" aria-label="Edit ${folder.name}" @click=${async () => (await loadActions()).editFolder(folder.id)}>
               ${icon('edit')}</button>
             <button class="tool" aria-label="Add files to ${folder.name}"
               @click=${async () => (await loadActions()).addFiles(folder.id, folder.name)}>${icon('handOn')}</button>`
         : ''
     }</li>`;
-};
 
 const removeButton = (file: Attachment) => {
   const key = may('drive') && drive.own.get(file.id);
@@ -41,15 +44,15 @@ const emptyFolder = () =>
 
 export function driveView(): TemplateResult {
   const { path, rows = [] } = drive;
-  const folders = rows.filter(row => row.files !== '-1');
-  const files = rows.filter(row => row.files === '-1').map(({ id, name }) => readNameAndSize(id, name));
+  const folders = rows.filter(row => !isFile(row));
+  const files = rows.filter(isFile).map(({ id, name }) => readNameAndSize(id, name));
   return html`
     ${
       path.length > 1
-        ? html`<nav class="trail" aria-label="Folders">${path.map((folder, at) =>
+        ? html`<nav class="trail" aria-label="Folders">${path.map((folder, index) =>
             folder === currentFolder()
               ? html`<b aria-current="location">${folder.name}</b>`
-              : html`<button @click=${() => openFolder(path.slice(0, at + 1))}>${folder.name}</button>${icon('next')}`,
+              : html`<button @click=${() => openFolder(path.slice(0, index + 1))}>${folder.name}</button>${icon('next')}`,
           )}</nav>`
         : ''
     }

@@ -1,4 +1,4 @@
-/** Looking after the drive: its folders of the first level, who sees them, and what is put into them. */
+/** Managing the drive: adding and editing folders on the top level, adding and removing files. */
 import { html } from 'lit-html';
 import { type Attachment, toNameAndSize } from '../../../../contract/attachments.ts';
 import { text } from '../../../../contract/rules.ts';
@@ -20,8 +20,11 @@ import { refreshDrive } from './open-folder.ts';
 
 const server = serviceOf(driveService);
 
-/** `before`: the classes of this year that the folder is for. It may have lost them all, and keep its name for all that. */
-const createFolderForm = (before?: string) =>
+/**
+ * `storedClasses` are the ids of the classes that an existing folder is for, "12,15". The text is empty if this year
+ * has none of them. Then the folder can be saved without choosing a class, so that it can still get another name.
+ */
+const createFolderForm = (storedClasses?: string) =>
   createForm([
     { name: 'name', label: 'Name', rule: text(1, 50) },
     {
@@ -38,7 +41,7 @@ const createFolderForm = (before?: string) =>
       kind: 'several',
       options: () => optionsOf(institute.classes),
       when: ({ access }) => access === 'classes',
-      check: classes => (classes || before === '' ? undefined : 'Kindly select a class'),
+      check: classes => (classes || storedClasses === '' ? undefined : 'Kindly select a class'),
     },
   ]);
 

@@ -1,4 +1,7 @@
-/** The folder of the drive that is open, from the server and from the device: one opened before can be read offline. */
+/**
+ * The open folder of the drive. Its rows are stored on the device, so a folder that was open before can be read
+ * offline.
+ */
 import { type DriveFolder, feedService } from '../../../../contract/services/feed.ts';
 import { driveEntries } from '../../../../contract/tables.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -14,21 +17,22 @@ export interface DriveRow {
   id: string;
   key: string;
   name: string;
-  /** How many files a folder holds; "-1" marks a file. */
+  /** The number of files in a folder. A row with "-1" is a file itself. */
   files: string;
 }
 type Folder = Pick<DriveRow, 'id' | 'key' | 'name'>;
 const root: Folder = { id: '-1', key: '', name: 'Drive' };
 export const drive = store({
-  /** From the root to the folder on view. */
+  /** The folders from the root to the open one. */
   path: [root],
   rows: undefined as DriveRow[] | undefined,
-  /** The files on view that this account has put there, with their keys. */
+  /** The files in the open folder that this account has added. The key by which a file is removed, by the file's id. */
   own: new Map<string, string>(),
   failed: false,
 });
 export const currentFolder = () => drive.path.at(-1)!;
 
+/** SQL for the rows in a folder. `level` is 1 for the rows in the root. */
 const contentCondition = (parent: string, level: number) => ({
   sql: `AND ${columns.level}=? AND ${columns.parent}=?`,
   values: [String(level), parent],
@@ -41,7 +45,7 @@ const folderRecord = (folder: DriveFolder, parent: string, level: number) => ({
   files: String(folder.files),
   level: String(level),
 });
-/** The folders of the first level, as the dashboard brings them. */
+/** Statements that store the folders on the top level, which come with the dashboard's reply. */
 export const storeTopFolders = (folders: readonly DriveFolder[]) =>
   replaceOwn(
     driveEntries,
@@ -49,23 +53,26 @@ export const storeTopFolders = (folders: readonly DriveFolder[]) =>
     contentCondition(root.id, 1),
   );
 
-/** Draws the folder on view from what the device has of it; that it is empty only the server's answer can tell. */
+/**
+ * Shows the rows of the open folder that are stored on the device. Without the server's answer no row means "not
+ * known".
+ */
 async function showFolder(answered: boolean) {
   const { path } = drive;
   const which = contentCondition(currentFolder().id, path.length);
   const rows = await ownRows<DriveRow>(driveEntries, { ...which, sql: `${which.sql} ORDER BY rowid` });
-  // Another folder was opened meanwhile.
-  if (path === drive.path) drive.rows = rows.length || answered ? rows : undefined;
+  const isStillOpen = path === drive.path;
+  if (isStillOpen) drive.rows = rows.length || answered ? rows : undefined;
 }
 
-/** The server has told the folders of the first level. */
+/** Whether the server has sent the folders on the top level. */
 let hasTopFolders = false;
-/** They come with the dashboard. */
+/** Called by the dashboard. `answered` says whether its reply, which has the folders on the top level, is stored. */
 export async function showTopFolders(answered: boolean) {
   hasTopFolders ||= answered;
   if (drive.path.length === 1) await showFolder(hasTopFolders);
 }
-/** Asks for the folder on view anew. */
+/** Loads the open folder again. */
 export const refreshDrive = () => openFolder(drive.path);
 
 export async function openFolder(path: Folder[]) {
@@ -73,6 +80,7 @@ export async function openFolder(path: Folder[]) {
   Object.assign(drive, { path, failed: false });
   await showFolder(hasTopFolders && path.length === 1);
   const { id: parent, key } = path.at(-1)!;
+  // The folders in the root come with the dashboard.
   if (!key) return;
   const level = path.length;
   const reply = await ask(server.folder({ folder: key }), { quiet: true });

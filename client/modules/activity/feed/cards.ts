@@ -9,7 +9,7 @@ import { icon } from '../../../kit/icons.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { iconOf } from './icons.ts';
 
-/** As the device keeps it. */
+/** A feed item as the device stores it. */
 export interface FeedRow {
   id: number;
   time: string;
@@ -18,21 +18,25 @@ export interface FeedRow {
   files: string | null;
 }
 
-/** Four headings, "@@", then a line for each subject: its name, four ratings and a remark. */
+/**
+ * Draws a student's ratings as a table. The text has four areas, "@@", and a line for each subject with its name, four
+ * ratings and a remark. Returns undefined for any other text.
+ */
 function reportTable(text: string) {
-  const [heads = '', lines] = text.split('@@');
-  if (lines === undefined || heads.split(',').length !== 4) return undefined;
+  const [areas = '', lines] = text.split('@@');
+  if (lines === undefined || areas.split(',').length !== 4) return undefined;
+  const headings = ['Subject', ...areas.split(','), 'Remark'];
   const rows = lines
     .trim()
     .split('\n')
     .map(line => line.trim().replace(/^,/, '').split(','));
-  // The roles stay whatever the style sheet makes of the rows.
+  // The style sheet lays the rows out as grids. With these roles screen readers still find a table.
   return html`<table class="report" role="table">
-    <thead role="rowgroup"><tr role="row">${['Subject', ...heads.split(','), 'Remark'].map(
-      head => html`<th scope="col" role="columnheader">${head}</th>`,
+    <thead role="rowgroup"><tr role="row">${headings.map(
+      heading => html`<th scope="col" role="columnheader">${heading}</th>`,
     )}</tr></thead>
     <tbody role="rowgroup">${rows.map(
-      row => html`<tr role="row">${Array.from({ length: 6 }, (_, at) => html`<td role="cell">${row[at]}</td>`)}</tr>`,
+      row => html`<tr role="row">${headings.map((_, column) => html`<td role="cell">${row[column]}</td>`)}</tr>`,
     )}</tbody></table>`;
 }
 
@@ -57,7 +61,7 @@ export const feedCard = (row: FeedRow) => {
     (kind.includes('PTM Report') && reportTable(row.text)) || richText(row.text.trim(), { markup: mayBeMarkup(kind) }),
   );
 };
-/** Homework under its own heading, the first line of its text. */
+/** The first line of a homework's text is the heading of its card. */
 export function homeworkCard(row: FeedRow) {
   const [heading = '', ...lines] = row.text.trim().split('\n');
   return card(row, heading, richText(lines.join('\n')));

@@ -1,6 +1,6 @@
 /**
- * The feed of the open account: notices, homework, fees and all else that its institute tells it. It is always drawn
- * from the device's copy, ten items at a time; what the server has beyond that is fetched and kept, newest on top.
+ * The feed of the open account: notices, homework, fees and all other news of its institute. New items are fetched from
+ * the server and stored on the device. The feed is always drawn from there, ten items at a time, the newest on top.
  */
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
@@ -24,7 +24,7 @@ import { kindChoice, kindsIn, titleBeginningsOf } from './kinds.ts';
 const server = serviceOf(feedService);
 const { columns } = feedItems;
 
-/** Which items are on view, for a select: all, or those of the chosen kind. */
+/** SQL that limits a query to the chosen kind of news. It is empty while all kinds are shown. */
 function kindCondition() {
   const beginnings = titleBeginningsOf(state.kind);
   const isOfKindSql = beginnings.map(() => `${columns.title} LIKE ?`).join(' OR ');
@@ -45,9 +45,9 @@ const state = store({
   homework: [] as FeedRow[],
   kind: '',
   kinds: [] as string[],
-  /** The server has answered once: an empty feed is known to be empty. */
+  /** Whether the server has answered since the page started. Before that an empty list doesn't mean an empty feed. */
   hasAnswered: false,
-  /** The last call had no answer. The feed calls again by itself, but people are told. */
+  /** Whether the last call got no answer. The feed calls again by itself, but says meanwhile that it could not load. */
   failed: false,
 });
 
@@ -80,15 +80,17 @@ async function storeItems(items: readonly FeedItem[]) {
   ]);
 }
 
-/** Asks the server for its newest items, whatever the device has. */
+/** With this value of `after` the server sends its newest items. */
 const forNewest = 0;
 /**
- * After which item the next call asks, where that isn't the newest on the device. A student of a school asks for the
- * newest items at each start of the page, for class and section may have changed.
+ * The next call asks for the items after this one. If it is undefined, the call asks for those after the newest item on
+ * the device. A student of a school gets the newest items at each start of the page, because class and section may have
+ * changed.
  */
 let askAfter: number | undefined = isSchool && isStudent ? forNewest : undefined;
 /**
- * The newest items may leave a gap to those that the device had: it is filled from its old end on, a part at a time.
+ * After a call for the newest items, there may be a gap between them and the items that the device had before. The next
+ * calls fill this gap, beginning with its oldest items.
  */
 function nextAskAfter(items: readonly FeedItem[], newestKnown: number) {
   if (askAfter === undefined) return undefined;
@@ -98,7 +100,8 @@ function nextAskAfter(items: readonly FeedItem[], newestKnown: number) {
 }
 
 async function fetchNew() {
-  // The first items come also while nobody looks, so that there is something to read without a network.
+  // Later items are fetched only while somebody looks at the page. The first ones are fetched at once, so that they can
+  // be read without a network.
   if (state.hasAnswered) await untilOnView();
   const [highest] = await ownRows<{ id: number | null }>(feedItems, {}, `max(${columns.id}) AS id`);
   const newestKnown = highest?.id ?? 0;
@@ -110,7 +113,7 @@ async function fetchNew() {
   askAfter = nextAskAfter(items, newestKnown);
   if (items[0]) {
     await storeItems(items);
-    // Whoever reads an older page stays there until there is something new.
+    // A person who reads an older page of the feed stays there until there is something new.
     await showPage(items[0].id > newestKnown ? 1 : pages.page?.first);
   }
   state.hasAnswered = true;
@@ -118,19 +121,19 @@ async function fetchNew() {
 }
 const lookForNew = createRefresher(fetchNew, { always: true });
 
-/** The question about notifications is loaded later: the home is drawn without it. */
+/** The question about notifications has a script of its own, so that the home is drawn sooner. */
 const loadedLater = store({ offer: (): TemplateResult | '' => '' });
 async function loadOffer() {
   if (shell.alerts?.canAsk) loadedLater.offer = (await import('./offer.ts')).offer;
 }
 
-/** Shows what the device has, then what is new. */
+/** Shows the items on the device, then looks for new ones. */
 export async function refreshFeed() {
   if (!pages.page?.rows.length) await Promise.all([showPage(), loadOffer()]);
   await lookForNew();
 }
 
-// "5 minutes ago" grows older while somebody looks.
+// Texts such as "5 minutes ago" have to change while somebody looks at them.
 setInterval(redraw, 60_000);
 
 export function showKind(kind: string) {

@@ -1,4 +1,4 @@
-/** The buttons over a feed that show news of one kind alone: one for each kind of which the account has any. */
+/** The buttons above the feed that limit it to one kind of news. There is one for each kind that the account has. */
 import { html } from 'lit-html';
 import { newsKind } from '../../../../contract/services/feed.ts';
 import { isAdmin, isStudent } from '../../../frame/session.ts';
@@ -9,9 +9,9 @@ const otherFeeTitles = [
   'New Product Registered',
   'New Service Registration',
 ];
-/** Kinds whose own name is how the titles of their items begin: most are so. */
+/** For kinds whose items have titles that begin with the name of the kind, as most do. */
 const namedAsTitles = (...names: string[]) => Object.fromEntries(names.map(name => [name, [name]]));
-/** For each kind, how the titles of its items begin. */
+/** The beginnings of the titles that the items of each kind have. */
 const kinds: Record<string, string[]> = {
   ...(isStudent && {
     Fee: ['Fee ', 'Outstanding Fees', ...otherFeeTitles],
@@ -24,18 +24,18 @@ const kinds: Record<string, string[]> = {
 };
 export const titleBeginningsOf = (kind: string) => kinds[kind] ?? [];
 
-/** The kinds to which items with these titles belong. */
+/** The kinds of the items with these titles. */
 export function kindsIn(titles: readonly string[]) {
-  // Many titles name a record, as "Notice@12": without it only a few different ones are left to look at.
-  const beginnings = [...new Set(titles.map(newsKind))];
+  // Many titles differ only in their record, as "Notice@12" and "Notice@13". Without it few are left to compare.
+  const shortTitles = [...new Set(titles.map(newsKind))];
   const hasItems = (kind: string) =>
-    titleBeginningsOf(kind).some(words => beginnings.some(title => title.startsWith(words)));
+    titleBeginningsOf(kind).some(beginning => shortTitles.some(title => title.startsWith(beginning)));
   return Object.keys(kinds).filter(hasItems);
 }
 
-export const kindChoice = (found: readonly string[], chosen: string, choose: (kind: string) => unknown) =>
-  found.length > 1
-    ? html`<div class="filters" role="radiogroup" aria-label="Kind">${['', ...found].map(
+export const kindChoice = (available: readonly string[], chosen: string, choose: (kind: string) => unknown) =>
+  available.length > 1
+    ? html`<div class="filters" role="radiogroup" aria-label="Kind">${['', ...available].map(
         kind => html`<button class="chip" role="radio" aria-checked=${kind === chosen} @click=${() => choose(kind)}>
           ${kind || 'All'}</button>`,
       )}</div>`

@@ -1,9 +1,9 @@
-/** Asks once whether the phone may show notifications. It stands over the news, where people see what they would get. */
+/** Asks once whether the phone may show notifications. The question stands above the news that they would be about. */
 import { html } from 'lit-html';
 import { shell } from '../../../frame/shell.ts';
 import { redraw } from '../../../kit/draw.ts';
 
-/** Notifications are the shell's matter: it opens what a tapped one tells of. */
+/** The shell turns notifications on, and opens the right page when one is tapped. */
 const alerts = shell.alerts!;
 function answer(wanted: boolean) {
   void alerts.answer(wanted).catch(console.error);
@@ -11,7 +11,7 @@ function answer(wanted: boolean) {
 }
 const answerButton = (label: string, wanted: boolean) =>
   html`<button class="quiet" @click=${() => answer(wanted)}>${label}</button>`;
-/** Some phones show notifications only once the app is on the home screen: then it tells how to put it there. */
+/** Some phones show notifications only for apps on their home screen. There the text says how to put the app on it. */
 export const offer = () =>
   alerts.canAsk
     ? html`<div class="offer" role="group" aria-label="Notifications">${

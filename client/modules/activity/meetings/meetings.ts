@@ -1,4 +1,4 @@
-/** Meetings with parents: the four areas by which pupils are rated, and the cycles in which that happens. */
+/** Meetings with parents: the four areas in which pupils are rated, and the cycles, which are the rounds of ratings. */
 import type { RowOf } from '../../../../contract/service.ts';
 import { areaCount, cycleKind, meetingService } from '../../../../contract/services/meetings.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -25,7 +25,7 @@ export async function showAreas() {
       check: areas => (splitChoices(areas).length === areaCount ? undefined : `${areaCount} areas must be selected`),
     },
   ]);
-  // Without an academic session there is no such row.
+  // There is no row if the school has no academic session yet.
   const [chosenAreas] = reply.chosen;
   form.fill({ areas: chosenAreas?.chosen ?? '' });
   go(
@@ -39,7 +39,7 @@ export async function showAreas() {
 }
 
 type Cycle = RowOf<typeof meetingService, 'cycles', 'cycles'>;
-/** The two switches of a cycle, each with the word that the server gets when it is turned off. */
+/** The two switches of a cycle, each with the word that is sent to turn it off. */
 const wordsWhenOff = { published: 'withdrawn', open: 'closed' } as const;
 const flip = (field: keyof typeof wordsWhenOff) => async (cycle: Cycle) => {
   const { id, name, record } = cycle;
@@ -58,7 +58,7 @@ const cycles = createNames<Cycle>({
   remove: ({ id }) => ask(server.deleteCycle({ cycle: id }), { done: texts.deleted }),
   switches: [
     { label: 'Act', isOn: ({ published }) => published, flip: flip('published') },
-    // The server allows one at a time.
+    // Only one cycle can be open at a time: the server refuses to open a second one.
     { label: 'Allow', isOn: ({ open }) => open, flip: flip('open') },
   ],
   none: { text: 'No cycle yet', hint: 'Teachers rate in the one that is allowed; parents see those that are active.' },

@@ -1,4 +1,4 @@
-/** In which way somebody is told something: the field for it. */
+/** The form field that says how a message is sent: in the app alone, or as an SMS. */
 import type { Field } from '../../../kit/form.ts';
 import { optionsFromLabels } from '../../../kit/select.ts';
 

@@ -1,4 +1,4 @@
-/** An SMS to everybody, to students or staff, or to the students of one batch; in a school of a class or section. */
+/** Writing an SMS to everybody, to all students or staff, or to one class, section or batch. */
 import { html } from 'lit-html';
 import { text } from '../../../../contract/rules.ts';
 import { messageService } from '../../../../contract/services/messages.ts';
@@ -16,7 +16,7 @@ import { choosePlace, type Place, placeName } from '../people/places.ts';
 const server = serviceOf(messageService);
 
 const state = store({ place: undefined as Place | undefined });
-/** Audiences of which one has to be chosen. */
+/** The labels of the audiences for which somebody also has to choose a class, a section or a batch. */
 const placeNames: Record<string, string> = isSchool ? { class: 'Class', place: 'Section' } : { place: 'Batch' };
 const form = createForm([
   {

@@ -1,4 +1,4 @@
-/** An SMS to people whom another screen knows. */
+/** Writing an SMS to people who were chosen on another screen. */
 import { text } from '../../../../contract/rules.ts';
 import { messageService } from '../../../../contract/services/messages.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -14,15 +14,17 @@ interface Recipient {
   name: string;
   phone: string;
 }
-/** As many names as a phone has room for above the message. */
+/** A phone has room for this number of names above the message. */
 const mostNames = 4;
-/** Who gets a message, as its screen says. */
+/** The line above a message that names its recipients: "To Meera Das, Nina Paul, Kiran Das, Dev Roy and 12 others". */
 export function recipientsText(recipients: readonly Pick<Recipient, 'name'>[]) {
   const names = recipients.map(({ name }) => name);
-  const rest = names.length - mostNames;
-  return `To ${rest > 1 ? `${names.slice(0, mostNames).join(', ')} and ${rest} others` : names.join(', ')}`;
+  const others = names.length - mostNames;
+  // A fifth name takes no more room than "and 1 others".
+  if (others <= 1) return `To ${names.join(', ')}`;
+  return `To ${names.slice(0, mostNames).join(', ')} and ${others} others`;
 }
-/** What is written stays with those whom it is for: `draft` names them. */
+/** Opens the form. `draft` is a name for these recipients: a text that wasn't sent is shown again only for them. */
 export function writeSms(draft: string, to: readonly Recipient[]) {
   if (!to.some(({ phone }) => phone)) return say('No Participants');
   const form = createForm([

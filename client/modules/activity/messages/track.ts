@@ -1,4 +1,4 @@
-/** The SMS that the branch has sent, and what they left of its balance. */
+/** The list of SMS that the branch has sent, each with the number of SMS that the branch could still send after it. */
 import { messageService } from '../../../../contract/services/messages.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { dayCell } from '../../../kit/dateblock.ts';
@@ -17,20 +17,20 @@ const columns = {
   Balance: ({ balance }: Sms) => balance !== null && figure(balance),
 };
 
+/** "Used 12, balance 300". SMS that could not be delivered are given back to the branch. */
+function usageText({ used, balance }: Sms) {
+  const usage = used.startsWith('-') ? `Given back ${used.slice(1)}` : `Used ${used}`;
+  return balance === null ? usage : `${usage}, balance ${balance}`;
+}
+
 export async function showTrack() {
   if (!(await track.open())) return;
   go({
     title: 'SMS Track',
     view: () =>
-      track.view(
-        ({ id, date, text, used, balance }) =>
-          foldedRow({
-            key: `sms ${id}`,
-            date,
-            text,
-            note: `${used.startsWith('-') ? `Given back ${used.slice(1)}` : `Used ${used}`}${balance === null ? '' : `, balance ${balance}`}`,
-          }),
-        { label: 'SMS', table: WEB && { columns } },
-      ),
+      track.view(sms => foldedRow({ key: `sms ${sms.id}`, date: sms.date, text: sms.text, note: usageText(sms) }), {
+        label: 'SMS',
+        table: WEB && { columns },
+      }),
   });
 }

@@ -1,4 +1,4 @@
-/** Writing notices to the people of a branch, and looking through those that were sent. */
+/** Writing notices to the people of a branch, and the list of the notices that were sent. */
 import { optionsFromLabels } from '../../../kit/select.ts';
 import './notices.css';
 import { html } from 'lit-html';
@@ -35,7 +35,7 @@ const form = createForm([
   },
   { name: 'website', label: 'Publish on website', kind: 'check' },
 ]);
-// A notice that was begun for the staff must not come back as one for all.
+// The audience is stored with the draft of a notice: one that was begun for the staff must not go to everybody.
 form.begin('notice to');
 const composer = createComposer({
   module: 'NOTICE',
@@ -49,14 +49,14 @@ const composer = createComposer({
 
 async function send() {
   if (!(await composer.isReady())) return;
-  const to = { ...form.values };
+  const sentValues = { ...form.values };
   const { text } = composer;
   const sent = await ask(
     server.addNotice(
       {
         title: 'Notice',
         text: text.trim() || ' ',
-        audience: to.audience,
+        audience: sentValues.audience,
         ids: composer.files.map(({ id }) => id),
         names: composer.files.map(toNameAndSize),
         files: composer.filesText(),
@@ -67,11 +67,11 @@ async function send() {
     { done: 'Notice Created Successfully' },
   );
   if (!sent) return;
-  const next = composer.text;
+  const currentText = composer.text;
   composer.reset();
-  form.markSaved(to);
-  // The next notice may have been begun meanwhile.
-  if (next !== text) composer.text = next;
+  form.markSaved(sentValues);
+  // During the call the person may have begun to write the next notice.
+  if (currentText !== text) composer.text = currentText;
 }
 
 const writingScreen: Screen = {
@@ -84,7 +84,7 @@ export const writeNotice = () => go(writingScreen);
 
 const sentNotices = createPages({ count: () => server.count(), page: args => server.notices(args) });
 type Notice = Parameters<Parameters<typeof sentNotices.view>[0]>[0];
-/** Notices whose whole text is on view. */
+/** The ids of the notices that are shown with their whole text. */
 const unfolded = store({} as Record<string, boolean>);
 
 async function switchWebsite(notice: Notice) {

@@ -1,4 +1,4 @@
-/** A few questions that the institute asks. They cover this page until they are answered; other modules can be used. */
+/** A poll of the institute. It covers this page until all its questions are answered. Other modules can be used. */
 import './polls.css';
 import { html } from 'lit-html';
 import { answerText, optionLetters, type PollQuestion, pollService } from '../../../../contract/services/polls.ts';
@@ -12,10 +12,12 @@ const server = serviceOf(pollService);
 /** People see what they have chosen before the next question comes. */
 const pauseMs = 300;
 
-/** Some servers send this text in the place of an option that a question does not have. */
+/** Some servers send this text for an option that a question doesn't have. */
 const noOption = 'XXX@123';
 const isOption = (text: string | null) => !!text && text !== noOption;
-/** The options that a question has, each with the place of its letter: there may be an A and a C without a B. */
+/**
+ * The options of a question, each with the index of its letter. A question can have the options A and C without a B.
+ */
 const optionsOf = ({ a, b, c, d, e }: PollQuestion) =>
   [a, b, c, d, e].map((text, option) => ({ text, option })).filter(({ text }) => isOption(text));
 
@@ -26,24 +28,24 @@ interface Poll {
 function screenOf({ id: poll, text }: Poll): Screen {
   const state = store({
     questions: [] as readonly PollQuestion[],
-    /** The question on view; none before the start. */
-    at: -1,
-    /** The chosen option of each question. */
+    /** The index of the question that is shown, or -1 before the start. */
+    index: -1,
+    /** The index of the chosen option, by the question's id. */
     chosen: {} as Readonly<Record<string, number>>,
     done: false,
   });
   async function start() {
     const reply = await ask(server.questions({ poll, answered: false }), { cover: true });
-    if (reply) Object.assign(state, { questions: reply.questions, at: 0 });
+    if (reply) Object.assign(state, { questions: reply.questions, index: 0 });
   }
   async function choose(question: PollQuestion, option: number) {
     state.chosen = { ...state.chosen, [question.id]: option };
-    const { at } = state;
-    if (at === state.questions.length - 1) return;
+    const { index } = state;
+    if (index === state.questions.length - 1) return;
     await wait(pauseMs);
     // The person may have gone back during the pause, or tapped two options.
-    const isStillOnView = state.questions[at] === question && state.at === at;
-    if (isStillOnView) state.at = at + 1;
+    const isStillOnView = state.questions[index] === question && state.index === index;
+    if (isStillOnView) state.index = index + 1;
   }
   async function submit() {
     const { questions, chosen } = state;
@@ -53,8 +55,8 @@ function screenOf({ id: poll, text }: Poll): Screen {
   }
 
   function questionView(question: PollQuestion) {
-    const { at, questions, chosen } = state;
-    return html`<small>${at + 1} of ${questions.length}</small>
+    const { index, questions, chosen } = state;
+    return html`<small>${index + 1} of ${questions.length}</small>
     <h2 id="question">${question.text}</h2>
     <div class="options" role="radiogroup" aria-labelledby="question">${optionsOf(question).map(
       ({ text, option }) => html`<button role="radio" aria-checked=${chosen[question.id] === option}
@@ -62,28 +64,28 @@ function screenOf({ id: poll, text }: Poll): Screen {
     )}</div>`;
   }
   const isComplete = () => state.questions.every(({ id }) => id in state.chosen);
-  const isAtLastQuestion = () => state.at >= 0 && state.at === state.questions.length - 1;
+  const isAtLastQuestion = () => state.index >= 0 && state.index === state.questions.length - 1;
   const screen: Screen = {
     title: 'Feedback',
     look: 'poll',
     actions: () => (isAtLastQuestion() && isComplete() ? [{ label: 'Submit', run: submit }] : []),
-    /** The back control leads to the question before. The first question has none, nor have the texts around them. */
+    /** The welcome, the first question and the thanks at the end have no Back button. */
     get hasNoWayBack() {
-      return state.done || state.at < 1;
+      return state.done || state.index < 1;
     },
-    /** Called by the back control: the screen itself stays. */
+    /** Called when somebody taps Back: shows the question before and keeps the screen open. */
     mayLeave() {
-      state.at--;
+      state.index--;
       return false;
     },
     view() {
-      const { done, at, questions } = state;
+      const { done, index, questions } = state;
       if (done) {
         return html`<div class="panel-text"><h2>Thank You for your valuable time</h2>
         <p>For any suggestion, please write through the <b>Suggestion</b> section under <b>More</b>.</p>
         <button class="main" @click=${() => closeScreen(screen)}>Close</button></div>`;
       }
-      const question = questions[at];
+      const question = questions[index];
       if (question) return questionView(question);
       return html`<div class="panel-text"><h2>Please help us improve</h2><p>${text}</p>
       <button class="main" @click=${start}>Start</button></div>`;
@@ -93,7 +95,7 @@ function screenOf({ id: poll, text }: Poll): Screen {
 }
 
 let offered: Screen | undefined;
-/** Opens a poll, unless one is open: somebody may be answering it. */
+/** Opens a poll, unless a poll is already open, which somebody may be answering. */
 export function offerPoll(poll: Poll) {
   if (offered && isOnTop(offered)) return;
   offered = screenOf(poll);

@@ -1,4 +1,8 @@
-/** The questions of a branch about itself, ten at most. No control of the app leads here: the workbench does, and others by its name. */
+/**
+ * The questionnaire with which a branch of a coaching institute asks for feedback, in ten questions at most. No button
+ * of the app opens this screen. The workbench and separately installed pages do, by the page's function
+ * `cGetFdbckQues`.
+ */
 import { text } from '../../../../contract/rules.ts';
 import { questionNames, questionnaireService } from '../../../../contract/services/questionnaire.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -10,21 +14,24 @@ import type { CallOptions } from '../../../remote/remote.ts';
 
 const server = serviceOf(questionnaireService);
 
-/** Each has its number for good, whatever stands before it. */
-type Place = (typeof questionNames)[number];
+/** A question keeps its id, as "q3", also when an earlier question is deleted. */
+type QuestionId = (typeof questionNames)[number];
 interface Question {
-  id: Place;
+  id: QuestionId;
   name: string;
 }
 const read = async () => (await ask(server.questions(), { cover: true }))?.questions[0];
-/** They are saved together, so what a colleague has written meanwhile goes along. */
+/**
+ * Saves the text of one question. The server can only store all questions at once, so they are read first: otherwise
+ * the changes of a colleague would be lost.
+ */
 async function write(
   question: string,
-  placeIn: (all: Record<Place, string>) => Place | undefined,
+  chooseId: (all: Record<QuestionId, string>) => QuestionId | undefined,
   options: CallOptions = {},
 ) {
   const all = await read();
-  const id = all && placeIn(all);
+  const id = all && chooseId(all);
   if (!id) return undefined;
   const saved = await ask(server.saveQuestions({ ...all, [id]: question }, options), { done: texts.updated });
   return saved && { id, name: question };
@@ -35,12 +42,12 @@ export async function showQuestionnaire() {
     what: 'Question',
     rule: text(1, 100),
     add(name, writtenIn) {
-      const placeIn = (all: Record<Place, string>) => {
-        const free = questionNames.find(id => !all[id]);
-        if (!free) say('There are ten questions already');
-        return free;
+      const findFreeId = (all: Record<QuestionId, string>) => {
+        const freeId = questionNames.find(id => !all[id]);
+        if (!freeId) say('There are ten questions already');
+        return freeId;
       };
-      return write(name, placeIn, { ...writtenIn, effect: 'adds' });
+      return write(name, findFreeId, { ...writtenIn, effect: 'adds' });
     },
     rename: ({ id }, name) => write(name, () => id),
     remove: ({ id }) => write('', () => id, { effect: 'takesBack' }),

@@ -95,7 +95,7 @@ const screen: Screen = {
   title: 'Vehicle Tracking',
   full: true,
   actions: () => [{ label: 'Add Route', icon: 'plus', run: () => go(adding) }],
-  /** Somebody may have got on or off. */
+  /** Students may have been put on a route or taken off it since. */
   refresh: () => routes.refresh(),
   view: () =>
     routes.view(routeRow, {

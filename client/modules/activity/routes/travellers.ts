@@ -1,4 +1,4 @@
-/** Who travels on a route, and what is written to them. */
+/** The students who travel on a route, and messages to them. */
 import { html } from 'lit-html';
 import { text } from '../../../../contract/rules.ts';
 import { routeService, type Traveller } from '../../../../contract/services/routes.ts';
@@ -17,7 +17,7 @@ import type { Route } from './routes.ts';
 
 const server = serviceOf(routeService);
 
-/** A message that was begun and not sent is kept for this route, and not shown at another one. */
+/** Opens the form for a message. A text that wasn't sent is shown again only for the same route. */
 function writeMessage(route: string, to: readonly Traveller[]) {
   const form = createForm([
     channel,
@@ -56,10 +56,10 @@ export async function showTravellers({ id: route }: Route) {
       travellers.rows.length ? [{ label: 'Send SMS', run: () => writeMessage(route, travellers.rows) }] : [],
     view: () =>
       travellers.view(
-        one =>
+        traveller =>
           recordRow({
-            title: `${one.name} (${one.place})`,
-            end: html`<button class="tool" aria-label="Remove ${one.name}" @click=${() => remove(one)}>${icon('close')}</button>`,
+            title: `${traveller.name} (${traveller.place})`,
+            end: html`<button class="tool" aria-label="Remove ${traveller.name}" @click=${() => remove(traveller)}>${icon('close')}</button>`,
           }),
         {
           label: 'Travellers',
@@ -70,7 +70,7 @@ export async function showTravellers({ id: route }: Route) {
   });
 }
 
-/** Puts students of a class on the route, or takes them off. */
+/** Lets somebody choose a class, and then the students of this class who travel on the route. */
 export async function chooseTravellers({ id: route }: Route) {
   const reply = await ask(server.places(), { cover: true });
   if (!reply) return;
@@ -97,7 +97,7 @@ async function chooseStudents(route: string, place: string) {
     const students = rows.filter(({ ticks }) => ticks.travels).map(({ id }) => id);
     const changed = boarding.changed().map(({ id }) => id);
     boarding.markUnconfirmed();
-    // An empty text would put the whole list as it stands here in place of what a colleague has saved meanwhile.
+    // If `changed` were empty, the server would save the whole list and undo what a colleague has changed meanwhile.
     const call = server.chooseTravellers({ route, students, place, changed: changed.join() || 'none' });
     if (await ask(call, { done: texts.saved })) boarding.markSaved(rows);
   };

@@ -1,4 +1,6 @@
-/** The suggestion box: what a student suggests to the institute, and suggested before. */
+/**
+ * The suggestion box, in which a student writes to the institute and finds the suggestions that he or she sent before.
+ */
 import { text } from '../../../../contract/rules.ts';
 import type { Row } from '../../../../contract/service.ts';
 import { coachingBox, senderText, suggestionBox } from '../../../../contract/services/suggestions.ts';

@@ -1,4 +1,4 @@
-/** What students of the session on view have suggested. */
+/** The suggestions that the office has received from students in the chosen academic session. */
 import { suggestionService } from '../../../../contract/services/suggestions.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { dayCell } from '../../../kit/dateblock.ts';
