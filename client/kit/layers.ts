@@ -1,4 +1,4 @@
-/** What lies over the screens for a while: an overlay, a Yes/No question, the options of a row. */
+/** The layers over the screens: overlays, Yes/No questions and the options of a row. */
 import { html, type TemplateResult } from 'lit-html';
 import { drawn } from './draw.ts';
 import { icon } from './icons.ts';
@@ -8,7 +8,7 @@ import { type Layer, layers, newKey } from './stack.ts';
 export function closeLayers() {
   for (const layer of layers.splice(0)) layer.dismiss?.();
 }
-/** What had the focus before a layer took it. */
+/** The element that had the focus before the first layer opened. It gets the focus back. */
 let focusBelowLayers: Element | null = null;
 /** Opens a layer over all others, and returns the function that closes it. */
 function openLayer(layer: Omit<Layer, 'key'>) {

@@ -9,10 +9,10 @@ import { connection } from '../frame/server.ts';
 import { blankRows } from './blank.ts';
 import { type IconName, icon } from './icons.ts';
 
-/** What is said in place of the rows. */
+/** The message in place of the rows. */
 export interface EmptyNote {
   text?: string;
-  /** What the person can do about it. */
+  /** A sentence under the text that says what the person can do. */
   hint?: string;
   action?: { label: string; run(): unknown };
 }

@@ -9,7 +9,7 @@ export interface MenuEntry {
   label: string;
   /** A small text under the label. */
   note?: string;
-  /** Without this function the label is a heading over its entries. */
+  /** Opens the entry. An entry without this function is a heading over its own entries. */
   open?(): unknown;
   /** For an entry that shows a part of the first screen: whether that part is on view. */
   isShown?(): boolean;

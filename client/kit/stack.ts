@@ -8,11 +8,11 @@ import { room } from './room.ts';
 
 export interface HeadingAction {
   label: string;
-  /** Shown in place of the label. */
+  /** The button shows the icon in place of the label, which is then for screen readers. */
   icon?: IconName;
-  /** Has a dot, because something new waits behind this action. */
+  /** The button has a dot, because it leads to something new. */
   hasNews?: boolean;
-  /** Stays right of the title on a `full` screen too, because something else lies at its foot. */
+  /** The button stays right of the title on a `full` screen too, because something else lies at its foot. */
   staysInHeading?: boolean;
   /** The action can't be undone. */
   danger?: boolean | undefined;
@@ -92,6 +92,7 @@ export const layers: Layer[] = [];
 let keys = 0;
 export const newKey = () => ++keys;
 
+/** The entry of the screen on top. */
 export const top = () => stack.at(-1)!;
 export const screenOnTop = () => top().screen;
 export const isOnTop = (screen: Screen) => top()?.screen === screen;

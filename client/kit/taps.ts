@@ -43,7 +43,7 @@ let taps: Taps = {
 
 /** People need at least this long to see something new, understand it and tap it. */
 const aimingMs = 500;
-/** Who goes back by several screens taps the back button again without looking, so it takes taps sooner. */
+/** The back button takes the next tap sooner: people who go back by several screens tap it again without looking. */
 const aimingBackMs = 300;
 /** Two taps within this distance are on the same place. */
 const samePlacePixels = 30;

@@ -1,4 +1,4 @@
-/** Who teaches a class: an administrator adds staff to its group, from the chat and where classes are set up. */
+/** The screen on which an administrator chooses the teachers of a class, by adding staff to its chat group. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { type ChatCandidate, type ChatGroup, chatService } from '../../contract/services/chat.ts';

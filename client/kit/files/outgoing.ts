@@ -94,7 +94,7 @@ export async function addFile(file: Outgoing, data: Blob, module: string, rememb
   remember();
 }
 
-/** What a draft keeps of a file, so that the upload goes on when the page is opened again. */
+/** The part of a file's state that a draft stores, so that the upload goes on when the page is opened again. */
 export type DraftFile = Pick<Outgoing, 'group' | 'id' | 'name' | 'size' | 'duration' | 'path' | 'stored'>;
 export const toDraft = ({ group, id, name, size, duration, path, stored }: Outgoing): DraftFile => ({
   group,
