@@ -1,10 +1,16 @@
 /** The global names that the scripts in this folder define for every page. */
 declare global {
+  /**
+   * The addresses of the servers and other settings of this deployment. Separately installed pages read them, so their
+   * names stay: `ux_...` are folders with pages, `bx_...` addresses at the account's server, and `dwr_...` paths of
+   * services.
+   */
   interface OrvelliumConfig {
     /** 1: one process on one host plays every server; 2: test servers; 3: production. */
     mode: 1 | 2 | 3;
     scheme: string;
     domain: string;
+    /** Begins the name of each push topic, so that test servers have topics of their own. */
     topicPrfx: string;
     /** The file server's host label for each beginning of a file name. */
     fsMap: Record<string, string>;
@@ -42,6 +48,7 @@ declare global {
     init(): void;
   }
   interface Window {
+    /** False on a page that runs outside the app, where a browser denies it `localStorage`. */
     isMblApp: boolean;
     appConfig: { internet: boolean };
     OVConfig: OrvelliumConfig;
@@ -51,9 +58,13 @@ declare global {
     setBoxServer(id: string): void;
     getFileServer(file?: string): string;
     cmnLogOut(kind?: string): void;
+    /** The only institutes that this edition of the app shows. Empty when it shows all. */
     validOrgList: { orgId: string; oType: string }[];
+    /** The name of the edition's style sheet. */
     validPrsnlCss: string;
+    /** The edition's colour. */
     validPrsnlStatusBar: string;
+    /** Whether this edition of the app shows an institute. */
     validateOrg(organisation: string | number, type: string): boolean;
   }
   /** The public key with which archives of the app are verified. The build sets it, and the constants below. */

@@ -1,13 +1,15 @@
-/** Client editions: which organisations an edition lists, its style sheet and its status-bar colour. */
-const appCodeArr: Record<string, { validOrgList: { orgId: string; oType: string }[]; css: string; colour: string }> = {
+/** The editions of the app, by their code: the institutes that an edition shows, its style sheet and its colour. */
+const editions: Record<string, { validOrgList: { orgId: string; oType: string }[]; css: string; colour: string }> = {
   mossbeck: { validOrgList: [{ orgId: '197', oType: 'S' }], css: 'mossBeck', colour: '#653b7b' },
 };
 
-let edition: (typeof appCodeArr)[string] | undefined;
+let edition: (typeof editions)[string] | undefined;
 try {
   const code = localStorage.getItem('appCode') ?? '';
-  if (Object.hasOwn(appCodeArr, code)) edition = appCodeArr[code];
-} catch {}
+  if (Object.hasOwn(editions, code)) edition = editions[code];
+} catch {
+  // Without localStorage the page has the look of the usual edition.
+}
 
 window.validOrgList = edition?.validOrgList ?? [];
 window.validPrsnlCss = edition?.css ?? 'orvellium';

@@ -2,8 +2,9 @@
  * Where the servers of this deployment are. Every address is scheme, host label and domain; change the tables below to
  * spread the servers over hosts.
  */
+/** 1: one process on one host plays every server; 2: test servers; 3: production. */
 const mode = 1 as 1 | 2 | 3;
-/** One process plays every server, at the address where the app was opened. Host labels are not used then. */
+/** The one process is at the address where the app was opened, and has no host labels. */
 const isOneProcess = mode === 1;
 /** The parts of all server addresses in each mode. */
 const addressParts = {
@@ -11,6 +12,7 @@ const addressParts = {
   2: { scheme: 'https://', domain: '.test.orvellium.example', topicPrfx: 'ts' },
   3: { scheme: 'https://', domain: '.orvellium.example', topicPrfx: '' },
 };
+/** The first part of a server's address, before `domain`. */
 const host = (label: string) => (isOneProcess ? location.hostname : label);
 const labels = {
   ux: host('ux'),
@@ -87,7 +89,7 @@ function setCookie(name: string, value: unknown, days: number) {
     /[;\u007f-\uffff]/g,
     letter => `\\u${letter.charCodeAt(0).toString(16).padStart(4, '0')}`,
   );
-  // biome-ignore lint/suspicious/noDocumentCookie: the other way is not in every web view
+  // biome-ignore lint/suspicious/noDocumentCookie: some web views have no `cookieStore`
   document.cookie = `${encodeURIComponent(name)}=${text}; expires=${expires}${domain}; path=/`;
 }
 

@@ -4,8 +4,9 @@
  */
 import { names, remove, write } from './files.ts';
 import { type Installed, installed, setInstalled, versionPath } from './installed.ts';
-import { Answered, download, keepTrying, removeOldParts } from './transfer.ts';
+import { download, ErrorAnswer, keepTrying, removeOldParts } from './transfer.ts';
 
+/** Thrown when an archive can't be installed. People read its message. */
 export class ArchiveError extends Error {}
 
 /** The folder of downloads that are not complete. */
@@ -18,7 +19,7 @@ async function fetchSigned(url: string, publicKey: string, progress: (part: numb
   const folder = `${partsRoot}/${url.slice(url.lastIndexOf('/') + 1)}`;
   const hadParts = (await names(folder)).length > 0;
   const data = await download(url, folder, { progress }).catch(error => {
-    throw error instanceof Answered ? new ArchiveError('The download failed.') : error;
+    throw error instanceof ErrorAnswer ? new ArchiveError('The download failed.') : error;
   });
   const zip = new Uint8Array(await data.arrayBuffer());
   // The parts are deleted after the check: if the connection breaks before, the next try needn't download them again.
@@ -91,8 +92,9 @@ export async function installArchive({ url, publicKey, module, progress = () => 
     const written = await Promise.allSettled(
       files.map(([name, data]) => {
         const folder = module ?? name.slice(0, name.indexOf('/'));
+        const pathInFolder = module ? name : name.slice(folder.length + 1);
         newVersions[folder] ??= `${folder}-${stamp}`;
-        return write(`${versionPath(newVersions[folder])}/${module ? name : name.slice(folder.length + 1)}`, data);
+        return write(`${versionPath(newVersions[folder])}/${pathInFolder}`, data);
       }),
     );
     const failed = written.find(result => result.status === 'rejected');

@@ -1,8 +1,10 @@
 /** Lets people pick files, take photos and record sound or video. */
 import { fitFrame } from './pictures.ts';
 
-const make = <Tag extends keyof HTMLElementTagNameMap>(tag: Tag, fields: Partial<HTMLElementTagNameMap[Tag]>) =>
-  Object.assign<HTMLElement, object>(document.createElement(tag), fields) as HTMLElementTagNameMap[Tag];
+const createElement = <Tag extends keyof HTMLElementTagNameMap>(
+  tag: Tag,
+  fields: Partial<HTMLElementTagNameMap[Tag]>,
+) => Object.assign<HTMLElement, object>(document.createElement(tag), fields) as HTMLElementTagNameMap[Tag];
 
 /** File extensions by media type, or by a type's last word, where the extension is not that word itself. */
 const extensions: Record<string, string> = {
@@ -33,9 +35,9 @@ export interface Picking {
   /** Opens the phone's camera in place of its files. */
   camera?: boolean;
 }
-/** Returns an empty list when the person picks nothing. */
+/** Lets the person pick files. Returns an empty list when they pick nothing. */
 export function pickFiles({ accept = '', multiple = false, camera = false }: Picking = {}): Promise<File[]> {
-  const input = make('input', { type: 'file', accept, multiple });
+  const input = createElement('input', { type: 'file', accept, multiple });
   if (camera) input.capture = 'environment';
   return new Promise(done => {
     input.onchange = () => done([...(input.files ?? [])].map(withExtension));
@@ -53,22 +55,20 @@ export const cameraStream = async (wanted: MediaStreamConstraints) =>
     ? undefined
     : navigator.mediaDevices?.getUserMedia(wanted).catch(() => undefined);
 
-/**
- * Shows what the camera sees, and a button that calls `take`. Returns what `take` returns; undefined after "Cancel".
- */
+/** Shows what the camera sees, and a button that calls `take`. Returns its result, or undefined after "Cancel". */
 export async function showCamera<T>(
   stream: MediaStream,
   label: string,
   take: (video: HTMLVideoElement, button: HTMLButtonElement) => Promise<T>,
 ): Promise<T | undefined> {
-  const dialog = make('dialog', { className: 'camera', ariaLabel: 'Camera' });
-  const video = make('video', { srcObject: stream, autoplay: true, muted: true, playsInline: true });
+  const dialog = createElement('dialog', { className: 'camera', ariaLabel: 'Camera' });
+  const video = createElement('video', { srcObject: stream, autoplay: true, muted: true, playsInline: true });
   // The button works as soon as the camera delivers a picture.
-  const shoot = make('button', { textContent: label, disabled: true });
+  const shoot = createElement('button', { textContent: label, disabled: true });
   video.onloadeddata = () => {
     shoot.disabled = false;
   };
-  const cancel = make('button', { textContent: 'Cancel' });
+  const cancel = createElement('button', { textContent: 'Cancel' });
   dialog.append(video, cancel, shoot);
   document.body.append(dialog);
   dialog.showModal();
@@ -87,9 +87,10 @@ export async function showCamera<T>(
 /** Takes a photo. Without a `cameraStream` the phone's camera app does that, or the person picks a picture. */
 export async function takePhoto(): Promise<Blob | undefined> {
   const stream = await cameraStream({ video: { facingMode: 'environment', width: 1280 } });
-  return stream
-    ? showCamera(stream, 'Take photo', video => fitFrame(video, 1000, 1))
-    : (await pickFiles({ accept: 'image/*', camera: true }))[0];
+  if (!stream) return (await pickFiles({ accept: 'image/*', camera: true }))[0];
+  const mostPixels = 1000;
+  const bestQuality = 1;
+  return showCamera(stream, 'Take photo', video => fitFrame(video, mostPixels, bestQuality));
 }
 
 export interface Recording {
@@ -98,6 +99,7 @@ export interface Recording {
 }
 /** Formats of recordings, the preferred one first. The last one is used when the browser says it can write none. */
 type Formats = readonly (readonly [type: string, extension: string])[];
+/** Starts to record a stream. `stop` also switches the camera and the microphone off. */
 export function recordStream(stream: MediaStream, formats: Formats, quality: MediaRecorderOptions): Recording {
   const [type, extension] = formats.find(([type]) => MediaRecorder.isTypeSupported(type)) ?? formats.at(-1)!;
   const recorder = new MediaRecorder(stream, { mimeType: type, ...quality });
@@ -106,7 +108,8 @@ export function recordStream(stream: MediaStream, formats: Formats, quality: Med
   const ended = new Promise<Blob>(done => {
     recorder.onstop = () => done(new Blob(parts, { type }));
   });
-  recorder.start(1000);
+  const partMs = 1000;
+  recorder.start(partMs);
   return {
     extension,
     stop() {
@@ -117,13 +120,13 @@ export function recordStream(stream: MediaStream, formats: Formats, quality: Med
   };
 }
 
-const sounds: Formats = [
+const soundFormats: Formats = [
   ['audio/mp4', 'm4a'],
   ['audio/ogg', 'ogg'],
   ['audio/webm', 'weba'],
 ];
 /** Starts to record speech. Fails when there is no microphone or the person doesn't allow it. */
-export const record = async () =>
-  recordStream(await navigator.mediaDevices.getUserMedia({ audio: { channelCount: 1, sampleRate: 16_000 } }), sounds, {
-    audioBitsPerSecond: 32_000,
-  });
+export async function recordSound() {
+  const stream = await navigator.mediaDevices.getUserMedia({ audio: { channelCount: 1, sampleRate: 16_000 } });
+  return recordStream(stream, soundFormats, { audioBitsPerSecond: 32_000 });
+}

@@ -5,7 +5,7 @@ const stored = new Map<string, string>();
 Object.assign(globalThis, {
   localStorage: { getItem: (key: string) => stored.get(key) ?? null, setItem: stored.set.bind(stored) },
 });
-const { hearTime } = await import('./clock.ts');
+const { learnServerTime: hearTime } = await import('./clock.ts');
 const { schoolDay } = await import('../kit/dates.ts');
 
 test('today is the day of the server, however far the clock of the phone is off', t => {

@@ -2,6 +2,7 @@
  * The time by the server's clock, because a phone's clock can be off by days. The difference between the two is learnt
  * from the server's replies, and stored for all pages and for a start without a network.
  */
+
 const storageKey = 'clock';
 /** Smaller differences are ignored: a reply takes some time to arrive. */
 const minDifferenceMs = 60_000;
@@ -10,7 +11,7 @@ const minDifferenceMs = 60_000;
 const differenceMs = () => Number(globalThis.localStorage?.getItem(storageKey) ?? 0);
 export const serverNow = () => Date.now() + differenceMs();
 /** Learns the server's time from the header `Date` of a reply. */
-export function hearTime(dateHeader: string | null) {
+export function learnServerTime(dateHeader: string | null) {
   const serverTime = Date.parse(dateHeader ?? '');
   if (Math.abs(serverTime - serverNow()) > minDifferenceMs)
     localStorage.setItem(storageKey, String(serverTime - Date.now()));

@@ -1,16 +1,13 @@
 /**
- * Owns the one local database. Jobs run in order, each in a transaction of its own. The newest window takes the
- * database over; the one before finishes its jobs and lets go.
+ * Runs SQL on the device's local database. Jobs run one after the other, each in a transaction of its own. Only one
+ * window at a time has the database: the newest takes it over, as soon as the window before has finished its jobs.
  */
 import init, { type Database, type Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 import type { Job, Outcome, Statement } from './database.ts';
 
 declare const self: DedicatedWorkerGlobalScope;
 
-/**
- * The web edition runs on computers that other people use too: each window has a database in memory, which ends with
- * it.
- */
+/** In the web edition each window has a database in memory, because other people use the computer too. */
 const isMemoryOnly = self.location.search === '?memory';
 /** The name of the lock on the database, and of the channel on which a window asks for it. */
 const name = isMemoryOnly ? crypto.randomUUID() : 'orvellium.database';

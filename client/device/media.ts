@@ -27,4 +27,4 @@ export async function keepMedia(folder: MediaFolder, extension: string, data: Bl
 export const readMedia = read;
 export const removeMedia = (path: string) => remove(path).catch(() => {});
 /** Whether storing has failed because the device has no space left. */
-export const isFull = (error: unknown) => error instanceof DOMException && error.name === 'QuotaExceededError';
+export const isDeviceFull = (error: unknown) => error instanceof DOMException && error.name === 'QuotaExceededError';

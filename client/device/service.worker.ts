@@ -13,6 +13,7 @@ declare const UPDATE_KEY: string;
 /** The files of the start page. They are cached, so that the page opens without a network. */
 const startPageFiles = ['/', '/install.js', '/config.js', '/icon.svg'];
 
+/** Serves a file of the start page from the cache, and renews the cache in the background. */
 async function fromCache(event: FetchEvent, address: string) {
   const cache = await caches.open('start');
   const renew = async () => {

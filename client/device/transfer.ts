@@ -11,10 +11,10 @@ const pausesMs = [1000, 2000, 4000];
 const partBytes = 1_000_000;
 
 /** Thrown when the connection was interrupted, so that another try may succeed. */
-export class Cut extends Error {}
+export class ConnectionLost extends Error {}
 
 /** `fetch` throws a TypeError when it can't reach the server or loses the connection. */
-export const isCut = (error: unknown) => error instanceof Cut || error instanceof TypeError;
+export const isConnectionLost = (error: unknown) => error instanceof ConnectionLost || error instanceof TypeError;
 
 /** What a transfer gets for each try. */
 export interface Attempt {
@@ -23,11 +23,9 @@ export interface Attempt {
   /** Has to be called whenever data has moved. `longest` is how long nothing may move after that. */
   moved(longest?: number): void;
   /** Has to be called when a part is stored. The next interruption then counts as the first one. */
-  gained(): void;
+  partStored(): void;
 }
-/**
- * Calls `work` until it succeeds or was interrupted four times in a row. `onRetry` is called after each interruption.
- */
+/** Calls `work` until it succeeds or was interrupted four times in a row. `onRetry` is called before each new try. */
 export async function keepTrying<T>(
   work: (attempt: Attempt) => Promise<T>,
   signal: AbortSignal,
@@ -38,19 +36,19 @@ export async function keepTrying<T>(
     let timer: ReturnType<typeof setTimeout> | undefined;
     const moved = (longest = standstillMs) => {
       clearTimeout(timer);
-      timer = setTimeout(() => standstill.abort(new Cut('The line stands still')), longest);
+      timer = setTimeout(() => standstill.abort(new ConnectionLost('The line stands still')), longest);
     };
     const stop = () => standstill.abort(signal.reason);
     signal.addEventListener('abort', stop);
     moved();
     try {
       signal.throwIfAborted();
-      const gained = () => {
+      const partStored = () => {
         cuts = 0;
       };
-      return await work({ signal: standstill.signal, moved, gained });
+      return await work({ signal: standstill.signal, moved, partStored });
     } catch (error) {
-      const wasCut = isCut(error) || standstill.signal.aborted;
+      const wasCut = isConnectionLost(error) || standstill.signal.aborted;
       if (signal.aborted || !wasCut || cuts === pausesMs.length) throw error;
     } finally {
       clearTimeout(timer);
@@ -74,7 +72,7 @@ interface Download {
   cache?: RequestCache;
 }
 /** Thrown when the server has answered with an error, so that another try would not help. */
-export class Answered extends Error {
+export class ErrorAnswer extends Error {
   readonly status: number;
   constructor(status: number) {
     super(`The server answered ${status}`);
@@ -107,10 +105,10 @@ export function download(address: string, folder: string, options: Download = {}
       await remove(folder);
       parts = [];
       size = 0;
-      if (answer.status === 416) throw new Cut('It begins anew');
+      if (answer.status === 416) throw new ConnectionLost('It begins anew');
     }
-    if (answer.status >= 502) throw new Cut('The server is not there just now');
-    if (!answer.ok || !answer.body) throw new Answered(answer.status);
+    if (answer.status >= 502) throw new ConnectionLost('The server is not there just now');
+    if (!answer.ok || !answer.body) throw new ErrorAnswer(answer.status);
     const total = size + Number(answer.headers.get('Content-Length'));
 
     /** What has arrived since the last part was stored. */
@@ -137,7 +135,7 @@ export function download(address: string, folder: string, options: Download = {}
         progress(total ? Math.min(1, size / total) : 1);
         if (chunkBytes < partBytes) continue;
         await storePart();
-        attempt.gained();
+        attempt.partStored();
       }
     } catch (error) {
       await storePart();
@@ -149,7 +147,7 @@ export function download(address: string, folder: string, options: Download = {}
   return navigator.locks.request(`orvellium.download ${folder}`, () =>
     keepTrying(fetchRest, signal, onRetry).catch(async error => {
       // After an interruption the parts are needed again. After another error, as on a full device, they are deleted.
-      if (!signal.aborted && !isCut(error)) await remove(folder).catch(() => {});
+      if (!signal.aborted && !isConnectionLost(error)) await remove(folder).catch(() => {});
       throw error;
     }),
   );

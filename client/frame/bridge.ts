@@ -4,7 +4,7 @@
  */
 import type { CallRecord } from '../shell/database.ts';
 
-type Callback = (list: unknown[]) => unknown;
+type Callback = (args: unknown[]) => unknown;
 const offered = new Map<string, Callback>();
 const waiting: CallRecord[] = [];
 let isScheduled = false;
@@ -37,7 +37,7 @@ callQueue.push = (...records) => {
   return length;
 };
 
-/** Functions that other windows may call by these names. */
+/** Lets other windows call these functions by their names. */
 export function offer(callbacks: Record<string, Callback>) {
   for (const [name, callback] of Object.entries(callbacks)) offered.set(name, callback);
 }

@@ -15,6 +15,7 @@ const surroundings: Surroundings = {
   hideNoInternet: () => tell('hideNoInternet'),
   reopen: () => shell.reopen?.(),
 };
+/** A page without a shell counts as online. */
 export const connection = shell.connection ?? { online: true, check: async () => true };
 
 export const remoteOf = (policy: Policy) =>

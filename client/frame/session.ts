@@ -22,7 +22,7 @@ export function nameAndClass() {
   return [name, isSchool && [className, sectionName].filter(Boolean).join(' ')].filter(Boolean).join(', ');
 }
 /** "North, Hill School" for staff with several accounts, whose pages look alike. Undefined for everybody else. */
-export const branchOfSeveral = () =>
+export const branchIfSeveral = () =>
   !isStudent && readAccounts().filter(({ role }) => role !== roles.student).length > 1
     ? [...new Set([account.branchName, account.organisationName])].filter(Boolean).join(', ')
     : undefined;

@@ -14,7 +14,7 @@ import {
 } from '../../contract/service.ts';
 import { CallError, type CallOptions, type Remote } from './remote.ts';
 
-/** The server understood the call and said no. */
+/** Thrown when the server refuses a call. The message is the reason that the server gives. */
 export class Refused extends Error {
   readonly code: number;
   readonly reply: Record<string, unknown>;
@@ -26,9 +26,7 @@ export class Refused extends Error {
   }
 }
 
-/**
- * The options of a call that adds a record. `entry` names the form in which the record was written: it is added once.
- */
+/** Options of a call that adds a record. `entry` names the form with the record, so that the record is added once. */
 export interface Written extends CallOptions {
   entry: string | undefined;
 }
@@ -56,9 +54,7 @@ export type Client<Methods, Adding extends unknown[] = [written: Written]> = {
     : never;
 };
 
-/**
- * For each call that was sent: whether it only reads, and the function that empties the form in which it was written.
- */
+/** For each call that was sent: whether it only reads, and the function that empties the form with its input. */
 const sentCalls = new WeakMap<Promise<unknown>, { reads: boolean; empty: (() => void) | undefined }>();
 /** Whether a call only reads, so that the person can go on before it has ended. */
 export const onlyReads = (call: Promise<unknown>) => sentCalls.get(call)?.reads === true;
@@ -67,18 +63,14 @@ export const saves = (call: Promise<unknown>) => sentCalls.get(call)?.reads === 
 /** Empties the form whose input a call has saved, so that nobody saves it twice. */
 export const emptyForm = (call: Promise<unknown>) => sentCalls.get(call)?.empty?.();
 
-/**
- * Grows with every save that has ended, successful or not, and with every new day. Data read before that may be old.
- */
+/** Grows with every save that has ended, successful or not, and with every new day: older data may be out of date. */
 let changes = 0;
 export const changesSoFar = () => changes;
 export const countChange = () => {
   changes++;
 };
 
-/**
- * The value of a parameter, from the caller or from the open account. Some methods take the account's value as a list.
- */
+/** The value of a parameter, from the caller or from the open account. Some methods want the latter in a list. */
 function argumentOf({ name, context: isFromAccount, list }: Param, args: Args, ofAccount: AccountValues) {
   if (!isFromAccount) return args[name];
   const value = ofAccount[name];

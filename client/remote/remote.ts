@@ -5,9 +5,9 @@
 import { textsThatTravel } from '../../contract/markup.ts';
 import { type Effect, notOpen } from '../../contract/service.ts';
 import { callKey, decodeReply, encodeRequest, marker, type WireCall } from '../../contract/wire.ts';
-import { hearTime } from '../device/clock.ts';
+import { learnServerTime } from '../device/clock.ts';
 import type { Policy } from './policy.ts';
-import { answered, keyFor, type Pending } from './unanswered.ts';
+import { forgetCall, keyFor, type Pending } from './unanswered.ts';
 
 /** Why a call ended without a reply. */
 export type Reason = 'refused' | 'offline' | 'timeout' | 'cancelled' | 'repeated' | 'broken' | 'server';
@@ -55,7 +55,7 @@ export interface CallOptions {
   /** Replaces the effect that the method table gives, for a call that can do more. */
   effect?: Effect;
   /**
-   * The form's name for the record that it adds. The record is added once, even if its text changes after a lost reply.
+   * The form's name for the record that it adds. The record is added once, also if its text was changed for a retry.
    */
   entry?: string | undefined;
   /**
@@ -74,6 +74,7 @@ interface RequestOptions extends Pick<CallOptions, 'keepalive' | 'account'> {
 const repeatMs = 2000;
 const sessionCookie = 'DWRSESSIONID';
 const digits = '1234567890abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ*$';
+/** Writes a number as a short text. */
 function base64(number: number) {
   let text = '';
   for (let rest = Math.floor(number); rest > 0; rest = Math.floor(rest / 64)) text += digits[rest % 64];
@@ -82,6 +83,7 @@ function base64(number: number) {
 /** The last part of a request's address: "noticeService.addNotice", or "Multiple.2" for two calls. */
 const nameOf = (calls: Calls) =>
   calls.length > 1 ? `Multiple.${calls.length}` : `${calls[0]!.service}.${calls[0]!.method}`;
+/** Names this page in its session. Each page that is opened has another one. */
 const pageId = `${base64(Date.now())}-${base64(Math.random() * 1e16)}`;
 
 export function createRemote(server: string, policy: Policy, surroundings: Surroundings, connection: Connection) {
@@ -114,7 +116,7 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
       signal,
       keepalive: keepalive && body.length < 60_000,
     });
-    hearTime(response.headers.get('Date'));
+    learnServerTime(response.headers.get('Date'));
     // The app was opened at an address that the server refuses. The reply tells people which one to use.
     if (response.status === 403) throw new CallError(await response.text(), 'refused');
     if (response.status >= 400) throw new CallError(response.statusText || `Status ${response.status}`, 'broken');
@@ -127,22 +129,20 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
     return decodeReply(text, id);
   }
   /** Posts a request. If the server has closed the account, opens it again and posts the request once more. */
-  async function postOpened(...request: Parameters<typeof post>) {
-    let { failed, answers } = await post(...request);
+  async function postOpened(path: string, calls: Calls, signal: AbortSignal, options: RequestOptions) {
+    let { failed, answers } = await post(path, calls, signal, options);
     const isClosed = [{ error: failed }, ...answers].some(reply => 'error' in reply && reply.error?.name === notOpen);
-    if (isClosed && (await surroundings.reopen?.())) ({ failed, answers } = await post(...request));
+    if (isClosed && (await surroundings.reopen?.())) ({ failed, answers } = await post(path, calls, signal, options));
     if (failed) throw new CallError(failed.message, 'server');
-    if (answers.length < request[1].length) throw new CallError('Incomplete reply from server', 'broken');
+    if (answers.length < calls.length) throw new CallError('Incomplete reply from server', 'broken');
     return answers.sort((a, b) => a.id - b.id);
   }
 
-  /**
-   * Fetches the session id, which a device needs before its first call. Calls that come meanwhile share the request.
-   */
+  /** Fetches the session id, which a device needs before its first call. Calls that come meanwhile wait for it too. */
   function openSession(path: string, signal: AbortSignal) {
     openingSession ??= post(path, [{ service: '__System', method: 'generateId', args: [] }], signal)
       .then(({ answers: [answer] }) => {
-        // biome-ignore lint/suspicious/noDocumentCookie: the other way is not in every web view
+        // biome-ignore lint/suspicious/noDocumentCookie: some web views have no `cookieStore`
         if (answer && 'result' in answer) document.cookie = `${sessionCookie}=${answer.result}; path=/`;
       })
       .finally(() => {
@@ -156,10 +156,7 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
     surroundings.startOperation(policy.bar === 'page' && !document.querySelector('.heading'));
   }
 
-  /**
-   * Notes a writing call. Throws when the service's last one was the same, is less than two seconds old and didn't
-   * fail.
-   */
+  /** Notes a writing call. Throws when the same call was made less than two seconds ago and has not failed. */
   function beginWrite(calls: Calls) {
     const { service } = calls[0]!;
     const before = lastWrites.get(service);
@@ -203,7 +200,7 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
       }
       const key = pending && keyFor(pending);
       const answers = await postOpened(path, calls, abort.signal, { keepalive, account, key });
-      if (pending) answered(pending);
+      if (pending) forgetCall(pending);
       if (showsBar) surroundings.endOperation();
       return answers;
     } catch (thrown) {

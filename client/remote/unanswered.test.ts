@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { answered, forgetEntry, keyFor } from './unanswered.ts';
+import { forgetCall, forgetEntry, keyFor } from './unanswered.ts';
 
 const stored = new Map<string, string>();
 Object.assign(globalThis, {
@@ -27,6 +27,6 @@ test('a call without an answer keeps its key, and so does what a form adds, what
   const asOldVersionsStoredThem = storedKeys.map(([hash, { key, time }]) => [hash, [key, time]]);
   stored.set('unanswered', JSON.stringify(Object.fromEntries(asOldVersionsStoredThem)));
   assert.equal(keyFor(call), key, 'a key that an old version has stored is still used');
-  answered(call);
+  forgetCall(call);
   assert.notEqual(keyFor(call), key);
 });

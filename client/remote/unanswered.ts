@@ -97,7 +97,7 @@ export const forgetEntry = (entry: string) =>
   });
 
 /** Has to be called when the server has answered a call: the same call then counts as a new one. */
-export const answered = (call: Pending) =>
+export const forgetCall = (call: Pending) =>
   changeKeys(keys => {
     delete keys[hashOf(call.words)];
     delete keys[hashOfEntry(call) ?? ''];

@@ -25,13 +25,13 @@ function positionOverTitle() {
     document.querySelector<HTMLIFrameElement>('#frames.open .frame.open iframe');
   const screen = (frame?.contentDocument ?? document).querySelector<HTMLElement>('.screen:not(.covered)');
   const title = screen?.querySelector('.heading h1');
-  const box = title?.getBoundingClientRect();
-  const around = frame?.getBoundingClientRect();
-  if (!screen || !box || box.width < minTitleWidth) return '';
+  const titleBox = title?.getBoundingClientRect();
+  const frameBox = frame?.getBoundingClientRect();
+  if (!screen || !titleBox || titleBox.width < minTitleWidth) return '';
   // A new screen may still be sliding in, so the title's position is computed for the end of that movement.
   const finalScreenLeft = screen.offsetLeft + (screen.offsetParent?.getBoundingClientRect().left ?? 0);
-  const left = box.left - screen.getBoundingClientRect().left + finalScreenLeft;
-  return `left:${left + (around?.left ?? 0)}px;top:${around?.top ?? 0}px;width:${box.width}px`;
+  const left = titleBox.left - screen.getBoundingClientRect().left + finalScreenLeft;
+  return `left:${left + (frameBox?.left ?? 0)}px;top:${frameBox?.top ?? 0}px;width:${titleBox.width}px`;
 }
 
 const state = store({
@@ -68,9 +68,9 @@ let isAskedAgain = false;
 let endMessage = () => {};
 /** A message of the last half second belongs to the screen that is just opening, so it is not old. */
 const isOld = ({ asked }: Message) => performance.now() - asked > 500;
-function dropMessages(which: (message: Message) => boolean) {
-  messages = messages.filter(message => !which(message));
-  if (!showing || !which(showing)) return;
+function dropMessages(isDropped: (message: Message) => boolean) {
+  messages = messages.filter(message => !isDropped(message));
+  if (!showing || !isDropped(showing)) return;
   isAskedAgain = false;
   endMessage();
 }
@@ -99,7 +99,7 @@ export function showError(text: unknown, kind: unknown = 'bad') {
     return;
   }
   dropMessages(isOld);
-  if (messages.some(one => one.text === message)) return;
+  if (messages.some(waiting => waiting.text === message)) return;
   messages.push({ text: message, kind: kind === 'good' || kind === 'note' ? kind : 'bad', asked });
   if (!showing) void showMessages();
 }
@@ -144,6 +144,7 @@ export function hideNoInternet() {
 
 const barGrowthMs = 400;
 let barTimer: ReturnType<typeof setTimeout> | undefined;
+/** Shows the progress bar. It grows to a random width, because nobody knows how long a call takes. */
 export function startOperation(onTop = false) {
   clearTimeout(barTimer);
   Object.assign(state, { bar: 'idle', barWidth: 0, barOnTop: onTop });
@@ -179,6 +180,7 @@ const statusBarColours: Record<string, string> = {
   purple: '#664792',
   orange: '#bf6a0e',
 };
+/** The colours that worksheets can have. */
 const coverColours = '80ad38 63b9c0 60c4d8 6ebedb 320031 162b42 5dc2d7 48c5cc 6b1bca 080301 df951d'.split(' ');
 let coverHeld = false;
 /** Keeps the cover while an account opens: the pages that load could take it away too early. */

@@ -76,7 +76,7 @@ export async function runSql(statements: readonly Statement[], module = ''): Pro
   }
 }
 /** Runs statements for which nobody waits. `runSql` has already told of a failure. */
-export const runOwn = (statements: readonly Statement[]) => runSql(statements).then(undefined, () => {});
+export const runInBackground = (statements: readonly Statement[]) => runSql(statements).then(undefined, () => {});
 
 /** A job on `sqlQueue`. Separately installed pages write these fields, so their names stay. */
 export interface SqlJob {

@@ -5,7 +5,7 @@
 import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 
-const key = 'drawn';
+const storageKey = 'drawn';
 interface StoredList {
   /** The number that was signed in. */
   number: string;
@@ -15,15 +15,15 @@ interface StoredList {
   look: string;
 }
 
-export function keepDrawn(home: HTMLElement) {
+export function storeAccountList(home: HTMLElement) {
   const list = home.innerHTML.replace(/<!--.*?-->/g, '');
   const look = document.documentElement.style.cssText;
-  storage.write(key, { number: storage.get(keys.signedInNumber) ?? '', list, look } satisfies StoredList);
+  storage.write(storageKey, { number: storage.get(keys.signedInNumber) ?? '', list, look } satisfies StoredList);
 }
 
 /** Returns whether a list was stored for the number that is signed in. */
-export function showDrawn(home: HTMLElement) {
-  const last = storage.read<StoredList>(key);
+export function showStoredList(home: HTMLElement) {
+  const last = storage.read<StoredList>(storageKey);
   if (!last?.number || last.number !== storage.get(keys.signedInNumber)) return false;
   document.documentElement.style.cssText = last.look;
   home.innerHTML = last.list;
@@ -37,10 +37,10 @@ const buttons = (home: HTMLElement) => [...home.querySelectorAll('button')];
 const labelOf = (button?: HTMLElement) => (button?.querySelector('b') ?? button)?.textContent;
 
 /** Draws the real list in place of the stored one, and clicks the button that was tapped on the stored list. */
-export function replaceDrawn(home: HTMLElement, draw: () => void) {
+export function replaceStoredList(home: HTMLElement, draw: () => void) {
   // While a finger is on a button the list has to stay: the click would be lost with the button.
   if (home.querySelector(':active')) {
-    setTimeout(replaceDrawn, 20, home, draw);
+    setTimeout(replaceStoredList, 20, home, draw);
     return;
   }
   const shown = buttons(home);

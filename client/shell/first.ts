@@ -1,5 +1,5 @@
 /** The app's first script: shows the stored account list, then loads the shell's large script. */
-import { showDrawn } from './drawn.ts';
+import { showStoredList } from './drawn.ts';
 
 let isStarted = false;
 function startShell() {
@@ -29,7 +29,7 @@ function openFonts() {
   sample.remove();
 }
 
-if (showDrawn(document.getElementById('home')!)) {
+if (showStoredList(document.getElementById('home')!)) {
   // The shell starts after the list was painted: its scripts would delay that.
   new PerformanceObserver(startShell).observe({ type: 'paint', buffered: true });
   // A hidden window never paints, so there a timer starts the shell.

@@ -28,7 +28,7 @@ const keptKeys = new Set<string>([
 ]);
 /** Unsent messages, exam answers and worksheets stay too, because their writer can send them after the next sign-in. */
 const isUnsent = (key: string) => /^(cht|exm|clr)out|^wsHwDta$/.test(key);
-const { account, name } = keptReplies.columns;
+const { account: accountColumn, name: nameColumn } = keptReplies.columns;
 const unsentTables = [outgoing, answers, colourings].map(({ name }) => name);
 
 /** Under such keys `photos.ts` stores the photos of an exam answer until they are uploaded: account, then question. */
@@ -62,10 +62,9 @@ const countWorksheets = () =>
   ]).size;
 /** Counts the drafts of texts and forms. The text and the files of one draft have a key each. */
 function countDrafts() {
-  const names = storage
-    .keys()
-    .filter(key => key.startsWith('draft ') && !photosKey.test(key) && !/^(|\[\]|{})$/.test(storage.get(key)!));
-  return new Set(names.map(name => name.replace(/ files$/, ''))).size;
+  const isEmpty = (key: string) => ['', '[]', '{}'].includes(storage.get(key)!);
+  const draftKeys = storage.keys().filter(key => key.startsWith('draft ') && !photosKey.test(key) && !isEmpty(key));
+  return new Set(draftKeys.map(key => key.replace(/ files$/, ''))).size;
 }
 /** Counts the open pages with unsaved input: a page that has some cancels the event `beforeunload`. */
 const countUnsavedPages = () =>
@@ -89,7 +88,7 @@ const unsentKinds: { what: string; isLost?: true; count(): number }[] = [
   { what: 'draft', isLost: true, count: () => countDrafts() + countUnsavedPages() },
 ];
 /** What a Log Out on this device would delete: "2 messages and 1 draft". Empty when nothing would be lost. */
-export const unsentHere = () =>
+export const unsentInWords = () =>
   new Intl.ListFormat('en-IN').format(
     unsentKinds
       .filter(({ isLost }) => WEB || isLost)
@@ -106,6 +105,7 @@ async function forgetAll() {
   await remove(mediaRoot).catch(() => {});
 }
 
+/** Deletes everything of the accounts on this device, except what their people can still send. */
 export async function forgetAccounts() {
   if (WEB) return forgetAll();
   storage.set(keys.isForgetting, '1');
@@ -123,7 +123,7 @@ export async function forgetAccounts() {
   await runSql(tables.filter(name => !keptTables.includes(name)).map(name => ({ sql: `DROP TABLE "${name}"` })));
   // Of the saved answers only those stay whose photos were not uploaded. A browser may have deleted the table before.
   if (photos.length && tables.includes(keptReplies.name)) {
-    const hasPhotosSql = photos.map(() => `(${account} = ? AND ${name} = ?)`).join(' OR ');
+    const hasPhotosSql = photos.map(() => `(${accountColumn} = ? AND ${nameColumn} = ?)`).join(' OR ');
     await runSql([
       {
         sql: `DELETE FROM ${keptReplies.name} WHERE NOT (${hasPhotosSql})`,

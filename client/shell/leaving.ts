@@ -5,8 +5,8 @@ import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 import { drawn, store, wait } from '../kit/draw.ts';
 import { endOperation, showError, startOperation } from './chrome.ts';
-import { forgetAccounts, unsentHere } from './forget.ts';
-import { endPages } from './menu.ts';
+import { forgetAccounts, unsentInWords } from './forget.ts';
+import { removeFrames } from './menu.ts';
 import { focusScreen, view } from './screens.ts';
 import { endSession, sessionEnd } from './server.ts';
 import { leaveNextHost, leaveSites } from './sites.ts';
@@ -18,11 +18,11 @@ import { goToSignIn } from './ways-out.ts';
  * `forgets` is true when the person has chosen to log out: then the accounts' data is deleted from this device. A
  * person whom the server has signed out finds everything again after the next sign-in.
  */
-export async function logOut(forgets = false) {
+export async function logOut({ forgets = false } = {}) {
   if (view.leaving) return;
   view.leaving = true;
   if (WEB) leaveSites();
-  endPages();
+  removeFrames();
   forgetTopics();
   startOperation();
   showError('Please wait....', 'note');
@@ -43,8 +43,8 @@ const state = store({
 });
 export const isAskingToLogOut = () => !!state.unsent;
 export async function askToLogOut() {
-  state.unsent = unsentHere();
-  if (!state.unsent) return logOut(true);
+  state.unsent = unsentInWords();
+  if (!state.unsent) return logOut({ forgets: true });
   await drawn();
   document.querySelector<HTMLElement>('#above .answers button')?.focus();
 }
@@ -58,7 +58,7 @@ export function closeLogOutQuestion() {
 }
 const logOutNow = () => {
   state.unsent = '';
-  return logOut(true);
+  return logOut({ forgets: true });
 };
 export const logOutQuestion = () =>
   state.unsent

@@ -4,14 +4,14 @@ import { html } from 'lit-html';
 import { device } from '../device/device.ts';
 import { installed, shellAddress } from '../device/installed.ts';
 import * as keys from '../device/keys.ts';
-import { isFull } from '../device/media.ts';
+import { isDeviceFull } from '../device/media.ts';
 import { storage } from '../device/storage.ts';
 import { mount } from '../kit/draw.ts';
 import { accountList, contactScreen, refresh } from './accounts.ts';
 import { exitQuestion, onBackKey } from './back.ts';
 import { chrome, showError } from './chrome.ts';
 import { openDatabase, ownership } from './database.ts';
-import { keepDrawn, replaceDrawn } from './drawn.ts';
+import { replaceStoredList, storeAccountList } from './drawn.ts';
 import { finishForgetting } from './forget.ts';
 import { isAskingToLogOut, logOut, logOutQuestion } from './leaving.ts';
 import { prepareMediaFolders } from './media.ts';
@@ -68,7 +68,7 @@ else if (storage.get(keys.signInMark) !== signedInMark) {
   void logOut();
 } else view.screen = 'accounts';
 
-replaceDrawn(home!, () =>
+replaceStoredList(home!, () =>
   mount(home!, () =>
     view.inModules ? undefined : html`<main>${isOutdated() ? updatePrompt() : screens[view.screen]?.()}</main>`,
   ),
@@ -80,7 +80,7 @@ mount(above!, () => {
 });
 
 window.addEventListener('unhandledrejection', ({ reason }) => {
-  if (isFull(reason)) showError('This device has no space left. Please free some and try again.');
+  if (isDeviceFull(reason)) showError('This device has no space left. Please free some and try again.');
 });
 
 /** Starts everything that the first screen doesn't need. */
@@ -97,7 +97,7 @@ function startBackgroundWork() {
     void installed();
   }, 4 * 60_000);
   if (people.number) setTimeout(() => refresh(true), 100);
-  if (view.screen === 'accounts' && !view.inModules) keepDrawn(home!);
+  if (view.screen === 'accounts' && !view.inModules) storeAccountList(home!);
 }
 // A hidden window never paints, so there the timer starts the work.
 const painted = new Promise(done => {

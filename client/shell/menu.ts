@@ -7,7 +7,7 @@ import { storage } from '../device/storage.ts';
 import { drawNow, mount, store, wait } from '../kit/draw.ts';
 import { type IconName, icon } from '../kit/icons.ts';
 import { leaveScreen, showError } from './chrome.ts';
-import { modules, menu as order } from './modules.ts';
+import { menu as menuOrder, modules } from './modules.ts';
 import { focusScreen, view } from './screens.ts';
 import { goToAccounts } from './ways-out.ts';
 
@@ -57,7 +57,7 @@ const tellPage = (module: string, functionName: string) => attempt(() => pageOf(
  * an empty frame costs as much as a small page.
  */
 const firstAddresses: Record<string, string> = {};
-/** Frames that show a page. */
+/** The names of the frames that show a page. */
 const filled = new Set<string>();
 /**
  * Shows a page in a module's frame, without a new entry in the window's history. `address` is relative to the shell's
@@ -79,7 +79,7 @@ export const blankFrames = () => filled.forEach(blankPage);
 /**
  * Removes all frames at a Log Out. A page that is only left still runs for a moment, and could store something again.
  */
-export function endPages() {
+export function removeFrames() {
   for (const frame of document.querySelectorAll('iframe')) frame.remove();
 }
 
@@ -229,7 +229,7 @@ export function prepareFrames() {
 const frameArea = () => html`
   <button class="menu-toggle" aria-label="Menu" aria-pressed=${state.menu} ?hidden=${!state.icon} @click=${toggleMenu}>
     ${icon('down')}</button>
-  <nav class="bottom" aria-label="Modules" ?hidden=${!state.menu}>${order.map(name => {
+  <nav class="bottom" aria-label="Modules" ?hidden=${!state.menu}>${menuOrder.map(name => {
     const { caption, icon: iconName } = menuEntries[name]!;
     return html`<button aria-current=${state.active === name ? 'page' : 'false'} @click=${() => openModule(name)}>
       ${icon(iconName)}<span>${caption}</span></button>`;

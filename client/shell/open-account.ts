@@ -42,6 +42,7 @@ export const opened = store({
 function loginAddress({ type, role, loginId, loginKey, boxServer }: Account) {
   if (!/^[\w-]+(\.[\w-]+)*$/.test(boxServer)) throw new Error('This account has no server.');
   const context = { S: 'School', C: 'Coaching' }[type];
+  // The server expects the login's id twice.
   return [
     window.OVConfig.serverAt(boxServer),
     context,
@@ -97,7 +98,7 @@ const fieldsThatPagesUse = [
 const isOpen = (account: Account) => fieldsThatPagesUse.every(name => opened.account?.[name] === account[name]);
 /** Grows whenever an account is opened or closed, so that code can tell whether that happened while it was waiting. */
 let openingNumber = 0;
-export const opening = () => openingNumber;
+export const currentOpening = () => openingNumber;
 export async function openAccount(account: Account) {
   if (isOpen(account)) {
     openingNumber++;
@@ -105,7 +106,7 @@ export async function openAccount(account: Account) {
     menu.active = menu.left || 'Community';
     return focusPage();
   }
-  const ownNumber = ++openingNumber;
+  const thisOpening = ++openingNumber;
   startOperation();
   prepareFrames();
   Object.assign(opened, { account: undefined, marked: account.id, owes: false });
@@ -113,16 +114,16 @@ export async function openAccount(account: Account) {
   const answer = signIn(account);
   // In the web edition the pages load during the sign-in. Their first calls wait until the account is signed in.
   const isEntered = WEB && isSiteOf(account);
-  if (isEntered) void enter(account, true);
+  if (isEntered) void enter(account, { signedIn: true });
   const login = await answer;
   // The person has tapped another account meanwhile: the last tap wins.
-  if (ownNumber !== openingNumber) return;
+  if (thisOpening !== openingNumber) return;
   endOperation();
   // Without a network, an account that was open here before shows the data that is stored on the device.
   if (login === 'signed in' || (!WEB && login === 'offline' && wasOpened(account))) {
-    if (!isEntered) return enter(account, login === 'signed in');
+    if (!isEntered) return enter(account, { signedIn: login === 'signed in' });
     // The pages are loading already, and only now it is known whether the student owes fees.
-    noteDues(true);
+    noteDues({ signedIn: true });
     return followDues();
   }
   opened.marked = '';
@@ -182,16 +183,17 @@ function chooseFirstModule() {
 let firstModule = chooseFirstModule();
 
 /** Stores whether the student owes fees. Offline nobody knows, and the Activity page uses what the server said last. */
-function noteDues(signedIn: boolean) {
+function noteDues({ signedIn }: { signedIn: boolean }) {
   if (signedIn) storage.set(keys.isLetIn, opened.owes ? 'N' : 'Y');
   else storage.remove(keys.isLetIn);
 }
 
-async function enter(account: Account, signedIn: boolean) {
+/** Loads the pages of an account: first the one that people see, then the others. */
+async function enter(account: Account, { signedIn }: { signedIn: boolean }) {
   recordAccount(account);
   if (WEB && goToSite(account)) return;
   storage.write(keys.openedAccounts, [...new Set([...openedHere(), account.id])]);
-  noteDues(signedIn);
+  noteDues({ signedIn });
   firstModule = chooseFirstModule();
   const person = personOf(account);
   if (person) {

@@ -8,25 +8,24 @@ import { peopleOf } from '../device/accounts.ts';
 import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 import { endForgetting, finishForgetting } from './forget.ts';
-import { endPages } from './menu.ts';
+import { removeFrames } from './menu.ts';
 import { acceptPerson, people } from './people.ts';
 import { view } from './screens.ts';
 import { accountsService, quietly, signInArguments } from './server.ts';
 import { goToAccounts } from './ways-out.ts';
 
+/** The site for each kind of institute. This word is its path, and the name of its host in the settings. */
 const sites = { S: 'school', C: 'coaching' } as const satisfies Record<OrgType, string>;
 const addressOf = (type: OrgType) => `${window.OVConfig[sites[type]]}/${sites[type]}`;
-const here = () => location.origin + location.pathname;
+const currentAddress = () => location.origin + location.pathname;
 export const isSite = () => Object.values(sites).some(site => location.pathname === `/${site}`);
-export const isSiteOf = ({ type }: Account) => here() === addressOf(type);
+export const isSiteOf = ({ type }: Account) => currentAddress() === addressOf(type);
 
 const cookieDays = 365;
 const readCookie = (name: string) => window.getCookie(name).replaceAll('"', '');
 const removeCookie = (name: string) => window.setCookie(name, '', -1);
 
-/**
- * The cookie with the address of the site that was open last. The server redirects people there when they come back.
- */
+/** The cookie with the address of the site that was open last. The server redirects people there later. */
 const siteCookie = 'autourl';
 export const forgetSite = () => window.setCookie(siteCookie, '', cookieDays);
 
@@ -36,6 +35,7 @@ function writeAccountCookies(account: Account) {
   const { phone, role, type, fileServer, boxServer } = account;
   // Every page of the domain can read these cookies, so the secret keys of the account and its people are left out.
   const { cookie: _, ...openAccount } = toKeptAccount(account);
+  // The pages that read these cookies expect at most two people.
   const users = peopleOf(account, people.users)
     .slice(0, 2)
     .map(person => {
@@ -116,6 +116,7 @@ export async function accountOfWindow() {
 
 /** When somebody logs out in one window, this cookie is emptied, and all other windows of the browser log out too. */
 const signedInCookie = 'login';
+/** Deletes what the sites have stored about the account, and so logs the other windows out too. */
 export function leaveSites() {
   forgetSite();
   sessionStorage.clear();
@@ -132,7 +133,7 @@ export function watchSession() {
     // A window that is logging out itself opens the next page when everything is deleted.
     if (isOpen || view.leaving) return;
     view.leaving = true;
-    endPages();
+    removeFrames();
     // This window's pages may have stored something after the Log Out, which has to be deleted too.
     await finishForgetting();
     goToAccounts();
@@ -151,15 +152,16 @@ export function leaveNextHost(forgets: boolean) {
   const hosts = [...new Set([account, school, coaching])];
   const clearedHosts = Number(location.hash.slice(1)) + 1;
   const next = hosts[(hosts.indexOf(location.origin) + 1) % hosts.length];
-  location.replace(forgets && clearedHosts < hosts.length ? `${next}/logout#${clearedHosts}` : `${account}/login`);
+  const hasNext = forgets && clearedHosts < hosts.length;
+  location.replace(hasNext ? `${next}/logout#${clearedHosts}` : `${account}/login`);
 }
 
 /** The cookie with the date of the build that this browser used last. After an update people have to sign in again. */
 const buildCookie = 'edate';
 export function isNewBuild() {
-  const edate = document.querySelector<HTMLMetaElement>('meta[name=edate]')?.content ?? '';
-  if (readCookie(buildCookie) === edate) return false;
-  window.setCookie(buildCookie, edate, cookieDays);
+  const build = document.querySelector<HTMLMetaElement>('meta[name=edate]')?.content ?? '';
+  if (readCookie(buildCookie) === build) return false;
+  window.setCookie(buildCookie, build, cookieDays);
   // In a browser that stores no cookies every build would seem new, and every page would begin with a Log Out.
-  return readCookie(buildCookie) === edate;
+  return readCookie(buildCookie) === build;
 }

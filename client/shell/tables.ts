@@ -1,6 +1,6 @@
 /** Writes the shell's tables in the local database. Only separately installed pages read them. */
 import type { Table } from '../../contract/tables.ts';
-import { runOwn } from './database.ts';
+import { runInBackground } from './database.ts';
 
 /**
  * Replaces the rows of a table. When the rows have not changed, as is mostly the case, nothing is written: pages that
@@ -15,7 +15,7 @@ export function saveRows<C extends string>(
   const values = [JSON.stringify(rows)];
   const names = Object.values<string>(columns).join(', ');
   const rowsAsTextSql = `SELECT json_group_array(json_array(${names})) FROM ${name}`;
-  void runOwn([
+  void runInBackground([
     { sql: create },
     { sql: `DELETE FROM ${name} WHERE (${rowsAsTextSql}) <> ?`, values },
     {

@@ -1,5 +1,5 @@
 /** Updates each module for which the server has a newer archive, and then tells which modules were updated. */
-import type { OrgType } from '../../contract/records.ts';
+import { type OrgType, orgTypes } from '../../contract/records.ts';
 import { installArchive, removeOldVersions } from '../device/archive.ts';
 import { installed } from '../device/installed.ts';
 import * as keys from '../device/keys.ts';
@@ -24,7 +24,7 @@ interface ModuleRow {
 export function moduleTable(): ModuleRow[] {
   const installedStamp = storage.get(keys.installedStamp) ?? '0';
   const before = storage.read<{ settings: ModuleRow[] }>(keys.moduleTable)?.settings ?? [];
-  return (['S', 'C'] as const).flatMap(org =>
+  return [orgTypes.school, orgTypes.coaching].flatMap(org =>
     modules.map(
       ({ name, folder, pages }): ModuleRow => ({
         org,
@@ -32,7 +32,7 @@ export function moduleTable(): ModuleRow[] {
         path: folder,
         file: pages[org],
         timestamp: before.find(row => row.name === name)?.timestamp ?? installedStamp,
-        ...(org === 'C' && { ignore: '1' }),
+        ...(org === orgTypes.coaching && { ignore: '1' }),
       }),
     ),
   );

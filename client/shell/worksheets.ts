@@ -11,7 +11,7 @@ import { drawn, wait } from '../kit/draw.ts';
 import { showError, switchCover } from './chrome.ts';
 import type { CallRecord } from './database.ts';
 import * as menu from './menu.ts';
-import { lendLogin, opening } from './open-account.ts';
+import { currentOpening, lendLogin } from './open-account.ts';
 import { deployment, people } from './people.ts';
 import { focusScreen, view } from './screens.ts';
 import { accountsService, ask } from './server.ts';
@@ -80,7 +80,7 @@ const blank = (...names: Frame[]) => {
 /** Opens the worksheets' menu. Somebody who has only student accounts needs an institute that has worksheets. */
 export async function openWorksheets(accounts: readonly Account[]) {
   if (!WEB && storage.get(keys.worksheetsAreInstalled) !== '1') return showError('Please wait. Updating..', 'note');
-  const openingBefore = opening();
+  const openingBefore = currentOpening();
   const students = accounts.filter(({ role }) => role === roles.student);
   const isKnownToHaveThem = storage.get(keys.hasWorksheets) === 'Y' || isTrialNumber(deployment.trial, people.number);
   if (!isKnownToHaveThem && students.length === accounts.length) {
@@ -91,7 +91,7 @@ export async function openWorksheets(accounts: readonly Account[]) {
     if (!reply.institute && !reply.number) return showError('Feature Not Enabled. Contact Admin');
   }
   // The person may have opened an account or left this screen while the server was asked.
-  if (openingBefore !== opening() || view.screen !== 'accounts' || view.leaving) return undefined;
+  if (openingBefore !== currentOpening() || view.screen !== 'accounts' || view.leaving) return undefined;
   storage.set(keys.hasWorksheets, 'Y');
   const address = `${worksheetsRoot()}level${withoutCache()}`;
   Object.assign(host, { open: 'WorksheetMenu', assigned: false });

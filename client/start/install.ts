@@ -1,4 +1,4 @@
-/** The first start: downloads the whole app into the device's data root, then hands over to it. */
+/** The start page: installs the whole app on this device, and then opens it. */
 import { html } from 'lit-html';
 import { appLoginService } from '../../contract/services/login.ts';
 import { ArchiveError, installArchive } from '../device/archive.ts';

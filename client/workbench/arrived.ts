@@ -4,7 +4,7 @@
  */
 import type { Attachment } from '../../contract/attachments.ts';
 
-export const arrived = ({ id, name, size, duration }: Attachment): Attachment => ({
+export const asReceived = ({ id, name, size, duration }: Attachment): Attachment => ({
   id: `le-${id}`,
   name,
   size,

@@ -20,7 +20,7 @@ import { say } from '../kit/messages.ts';
 import { askSure, go, showMenu } from '../kit/screens.ts';
 import { tabBar } from '../kit/tabs.ts';
 import { typed } from '../kit/typed.ts';
-import { arrived } from './arrived.ts';
+import { asReceived } from './arrived.ts';
 
 interface Edition {
   /** Size and kind are checked before a file is sent, and pictures come from the gallery alone. */
@@ -145,7 +145,7 @@ const outgoing = (item: Outgoing) => html`
 
 function incoming(item: Outgoing) {
   const { name, size } = item;
-  const one = receivedFile(arrived(item));
+  const one = receivedFile(asReceived(item));
   const words = {
     looking: () => '',
     away: () => word('Download', one.file, async () => (await mayTravel(name)) && fetchFile(one, { wanted: true })),

@@ -6,7 +6,7 @@ import { createComposer } from '../kit/composer.ts';
 import { store } from '../kit/draw.ts';
 import { go } from '../kit/screens.ts';
 import { labelledSwitch } from '../kit/tabs.ts';
-import { arrived } from './arrived.ts';
+import { asReceived } from './arrived.ts';
 import { createEmojiPanel } from './emoji-panel.ts';
 
 interface SentText {
@@ -24,7 +24,7 @@ const pictures = createEmojiPanel(() => document.querySelector('textarea')!);
 
 async function send() {
   if (!(await composer.isReady())) return;
-  state.sent = [{ text: composer.text, files: composer.files.map(arrived) }, ...state.sent];
+  state.sent = [{ text: composer.text, files: composer.files.map(asReceived) }, ...state.sent];
   composer.reset();
 }
 

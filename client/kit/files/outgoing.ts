@@ -4,7 +4,7 @@ import { extensionOf, fileKind } from '../../../contract/files.ts';
 import { isRefused, sizeLimit } from '../../../contract/uploads.ts';
 import { keepMedia, type MediaFolder, readMedia } from '../../device/media.ts';
 import { previewOf } from '../../device/pictures.ts';
-import { isCut } from '../../device/transfer.ts';
+import { isConnectionLost } from '../../device/transfer.ts';
 import { connection } from '../../frame/server.ts';
 import { store, wait } from '../draw.ts';
 import { say } from '../messages.ts';
@@ -149,7 +149,7 @@ export async function send(file: Outgoing, module: string, pauseMs = firstPauseM
     // Whoever has cancelled the upload or removed the file needs no message.
     if (control.signal.aborted || file.removed) return;
     if (isFirstTry) say(error instanceof FileRefused ? error.message : 'Upload Failed. Please retry');
-    if (!isCut(error)) return;
+    if (!isConnectionLost(error)) return;
     // A tap on "Retry" begins another upload, with a `control` of its own: then this one must not try again.
     const isStillStopped = () => file.control === control && !file.removed;
     do await wait(pauseMs);

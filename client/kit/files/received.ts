@@ -1,7 +1,7 @@
 /** Files that others have attached: finds their copies on this device, or fetches them from the server. */
 import type { Attachment } from '../../../contract/attachments.ts';
 import { extensionOf } from '../../../contract/files.ts';
-import { isFull, keepMedia, readMedia } from '../../device/media.ts';
+import { isDeviceFull, keepMedia, readMedia } from '../../device/media.ts';
 import { connection } from '../../frame/server.ts';
 import { tell } from '../../frame/shell.ts';
 import { store, wait } from '../draw.ts';
@@ -129,7 +129,7 @@ export async function fetchFile(one: Received, { wanted = false } = {}) {
     one.state = 'away';
     one.needsTap = true;
     if (control.signal.aborted) return;
-    if (isFull(error)) await showWithoutCopy(one, control.signal);
+    if (isDeviceFull(error)) await showWithoutCopy(one, control.signal);
     else if (wanted && !(await connection.check())) say('No internet connection.');
     else say('Download Failed. Please retry');
   }

@@ -1,6 +1,6 @@
 /** Records sound into a row of the composer, which counts the seconds meanwhile. */
 import { durationText } from '../../../contract/files.ts';
-import { record } from '../../device/capture.ts';
+import { recordSound } from '../../device/capture.ts';
 import { newName } from '../../device/media.ts';
 import type { Outgoing } from './outgoing.ts';
 
@@ -10,7 +10,7 @@ import type { Outgoing } from './outgoing.ts';
  */
 export async function recordInto(item: Outgoing) {
   item.state = 'recording';
-  const recording = await record();
+  const recording = await recordSound();
   if (item.removed) {
     void recording.stop();
     return;

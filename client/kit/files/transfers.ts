@@ -1,9 +1,9 @@
 /** Uploads and downloads files. At most three are transferred at once; those that a person waits for go first. */
 import { mediaParts, removeMedia } from '../../device/media.ts';
 import {
-  Answered,
   type Attempt,
-  Cut,
+  ConnectionLost,
+  ErrorAnswer,
   download as fetchInParts,
   keepTrying,
   standstillMs,
@@ -117,9 +117,9 @@ export function upload(
         const { fileIdListBean: [id] = [], message } = readReply(request.responseText);
         if (id) done(id);
         else if (message) fail(new FileRefused(message));
-        else fail(request.status >= 502 ? new Cut('The server is not there just now') : new Error('No id'));
+        else fail(request.status >= 502 ? new ConnectionLost('The server is not there just now') : new Error('No id'));
       };
-      request.onerror = request.onabort = () => fail(new Cut('The transfer was cut'));
+      request.onerror = request.onabort = () => fail(new ConnectionLost('The transfer was cut'));
       attempt.signal.addEventListener('abort', () => request.abort());
       request.open('POST', `${window.OVConfig.fs}AppUpload`);
       request.withCredentials = true;
@@ -149,7 +149,7 @@ export function download<T>(
     const cache = WEB ? 'default' : 'no-store';
     const options = { signal, onRetry, progress: onProgress, credentials: 'include', cache } as const;
     const data = await fetchInParts(fileAddress(file.id), parts, options).catch(error => {
-      if (error instanceof Answered && error.status === 404) return undefined;
+      if (error instanceof ErrorAnswer && error.status === 404) return undefined;
       throw error;
     });
     // An empty answer is the server's way of saying that there is no file.

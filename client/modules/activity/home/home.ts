@@ -1,7 +1,7 @@
 /** The home of an institute: counters, quick-add buttons, dashboard tiles, and the tabs of the account's role. */
 import { html, type TemplateResult } from 'lit-html';
 import { onAccounts } from '../../../device/accounts.ts';
-import { branchOfSeveral, isSchool, isStudent, nameAndClass } from '../../../frame/session.ts';
+import { branchIfSeveral, isSchool, isStudent, nameAndClass } from '../../../frame/session.ts';
 import { amount, shortAmount } from '../../../kit/amounts.ts';
 import { drawn, redraw, store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
@@ -155,7 +155,7 @@ export const home: Screen = {
   title,
   look: 'home erp',
   heading,
-  purpose: isStudent ? nameAndClass : branchOfSeveral(),
+  purpose: isStudent ? nameAndClass : branchIfSeveral(),
   // A coaching student has no figures that could be refreshed.
   corner: () => (isStudent && !isSchool ? undefined : refresh),
   /** Other screens can have changed the figures. A student's home has none. */
