@@ -1,6 +1,4 @@
-/**
- * Stores the files that people capture, pick or download. They have a folder of their own, apart from the app's files.
- */
+/** Stores the files that people capture, pick or download. Their folder is not the one with the app's own files. */
 import { read, remove, write } from './files.ts';
 
 export const mediaRoot = 'media/Orvellium';

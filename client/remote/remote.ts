@@ -54,9 +54,7 @@ export interface CallOptions {
   account?: string;
   /** Replaces the effect that the method table gives, for a call that can do more. */
   effect?: Effect;
-  /**
-   * The form's name for the record that it adds. The record is added once, also if its text was changed for a retry.
-   */
+  /** The form's name for the record that it adds. The record is added once, even if its text changes before a retry. */
   entry?: string | undefined;
   /**
    * Called when the call is sent, to remember what the form holds at that moment. Returns a function that empties the

@@ -26,23 +26,22 @@ export function keypad({ label, value, length, prefix, hidden, sent, change }: P
   /** A code has a box for each digit. More than four boxes don't fit on a phone. */
   const hasBoxes = length <= 4;
   const write = (text: string) => {
+    // The first digit after a code that was sent begins a new code.
     const entered = value === sent && text.length > length ? text.replace(value, '') : text;
     change((prefix ? phoneNumber(entered) : entered).replace(/\D/g, '').slice(0, length));
   };
   const shown = (digit = '') => (hidden && digit ? '•' : digit);
+  const boxes = () =>
+    Array.from(
+      { length },
+      (_, index) => html`
+        <span class="box ${index === value.length ? 'next' : ''}" aria-hidden="true">${shown(value[index])}</span>`,
+    );
   return html`
     <div class="entry ${hasBoxes ? 'boxes' : 'line'}">
       ${prefix ? html`<span class="prefix">${prefix}</span>` : ''}
       <label>
-        ${
-          hasBoxes
-            ? Array.from(
-                { length },
-                (_, index) => html`
-                <span class="box ${index === value.length ? 'next' : ''}" aria-hidden="true">${shown(value[index])}</span>`,
-              )
-            : ''
-        }
+        ${hasBoxes ? boxes() : ''}
         <input aria-label=${label} inputmode="none" autocomplete=${prefix ? 'tel-national' : 'one-time-code'} autofocus
           .value=${live(value)} @input=${(event: Event) => write(typed(event))}>
       </label>

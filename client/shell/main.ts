@@ -64,6 +64,7 @@ offerServices();
 
 if (!people.number) openSignInScreen('number');
 else if (storage.get(keys.signInMark) !== signedInMark) {
+  // The person has signed in with an older version of the app, and has to sign in again.
   storage.set(keys.signInMark, signedInMark);
   void logOut();
 } else view.screen = 'accounts';

@@ -1,6 +1,4 @@
-/**
- * Creates the folders for people's photos, recordings and documents. The files of an earlier installation are deleted.
- */
+/** Creates the folders for people's photos, recordings and documents. Files of an earlier installation are deleted. */
 import { makeFolder, names, remove } from '../device/files.ts';
 import * as keys from '../device/keys.ts';
 import { mediaParts, mediaRoot } from '../device/media.ts';

@@ -76,9 +76,7 @@ export function blankPage(name: string) {
   if (filled.delete(name)) frameOf(name)?.contentWindow?.location.replace('about:blank');
 }
 export const blankFrames = () => filled.forEach(blankPage);
-/**
- * Removes all frames at a Log Out. A page that is only left still runs for a moment, and could store something again.
- */
+/** Removes all frames at a Log Out. A page that is only left still runs for a moment, and could store something. */
 export function removeFrames() {
   for (const frame of document.querySelectorAll('iframe')) frame.remove();
 }
@@ -136,7 +134,7 @@ export const getWidth = () => document.getElementById('frames')!.clientWidth || 
 export const getHeight = () => frameOf(state.active)?.clientHeight || window.innerHeight;
 
 /**
- * Turns the screen: "l" is landscape, anything else portrait. `below` pixels stay free below the frames in portrait.
+ * Turns the screen: "l" is landscape, anything else portrait. In portrait `below` pixels stay free below the frames.
  */
 export async function switchMode(mode: string, below = 0) {
   // A window on a desk can't be turned.
@@ -172,6 +170,7 @@ export const leftModule = () =>
   new Promise<void>(done => {
     tellModuleLeft = done;
   });
+/** Opens a module. "Setting" leads to the account list. */
 export function openModule(name: string) {
   if (name === 'Setting') return WEB ? goToAccounts() : routeSwitch();
   if (readDues()) showError('Kindly pay your dues.');

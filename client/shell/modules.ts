@@ -17,9 +17,7 @@ export interface Module {
    * news, and `show` the one that also opens them.
    */
   push?: { word: AlertPlace['word']; refresh: string; show?: string };
-  /**
-   * The page's function for the push message "places", which comes when somebody has changed class, section or batch.
-   */
+  /** The page's function for the push message "places": somebody has changed to another class, section or batch. */
   places?: string;
 }
 

@@ -1,6 +1,4 @@
-/**
- * The shell's own screens: sign-in, account list and contact. Which one is on view, and where its back button leads.
- */
+/** Opens the shell's own screens: sign-in, account list and contact. Knows where the back button of each one leads. */
 import { drawn, store } from '../kit/draw.ts';
 import { leaveScreen } from './chrome.ts';
 

@@ -42,7 +42,7 @@ export async function ask<T>(call: Promise<T>): Promise<T | undefined> {
 
 /** Settles when the server has heard of the last Log Out. A sign-in before that would be ended by it. */
 export let sessionEnd: Promise<unknown> = Promise.resolve();
-/** Ends the session at the server; without a network, as soon as there is one again. */
+/** Ends the session at the server. When there is no network, `news.ts` calls this again later. */
 export function endSession() {
   storage.set(keys.isLeaving, '1');
   const signal = AbortSignal.timeout(5000);

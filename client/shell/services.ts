@@ -1,6 +1,4 @@
-/**
- * The functions that modules' pages call on the shell's window. Separately installed pages know them by these names.
- */
+/** The functions that modules' pages call on the shell's window. Separately installed pages rely on these names. */
 import { alerts } from '../device/alerts.ts';
 import { device } from '../device/device.ts';
 import { openFile } from '../device/open-file.ts';

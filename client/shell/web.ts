@@ -66,11 +66,11 @@ const logOutLink = (isCovered: boolean) =>
     void askToLogOut();
   }}>${icon('logout')}<span>Log Out</span></a>`;
 mount(above!, () => {
-  const document = documentView();
+  const openDocument = documentView();
   // While a file or a question is open, nothing below it can be clicked or reached by keyboard.
-  const isCovered = !!document || isAskingToLogOut();
+  const isCovered = !!openDocument || isAskingToLogOut();
   frames!.inert = home!.inert = isCovered;
-  return html`${chrome()}${view.inModules ? logOutLink(isCovered) : ''}${document}${logOutQuestion()}`;
+  return html`${chrome()}${view.inModules ? logOutLink(isCovered) : ''}${openDocument}${logOutQuestion()}`;
 });
 if (location.pathname === '/logout') void askToLogOut();
 // This Log Out deletes no data, so people can still send what they have written after they have signed in again.

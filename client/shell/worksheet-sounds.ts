@@ -1,6 +1,4 @@
-/**
- * The sounds of worksheets. Their pages play some themselves, which the shell mutes and stops, and ask it for others.
- */
+/** The sounds of worksheets. The shell plays some of them, and mutes and stops those that the pages play themselves. */
 import { device } from '../device/device.ts';
 import { attempt } from './menu.ts';
 import { appRoot } from './open-account.ts';

@@ -2,8 +2,8 @@
  * A panel of emoji that takes the place of a phone's keyboard, and is as high. The field keeps the focus and its
  * cursor, because the panel only sets its `inputMode`, which hides the keyboard.
  *
- *   const pictures = createEmojiPanel(() => document.querySelector('textarea')!);
- *   html`${pictures.button()} ... ${pictures.view()}`
+ *   const emojiPanel = createEmojiPanel(() => document.querySelector('textarea')!);
+ *   html`${emojiPanel.button()} ... ${emojiPanel.view()}`
  */
 import { html } from 'lit-html';
 import { storage } from '../device/storage.ts';

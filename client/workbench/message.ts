@@ -38,6 +38,7 @@ function compose(to: Addressee) {
 }
 
 async function openComposer({ name, key, place, classId }: FoundPerson) {
+  // A student without a section is found by the class: "c12".
   const reply = await ask(server.addressee({ student: key, place: place ?? `c${classId}` }), { cover: true });
   if (reply) compose({ ...reply, name });
 }

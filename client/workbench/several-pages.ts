@@ -37,7 +37,9 @@ const withChosen = (run: (...pages: Page[]) => unknown) => () =>
 async function showPosts(...pages: Page[]) {
   const keys = pages.map(({ key }) => key);
   const callNumber = nextNumber();
-  const reply = await ask(server.postsOfPages({ pages: keys, flags: keys.map(() => 'I') }), { cover: true });
+  // The server ignores the flags, but the method needs one for each page.
+  const flags = keys.map(() => 'I');
+  const reply = await ask(server.postsOfPages({ pages: keys, flags }), { cover: true });
   if (!reply) return;
   const feed = Object.assign(createFeed(...keys), { ended: reply.posts.length < postsAtOnce });
   addTo(feed, keepPosts(reply.posts, callNumber));

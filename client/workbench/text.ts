@@ -20,7 +20,7 @@ const state = store({
 });
 
 const composer = createComposer({ module: 'WORKBENCH', placeholder: 'Text with pictures', maxFiles: 5 });
-const pictures = createEmojiPanel(() => document.querySelector('textarea')!);
+const emojiPanel = createEmojiPanel(() => document.querySelector('textarea')!);
 
 async function send() {
   if (!(await composer.isReady())) return;
@@ -32,11 +32,12 @@ export const showText = () =>
   go({
     title: 'Text with pictures',
     look: 'workbench',
-    mayLeave: () => !pictures.close(),
+    // The back key closes the emoji panel first.
+    mayLeave: () => !emojiPanel.close(),
     view: () => html`
       <div class="scroll">
         <div class="form">${composer.view()}
-          <div class="line">${pictures.button()}<button class="main" @click=${send}>Send</button></div></div>
+          <div class="line">${emojiPanel.button()}<button class="main" @click=${send}>Send</button></div></div>
         <div class="line">${labelledSwitch('Fetch what is in view', state.inPlace, () => {
           state.inPlace = !state.inPlace;
         })}</div>
@@ -44,5 +45,5 @@ export const showText = () =>
           ({ text, files }) => html`<section class="card"><p>${text}</p>${showAttachments(files, state)}</section>`,
         )}
       </div>
-      ${pictures.view()}`,
+      ${emojiPanel.view()}`,
   });
