@@ -1,14 +1,14 @@
-/** What is an address of mail or of the web: one rule for forms, server and what is shown of them. */
+/** Which texts are valid mail and web addresses. Forms, the server and websites share these rules. */
 
 export const isMail = (text: string, longest = 50) =>
   text.length <= longest && /^\w[\w.%+-]*@[\w-]+(\.[\w-]+)*\.[a-z]{2,}$/i.test(text);
 
-/** Only addresses of the web are live; people leave out how they begin. */
+/** The link for a typed web address, with "https://" if people left that out. Undefined when the text is no web address. */
 export function webAddress(typed = '') {
   const text = typed.trim();
   try {
     const address = new URL(/^[a-z][a-z\d+.-]*:/i.test(text) ? text : `https://${text}`);
-    // "@greenfield" is a name, and "office@hill.school" takes mail.
+    // "@greenfield" is the name of an account somewhere, and "office@hill.school" is a mail address.
     const isWeb = /^https?:$/.test(address.protocol) && address.hostname.includes('.') && !address.username;
     return isWeb ? address.href : undefined;
   } catch {

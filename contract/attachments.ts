@@ -1,45 +1,47 @@
 /**
- * Attached files as texts. Records store a list, "id@name@size@duration," for each file; where the id stands beside, the text
- * is "name kq@ov size kq@ov duration". An entry without a well-formed id is no file, and is left out.
+ * Writes and reads the texts in which attached files are stored and sent. A record stores "f12@plan.pdf@2048@," for each
+ * file: id, name, size and duration. Texts beside an id have only name, size and duration: "plan.pdfkq@ov2048kq@ov".
+ * Entries without a well-formed id are skipped.
  */
 import { isFileId } from './files.ts';
 
 export interface Attachment {
-  /** The file server's id. */
+  /** The id on the file server. */
   id: string;
   name: string;
-  /** Bytes. */
+  /** The size in bytes. */
   size: number;
-  /** "mm:ss" of a recording, else empty. */
+  /** The length of a recording as "mm:ss"; empty for other files. */
   duration: string;
 }
 
 export const joiner = 'kq@ov';
 
-/** Only the signs that join lists are escaped, and only their escapes are read: names of older lists stay as they are. */
+/** Escapes only "%", "@" and ",", because the other signs of a name can't be mistaken for the end of an entry. */
 export const escapeName = (name: string) => name.replace(/[%@,]/g, sign => encodeURIComponent(sign));
-export const readName = (name: string) => name.replace(/%(25|40|2C)/gi, sign => decodeURIComponent(sign));
+/** Turns back only what `escapeName` escapes. Lists from older apps have names that were never escaped, as "100%20.pdf". */
+export const unescapeName = (name: string) => name.replace(/%(25|40|2C)/gi, sign => decodeURIComponent(sign));
 
 export const toEntry = ({ id, name, size, duration }: Attachment) => [id, escapeName(name), size, duration].join('@');
-/** One text, with a "," behind every entry. */
+/** Joins the entries into one text. Each ends in ",". */
 export const toStoredList = (files: readonly Attachment[]) => files.map(file => `${toEntry(file)},`).join('');
 export const toNameAndSize = ({ name, size, duration }: Omit<Attachment, 'id'>) =>
   [escapeName(name), size, duration].join(joiner);
 
-/** Reads one text or a list of entries; null, "" and "[]" hold none. */
+/** Reads the text of a record, or a list of such entries. Null, "" and "[]" give an empty list. */
 export function readStoredList(list: string | readonly string[] | null | undefined): Attachment[] {
   const entries = typeof list === 'string' ? list.split(',') : (list ?? []);
   return entries.flatMap(entry => {
     const [id = '', name = '', size = '', duration = ''] = entry.replace(/,$/, '').split('@');
-    return isFileId(id) ? [{ id, name: readName(name), size: Number(size) || 0, duration }] : [];
+    return isFileId(id) ? [{ id, name: unescapeName(name), size: Number(size) || 0, duration }] : [];
   });
 }
 export function readNameAndSize(id: string, text: string): Attachment {
   const [name = '', size = '', duration = ''] = text.split(joiner);
-  return { id, name: readName(name), size: Number(size) || 0, duration };
+  return { id, name: unescapeName(name), size: Number(size) || 0, duration };
 }
 
-/** The files of a feed item: id, name, size and, for a recording, the duration. */
+/** The files of an item in the feed: "f12kq@ovplan.pdfkq@ov2048", and for recordings also the duration. */
 export const toFeedList = (files: readonly Attachment[]) =>
   files
     .map(({ id, name, size, duration }) => [id, escapeName(name), size, ...(duration ? [duration] : [])].join(joiner))
@@ -50,7 +52,7 @@ export const readFeedList = (list: string | null | undefined) =>
     return id && isFileId(id) ? [readNameAndSize(id, rest.join(joiner))] : [];
   });
 
-/** Files beside a row of a list: id, "@@", then name and size. */
+/** The files of a row in a list, without their durations: "f12@@plan.pdfkq@ov2048". */
 export const toRowList = (files: readonly Attachment[]) =>
   files.map(({ id, name, size }) => `${id}@@${escapeName(name)}${joiner}${size}`).join(',');
 export const readRowList = (list: string | null) =>

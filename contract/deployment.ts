@@ -1,16 +1,16 @@
-/** What whoever runs the server says of it to every phone, also before somebody has signed in. */
+/** The operator's settings that every phone reads, also before anybody signs in. */
 export interface Deployment {
-  /** Which edition of the app phones show: one of those in `client/config/personal.ts`. */
+  /** The edition of the app that phones show, one of those in `client/config/personal.ts`. */
   edition: string;
-  /** The helpline: numbers, of which the fourth is for escalations, a mail address and a postal one. */
+  /** How to reach the helpline. The fourth phone number is for escalations, and `place` is the postal address. */
   help: { phones: string[]; mail: string; place: string };
-  /** The app's place in a store. */
+  /** The address of the app in an app store. */
   store: string;
-  /** A number that everybody can try the app with, and its one-time password. */
+  /** A mobile number with which everybody can try the app, and the one-time password that always works for it. */
   trial: { number: string; code: string } | null;
 }
 /** The id of the institute whose students see the worksheets and no other part of the app. */
 export const worksheetsOnlyInstitute = 500;
-/** Whether a mobile number begins like the trial one: its owner may open the worksheets, whatever the institute has. */
+/** Whether a mobile number starts with the same six digits as the trial number: then its owner can always open worksheets. */
 export const isTrialNumber = (trial: Deployment['trial'], number: string) =>
   !!trial && number.startsWith(trial.number.slice(0, 6));

@@ -1,11 +1,11 @@
-/** What a file's id and name say about it, and how its size and length are written. */
+/** Reads file ids and file names, and writes sizes and durations as people read them. */
 
-/** An id may have a prefix that names its kind or its server. Whatever else a text gives for one is none. */
+/** Ids have only letters, digits, "_" and "-". Some begin with the kind of the record or the number of a server: "Shw-f12". */
 export const isFileId = (text: string) => /^[\w-]{1,100}$/.test(text);
 
 /**
- * What follows the last ".", or the whole name without one, up to a "?": names that were addresses have more behind it.
- * Some systems drop blanks and dots at a name's end.
+ * The extension in small letters, or the whole name when it has no dot. A "?" and what follows is dropped, since some names
+ * were web addresses. So are blanks and dots at the end, since some systems drop them too: "run.exe. " is saved as "run.exe".
  */
 export const extensionOf = (name: string) =>
   name
@@ -14,14 +14,14 @@ export const extensionOf = (name: string) =>
     .split('.')
     .pop()!
     .toLowerCase();
-/** A name and what follows its last dot, which people leave alone when they rename a file. */
-export function nameParts(full: string) {
+/** Splits "plan.pdf" into name and extension, for forms in which people change only the name. */
+export function splitFileName(full: string) {
   const dot = full.lastIndexOf('.');
   return dot > 0 ? { name: full.slice(0, dot), extension: full.slice(dot + 1) } : { name: full, extension: '' };
 }
 export const joinName = (name: string, extension: string) => (extension ? `${name}.${extension}` : name);
 
-/** What the file server calls the places where files of people are uploaded. */
+/** The names with which an upload says that the file is the photo or a document of a person. */
 export const uploadModules = {
   studentPhoto: 'STUDP',
   staffPhoto: 'EMPDP',
@@ -29,16 +29,16 @@ export const uploadModules = {
   staffDocuments: 'EMPDOCS',
 } as const;
 
-export type Kind = 'image' | 'audio' | 'video' | 'file';
-const kinds: [Kind, RegExp][] = [
+export type FileKind = 'image' | 'audio' | 'video' | 'file';
+const kinds: [FileKind, RegExp][] = [
   ['image', /(jpg|jpeg|png)$/],
   ['audio', /(wav|mp3|aac|ogg|wma|alac|m4a|weba)$/],
   ['video', /(mov|mp4|wmv|flv|avi)$/],
 ];
-export const fileKind = (name: string): Kind =>
+export const fileKind = (name: string): FileKind =>
   kinds.find(([, ending]) => ending.test(extensionOf(name)))?.[0] ?? 'file';
 
-/** Bytes as people read them; a text that has its unit stays. */
+/** A number of bytes as "1.50 KB". A text that already has a unit is returned unchanged. */
 export function sizeText(size: string | number) {
   if (!Number(size)) return String(size || '');
   const bytes = Number(size);
@@ -48,11 +48,11 @@ export function sizeText(size: string | number) {
   return `${(bytes / 1024 ** 3).toFixed(2)} GB`;
 }
 
-const two = (number: number) => String(number).padStart(2, '0');
-/** Whole seconds as "mm:ss". */
-export const durationText = (seconds: number) => `${two(Math.floor(seconds / 60))}:${two(seconds % 60)}`;
-/** Seconds of "mm:ss"; nothing when there is none. */
-export function durationOf(text: string) {
+const twoDigits = (number: number) => String(number).padStart(2, '0');
+/** Writes a whole number of seconds as "mm:ss". */
+export const durationText = (seconds: number) => `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(seconds % 60)}`;
+/** The seconds in a duration "mm:ss"; undefined for any other text. */
+export function secondsOf(text: string) {
   const [minutes, seconds] = text.split(':').map(Number);
   return text && Number.isFinite(seconds) ? minutes! * 60 + seconds! : undefined;
 }

@@ -16,18 +16,19 @@ test('a phone stays signed in for as long as an account is opened there once a y
   await serveAccounts(server, { session: 'session', login: 'login' });
   const { account, sender } = actAs('9000000003');
   const address = `/School/admin/S/${account.loginId}/${account.loginId}/${account.loginKey}`;
+  /** Opens the account after so many milliseconds, and returns the cookies that the server sets. */
   const openAfter = async (time: number) => {
     setClock(now() + time);
     const { session = '', login = '' } = sender;
     const answer = await server.inject({ url: address, cookies: { session, login } });
     return answer.cookies.map(({ name, value, maxAge }) => [name, value, maxAge]);
   };
-  // The browser forgets what it isn't given again.
-  const both = [
+  // The server has to set both cookies again, because the browser deletes each when its time is over.
+  const bothCookies = [
     ['session', sender.session, sessionLife / 1000],
     ['login', sender.login, sessionLife / 1000],
   ];
-  for (let year = 0; year < 3; year++) assert.deepEqual(await openAfter(0.9 * sessionLife), both);
+  for (let year = 0; year < 3; year++) assert.deepEqual(await openAfter(0.9 * sessionLife), bothCookies);
   assert.deepEqual(await openAfter(sessionLife), []);
   await server.close();
 });

@@ -1,4 +1,4 @@
-/** Opening an account, what it is told while it is open, and Log Out: beside the calls that its pages make. */
+/** Addresses beside the calls of the pages: to open an account, to get its news by push, and to log out. */
 import type { FastifyInstance } from 'fastify';
 import { orgTypes } from '../contract/records.ts';
 import { cookieOptions } from './calls.ts';
@@ -15,7 +15,7 @@ import { settings } from './settings.ts';
 
 /** The app's cookies are sent to all its hosts and paths. */
 const everywhere = { path: '/', domain: settings.domain };
-/** The shell's `loginAddress` has the id of the account twice. */
+/** The address that opens an account, as the shell's `loginAddress` writes it. It has the id of the account twice. */
 interface LoginAddress {
   Params: { context: string; role: string; id: string; sameId: string; key: string };
 }
@@ -23,16 +23,16 @@ interface LoginAddress {
 export async function serveAccounts(server: FastifyInstance, cookies: CookieNames) {
   const { keysIn, sessionIn } = cookieReaders(cookies);
   server.get<LoginAddress>('/:context/admin/:role/:id/:sameId/:key', async (request, reply) => {
-    const { context, role, id, key } = request.params;
+    const { context, role, id, key: loginKey } = request.params;
     const type = { School: orgTypes.school, Coaching: orgTypes.coaching }[context];
     const session = sessionIn(request);
     const keys = keysIn(request);
-    const opened = type && session && openAccount(session, { type, role, id, key }, keys.login);
+    const opened = type && session && openAccount(session, { type, role, id, key: loginKey }, keys.login);
     if (!opened) {
       log('refused', { where: 'login' });
       return reply.code(403).type('text/plain').send('This account can not be opened. Please refresh your accounts.');
     }
-    // The cookies last for another year: whoever opens an account now and then stays signed in.
+    // The cookies last for another year, so people who open an account once a year stay signed in.
     return reply
       .setCookie(cookies.session, keys.session!, cookieOptions(request))
       .setCookie(cookies.login, opened, { ...everywhere, sameSite: 'lax', maxAge: sessionLife / 1000 })
@@ -43,9 +43,9 @@ export async function serveAccounts(server: FastifyInstance, cookies: CookieName
 
   server.get<{ Querystring: { topics?: string | string[] } }>('/push', (request, reply) => {
     const session = sessionIn(request);
-    // The status 204 tells a browser not to ask again.
+    // With any other status the browser would go on asking for the stream.
     if (!session) return reply.code(204).send();
-    // An address may name `topics` several times, each time with several, joined by ",".
+    // An address can have several parameters `topics`, and each can have several topics joined by ",".
     const topics = [request.query.topics ?? []].flat().join(',').split(',');
     openStream(session, topics, reply);
   });
@@ -61,7 +61,7 @@ export async function serveAccounts(server: FastifyInstance, cookies: CookieName
   server.post('/logout', async (request, reply) => {
     const session = sessionIn(request);
     if (session) endSession(session);
-    // Files that were shown lie in the browser's store, where the next person at this computer would find them.
+    // The browser has cached the files that it showed. The next person at this computer must not find them there.
     return reply
       .clearCookie(cookies.session, everywhere)
       .clearCookie(cookies.login, everywhere)

@@ -1,9 +1,9 @@
 /**
- * The page behind the link that proves a mail address. Programs that check mail open every link: so only the page's button
- * proves it.
+ * The page behind the link with which people confirm their mail address. Opening the link confirms nothing, because programs
+ * that check mail open every link. People have to enter their mobile number and press the button.
  */
 import type { FastifyInstance, FastifyReply } from 'fastify';
-import { followLink, isLink } from './domain/recovery.ts';
+import { followLink, isValidLink } from './domain/recovery.ts';
 import { type Content, html, raw } from './website/html.ts';
 
 const styles = raw(`
@@ -17,7 +17,7 @@ const page = (title: string, ...contents: Content[]) =>
 <meta name="viewport" content="width=device-width"><title>${title}</title><style>${styles}</style>
 <h1>${title}</h1>${contents}</html>`.text;
 
-const question = (problem?: string) =>
+const questionPage = (problem?: string) =>
   page(
     'Is this your mail address?',
     html`<p>Enter the mobile number with which you sign in. From then on notices and one-time passwords can reach you by mail.</p>
@@ -25,8 +25,8 @@ const question = (problem?: string) =>
 <input id="number" name="number" type="tel" autocomplete="tel-national" required>
 ${problem && html`<p role="alert">${problem}</p>`}<button>Confirm</button></form>`,
   );
-const proved = page('Thank you', html`<p>Your mail address is confirmed. You can close this page.</p>`);
-const over = page(
+const provedPage = page('Thank you', html`<p>Your mail address is confirmed. You can close this page.</p>`);
+const expiredPage = page(
   'This link is not good any more',
   html`<p>It works once, and for three days. If your address is not confirmed yet, the app asks for it again.</p>`,
 );
@@ -36,7 +36,7 @@ export async function serveConfirmation(server: FastifyInstance) {
   server.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' }, (_, body, done) =>
     done(null, new URLSearchParams(String(body))),
   );
-  const show = (reply: FastifyReply, text: string) =>
+  const sendPage = (reply: FastifyReply, text: string) =>
     reply
       .headers({
         'Cache-Control': 'no-store',
@@ -49,9 +49,14 @@ export async function serveConfirmation(server: FastifyInstance) {
   interface Link {
     Params: { key: string };
   }
-  server.get<Link>('/confirm/:key', (request, reply) => show(reply, isLink(request.params.key) ? question() : over));
+  server.get<Link>('/confirm/:key', (request, reply) =>
+    sendPage(reply, isValidLink(request.params.key) ? questionPage() : expiredPage),
+  );
   server.post<Link & { Body?: URLSearchParams }>('/confirm/:key', ({ params: { key }, body }, reply) => {
-    if (followLink(key, body?.get('number') ?? '')) return show(reply, proved);
-    return show(reply, isLink(key) ? question('This is not the number of whoever gave this address.') : over);
+    if (followLink(key, body?.get('number') ?? '')) return sendPage(reply, provedPage);
+    return sendPage(
+      reply,
+      isValidLink(key) ? questionPage('This is not the number of whoever gave this address.') : expiredPage,
+    );
   });
 }

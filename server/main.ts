@@ -14,7 +14,7 @@ import { fillDemo } from './demo/demo.ts';
 import { serveDemo } from './demo/serve.ts';
 import { hour, minute } from './domain/clock.ts';
 import { remindOfEnquiries } from './domain/enquiries.ts';
-import { openFiles, removeForgotten } from './domain/files.ts';
+import { prepareFileFolders, removeNeverUsed } from './domain/files.ts';
 import { reapplyFilesAfterSessionChange } from './domain/institutes.ts';
 import { mailFeed } from './domain/mailings.ts';
 import { announceSessionChanges } from './domain/moves.ts';
@@ -101,11 +101,11 @@ export async function startServer() {
     );
   markBuildAsUsed();
   openStore();
-  await openFiles();
+  await prepareFileFolders();
   if (settings.demo) await fillDemo();
   letRequestsIn();
   for (const [task, pause] of [
-    [removeForgotten, hour],
+    [removeNeverUsed, hour],
     [mailFeed, minute / 2],
     [deliver, minute / 2],
     [announceSessionChanges, minute / 2],

@@ -1,4 +1,4 @@
-/** The portal's page, and its calls and files: they know their caller by cookies of its own. */
+/** Serves the portal's page, calls and files. The portal has its own cookies, so signing in there doesn't touch the app. */
 import type { FastifyInstance } from 'fastify';
 import { pagePolicy } from '../contract/page-policy.ts';
 import { serveCalls } from './calls.ts';
@@ -9,10 +9,10 @@ import { serveFiles } from './uploads.ts';
 const portalCookies = { session: 'ovPortal', login: 'ovUserLoginKey' };
 
 /**
- * People are signed in until they close the browser. In the frame of an institute's own site a browser sends only cookies of
- * this form, and only by https.
+ * Without `maxAge` people stay signed in until they close the browser. When institutes' own sites show the portal in a frame,
+ * browsers send only partitioned cookies there, and only by https.
  */
-const cookieLife = {
+const cookieSettings = {
   path: '/portal',
   domain: undefined,
   maxAge: undefined,
@@ -20,9 +20,9 @@ const cookieLife = {
 };
 
 export async function servePortal(server: FastifyInstance) {
-  await server.register(calls => serveCalls(calls, portalCookies, cookieLife));
+  await server.register(calls => serveCalls(calls, portalCookies, cookieSettings));
   await server.register(async files => {
-    // The addresses of opened files stand in the browser's history: while the portal is locked, they lead nowhere.
+    // The browser's history has the addresses of opened files. Nobody can open them from there while the portal is locked.
     files.addHook('onRequest', async (request, reply) => {
       if (!cookieReaders(portalCookies).callerIn(request)) return reply.code(404).send();
     });

@@ -26,7 +26,7 @@ import { BrokenCall, findRecords, namesOwnPlaces, readArguments, readValues } fr
 import type { Caller } from './domain/accounts.ts';
 import type { Asker } from './domain/attempts.ts';
 import { longestReply, waitForTurn } from './domain/budget.ts';
-import { accountIn, callerAt, callerWith } from './domain/callers.ts';
+import { accountInAddress, callerAt, callerWith } from './domain/callers.ts';
 import { removeUnusedFiles } from './domain/files.ts';
 import type { Kinds } from './domain/records.ts';
 import { invalid, notAllowed } from './domain/refusals.ts';
@@ -200,7 +200,7 @@ export async function answerRequest(body: string, context: string, sender: Sende
       if (caller) hearFrom(caller.device);
       return caller;
     }
-    const state: RequestState = { context, visitor, findCaller, accountOfPage: accountIn(request.page) };
+    const state: RequestState = { context, visitor, findCaller, accountOfPage: accountInAddress(request.page) };
     const lines: string[] = [];
     let length = 0;
     const add = (answer: Answer) => {

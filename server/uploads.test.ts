@@ -10,7 +10,7 @@ import { sizeLimit } from '../contract/uploads.ts';
 import { accountsOf } from './domain/accounts.ts';
 import { openAccount } from './domain/callers.ts';
 import { now, setClock } from './domain/clock.ts';
-import { fileOf, openFiles, removeForgotten } from './domain/files.ts';
+import { fileOf, prepareFileFolders, removeNeverUsed } from './domain/files.ts';
 import { sessionByKey, startSession } from './domain/signin.ts';
 import { savePart } from './domain/website.ts';
 import { settings } from './settings.ts';
@@ -23,7 +23,7 @@ const server = fastify({ forceCloseConnections: true });
 let address = '';
 before(async () => {
   Object.assign(settings, { data });
-  await openFiles();
+  await prepareFileFolders();
   await openDemo();
   await server.register(cookies);
   await serveFiles(server, { session: 'session', login: 'login' });
@@ -69,10 +69,10 @@ test('what one person stores has a measure, and what nobody uses goes after a wh
   settings.storage = before;
 
   const left = () => store.all("select 1 from file where name in ('one.txt', 'two.txt')").length;
-  removeForgotten();
+  removeNeverUsed();
   assert.equal(left(), 2);
   setClock(now() + 8 * 86_400_000);
-  removeForgotten();
+  removeNeverUsed();
   assert.equal(left(), 0);
   resetClock();
 });

@@ -1,4 +1,7 @@
-/** The file server: uploads and downloads stream to and from disk. No file ever acts as a page of ours. */
+/**
+ * The file server. Uploads and downloads stream to and from the disk. Files are sent so that no browser runs them as a page of
+ * this site, since anybody could upload a page with a script.
+ */
 import { createReadStream } from 'node:fs';
 import { open, stat } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
@@ -12,8 +15,8 @@ import { hasRoom, hold, mayHold } from './domain/budget.ts';
 import { minute, now } from './domain/clock.ts';
 import {
   type ArrivedFile,
-  arrivedAs,
   fileOf,
+  findArrivedUpload,
   isFileUsed,
   keepFile,
   mayRead,
@@ -30,7 +33,7 @@ import { log } from './log.ts';
 import { settings } from './settings.ts';
 import { isDiskFull } from './store/store.ts';
 
-/** Why an upload is not taken, as its sender reads it. */
+/** Ends an upload. The sender reads the message. */
 class UploadRefused extends Error {
   readonly statusCode: number;
   constructor(statusCode: number, message: string) {
@@ -44,10 +47,10 @@ const noRoom = 'You have stored as much as one person may. Please ask your insti
 
 const unknownType = 'application/octet-stream';
 const pictureType = /^image\/(jpeg|png|gif|webp)$/;
-/** The type with which a file is sent to its readers. What could run as a page is bytes, which a browser only saves. */
+/** The type with which a file is stored and sent. Anything that a browser could run gets a type that it only saves. */
 const safeType = (type: string) =>
   pictureType.test(type) || /^((audio|video)\/[\w.+-]+|application\/pdf)$/.test(type) ? type : unknownType;
-/** Whether a file begins as pictures do: its sender may call anything a picture. */
+/** Whether the first bytes are those of a picture. The type that the sender gives can be wrong. */
 async function isPicture(path: string) {
   const file = await open(path);
   try {
@@ -58,14 +61,14 @@ async function isPicture(path: string) {
   }
 }
 
-/** How long the address of a file for a viewer works. */
+/** How long an outside document viewer can download a file with its ticket. */
 const ticketLife = 10 * minute;
 
 export async function serveFiles(server: FastifyInstance, cookies: CookieNames) {
   await server.register(multipart, {
     throwFileSizeLimit: false,
     limits: { fileSize: sizeLimit - 1, files: 2, fields: 10, fieldSize: 1000, parts: 12 },
-    // @ts-expect-error the parser's own option: names come as they are
+    // @ts-expect-error The parser knows this option, but its types lack it. Without it names such as "ср.pdf" are garbled.
     defParamCharset: 'utf8',
   });
 
@@ -78,63 +81,67 @@ export async function serveFiles(server: FastifyInstance, cookies: CookieNames) 
     } catch (thrown) {
       const error = thrown as Error & { statusCode?: number; code?: string };
       await readRest(request.raw);
-      const full = isDiskFull(error);
-      const status = full ? 507 : (error.statusCode ?? (request.raw.complete ? 500 : 400));
+      const isFull = isDiskFull(error);
+      // An incomplete request was cut off on its way, which is no fault of the server.
+      const otherStatus = request.raw.complete ? 500 : 400;
+      const status = isFull ? 507 : (error.statusCode ?? otherStatus);
       log(status < 500 ? 'refused' : 'failed', { where: 'upload', error: status < 500 ? error.message : error });
-      const told = full ? 'The server has no room for this file.' : error.message;
+      const reason = isFull ? 'The server has no room for this file.' : error.message;
       return reply
         .code(status)
         .header('Connection', 'close')
-        .send({ fileIdListBean: [], message: status === 500 ? undefined : told });
+        .send({ fileIdListBean: [], message: status === 500 ? undefined : reason });
     }
   });
 
-  // A browser says that all is sent long before the last bytes are here: the device asks whether they still come.
+  // A browser reports an upload as sent long before its last bytes have arrived. So the device asks here how many have.
   server.get<{ Params: { try: string } }>('/Upload/arriving/:try', async (request, reply) => {
-    const found = uploadsUnderWay.get(request.params.try);
+    const upload = uploadsUnderWay.get(request.params.try);
     reply.header('Cache-Control', 'no-store');
-    return found ? { bytes: found.socket.bytesRead, complete: found.complete } : reply.code(404).send();
+    return upload ? { bytes: upload.socket.bytesRead, complete: upload.complete } : reply.code(404).send();
   });
 
   interface FileAddress {
     Params: { id: string };
   }
-  // By GET a link or a picture in a message could remove the files of its reader.
+  // This has to be a POST. With GET, a link or picture in a message could remove files of the person who reads it.
   server.post<FileAddress>('/Upload/RemoveFile/:id', async (request, reply) => {
-    const acting = callerIn(request);
-    const file = acting && fileOf(request.params.id);
-    // A form that was left may ask for the removal of a file that a record has come to use since.
-    if (!file || !mayRemove(acting, file) || isFileUsed(file)) return reply.code(404).send();
+    const caller = callerIn(request);
+    const file = caller && fileOf(request.params.id);
+    // Forms remove their files when people leave them, but a saved record may already use the file.
+    if (!file || !mayRemove(caller, file) || isFileUsed(file)) return reply.code(404).send();
     removeFile(file.id);
     return reply.code(204).send();
   });
 
-  const readable = (request: FastifyRequest, id: string) => {
+  /** The file with an id, if the sender of the request can read it. */
+  const readableFile = (request: FastifyRequest, id: string) => {
     const file = fileOf(id);
     return file && (mayRead(sessionIn(request), file) || isOnWebsite(file)) ? file : undefined;
   };
   server.get<FileAddress>('/Upload/download/:id', async (request, reply) =>
-    sendFile(reply, readable(request, request.params.id)),
+    sendFile(reply, readableFile(request, request.params.id)),
   );
-  /** A viewer has no session: it gets an address for this one file, which works for some minutes. */
-  const ticket = 'viewer';
+  // A document viewer on another site has no session. It gets a ticket, with which it can download this one file.
+  const ticketKind = 'viewer';
   server.get<FileAddress>('/Upload/viewer/:id', async (request, reply) => {
-    const file = readable(request, request.params.id);
+    const file = readableFile(request, request.params.id);
     if (!file || !settings.viewer) return reply.code(204).send();
     return reply
       .header('Cache-Control', 'no-store')
-      .send({ viewer: settings.viewer, ticket: opaque(ticket, `${now() + ticketLife} ${file.id}`) });
+      .send({ viewer: settings.viewer, ticket: opaque(ticketKind, `${now() + ticketLife} ${file.id}`) });
   });
   server.get<FileAddress & { Querystring: { ticket?: string } }>('/Upload/downloadWeb/:id', async (request, reply) => {
     const { id } = request.params;
-    const [end, named] = reveal(ticket, String(request.query.ticket ?? ''))?.split(' ') ?? [];
-    return sendFile(reply, named === id && Number(end) > now() ? fileOf(id) : readable(request, id));
+    const [end, ticketFile] = reveal(ticketKind, String(request.query.ticket ?? ''))?.split(' ') ?? [];
+    const hasTicket = ticketFile === id && Number(end) > now();
+    return sendFile(reply, hasTicket ? fileOf(id) : readableFile(request, id));
   });
   server.get<FileAddress>('/Upload/downloadImg/:id', async (request, reply) => {
-    const file = readable(request, request.params.id.replace(/\.jpeg$/, ''));
+    const file = readableFile(request, request.params.id.replace(/\.jpeg$/, ''));
     return sendFile(reply, file && pictureType.test(file.type) ? file : undefined);
   });
-  /** The logo of an institute, which everybody may see, as its website. */
+  // Everybody can see the logo of an institute, like its website.
   server.get<FileAddress>('/School/downloadOrg/:id', (request, reply) => {
     const logo = logoOf(Number.parseInt(request.params.id, 10) || 0);
     if (!logo) return reply.code(404).send();
@@ -144,31 +151,34 @@ export async function serveFiles(server: FastifyInstance, cookies: CookieNames) 
       .send(logo.bytes);
   });
   server.get<FileAddress>('/Upload/thumbnail/:id', async (request, reply) => {
-    const file = readable(request, request.params.id);
+    const file = readableFile(request, request.params.id);
     return sendFile(reply, file && (file.preview || pictureType.test(file.type)) ? file : undefined, !!file?.preview);
   });
 }
 
-/** Reads what is still on its way, but not for long: a sender that is cut off would never hear why it was refused. */
+/**
+ * Reads the rest of a refused upload, for at most 20 seconds. If the server closed the connection at once, the sender would not
+ * get the reply that says why.
+ */
 async function readRest(request: IncomingMessage) {
   request.unpipe();
   request.resume();
   await finished(request, { signal: AbortSignal.timeout(20_000) }).catch(() => {});
 }
 
-/** The requests of uploads on their way, by the names that devices give to each try. */
+/** The requests of uploads that are arriving, by the name that the device gave to this try. */
 const uploadsUnderWay = new Map<string, IncomingMessage>();
 
-/** An upload while it arrives. */
+/** What is known of an upload while it arrives. */
 interface Upload {
   request: IncomingMessage;
-  /** Nobody, until the page is known for which account it was opened. */
+  /** The account that sends the file. Undefined until a field of the form has told from which account's page it comes. */
   caller: Caller | undefined;
-  /** What the device calls this try; `sent`, below, names the upload itself and stays the same over all tries. */
+  /** The device's name for this try. `about.sent` is its name for the upload, which stays the same when it tries again. */
   attempt: string;
   about: { name: string; type: string; module: string; sent: string; preview?: Buffer };
   file: ArrivedFile | undefined;
-  /** Ends the count among the uploads that one person may have at the same time. */
+  /** To be called at the end: people can only have some uploads at the same time, and this one no longer counts. */
   release(): void;
 }
 type CallerOfPage = (page: string) => Caller | undefined;
@@ -180,12 +190,12 @@ function readField(upload: Upload, name: string, value: string, callerOf: Caller
   }
   if (name === 'module') upload.about.module = value.slice(0, 20);
   if (name === 'sent') upload.about.sent = value.slice(0, 100);
-  // The address that a browser tells by itself may be cut short, without the account.
+  // The header `referer` can lack the account, because browsers may shorten the address there. So the page also sends it.
   if (name === 'page') upload.caller = callerOf(value);
 }
 async function takeFile(upload: Upload, caller: Caller, part: MultipartFile) {
   const { about } = upload;
-  // Browsers escape only the quotes of a name. Of a long one the ending counts.
+  // Browsers send a quote in a name as "%22". Long names are cut at the start, because the extension must stay.
   about.name = (part.filename || 'file').replaceAll('%22', '"').slice(-250);
   about.type = safeType(part.mimetype);
   if (isRefused(about.name)) throw new UploadRefused(415, 'File type not supported.');
@@ -197,10 +207,11 @@ async function takeFile(upload: Upload, caller: Caller, part: MultipartFile) {
   if (part.file.truncated) throw new UploadRefused(413, 'Upload Size Limit - 25MB');
   if (pictureType.test(about.type) && !(await isPicture(upload.file.path))) about.type = unknownType;
 }
-/** The id of this upload when an earlier try has arrived: its reply was lost. */
-const arrivedBefore = ({ caller, about }: Upload) => (caller && about.sent ? arrivedAs(caller, about.sent) : undefined);
+/** The id of the file if an earlier try of this upload has arrived, and only its reply was lost. */
+const arrivedBefore = ({ caller, about }: Upload) =>
+  caller && about.sent ? findArrivedUpload(caller, about.sent) : undefined;
 
-/** Takes in the file of a request, and answers its id. */
+/** Stores the file of a request and returns its id. */
 async function takeUpload(request: FastifyRequest, callerOf: CallerOfPage) {
   const upload: Upload = {
     request: request.raw,
@@ -218,8 +229,10 @@ async function takeUpload(request: FastifyRequest, callerOf: CallerOfPage) {
       else if (part.fieldname === 'preview') {
         const preview = await readPreview(part.file);
         if (part.mimetype === 'image/jpeg') upload.about.preview = preview;
-      } else if (arrivedBefore(upload)) part.file.resume();
-      else if (upload.file) throw new UploadRefused(400, 'One file at a time.');
+      } else if (arrivedBefore(upload)) {
+        // The file is stored already, so its bytes are read and thrown away.
+        part.file.resume();
+      } else if (upload.file) throw new UploadRefused(400, 'One file at a time.');
       else await takeFile(upload, upload.caller, part);
     }
     const { caller, about, file } = upload;
@@ -238,7 +251,7 @@ async function takeUpload(request: FastifyRequest, callerOf: CallerOfPage) {
   }
 }
 
-/** The bytes of a preview, or nothing when there are too many. */
+/** The bytes of a preview. Undefined when there are none or too many. */
 async function readPreview(data: AsyncIterable<Buffer>) {
   const chunks: Buffer[] = [];
   let size = 0;
@@ -249,31 +262,31 @@ async function readPreview(data: AsyncIterable<Buffer>) {
   return size && size <= previewLimit ? Buffer.concat(chunks) : undefined;
 }
 
-/** The first byte that a device asks for: it has those before it already. */
+/** Where a download goes on: the header "bytes=500-" means that the device already has the first 500 bytes. */
 const firstByteAsked = (range = '') => Number(/^bytes=(\d{1,15})-$/.exec(range)?.[1] ?? 0);
 
-/** Sends a file to be saved or shown, never to run; nothing at all when there is none. */
+/** Sends a file so that a browser saves or shows it but never runs it. Without a file the status is 404. */
 async function sendFile(reply: FastifyReply, file: StoredFile | undefined, preview = false) {
   const path = file && pathOf(file.id, preview);
-  const found = path && (await stat(path).catch(() => undefined));
-  if (!found) return reply.code(404).header('Cache-Control', 'no-store').send();
+  const stored = path && (await stat(path).catch(() => undefined));
+  if (!stored) return reply.code(404).header('Cache-Control', 'no-store').send();
   const start = firstByteAsked(reply.request.headers.range);
   const rangeHeaders: Record<string, string> = { 'Accept-Ranges': 'bytes' };
-  if (start >= found.size && start) return reply.code(416).header('Content-Range', `bytes */${found.size}`).send();
+  if (start >= stored.size && start) return reply.code(416).header('Content-Range', `bytes */${stored.size}`).send();
   if (start) {
     reply.code(206);
-    rangeHeaders['Content-Range'] = `bytes ${start}-${found.size - 1}/${found.size}`;
+    rangeHeaders['Content-Range'] = `bytes ${start}-${stored.size - 1}/${stored.size}`;
   }
   const name = encodeURIComponent(file.name.toWellFormed()).replace(/['()*]/g, escape);
   return reply
     .headers({
       'Content-Type': preview ? 'image/jpeg' : file.type,
       ...rangeHeaders,
-      'Content-Length': found.size - start,
+      'Content-Length': stored.size - start,
       'Content-Disposition': `attachment; filename*=UTF-8''${name}`,
       'Content-Security-Policy': "default-src 'none'; sandbox",
       'X-Content-Type-Options': 'nosniff',
-      // The bytes of an id never change.
+      // The file of an id never changes, so browsers can cache it for ever.
       'Cache-Control': 'private, max-age=31536000, immutable',
     })
     .send(createReadStream(path, { start }));

@@ -45,10 +45,10 @@ async function pick({ page }: Person, frame: Pick<Frame, 'getByRole'>, source: s
   await frame.getByRole('button', { name: source }).click();
   await (await chooser).setFiles(files);
 }
-const bytes = (name: string, size: number): Picked => ({ name, mimeType: '', buffer: randomBytes(size) });
+const randomFile = (name: string, size: number): Picked => ({ name, mimeType: '', buffer: randomBytes(size) });
 
 /** Pictures of the given sizes, made by the browser. */
-const pictures = async ({ page }: Person, ...sizes: [number, number][]) => {
+const makePictures = async ({ page }: Person, ...sizes: [number, number][]) => {
   const data = await page.evaluate(
     sizes =>
       sizes.map(([width, height], at) => {
@@ -64,7 +64,7 @@ const pictures = async ({ page }: Person, ...sizes: [number, number][]) => {
 };
 
 /** The thread of the batch Physics. */
-async function thread(person: Person) {
+async function openThread(person: Person) {
   const chat = await person.go('Chat');
   const group = chat.getByRole('list', { name: 'Groups' }).getByRole('button', { name: /^(\w+ )?Physics/ });
   await expect(group.first()).not.toContainText('Syncing');
@@ -74,10 +74,10 @@ async function thread(person: Person) {
 
 test('every kind of file travels through a thread and opens there without a network', async ({ phone, server }) => {
   const omar = await phone(people.omar);
-  const chat = await thread(omar);
+  const chat = await openThread(omar);
   await chat.getByRole('button', { name: 'Attach Files' }).click();
-  const document = bytes('a@b, "ср" 100% (1).docx', 300_000);
-  await pick(omar, chat, 'Photos', await pictures(omar, [2400, 1200], [300, 400]));
+  const document = randomFile('a@b, "ср" 100% (1).docx', 300_000);
+  await pick(omar, chat, 'Photos', await makePictures(omar, [2400, 1200], [300, 400]));
   await pick(omar, chat, 'Document', document);
   await chat.getByRole('button', { name: 'Record audio' }).click();
   await expect(chat.getByText('00:02')).toBeVisible();
@@ -89,7 +89,7 @@ test('every kind of file travels through a thread and opens there without a netw
   // What is attached is still there when the page comes back.
   await omar.page.reload();
   await omar.open('Omar Khan');
-  await thread(omar);
+  await openThread(omar);
   await chat.getByRole('button', { name: 'Attach Files' }).click();
   await expect(attached).toHaveCount(4);
   await chat.getByRole('button', { name: 'Send', exact: true }).click();
@@ -98,7 +98,7 @@ test('every kind of file travels through a thread and opens there without a netw
   // A small picture that fails does not hide the whole one.
   await lena.page.route('**/Upload/thumbnail/**', route => route.abort());
   const look = async () => {
-    const message = (await thread(lena))
+    const message = (await openThread(lena))
       .getByRole('list', { name: 'Messages' })
       .getByRole('listitem')
       .filter({ hasText: document.name })
@@ -139,17 +139,17 @@ test('a transfer that breaks is tried again, and nothing is sent before', async 
     ['photo.PNG', 'Please upload image using gallery.'],
     ['empty.txt', 'This file is empty.'],
   ] as const) {
-    await pick(ravi, frame, 'Document', bytes(name, name === 'empty.txt' ? 0 : 1));
+    await pick(ravi, frame, 'Document', randomFile(name, name === 'empty.txt' ? 0 : 1));
     await expect(page.getByText(problem)).toBeVisible();
   }
-  await pick(ravi, frame, 'Photos', [bytes('broken.jpg', 500)]);
+  await pick(ravi, frame, 'Photos', [randomFile('broken.jpg', 500)]);
   await expect(page.getByText('This file is not a picture that can be shown.')).toBeVisible();
   await expect(frame.getByRole('button', { name: /^(Remove|Cancel) / })).toHaveCount(0);
 
   // Whoever cancels an upload reads of no failure.
   await page.route('**/Upload/AppUpload', () => {}, { times: 1 });
   const sending = page.waitForRequest('**/Upload/AppUpload');
-  await pick(ravi, frame, 'Document', bytes('plan.txt', 5000));
+  await pick(ravi, frame, 'Document', randomFile('plan.txt', 5000));
   await sending;
   await frame.getByRole('button', { name: 'Cancel plan.txt' }).click();
   const retry = frame.getByRole('button', { name: 'Retry plan.txt' });
@@ -238,7 +238,7 @@ test('a bad line only takes longer: what stops is tried again, and a download go
     else if (tries === 2) await route.fetch().then(() => route.abort());
     else await route.continue();
   });
-  const plan = bytes('plan.docx', 9_000_000);
+  const plan = randomFile('plan.docx', 9_000_000);
   await pick(ravi, frame, 'Document', plan);
   await frame.getByRole('button', { name: 'Send' }).click();
   await expect(frame.getByRole('article').getByText('plan.docx')).toBeVisible();

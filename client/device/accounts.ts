@@ -14,12 +14,12 @@ import { storage } from './storage.ts';
 
 export const readPeople = (): Person[] =>
   (storage.read<{ users: object[] }>(keys.people)?.users ?? []).map(fromKeptPerson);
-const sameName = (a: string | null, b: string | null) => (a ?? '').toLowerCase() === (b ?? '').toLowerCase();
-/** Whom an account can belong to: those of its number with its names. */
+const isSameName = (a: string | null, b: string | null) => (a ?? '').toLowerCase() === (b ?? '').toLowerCase();
+/** The known people who have the phone number and the names of an account. */
 export const peopleOf = (account: Account, known: readonly Person[]) =>
   known.filter(
     ({ phone, firstName, lastName }) =>
-      phone === account.phone && sameName(firstName, account.firstName) && sameName(lastName, account.lastName),
+      phone === account.phone && isSameName(firstName, account.firstName) && isSameName(lastName, account.lastName),
   );
 export const keepPeople = (people: readonly Person[]) =>
   storage.write(keys.people, { users: people.map(toKeptPerson) });
@@ -27,8 +27,8 @@ export const readAccounts = (): Account[] =>
   (storage.read<{ accounts: object[] }>(keys.accounts)?.accounts ?? []).map(fromKeptAccount);
 export const keepAccounts = (accounts: readonly Account[]) =>
   storage.write(keys.accounts, { accounts: accounts.map(toKeptAccount) });
-/** Another page of this device, as the shell around this one, has kept them anew. */
-export const onAccounts = (tell: () => unknown) =>
+/** Calls `tell` whenever another page of this device, such as the shell around this one, has stored the accounts. */
+export const onAccountsStored = (tell: () => unknown) =>
   window.addEventListener('storage', ({ key }) => {
     if (key === keys.accounts) tell();
   });
@@ -39,9 +39,10 @@ export function readOpenAccount(): Account | undefined {
 }
 export const keepOpenAccount = (account: Account) => storage.write(keys.openAccount, toKeptAccount(account));
 
-/** Numbers that have signed in here, with the ids that name them in sign-in: the next time their PIN is enough. */
+/** A number that has signed in on this device before: the next time its PIN is enough. */
 interface KnownNumber {
   phone: string;
+  /** The opaque id that stands for the number in calls of the sign-in. */
   person: string;
 }
 export const readNumbers = () =>

@@ -2,7 +2,7 @@
  * Installs signed archives of the app. An archive is downloaded, verified and unpacked beside the live version, and
  * then replaces it in one step.
  */
-import { names, remove, write } from './files.ts';
+import { entryNames, remove, write } from './files.ts';
 import { type Installed, installed, setInstalled, versionPath } from './installed.ts';
 import { download, ErrorAnswer, keepTrying, removeOldParts } from './transfer.ts';
 
@@ -17,7 +17,7 @@ const partsRoot = 'data/parts';
  */
 async function fetchSigned(url: string, publicKey: string, progress: (part: number) => void) {
   const folder = `${partsRoot}/${url.slice(url.lastIndexOf('/') + 1)}`;
-  const hadParts = (await names(folder)).length > 0;
+  const hadParts = (await entryNames(folder)).length > 0;
   const data = await download(url, folder, { progress }).catch(error => {
     throw error instanceof ErrorAnswer ? new ArchiveError('The download failed.') : error;
   });
@@ -124,7 +124,7 @@ export async function removeOldVersions() {
     const live = Object.values((await installed())?.modules ?? {});
     // Without the record of live versions every version would be deleted, the live ones too.
     if (!live.length) return;
-    for (const version of await names(versionPath(''))) {
+    for (const version of await entryNames(versionPath(''))) {
       if (!live.includes(version)) await remove(versionPath(version)).catch(() => {});
     }
   });

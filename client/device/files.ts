@@ -1,46 +1,48 @@
 /**
- * Folders of the device, in the origin private file system. The data root holds the installed app, the media root what
- * people capture and fetch. Plain functions without state: windows and workers use them alike.
+ * Reads and writes files on the device, in the browser's origin private file system. The folder "data" holds the installed
+ * app, the folder "media" what people record and download. Windows and workers can both use these functions.
  */
 
-export async function folder(parts: readonly string[], create: boolean) {
-  let at = await navigator.storage.getDirectory();
-  for (const part of parts) at = await at.getDirectoryHandle(part, { create });
-  return at;
+export async function openFolder(parts: readonly string[], create: boolean) {
+  let folder = await navigator.storage.getDirectory();
+  for (const part of parts) folder = await folder.getDirectoryHandle(part, { create });
+  return folder;
 }
-/** A path is its folders and a name, joined by "/". */
-const split = (path: string) => {
+/** Splits "media/Photos/1.jpg" into the name "1.jpg" and the folders before it. */
+const splitPath = (path: string) => {
   const parts = path.split('/').filter(Boolean);
   return { name: parts.pop() ?? '', parts };
 };
 
 export async function write(path: string, data: Blob | Uint8Array<ArrayBuffer> | string) {
-  const { parts, name } = split(path);
-  const out = await (await (await folder(parts, true)).getFileHandle(name, { create: true })).createWritable();
-  // Closing replaces the file in one step: nobody ever reads half of it.
-  await out.write(data);
-  await out.close();
+  const { parts, name } = splitPath(path);
+  const folder = await openFolder(parts, true);
+  const file = await folder.getFileHandle(name, { create: true });
+  const stream = await file.createWritable();
+  await stream.write(data);
+  // Only closing replaces the old file, in one step, so nobody ever reads a half-written one.
+  await stream.close();
 }
 export async function read(path: string): Promise<File | undefined> {
-  const { parts, name } = split(path);
+  const { parts, name } = splitPath(path);
   try {
-    return await (await (await folder(parts, false)).getFileHandle(name)).getFile();
+    return await (await (await openFolder(parts, false)).getFileHandle(name)).getFile();
   } catch {
     return undefined;
   }
 }
 export async function remove(path: string) {
-  const { parts, name } = split(path);
-  await (await folder(parts, false)).removeEntry(name, { recursive: true });
+  const { parts, name } = splitPath(path);
+  await (await openFolder(parts, false)).removeEntry(name, { recursive: true });
 }
 export const makeFolder = async (path: string) => {
-  await folder(path.split('/').filter(Boolean), true);
+  await openFolder(path.split('/').filter(Boolean), true);
 };
-/** Names in a folder; none when it is not there. */
-export async function names(path: string): Promise<string[]> {
+/** The names of the files and folders in a folder; an empty list when the folder doesn't exist. */
+export async function entryNames(path: string): Promise<string[]> {
   const found: string[] = [];
   try {
-    for await (const name of (await folder(path.split('/').filter(Boolean), false)).keys()) found.push(name);
+    for await (const name of (await openFolder(path.split('/').filter(Boolean), false)).keys()) found.push(name);
   } catch {}
   return found;
 }

@@ -2,7 +2,7 @@
  * Transfers files over bad connections. A transfer that stops moving counts as interrupted, and is tried again. A
  * download continues where it stopped, even after the page was closed, because its parts are stored on this device.
  */
-import { names, read, remove, write } from './files.ts';
+import { entryNames, read, remove, write } from './files.ts';
 
 /** A transfer counts as interrupted when nothing has moved for this long. */
 export const standstillMs = 15_000;
@@ -89,7 +89,7 @@ export function download(address: string, folder: string, options: Download = {}
     cache = 'no-store',
   } = options;
   async function fetchRest(attempt: Attempt) {
-    const storedParts = await Promise.all((await names(folder)).sort().map(name => read(`${folder}/${name}`)));
+    const storedParts = await Promise.all((await entryNames(folder)).sort().map(name => read(`${folder}/${name}`)));
     let parts = storedParts.filter(part => part !== undefined);
     let size = new Blob(parts).size;
     const headers: HeadersInit = size ? { Range: `bytes=${size}-` } : {};
@@ -156,8 +156,8 @@ export function download(address: string, folder: string, options: Download = {}
 const weekMs = 7 * 86_400_000;
 /** Deletes the parts of downloads that began more than a week ago. `root` has a folder for each download. */
 export async function removeOldParts(root: string) {
-  for (const name of await names(root)) {
-    const [firstPart] = await names(`${root}/${name}`);
+  for (const name of await entryNames(root)) {
+    const [firstPart] = await entryNames(`${root}/${name}`);
     const part = firstPart && (await read(`${root}/${name}/${firstPart}`));
     if (!part || part.lastModified < Date.now() - weekMs) await remove(`${root}/${name}`).catch(() => {});
   }

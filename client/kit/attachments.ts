@@ -1,4 +1,4 @@
-/** Received attachments: pictures in a grid, recordings that play, documents that open. */
+/** Draws received attachments: pictures in a grid, recordings with a player, documents as rows that open them. */
 import { html, type TemplateResult } from 'lit-html';
 import { type Ref, ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
@@ -17,11 +17,11 @@ import { icon } from './icons.ts';
 
 export interface ShowOptions {
   /**
-   * Pictures, videos and recordings are shown in place, and what comes into view is fetched without a tap: for messages
-   * and posts. Else every file is a row that a tap fetches and opens.
+   * For messages and posts: pictures, videos and recordings are shown right there, and files that come into view are
+   * downloaded without a tap. Without this option every file is a row, and a tap downloads and opens it.
    */
   inPlace?: boolean;
-  /** What can be done with a file, in its row. */
+  /** Further buttons at the end of a file's row. */
   tools?(file: Attachment): unknown;
 }
 
@@ -31,7 +31,7 @@ export function showAttachments(
   { inPlace = false, tools }: ShowOptions = {},
 ): TemplateResult {
   const all = files.map(receivedFile);
-  if (!inPlace) return html`<ul class="files">${repeat(all, keyOf, one => fileRow(one, true, tools))}</ul>`;
+  if (!inPlace) return html`<ul class="files">${repeat(all, idOf, one => fileRow(one, { tools }))}</ul>`;
   const ofKind = (kind: string) => all.filter(({ file }) => fileKind(file.name) === kind);
   const pictures = ofKind('image');
   const media = [...ofKind('video'), ...ofKind('audio')];
@@ -39,19 +39,19 @@ export function showAttachments(
   return html`${pictures.length ? grid(pictures) : ''}
     ${
       media.length
-        ? html`<ul class="files">${repeat(media, keyOf, one => (fileKind(one.file.name) === 'video' ? videoTile(one) : audioRow(one)))}</ul>`
+        ? html`<ul class="files">${repeat(media, idOf, one => (fileKind(one.file.name) === 'video' ? videoTile(one) : audioRow(one)))}</ul>`
         : ''
     }
-    ${documents.length ? html`<ul class="files">${repeat(documents, keyOf, one => fileRow(one, false))}</ul>` : ''}`;
+    ${documents.length ? html`<ul class="files">${repeat(documents, idOf, one => fileRow(one, { inPlace }))}</ul>` : ''}`;
 }
-const keyOf = ({ file }: Received) => file.id;
+const idOf = ({ file }: Received) => file.id;
 
-/** Fetches what comes near the view. */
-const near = new Map<Element, Received>();
-const watcher = new IntersectionObserver(
+/** The files that `viewObserver` downloads when their element comes near the visible part of the page. */
+const watchedFiles = new Map<Element, Received>();
+const viewObserver = new IntersectionObserver(
   entries => {
     for (const { target, isIntersecting } of entries) {
-      const one = near.get(target);
+      const one = watchedFiles.get(target);
       if (!one) continue;
       one.near = isIntersecting;
       if (isIntersecting) void fetchFile(one);
@@ -59,29 +59,29 @@ const watcher = new IntersectionObserver(
   },
   { rootMargin: '400px' },
 );
-/** One callback for each file: a new one would watch the element anew with every drawing. */
-const watchers = new WeakMap<Received, (element?: Element) => void>();
+/** One callback for each file. With a new callback, every drawing would stop observing the element and start again. */
+const observerCallbacks = new WeakMap<Received, (element?: Element) => void>();
 function watch(one: Received) {
-  let found = watchers.get(one);
-  if (!found) {
-    let before: Element | undefined;
-    found = element => {
-      if (before) {
-        near.delete(before);
-        watcher.unobserve(before);
+  let callback = observerCallbacks.get(one);
+  if (!callback) {
+    let observed: Element | undefined;
+    callback = element => {
+      if (observed) {
+        watchedFiles.delete(observed);
+        viewObserver.unobserve(observed);
       }
-      before = element;
+      observed = element;
       if (!element) return;
-      near.set(element, one);
-      watcher.observe(element);
+      watchedFiles.set(element, one);
+      viewObserver.observe(element);
     };
-    watchers.set(one, found);
+    observerCallbacks.set(one, callback);
   }
-  return ref(found as unknown as Ref);
+  return ref(callback as unknown as Ref);
 }
 
-/** Starts, shows or cancels the transfer. */
-function control(one: Received) {
+/** A button that starts a download, or shows its progress and cancels it. */
+function transferButton(one: Received) {
   const { state, progress, file } = one;
   if (state === 'moving')
     return html`<button class="travel" aria-label="Cancel ${file.name}" @click=${() => cancelFetch(one)}>${ring(progress)}</button>`;
@@ -90,28 +90,32 @@ function control(one: Received) {
   return '';
 }
 
+/** The picture groups that show all their pictures, each by the id of its first picture. */
 const unfolded = store({ groups: new Set<string>() });
 function grid(pictures: readonly Received[]) {
   const group = pictures[0]!.file.id;
-  const more = pictures.length > 4 && !unfolded.groups.has(group);
-  const open = () => {
+  const isFolded = pictures.length > 4 && !unfolded.groups.has(group);
+  const unfold = () => {
     unfolded.groups = new Set([...unfolded.groups, group]);
   };
-  let at = 0;
+  let start = 0;
   return groupSizes(pictures.length, group)
-    .slice(0, more ? 1 : undefined)
+    .slice(0, isFolded ? 1 : undefined)
     .map(size => {
-      const shown = pictures.slice(at, at + size);
-      at += size;
-      return html`<ul class="pictures of${size}">${repeat(shown, keyOf, (one, index) =>
-        more && index === 3
+      const shown = pictures.slice(start, start + size);
+      start += size;
+      return html`<ul class="pictures of${size}">${repeat(shown, idOf, (one, index) =>
+        isFolded && index === 3
           ? html`<li ${watch(one)}>${picture(one, pictures)}
-              <button class="rest" @click=${open}>+${pictures.length - 4} more</button></li>`
-          : html`<li ${watch(one)}>${picture(one, pictures)}${control(one)}</li>`,
+              <button class="rest" @click=${unfold}>+${pictures.length - 4} more</button></li>`
+          : html`<li ${watch(one)}>${picture(one, pictures)}${transferButton(one)}</li>`,
       )}</ul>`;
     });
 }
-/** The server's small picture until the whole one is here: an element of its own, as a failed one stays hidden. */
+/**
+ * The server's preview until the picture itself has been downloaded. Each has its own element, because an element whose
+ * picture failed to load stays hidden.
+ */
 const image = ({ address, file }: Received) =>
   address
     ? html`<img src=${address} alt="" decoding="async" @error=${hideBrokenPicture}>`
@@ -126,48 +130,48 @@ function picture(one: Received, all: readonly Received[]) {
 
 const videoTile = (one: Received) => html`
   <li class="video" ${watch(one)}>
-    <button aria-label=${one.file.name} @click=${() => openFile(one, false)}>
+    <button aria-label=${one.file.name} @click=${() => openFile(one, { inPlace: true })}>
       ${one.state === 'looking' ? '' : html`<img src=${previewAddress(one.file.id)} alt="" loading="lazy" @error=${hideBrokenPicture}>`}
       ${one.state === 'missing' ? html`<span class="lost">File Not Found</span>` : html`<span class="start">${icon('play')}</span>`}
-      <time>${one.file.duration}</time></button>${control(one)}</li>`;
+      <time>${one.file.duration}</time></button>${transferButton(one)}</li>`;
 
 const audioRow = (one: Received, tools?: ShowOptions['tools']) => html`
   <li class="audio" aria-label=${one.file.name} ${watch(one)}>${
     one.state === 'here'
       ? player(one.file.id, one.address, one.file.duration)
       : html`<span class="round">${icon('microphone')}</span><span class="track"></span>
-        <time>${one.state === 'missing' ? 'File Not Found' : one.file.duration}</time>${control(one)}`
+        <time>${one.state === 'missing' ? 'File Not Found' : one.file.duration}</time>${transferButton(one)}`
   }${tools?.(one.file) ?? ''}</li>`;
 
-const show = (one: Received) => (fileKind(one.file.name) === 'image' ? openPictures([one], one) : openLocal(one));
-async function openFile(one: Received, opens: boolean) {
+const openHere = (one: Received) => (fileKind(one.file.name) === 'image' ? openPictures([one], one) : openLocal(one));
+async function openFile(one: Received, { inPlace }: ShowOptions) {
   while (WEB && one.state === 'looking') await wait(50);
-  // What is on its way because it is in view opens once it has come, unless that is given up.
+  // The file may be downloading because it is in view. It opens when the download ends, unless somebody cancels that.
   if (WEB && one.state === 'moving') {
     while (one.state === 'moving') await wait(50);
-    return one.state === 'here' && show(one);
+    return one.state === 'here' && openHere(one);
   }
-  if (one.state === 'here') return show(one);
+  if (one.state === 'here') return openHere(one);
   if (one.state === 'moving') return shell.showError?.('This file is already in queue', 'note');
   await fetchFile(one, { wanted: true });
-  // A computer has room for it at once; on a phone the person may go on reading.
-  if ((opens || WEB) && one.local) show(one);
+  // On a phone a file within a message doesn't open by itself after its download: the person may be reading on.
+  if ((!inPlace || WEB) && one.local) openHere(one);
 }
-/** A picture's row shows it small; people know it by that, not by its name. */
-const mark = (one: Received) => html`<span class="kind" aria-hidden="true">
+/** The start of a file's row: its extension or, as people know pictures by sight, the picture itself. */
+const kindMark = (one: Received) => html`<span class="kind" aria-hidden="true">
   ${extensionOf(one.file.name).slice(0, 4)}${
     fileKind(one.file.name) === 'image' && one.state !== 'looking' ? image(one) : ''
   }</span>`;
-const fileRow = (one: Received, opens: boolean, tools?: ShowOptions['tools']) => html`
-  <li class="file" ${opens ? '' : watch(one)}>
-    <button @click=${() => openFile(one, opens)}>
-      ${mark(one)}
+const fileRow = (one: Received, { inPlace, tools }: ShowOptions) => html`
+  <li class="file" ${inPlace ? watch(one) : ''}>
+    <button @click=${() => openFile(one, { inPlace })}>
+      ${kindMark(one)}
       <span class="text"><b>${one.file.name}</b>
         <small>${one.state === 'missing' ? 'File Not Found' : sizeText(one.file.size)}</small></span></button>
-    ${control(one)}${tools?.(one.file) ?? ''}</li>`;
+    ${transferButton(one)}${tools?.(one.file) ?? ''}</li>`;
 
-/** One file among others that are still to be sent: a recording plays, all else opens. */
+/** The row of a file that is attached to a text but not sent yet: a recording plays, any other file opens. */
 export function attachedRow({ id, name, size, duration }: Attachment, tools: () => unknown) {
   const one = receivedFile({ id, name, size, duration });
-  return fileKind(name) === 'audio' ? audioRow(one, tools) : fileRow(one, true, tools);
+  return fileKind(name) === 'audio' ? audioRow(one, tools) : fileRow(one, { tools });
 }

@@ -1,4 +1,7 @@
-/** The address, phone and mail of one's own branch. Whoever looks after the branches sees all of them, and writes them down. */
+/**
+ * The addresses of the branches in the portal. Staff read that of their own branch; people with the right to look after
+ * branches see the list of all, change them and add branches.
+ */
 import { html } from 'lit-html';
 import { holds } from '../../contract/rights.ts';
 import { mail, phone, postcode, text } from '../../contract/rules.ts';
@@ -34,7 +37,7 @@ function createAddressForm() {
     { name: 'state', label: 'State', rule: text(0, 80), locked },
     { name: 'country', label: 'Country', rule: text(0, 80), locked },
   ]);
-  /** A postcode fills in city, state and country. They can be typed too: the post opens new ones, which the server lacks. */
+  /** Fills in city, state and country for a postcode. New postcodes are missing on the server, so people can also type them. */
   async function fillPlace(postcode: string) {
     if (!/^\d{6}$/.test(postcode)) return;
     const place = await ask(postcodes.place({ postcode }));
@@ -44,7 +47,7 @@ function createAddressForm() {
   }
   return form;
 }
-function show(branch: BranchAddress) {
+function showBranch(branch: BranchAddress) {
   const { id } = branch;
   const current = branches.follow(branch);
   const form = createAddressForm();
@@ -67,13 +70,13 @@ function show(branch: BranchAddress) {
   );
 }
 /** Reads the branch anew before it opens: somebody else may have changed it. */
-async function open({ id }: BranchAddress) {
+async function openBranch({ id }: BranchAddress) {
   const branch = (await ask(server.address({ branch: id }), { cover: true }))?.branches[0];
   if (!branch) return;
   branches.change(branch, branch);
-  show(branch);
+  showBranch(branch);
 }
-const add = () =>
+const openNewBranch = () =>
   go(
     formScreen({
       title: 'New branch',
@@ -87,7 +90,7 @@ const add = () =>
     }),
   );
 
-const orders = {
+const sortFields = {
   name: 'Name',
   code: 'Branch code',
   postcode: 'Pin code',
@@ -95,11 +98,11 @@ const orders = {
   state: 'State',
   country: 'Country',
 } as const;
-const state = store({ search: '', order: 'name' as keyof typeof orders });
-const holdsText = ({ id: _, ...branch }: BranchAddress) =>
+const state = store({ search: '', order: 'name' as keyof typeof sortFields });
+const matchesSearch = ({ id: _, ...branch }: BranchAddress) =>
   Object.values(branch).some(value => nameContains(value, state.search));
-/** Branches without a value stand at the end. */
-const compare = (one: BranchAddress, other: BranchAddress) => {
+/** Sorts by the field that was chosen. Branches in which it is empty come last. */
+const compareBranches = (one: BranchAddress, other: BranchAddress) => {
   const value = one[state.order];
   const otherValue = other[state.order];
   return Number(!value) - Number(!otherValue) || value.localeCompare(otherValue, 'en', { numeric: true });
@@ -108,22 +111,22 @@ const compare = (one: BranchAddress, other: BranchAddress) => {
 export async function showAddresses() {
   const read = async () => (await ask(mayWrite ? server.addresses() : server.ownAddress(), { cover: true }))?.branches;
   if (!(await branches.load(read))) return;
-  if (!mayWrite) return show(branches.rows[0]!);
+  if (!mayWrite) return showBranch(branches.rows[0]!);
   Object.assign(state, { search: '', order: 'name' });
   go({
     title: 'Addresses',
     full: true,
-    actions: () => [{ label: 'Add branch', icon: 'plus', run: add }],
+    actions: () => [{ label: 'Add branch', icon: 'plus', run: openNewBranch }],
     view: () => html`
       ${searchBox('Search Addresses', state.search, text => {
         state.search = text;
       })}
       <div class="narrows"><label><small>Sorted by</small>${select({
         label: 'Sorted by',
-        options: optionsFromLabels(orders),
+        options: optionsFromLabels(sortFields),
         chosen: state.order,
         choose: order => {
-          state.order = order as keyof typeof orders;
+          state.order = order as keyof typeof sortFields;
         },
       })}</label></div>
       ${branches.view(
@@ -132,9 +135,9 @@ export async function showAddresses() {
             title: branch.name,
             note: [branch.code, branch.address, branch.city].filter(Boolean).join(', ') || undefined,
             end: dial(branch.name, branch.phone || undefined),
-            open: () => open(branch),
+            open: () => openBranch(branch),
           }),
-        { label: 'Addresses', icon: 'place', only: holdsText, order: compare },
+        { label: 'Addresses', icon: 'place', only: matchesSearch, order: compareBranches },
       )}`,
   });
 }

@@ -1,23 +1,26 @@
 /**
- * The browser's back button goes back one screen in the portal. On the first screen it leaves the portal, as everywhere: a page
- * in the frame of an institute's site must not hold people there.
+ * Makes the browser's back button go back one screen in the portal. On the first screen the button leaves the portal: an
+ * institute's site can show the portal in a frame, and people must be able to go back to the page before.
  */
-const step = 'portal';
-let isInside = () => false;
+const historyMark = 'portal';
+let canGoBack = () => false;
 let goBack: () => unknown = () => {};
 
-/** `inside`: whether there is a screen to go back to. `back`: goes there. */
-export function leadBack(inside: () => boolean, back: () => unknown) {
-  isInside = inside;
-  goBack = back;
+/** `hasScreenBefore` says whether there is a screen to go back to, and `goToScreenBefore` goes there. */
+export function connectBackButton(hasScreenBefore: () => boolean, goToScreenBefore: () => unknown) {
+  canGoBack = hasScreenBefore;
+  goBack = goToScreenBefore;
 }
-/** To be called after every step: the browser goes back within the page only where it has noted a step. */
-export function keepStep() {
-  if (isInside() && history.state !== step) history.pushState(step, '');
+/**
+ * To be called after each change of screens. The back button stays within the page only if the browser's history has an
+ * entry for that.
+ */
+export function addHistoryEntry() {
+  if (canGoBack() && history.state !== historyMark) history.pushState(historyMark, '');
 }
 window.addEventListener('popstate', () => {
-  if (!isInside()) return;
-  // Noted at once: a form may ask whether to leave it, and the person may press back again.
-  keepStep();
+  if (!canGoBack()) return;
+  // The entry is used up, so a new one is added first: a form may ask whether to leave it, and people may press back again.
+  addHistoryEntry();
   void goBack();
 });

@@ -1,11 +1,11 @@
 /** The portal has cookies of its own, so that signing in or out there changes nothing for the app in the same browser. */
 
-/** The window of the institute's site, when that shows the portal in a frame. */
-export const site = window.parent === window ? undefined : window.parent;
+/** The window of the institute's site that shows the portal in a frame; undefined when the portal is a page of its own. */
+export const siteWindow = window.parent === window ? undefined : window.parent;
 
-/** The cookie lasts until the browser is closed; without a value it is removed. */
+/** Sets a cookie that lasts until the browser is closed. Without a value the cookie is removed. */
 export function writeCookie(name: string, value = '') {
-  const sharing = site ? 'samesite=none; secure; partitioned' : 'samesite=lax';
-  // biome-ignore lint/suspicious/noDocumentCookie: the other way is not in every browser
-  document.cookie = `${name}=${value}; path=/portal; ${sharing}${value ? '' : '; max-age=0'}`;
+  const attributes = siteWindow ? 'samesite=none; secure; partitioned' : 'samesite=lax';
+  // biome-ignore lint/suspicious/noDocumentCookie: some browsers have no `cookieStore`
+  document.cookie = `${name}=${value}; path=/portal; ${attributes}${value ? '' : '; max-age=0'}`;
 }

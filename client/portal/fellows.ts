@@ -1,4 +1,7 @@
-/** Colleagues, teachers and classmates; a colleague's card has what the office knows, to be printed or written to. */
+/**
+ * The portal's lists of colleagues, teachers and classmates, and the card of each person. Colleagues can print a card, and
+ * write to the person from there.
+ */
 import { html } from 'lit-html';
 import { holds } from '../../contract/rights.ts';
 import { text } from '../../contract/rules.ts';
@@ -28,7 +31,7 @@ type Town = Record<'city' | 'state' | 'country', string>;
 const fellows = createRecords<Fellow>();
 const state = store({ search: '' });
 
-const row = (one: Fellow) =>
+const fellowRow = (one: Fellow) =>
   recordRow({
     title: one.name,
     note: one.teaches ?? undefined,
@@ -46,20 +49,20 @@ export async function showFellows(title: string, read: () => ReturnType<typeof s
       ${searchBox(`Search ${title}`, state.search, text => {
         state.search = text;
       })}
-      ${fellows.view(one => (nameContains(one.name, state.search) ? row(one) : html``), { label: title, icon: 'people' })}`,
+      ${fellows.view(one => (nameContains(one.name, state.search) ? fellowRow(one) : html``), { label: title, icon: 'people' })}`,
   });
 }
 
-const message = createForm([{ name: 'text', label: 'Message', kind: 'area', rule: text(1, 1000) }]);
-const mayText = holds({ role: account.role, access: account.access }, fellowSms.methods.send.right);
+const messageForm = createForm([{ name: 'text', label: 'Message', kind: 'area', rule: text(1, 1000) }]);
+const maySendSms = holds({ role: account.role, access: account.access }, fellowSms.methods.send.right);
 
 async function send(call: (text: string) => Promise<unknown>) {
-  if (!message.isValid()) return;
-  const sent = { ...message.values };
-  if (await ask(call(message.read().text), { cover: true, done: 'Sent Successfully' })) message.reset(sent);
+  if (!messageForm.isValid()) return;
+  const sent = { ...messageForm.values };
+  if (await ask(call(messageForm.read().text), { cover: true, done: 'Sent Successfully' })) messageForm.reset(sent);
 }
 
-/** Colleagues read all that the office knows. Students read a classmate's class, and of a teacher no more than that. */
+/** Staff read a colleague's whole record. Students read only the class of a classmate, and of a teacher only the role. */
 function factsOf(reply: CardReply): Record<string, string | null> {
   const card = reply.cards[0];
   if (card) return { ...personFacts(card), ...townFacts(card, reply) };
@@ -69,13 +72,13 @@ async function showCard(one: Fellow) {
   const reply = await ask(server.card({ key: one.key }), { cover: true });
   if (!reply) return;
   const card = reply.cards[0];
-  message.reset();
+  messageForm.reset();
   go({
     title: one.name,
     look: 'fellow',
     full: true,
-    hasUnsaved: message.isChanged,
-    mayLeave: () => leaveUnsaved(message.isChanged, 'Leave without sending ?', `Not sent: Message to ${one.name}`),
+    hasUnsaved: messageForm.isChanged,
+    mayLeave: () => leaveUnsaved(messageForm.isChanged, 'Leave without sending ?', `Not sent: Message to ${one.name}`),
     view: () => html`
       <section class="card">
         <h2>${account.organisationName}</h2>
@@ -83,15 +86,15 @@ async function showCard(one: Fellow) {
           <button class="quiet" @click=${() => print()}>Print</button>${dial(one.name, card?.phone)}${dial(`${one.name}, Alt No.`, card?.other ?? undefined)}</header>
         ${facts({ 'User id': one.id, ...factsOf(reply) })}
       </section>
-      ${isStudent ? '' : writing(one)}`,
+      ${isStudent ? '' : messageSection(one)}`,
   });
 }
-/** Colleagues write to each other here; students don't write to single people. */
-const writing = (one: Fellow) => html`
-  <div class="form">${message.fields()}
+/** The form with which staff write to the person of a card. Students don't get it: they write to no single people. */
+const messageSection = (one: Fellow) => html`
+  <div class="form">${messageForm.fields()}
     <div class="answers">
-      ${mayText ? html`<button class="main soft" @click=${() => send(text => sms.send({ key: one.key, text }, message))}>SMS</button>` : ''}
-      <button class="main" @click=${() => send(text => writeTo(one, text, message))}>Chat</button></div></div>`;
+      ${maySendSms ? html`<button class="main soft" @click=${() => send(text => sms.send({ key: one.key, text }, messageForm))}>SMS</button>` : ''}
+      <button class="main" @click=${() => send(text => writeTo(one, text, messageForm))}>Chat</button></div></div>`;
 
 export const townFacts = ({ postcode }: Pick<FellowCard, 'postcode'>, { city, state, country }: Town) => ({
   'Pin code': postcode,
@@ -104,7 +107,7 @@ export const personFacts = ({ phone, other, mail, address, ...more }: FellowCard
   'Alt No.': other,
   Email: mail,
   Address: address,
-  // Students of a coaching institute have no such number.
+  // Students of a coaching institute have no registration number.
   ...(more.number && { 'Registration ID': more.number }),
   Gender: genderName(more.gender),
   'Blood Group': more.bloodGroup,

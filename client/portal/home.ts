@@ -1,4 +1,4 @@
-/** The portal of somebody who is signed in: a menu by role and rights, and what it opens. */
+/** The portal's first screen after signing in: a menu that depends on role and rights, and the screens for documents and password. */
 import { html } from 'lit-html';
 import { holds, type Right } from '../../contract/rights.ts';
 import { text } from '../../contract/rules.ts';
@@ -20,10 +20,10 @@ import { showBranches } from '../modules/activity/branches/branches.ts';
 import '../modules/activity/people/people.css';
 import { leaveScreen } from '../shell/chrome.ts';
 import { showAddresses } from './addresses.ts';
-import { keepStep, leadBack } from './back.ts';
+import { addHistoryEntry, connectBackButton } from './back.ts';
 import { showFellows } from './fellows.ts';
 import { showProfile } from './profile.ts';
-import { enter, leave, portal, signIn } from './session.ts';
+import { enterPortal, leavePortal, portal, signIn } from './session.ts';
 import { newPasswordFields } from './signin.ts';
 
 const server = serviceOf(fellowService);
@@ -43,21 +43,21 @@ async function showDocuments() {
   });
 }
 
-const passwords = createForm([
+const passwordForm = createForm([
   { name: 'old', label: 'Old password', kind: 'password', rule: text(1, 100) },
   ...newPasswordFields,
 ]);
 const passwordScreen = formScreen({
   title: 'Password',
-  form: passwords,
+  form: passwordForm,
   closesAfterSave: true,
   save: ({ old, password }) => ask(server.changePassword({ old, password }), { done: texts.updated }),
 });
 
-/** The page is loaded anew, and so has nothing left of what it showed. */
+/** Locks the account. Reloading the page also clears what it showed, which nobody else at this computer should read. */
 const lock = async () => (await ask(signIn.lock())) && location.reload();
 
-const entries: { name: string; label: string; right: Right; open(): unknown }[] = [
+const menuEntries: { name: string; label: string; right: Right; open(): unknown }[] = [
   { name: 'profile', label: 'My Profile', right: 'anyone', open: showProfile },
   { name: 'staff', label: 'Staff', right: 'staff', open: () => showFellows('Staff', server.staff) },
   { name: 'teachers', label: 'Teachers', right: 'student', open: () => showFellows('Teachers', server.teachers) },
@@ -75,13 +75,13 @@ const entries: { name: string; label: string; right: Right; open(): unknown }[] 
 
 export function showPortal(others: readonly { id: string; branch: string }[]) {
   const menu = [
-    ...entries.filter(({ right }) => holds({ role: account.role, access: account.access }, right)),
+    ...menuEntries.filter(({ right }) => holds({ role: account.role, access: account.access }, right)),
     ...others.map(({ id, branch }) => ({
       name: `account ${id}`,
       label: `Go to ${branch}`,
       async open() {
         const opened = await ask(portal.openAccount({ account: id }));
-        if (opened) enter(opened);
+        if (opened) enterPortal(opened);
       },
     })),
   ];
@@ -90,7 +90,7 @@ export function showPortal(others: readonly { id: string; branch: string }[]) {
     look: 'portal',
     actions: () => [
       { label: 'Lock', icon: 'lock', run: lock },
-      { label: 'Log Out', icon: 'logout', run: leave },
+      { label: 'Log Out', icon: 'logout', run: leavePortal },
     ],
     view: () => html`
       <section class="card"><b>${name}</b><small>${account.branchName}, user id ${account.member}</small></section>
@@ -99,17 +99,18 @@ export function showPortal(others: readonly { id: string; branch: string }[]) {
           html`<li><button class="row" @click=${open}><span class="text"><b>${label}</b></span>${icon('next')}</button></li>`,
       )}</ul>`,
   };
-  // The kit reopens an account that is closed at the server: here the portal was locked or left in another window.
+  // `reopen` is called when the account is closed at the server. In the portal another window has then locked it or signed
+  // out, so the page is loaded again and shows the form for that.
   Object.assign(shell, {
     reopen: () => location.reload(),
     leaveScreen() {
       leaveScreen();
-      keepStep();
+      addHistoryEntry();
     },
   });
   startPage({ frame: 'portal', item: '', home, leave() {} });
-  leadBack(() => !isOnTop(home), handleAppBack);
-  // The home stands in the side menu too: its buttons lock the portal, which people at a shared computer look for.
-  const first = { name: 'home', label: 'Home', open() {}, isShown: () => true };
-  showSideMenu('Portal', home, () => [first, ...menu]);
+  connectBackButton(() => !isOnTop(home), handleAppBack);
+  // People at a shared computer look for "Lock", which is on the home screen: so the side menu leads back there.
+  const homeEntry = { name: 'home', label: 'Home', open() {}, isShown: () => true };
+  showSideMenu('Portal', home, () => [homeEntry, ...menu]);
 }

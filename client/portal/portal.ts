@@ -1,4 +1,4 @@
-/** The portal's page: its sign-in, what lies locked, or what it offers to who is signed in. */
+/** Starts the portal's page with its menu, or with the sign-in when nobody is signed in or the account is locked. */
 import './window.ts';
 import './portal.css';
 import { keepOpenAccount } from '../device/accounts.ts';
@@ -7,7 +7,7 @@ import { showChrome } from '../shell/alone.ts';
 import { showError } from '../shell/chrome.ts';
 import { portal, signIn } from './session.ts';
 
-/** The kit reads the open account when it is loaded: so its screens are imported once that is known. */
+/** The kit reads the open account as soon as it is imported, so the screens are imported after the account is stored. */
 async function start() {
   try {
     const { account, others } = await portal.accounts();

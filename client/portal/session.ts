@@ -1,4 +1,4 @@
-/** Who is signed in at the portal, as the server knows it, and the ways in and out. */
+/** The portal's connection to the server, and how an account is opened and left there. */
 import { portalCode, portalService, portalSignIn } from '../../contract/services/portal.ts';
 import { ask } from '../kit/ask.ts';
 import { settings } from '../kit/settings.ts';
@@ -11,12 +11,12 @@ import * as chrome from '../shell/chrome.ts';
 import { writeCookie } from './cookies.ts';
 import { server } from './window.ts';
 
-/** Passwords travel as they were typed. */
-const plain = { ...policies.module, markup: false };
-export const signIn = connect(portalSignIn, createRemote(server, plain, chrome, connection));
+/** Sends texts exactly as they were typed: markup would change the signs of a password. */
+const passwordPolicy = { ...policies.module, markup: false };
+export const signIn = connect(portalSignIn, createRemote(server, passwordPolicy, chrome, connection));
 export const portal = connect(portalService, createRemote(server, policies.module, chrome, connection));
 
-// Screens of the office run here as well.
+// The portal also shows screens of the office, so it needs their texts for refused calls beside its own.
 settings.messages = {
   ...messages,
   [portalCode.otherInstitute]: 'This user id belongs to another institute.',
@@ -26,14 +26,14 @@ settings.messages = {
   [portalCode.oldIsWrong]: 'The old password is wrong.',
 };
 
-const login = 'ovUserLoginKey';
-/** The page starts anew with the account that is open now. */
-export function enter({ key }: { key: string }) {
-  writeCookie(login, key);
+const loginCookie = 'ovUserLoginKey';
+/** Stores the key of the account that was opened, and reloads the page, which then shows that account. */
+export function enterPortal({ key }: { key: string }) {
+  writeCookie(loginCookie, key);
   location.reload();
 }
-export async function leave() {
+export async function leavePortal() {
   if ((await ask(signIn.signOut())) === undefined) return;
-  writeCookie(login);
+  writeCookie(loginCookie);
   location.reload();
 }

@@ -1,4 +1,4 @@
-/** Signing in with a user id and a password, the way to a first or a new one, and the locked portal. */
+/** The portal's forms to sign in with a user id and a password, to get a new password, and to unlock a locked account. */
 import { html } from 'lit-html';
 import { digits, password, text } from '../../contract/rules.ts';
 import { portalCode } from '../../contract/services/portal.ts';
@@ -6,20 +6,20 @@ import { ask } from '../kit/ask.ts';
 import { mount, store } from '../kit/draw.ts';
 import { createForm, type Field } from '../kit/form.ts';
 import { say, texts } from '../kit/messages.ts';
-import { keepStep, leadBack } from './back.ts';
-import { enter, leave, signIn } from './session.ts';
+import { addHistoryEntry, connectBackButton } from './back.ts';
+import { enterPortal, leavePortal, signIn } from './session.ts';
 import { siteInstitute } from './site.ts';
 
-const newPassword = { kind: 'password', rule: password(8, 16) } as const;
+const newPasswordField = { kind: 'password', rule: password(8, 16) } as const;
 export const newPasswordFields = [
   {
-    ...newPassword,
+    ...newPasswordField,
     name: 'password',
     label: 'New password',
     check: (chosen, { old }) => (chosen === old ? 'This is the old password' : undefined),
   },
   {
-    ...newPassword,
+    ...newPasswordField,
     name: 'again',
     label: 'The same again',
     check: (again, { password }) => (again === password ? undefined : texts.otherPassword),
@@ -30,12 +30,12 @@ const state = store({
   step: 'enter' as keyof typeof steps,
   /** The user id for which a password is being chosen. */
   user: '',
-  /** The name of whose account lies locked here. */
+  /** The name of the person whose account is locked. */
   locked: '',
-  /** A password was asked for, and may be on its way. */
+  /** Somebody has asked for a password: a hint says that it may be on its way. */
   isSent: false,
 });
-const showEntry = () => {
+const showEntryStep = () => {
   state.step = 'enter';
 };
 
@@ -47,20 +47,20 @@ const requestForm = createForm([
   { name: 'contact', label: 'Mobile number or e-mail address', rule: text(1, 254) },
   { name: 'name', label: 'Full name of the student or colleague', rule: text(1, 80) },
 ]);
-const choiceForm = createForm(newPasswordFields);
+const newPasswordForm = createForm(newPasswordFields);
 const unlockForm = createForm([{ name: 'password', label: 'Password', kind: 'password', rule: text(1, 100) }]);
 
-async function tryLogin() {
+async function signInByPassword() {
   const { user, password } = entryForm.read();
   const opened = await ask(signIn.signIn({ user, password, site: siteInstitute() }), {
     codes: {
       [portalCode.signInAnew]() {
         Object.assign(state, { user, step: 'choose', isSent: false });
-        keepStep();
+        addHistoryEntry();
       },
     },
   });
-  if (opened) enter(opened);
+  if (opened) enterPortal(opened);
 }
 async function requestPassword() {
   if (!(await ask(signIn.sendPassword(requestForm.read())))) return;
@@ -68,21 +68,21 @@ async function requestPassword() {
   Object.assign(state, { step: 'enter', isSent: true });
 }
 async function choosePassword() {
-  const { password } = choiceForm.read();
+  const { password } = newPasswordForm.read();
   const saved = await ask(signIn.choosePassword({ user: state.user, password }), { done: texts.updated });
   if (!saved) return;
   entryForm.reset();
   entryForm.write('user', state.user);
-  showEntry();
+  showEntryStep();
 }
 async function unlock() {
   const opened = await ask(signIn.unlock(unlockForm.read()), {
     codes: {
       [portalCode.notUnlocked]: ({ number }) => say(`The password is wrong.\nTries left: ${number}`),
-      [portalCode.signInAnew]: leave,
+      [portalCode.signInAnew]: leavePortal,
     },
   });
-  if (opened) enter(opened);
+  if (opened) enterPortal(opened);
 }
 
 const steps = {
@@ -90,12 +90,12 @@ const steps = {
     title: 'Sign In',
     form: entryForm,
     button: 'Sign In',
-    run: tryLogin,
+    run: signInByPassword,
     other: {
       label: 'Get a password, or a new one',
       run() {
         state.step = 'request';
-        keepStep();
+        addHistoryEntry();
       },
     },
   },
@@ -104,10 +104,16 @@ const steps = {
     form: requestForm,
     button: 'Send',
     run: requestPassword,
-    other: { label: 'Back', run: showEntry },
+    other: { label: 'Back', run: showEntryStep },
   },
-  choose: { title: 'Choose a Password', form: choiceForm, button: 'Save', run: choosePassword, other: undefined },
-  unlock: { title: 'Locked', form: unlockForm, button: 'Unlock', run: unlock, other: { label: 'Log Out', run: leave } },
+  choose: { title: 'Choose a Password', form: newPasswordForm, button: 'Save', run: choosePassword, other: undefined },
+  unlock: {
+    title: 'Locked',
+    form: unlockForm,
+    button: 'Unlock',
+    run: unlock,
+    other: { label: 'Log Out', run: leavePortal },
+  },
 };
 
 function view() {
@@ -132,10 +138,10 @@ function view() {
       </form></section></main>`;
 }
 
-/** `locked` is the name of whose account lies locked here. */
+/** `locked` is the name of the person whose account is locked; null shows the form to sign in. */
 export function showSignIn(locked: string | null) {
   if (locked) Object.assign(state, { step: 'unlock', locked });
-  leadBack(() => ['request', 'choose'].includes(state.step), showEntry);
+  connectBackButton(() => ['request', 'choose'].includes(state.step), showEntryStep);
   const place = document.getElementById('app')!;
   place.id = 'home';
   mount(place, view);

@@ -1,15 +1,15 @@
 /**
- * An institute's site that shows the portal in a frame sends the id of its institute, again and again until it is answered.
- * Only sites that the server's settings name can show this page in a frame, so the sender is one of them.
+ * Learns for which institute the portal is shown in a frame. The institute's site sends the institute's id again and again,
+ * until it gets an answer. The message can be trusted: only sites named in the server's settings can show this page in a frame.
  */
-import { site, writeCookie } from './cookies.ts';
+import { siteWindow, writeCookie } from './cookies.ts';
 
-const name = 'lstOrgId';
-/** The institute that the site belongs to. */
-export const siteInstitute = () => (site ? window.getCookie(name) : '');
+const instituteCookie = 'lstOrgId';
+/** The id of the institute whose site shows the portal; empty when the portal is a page of its own. */
+export const siteInstitute = () => (siteWindow ? window.getCookie(instituteCookie) : '');
 
 window.addEventListener('message', ({ source, origin, data }) => {
-  if (!site || source !== site || !/^-?\d+$/.test(String(data))) return;
-  writeCookie(name, String(data));
-  site.postMessage('CLEARINTERVAL', origin);
+  if (!siteWindow || source !== siteWindow || !/^-?\d+$/.test(String(data))) return;
+  writeCookie(instituteCookie, String(data));
+  siteWindow.postMessage('CLEARINTERVAL', origin);
 });

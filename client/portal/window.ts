@@ -1,9 +1,9 @@
 /**
- * The kit's screens expect a window as the app has it. The portal's is made like it here, with a store that lasts as long as
- * the page: the browser's own belongs to the app, and is closed to a page in the frame of another site. Calls and files have
- * addresses of the portal's own.
+ * Prepares the portal's window for the kit's screens, which expect the window of the app. `localStorage` is replaced by one
+ * that lasts as long as the page: the browser's belongs to the app, and can be denied to a page in a frame of another site.
+ * Calls and files go to the portal's own addresses.
  */
-// Must come first: it reads the window's parent, which is replaced below.
+// Must be imported before the code below replaces `window.parent`, which `cookies.ts` reads.
 import './cookies.ts';
 
 const values = new Map<string, string>();

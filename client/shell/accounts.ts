@@ -1,4 +1,4 @@
-/** The account list, Refresh and the contact page. */
+/** The shell's list of accounts with its buttons, and the page with the helpline's numbers and addresses. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { isTrialNumber, worksheetsOnlyInstitute } from '../../contract/deployment.ts';
@@ -20,24 +20,25 @@ import { download } from './updates.ts';
 import { goToLogOut } from './ways-out.ts';
 import { openWorksheets } from './worksheets.ts';
 
-/** The first letter large, all others small. */
+/** "GREENFIELD school" as "Greenfield school". */
 const capitalised = (text: string | null) => {
   const trimmed = (text ?? '').trim();
   return trimmed.charAt(0).toUpperCase() + trimmed.slice(1).toLowerCase();
 };
 const roleNames: Record<string, string> = { [roles.student]: 'Student', [roles.administrator]: 'Admin' };
 
-function institute({ branchName, organisationName }: Account) {
+function instituteText({ branchName, organisationName }: Account) {
   const branch = capitalised(branchName);
   const organisation = capitalised(organisationName);
-  // The longer name of a branch mostly has the institute's in it.
-  const saysAll = branch === organisation || (branchName ?? '').length > (organisationName ?? '').length;
-  return saysAll ? branch : `${branch} (${organisation})`;
+  // A branch whose name is longer than the institute's usually has the institute's name in its own.
+  const hasInstitute = branch === organisation || (branchName ?? '').length > (organisationName ?? '').length;
+  return hasInstitute ? branch : `${branch} (${organisation})`;
 }
-const place = ({ className, sectionName }: Account) =>
+/** "(7 B)" for a student, empty for staff. */
+const classText = ({ className, sectionName }: Account) =>
   className ? `(${[className, sectionName].filter(Boolean).join(' ')})` : '';
 
-/** Students of this institute have the worksheets alone, which stand above the list. */
+/** False for students of the institute that uses only worksheets. The list has no row for them, only the worksheets above it. */
 const hasModules = ({ role, organisation }: Account) =>
   !(role === roles.student && Number(organisation) === worksheetsOnlyInstitute);
 
@@ -53,20 +54,20 @@ function accountRow(account: Account) {
         ${avatar(name, picture)}
         <span class="text"><b>${name || 'New account'}</b><small>${
           logo ? html`<img class="logo" src=${logo} alt="" @error=${hideBrokenPicture}>` : ''
-        }${institute(account)} <span class="place">${place(account)}</span></small></span>
+        }${instituteText(account)} <span class="place">${classText(account)}</span></small></span>
         <span class="tag tone" style=${hueOf(role)}>${role}</span>${icon('next')}
       </button>
     </li>`;
 }
 
-/** Fetches the person's accounts again; at the start without a progress bar. */
+/** Fetches the person's accounts again. With `silent`, at the start of the app, no progress bar is shown. */
 export async function refresh(silent = false) {
   if (WEB && !silent) showError('Refreshing. Please wait....', 'note');
   const person = people.users.find(({ phone }) => phone === people.number);
   if (!person || view.leaving) return;
-  const known = signInArguments(person.numberKey);
-  let reply = await (silent ? quietly(accountsService.signIn, known) : ask(accountsService.signIn(known)));
-  // The person may have a new number, of which this device never heard. Without one the server says who is signed in here.
+  const sent = signInArguments(person.numberKey);
+  let reply = await (silent ? quietly(accountsService.signIn, sent) : ask(accountsService.signIn(sent)));
+  // The person may have got a new number on another device. A call without a number asks the server who is signed in here.
   if (reply?.code === loginCode.notSignedIn) reply = await quietly(accountsService.signIn, signInArguments(''));
   // A reply that comes after Log Out would sign the person in again.
   if (!reply || view.leaving) return;
@@ -74,13 +75,13 @@ export async function refresh(silent = false) {
   else if (reply.code !== loginCode.ok || !acceptPerson(reply)) showError('Your accounts could not be refreshed.');
 }
 
-/** The person has just proved a new number on this device, `person`: the list shows the accounts of that one. */
+/** Shows the accounts of a new number that was just proved on this device. `person` is the opaque id of the number. */
 export async function followNumber(person: string) {
   const reply = await quietly(accountsService.signIn, signInArguments(person));
   if (reply?.code === loginCode.ok) acceptPerson(reply);
 }
 
-/** The app asks once whether it may show news while it is closed: here people change their answer. */
+/** Switches the notifications of the closed app on or off. The app asks for them once; here people change their answer. */
 async function switchAlerts() {
   const isDone = await alerts.answer(!alerts.areOn).catch(console.error);
   if (!isDone)
@@ -129,8 +130,8 @@ function footnote() {
   return hasContact ? html`<button class="quiet" @click=${() => show('contact')}>Contact us</button>` : '';
 }
 
-/** The fourth number of the help line is for complaints. */
-const escalations = 3;
+/** The index of the phone number that is only for escalations. */
+const escalationIndex = 3;
 export function contactScreen() {
   const { phones, mail, place } = deployment.help;
   return html`
@@ -144,9 +145,9 @@ export function contactScreen() {
         phones.length
           ? html`<h2>${icon('phone')} Call us - App Helpline (Mon-Fri 9am to 6pm)</h2>
             <ul>${phones.map(
-              (number, at) =>
+              (number, index) =>
                 html`<li><a href="tel:${number.replaceAll(' ', '')}">${number}</a>${
-                  at === escalations ? ' (Only for Escalations)' : ''
+                  index === escalationIndex ? ' (Only for Escalations)' : ''
                 }</li>`,
             )}</ul>`
           : ''

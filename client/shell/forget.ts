@@ -1,6 +1,6 @@
 /** Deletes people's data at a Log Out, so that the next person on this device finds nothing of it. */
 import { answers, colourings, keptReplies, outgoing } from '../../contract/tables.ts';
-import { names, remove } from '../device/files.ts';
+import { entryNames, remove } from '../device/files.ts';
 import * as keys from '../device/keys.ts';
 import { mediaRoot } from '../device/media.ts';
 import { storage } from '../device/storage.ts';
@@ -132,8 +132,8 @@ export async function forgetAccounts() {
     ]);
   }
   const paths = new Set(photos.flatMap(({ files }) => files.map(({ path }) => path)));
-  for (const folder of await names(mediaRoot)) {
-    for (const name of await names(`${mediaRoot}/${folder}`)) {
+  for (const folder of await entryNames(mediaRoot)) {
+    for (const name of await entryNames(`${mediaRoot}/${folder}`)) {
       const path = `${mediaRoot}/${folder}/${name}`;
       if (!paths.has(path)) await remove(path);
     }

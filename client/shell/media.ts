@@ -1,5 +1,5 @@
 /** Creates the folders for people's photos, recordings and documents. Files of an earlier installation are deleted. */
-import { makeFolder, names, remove } from '../device/files.ts';
+import { entryNames, makeFolder, remove } from '../device/files.ts';
 import * as keys from '../device/keys.ts';
 import { mediaParts, mediaRoot } from '../device/media.ts';
 import { storage } from '../device/storage.ts';
@@ -10,7 +10,7 @@ const folders = ['Orvellium Audio', 'Orvellium Video', 'Orvellium Images', 'Orve
 export async function prepareMediaFolders() {
   if (storage.get(keys.mediaIsCleared) !== '1') {
     storage.set(keys.mediaIsCleared, '1');
-    const hasOldFiles = (await names(mediaRoot)).length > 0;
+    const hasOldFiles = (await entryNames(mediaRoot)).length > 0;
     // After a failure the next start tries again.
     if (hasOldFiles) await remove(mediaRoot).catch(() => storage.set(keys.mediaIsCleared, '0'));
   }

@@ -1,4 +1,7 @@
-/** Sign-in: number, one-time password or PIN, new PIN, and names for who registers. */
+/**
+ * The screens of the sign-in. People enter their mobile number, then its PIN or, on a new device, a one-time password and a
+ * new PIN. The first time they also enter their names.
+ */
 import { html, type TemplateResult } from 'lit-html';
 import { isName } from '../../contract/names.ts';
 import { loginCode, type NextStep } from '../../contract/services/login.ts';
@@ -21,35 +24,39 @@ import { accountsService as accounts, ask as askServer, clearLeaving, sessionEnd
 const mobilePattern = /^[1-9]\d{9}$/;
 const resendAfterSeconds = 90;
 const timeText = (moment: Date) => new Intl.DateTimeFormat(undefined, { timeStyle: 'short' }).format(moment);
-/** Stored once a one-time password was right. A device without it has signed in with an older app, and does so anew. */
+/**
+ * Stored on a device after the first right one-time password. People whose device lacks it signed in with an older app, and
+ * have to sign in again.
+ */
 export const signedInMark = '19062019';
 
+/** A phone number or mail address to which a one-time password can be sent. */
 interface Target {
   text: string;
   id: string;
 }
 const state = store({
-  /** The number as it is typed, and as it was when Continue was tapped. */
+  /** The mobile number in the field, and the one with which Continue was tapped. */
   typed: '',
   number: '',
-  /** A number that no institute has. */
-  unknown: undefined as string | undefined,
-  /** The digits of a PIN or one-time password, and those that were sent last. */
+  /** The last number that no institute knew: while it stays in the field, a hint is shown. */
+  unknownNumber: undefined as string | undefined,
+  /** The PIN or one-time password in the field, and the one that was sent last. */
   code: '',
   sent: '',
   firstName: '',
   lastName: '',
-  /** A name was refused: the wrong ones are marked. */
-  misnamed: false,
+  /** A name was refused, so the fields with invalid names are marked. */
+  hasWrongName: false,
   targets: [] as Target[],
   target: undefined as Target | undefined,
   /** How many digits the one-time password has. */
   digits: 4,
-  /** When an earlier password was sent that is still good: no new one comes. */
+  /** The time of an earlier message whose password can still be used. No new one was sent then. */
   before: undefined as Date | undefined,
   /** Seconds until the password can be sent again. */
   seconds: 0,
-  /** The id of the number, from this device's memory or from the last right password. */
+  /** The opaque id of the number. The device has kept it, or the server has answered it to a right one-time password. */
   person: '',
   next: 'pin' as NextStep,
   /** The address of the page that shows the demo's messages, where the server has one. */
@@ -80,16 +87,16 @@ async function enterNumber() {
   openSignInScreen('pin');
 }
 
-/** Sends the password to the number itself, or lets the person choose where else. */
+/** Sends a one-time password to the number. If there are other numbers or addresses, people choose one first. */
 async function chooseTarget() {
   const { number } = state;
   const reply = await ask(accounts.otpTargets, { phone: number });
   if (!reply) return;
   if (reply.code === loginCode.unknownNumber) {
-    state.unknown = number;
+    state.unknownNumber = number;
     return showError('This number is not registered');
   }
-  const { own, phone, phoneId, mail, mailId } = reply;
+  const { ownId: own, phone, phoneId, mail, mailId } = reply;
   const targets: [string | null, string | null][] = [
     [number, own],
     [phone, phoneId],
@@ -102,7 +109,7 @@ async function chooseTarget() {
   openSignInScreen('target');
 }
 
-/** In the demo no SMS reaches a phone: the screen leads to the page that shows them. */
+/** Looks for the page with the demo's messages: no SMS reaches a phone there, so the screen has a link to that page. */
 async function findOutbox() {
   const address = `${window.OVConfig.account}/outbox`;
   const answer = await fetch(address, { method: 'HEAD' }).catch(() => undefined);
@@ -127,7 +134,7 @@ async function sendOtp(target: Target) {
 }
 
 async function enterOtp() {
-  // Not compared with `digits`: a password of four may still be good when a longer one is on its way.
+  // Shorter than `digits` is allowed: an earlier password of four digits can still work after a longer one was sent.
   if (state.code.length < 4) return;
   const reply = await ask(accounts.checkOtp, { phone: state.number, otp: state.code });
   if (!reply) return;
@@ -155,12 +162,12 @@ async function enterPin() {
   await finish(null);
 }
 
-/** Fetches the person's accounts, setting a new PIN on the way, and starts the shell anew with them. */
+/** Signs in, with a new PIN if there is one, and loads the page again with the person's accounts. */
 async function finish(pin: string | null) {
   const reply = await ask(accounts.signIn, signInArguments(state.person, pin));
-  if (reply) enter(reply);
+  if (reply) startWithAccounts(reply);
 }
-function enter(reply: Parameters<typeof acceptPerson>[0]) {
+function startWithAccounts(reply: Parameters<typeof acceptPerson>[0]) {
   if (reply.code === loginCode.ok && acceptPerson(reply)) {
     clearLeaving();
     return location.reload();
@@ -176,17 +183,17 @@ async function setPin() {
   const lastName = state.lastName.trim();
   if (!isName(firstName) || !isName(lastName)) {
     showError('Invalid Name');
-    state.misnamed = true;
+    state.hasWrongName = true;
     await drawn();
     return document.querySelector<HTMLElement>('#signin [aria-invalid="true"]')?.focus();
   }
   const { uuid, model } = device.info;
   const { person, code: pin } = state;
   const reply = await ask(accounts.register, { person, firstName, lastName, uuid, model, token: null, pin });
-  if (reply) enter(reply);
+  if (reply) startWithAccounts(reply);
 }
 
-const codePad = (label: string, hidden = false, length = 4) =>
+const codePad = (label: string, { hidden = false, length = 4 } = {}) =>
   keypad({
     label,
     value: state.code,
@@ -199,7 +206,7 @@ const codePad = (label: string, hidden = false, length = 4) =>
   });
 
 let isWorking = false;
-/** While a call is on its way, a second tap does nothing. */
+/** Does nothing while the work of an earlier tap still runs. */
 async function once(work: () => Promise<unknown>) {
   if (isWorking) return;
   isWorking = true;
@@ -208,17 +215,20 @@ async function once(work: () => Promise<unknown>) {
   });
 }
 
-/** A screen is a form, so that Enter goes on. */
-function page(
+/**
+ * A screen of the sign-in. It is a form, so that Enter does the same as Continue: both call `onContinue`, and without it
+ * there is no such button. `besideTitle` is a button at the right of the title.
+ */
+function signInPage(
   title: string,
-  go: (() => Promise<unknown>) | undefined,
+  onContinue: (() => Promise<unknown>) | undefined,
   content: TemplateResult,
-  beside?: TemplateResult,
+  besideTitle?: TemplateResult,
 ) {
   const submit = (event: Event) => {
     event.preventDefault();
     state.sent = state.code;
-    if (go) void once(go);
+    if (onContinue) void once(onContinue);
   };
   const hasBack = ['target', 'otp', 'pin'].includes(view.screen);
   return html`
@@ -226,25 +236,25 @@ function page(
       <header class="heading">
         ${hasBack ? backButton(goBack) : html`<span class="side"></span>`}
         <h1 tabindex="-1">${title}</h1>
-        ${beside ?? html`<span class="side"></span>`}
+        ${besideTitle ?? html`<span class="side"></span>`}
       </header>
       <div class="scroll signin">${content}
-        ${go ? html`<button class="main" @pointerdown=${keepCursor}>Continue</button>` : ''}
+        ${onContinue ? html`<button class="main" @pointerdown=${keepCursor}>Continue</button>` : ''}
       </div>
     </form>`;
 }
 
 const nameField = (label: string, value: string, change: (value: string) => void) => html`
   <input class="field" placeholder=${label} aria-label=${label} autocomplete="off" maxlength="50" .value=${value}
-    aria-invalid=${state.misnamed && !isName(value.trim())} @input=${(event: Event) => change(typed(event))}>`;
+    aria-invalid=${state.hasWrongName && !isName(value.trim())} @input=${(event: Event) => change(typed(event))}>`;
 
 export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = {
   number: () =>
-    page(
+    signInPage(
       'Sign in',
       enterNumber,
       html`${isSignedOut() ? html`<p>You were signed out. Please sign in again.</p>` : ''}
-        <p>${state.typed === state.unknown ? 'Ask your institute which number it has.' : 'Enter Your Mobile Number'}</p>
+        <p>${state.typed === state.unknownNumber ? 'Ask your institute which number it has.' : 'Enter Your Mobile Number'}</p>
         ${keypad({
           label: 'Mobile Number',
           value: state.typed,
@@ -256,7 +266,7 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
         })}`,
     ),
   target: () =>
-    page(
+    signInPage(
       'Sign in',
       undefined,
       html`<p>Get OTP on</p>
@@ -267,7 +277,7 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
         )}</ul>`,
     ),
   otp: () =>
-    page(
+    signInPage(
       'Enter OTP',
       enterOtp,
       html`<p>Sent to ${state.target?.text}${state.before ? ` at ${timeText(state.before)}` : ''}</p>
@@ -277,20 +287,20 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
             ? html`<p>In this demo it arrives at <a href=${state.outbox} target="_blank" rel="noopener">${state.outbox}</a></p>`
             : ''
         }
-        ${codePad('OTP', false, state.digits)}
+        ${codePad('OTP', { length: state.digits })}
         <button type="button" class="quiet" ?disabled=${state.seconds > 0} @click=${() => once(() => sendOtp(state.target!))}>
           Resend OTP${state.seconds > 0 ? ` in ${state.seconds} seconds` : ''}</button>`,
     ),
   pin: () =>
-    page(
+    signInPage(
       'Enter PIN',
       enterPin,
       html`<p>+91 ${state.number}</p>
-        ${codePad('PIN', true)}
+        ${codePad('PIN', { hidden: true })}
         <button type="button" class="quiet" @click=${() => once(chooseTarget)}>Forgot ?</button>`,
     ),
   newPin: () =>
-    page(
+    signInPage(
       'Create New Pin',
       setPin,
       html`

@@ -1,11 +1,11 @@
 /**
- * Files in rows of words, as two earlier editions of the app had them. An edition is a record of options over what the app has
- * today for taking, sending and fetching files.
+ * Shows attachments as two earlier editions of the app did, in rows with words as buttons. Both use today's functions for
+ * picking, uploading and downloading files; each edition has options for what it did differently.
  */
 import { html } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { durationOf, extensionOf, fileKind, joinName, nameParts, sizeText } from '../../contract/files.ts';
+import { extensionOf, fileKind, joinName, secondsOf, sizeText, splitFileName } from '../../contract/files.ts';
 import { pickFiles, takePhoto } from '../device/capture.ts';
 import { newName } from '../device/media.ts';
 import { fitPicture } from '../device/pictures.ts';
@@ -23,49 +23,49 @@ import { typed } from '../kit/typed.ts';
 import { asReceived } from './arrived.ts';
 
 interface Edition {
-  /** Size and kind are checked before a file is sent, and pictures come from the gallery alone. */
-  checks: boolean;
-  /** A file can be renamed in its row, with so many letters before the last dot; else the row shows the whole name. */
+  /** The size and kind of a file are checked before the upload, and "Others" accepts no pictures. */
+  checksFiles: boolean;
+  /** The most letters of a name before its extension. Without this option a file can't be renamed in its row. */
   nameLength?: number;
-  /** Pixels of a picture's longer side, and its quality. */
-  picture: [most: number, quality: number];
-  /** Asks before a file travels. */
-  asks: boolean;
+  /** The pixels of a picture's longer side, and its quality from 0 to 1. */
+  picture: [pixels: number, quality: number];
+  /** Asks people before each upload and download. */
+  asksBefore: boolean;
 }
 const editions: Record<'Earlier' | 'First', Edition> = {
-  Earlier: { checks: true, nameLength: 40, picture: [1200, 0.8], asks: false },
-  First: { checks: false, picture: [600, 0.9], asks: true },
+  Earlier: { checksFiles: true, nameLength: 40, picture: [1200, 0.8], asksBefore: false },
+  First: { checksFiles: false, picture: [600, 0.9], asksBefore: true },
 };
 
 const state = store({
   edition: 'Earlier' as keyof typeof editions,
   items: [] as readonly Outgoing[],
-  /** The picture that has grown, and how far it was turned. */
+  /** The key of the picture that is shown large, or 0, and by how many degrees it is turned. */
   large: 0,
   turn: 0,
 });
 const edition = () => editions[state.edition];
-const mayTravel = async (name: string) => !edition().asks || askSure(`Transfer: ${name}`);
+const mayTravel = async (name: string) => !edition().asksBefore || askSure(`Transfer: ${name}`);
 
-function add(group: Group, full: string) {
-  const { name, extension } = nameParts(full);
+function addItem(group: Group, full: string) {
+  const { name, extension } = splitFileName(full);
   const item = newOutgoing(group, joinName(name.slice(0, edition().nameLength), extension));
   state.items = [...state.items, item];
   return item;
 }
-function remove(item: Outgoing, why = '') {
+function removeItem(item: Outgoing, why = '') {
   forget(item);
   state.items = state.items.filter(one => one !== item);
   if (why) say(why);
 }
-async function take(item: Outgoing, file: Blob) {
-  const problem = edition().checks && problemOf(file, item.name);
-  if (problem || !(await mayTravel(item.name))) return remove(item, problem || '');
+async function takeIn(item: Outgoing, file: Blob) {
+  const problem = edition().checksFiles && problemOf(file, item.name);
+  if (problem || !(await mayTravel(item.name))) return removeItem(item, problem || '');
   await addFile(item, file, 'WORKBENCH');
 }
 async function takePicture(file: Blob, name: string) {
   const fitted = await fitPicture(file, ...edition().picture);
-  if (fitted) await take(add('pictures', name), fitted);
+  if (fitted) await takeIn(addItem('pictures', name), fitted);
 }
 
 const sources = {
@@ -74,21 +74,21 @@ const sources = {
     if (photo) await takePicture(photo, newName('jpg'));
   },
   async Audio() {
-    const item = add('media', '');
-    const sound = await recordInto(item).catch(() => remove(item, 'The microphone can not be used.'));
-    if (sound) await take(item, sound);
+    const item = addItem('media', '');
+    const sound = await recordInto(item).catch(() => removeItem(item, 'The microphone can not be used.'));
+    if (sound) await takeIn(item, sound);
   },
   async Video() {
     const clip = await takeVideo();
-    if (clip) await take(add('media', clip.name), clip);
+    if (clip) await takeIn(addItem('media', clip.name), clip);
   },
   async Gallery() {
     for (const file of await pickFiles({ accept: 'image/*', multiple: true })) await takePicture(file, file.name);
   },
   async Others() {
     for (const file of await pickFiles({ multiple: true })) {
-      if (edition().checks && fileKind(file.name) === 'image') say('Please upload image using gallery.');
-      else await take(add('documents', file.name), file);
+      if (edition().checksFiles && fileKind(file.name) === 'image') say('Please upload image using gallery.');
+      else await takeIn(addItem('documents', file.name), file);
     }
   },
 };
@@ -98,21 +98,22 @@ const attach = () =>
     'Attach',
   );
 
-const word = (label: string, { name }: { name: string }, run: () => unknown) =>
+const wordButton = (label: string, { name }: { name: string }, run: () => unknown) =>
   html`<button class="chip" aria-label=${`${label}: ${name}`} @click=${run}>${label}</button>`;
 const percent = (part: number) => `${Math.ceil(part * 100)}%`;
 
+/** A tap on the picture of a row shows it large, where it can be turned. */
 function pictureOf(item: Outgoing) {
   if (!item.address || fileKind(item.name) !== 'image') return '';
   const isLarge = state.large === item.key;
-  const grow = () => Object.assign(state, { large: isLarge ? 0 : item.key, turn: 0 });
-  return html`<button class="grows" aria-label="Enlarge: ${item.name}" aria-pressed=${isLarge} @click=${grow}>
+  const resize = () => Object.assign(state, { large: isLarge ? 0 : item.key, turn: 0 });
+  return html`<button class="grows" aria-label="Enlarge: ${item.name}" aria-pressed=${isLarge} @click=${resize}>
       <img src=${item.address} alt="" style="rotate:${isLarge ? state.turn : 0}deg"></button>
-    ${isLarge ? word('Turn', item, () => (state.turn += 90)) : ''}`;
+    ${isLarge ? wordButton('Turn', item, () => (state.turn += 90)) : ''}`;
 }
 function nameOf(item: Outgoing) {
   const { nameLength } = edition();
-  const { name, extension } = nameParts(item.name);
+  const { name, extension } = splitFileName(item.name);
   const rename = (event: Event) => {
     item.name = joinName(typed(event), extension);
   };
@@ -121,36 +122,38 @@ function nameOf(item: Outgoing) {
     : html`<span>${extension} - ${item.name}</span>`;
 }
 function wordsOf(item: Outgoing) {
-  const { state: at, duration, data, name } = item;
-  if (at === 'recording')
-    return html`${durationOf(duration) ?? 0} sec ${word('Stop', item, () => (item.stop ? item.stop() : remove(item)))}`;
-  if (at === 'uploading') return html`${percent(item.progress)} ${word('Cancel', item, () => item.control?.abort())}`;
+  const { duration, data, name } = item;
+  if (item.state === 'recording')
+    return html`${secondsOf(duration) ?? 0} sec ${wordButton('Stop', item, () => (item.stop ? item.stop() : removeItem(item)))}`;
+  if (item.state === 'uploading')
+    return html`${percent(item.progress)} ${wordButton('Cancel', item, () => item.control?.abort())}`;
   const open =
-    at === 'sent'
-      ? word('Open', item, () => data && tell('openFile', data, name))
-      : word('Retry', item, () => send(item, 'WORKBENCH'));
-  return html`${playerWord(item)}${open}${word('Delete', item, () => remove(item))}`;
+    item.state === 'sent'
+      ? wordButton('Open', item, () => data && tell('openFile', data, name))
+      : wordButton('Retry', item, () => send(item, 'WORKBENCH'));
+  return html`${playerWord(item)}${open}${wordButton('Delete', item, () => removeItem(item))}`;
 }
 function playerWord(item: Outgoing) {
   const { key, address, duration, name } = item;
   if (fileKind(name) !== 'audio') return '';
   const id = `own${key}`;
-  return isPlaying(id) ? word('Pause', item, stop) : word('Play', item, () => play(id, address, duration));
+  return isPlaying(id) ? wordButton('Pause', item, stop) : wordButton('Play', item, () => play(id, address, duration));
 }
 const measuresOf = ({ size, duration }: Outgoing) =>
   html`<span>- ${[sizeText(size), duration].filter(Boolean).join(' - ')}</span>`;
-const outgoing = (item: Outgoing) => html`
+const outgoingRow = (item: Outgoing) => html`
   <li class="words-row" ${ref(item.state === 'recording' ? item.onRow : undefined)}>
     ${pictureOf(item)}${item.state === 'recording' ? '' : html`${nameOf(item)} ${measuresOf(item)}`} ${wordsOf(item)}</li>`;
 
-function incoming(item: Outgoing) {
+function incomingRow(item: Outgoing) {
   const { name, size } = item;
   const one = receivedFile(asReceived(item));
   const words = {
     looking: () => '',
-    away: () => word('Download', one.file, async () => (await mayTravel(name)) && fetchFile(one, { wanted: true })),
-    moving: () => html`${percent(one.progress)} ${word('Cancel', one.file, () => cancelFetch(one))}`,
-    here: () => word('Open', one.file, () => openLocal(one)),
+    away: () =>
+      wordButton('Download', one.file, async () => (await mayTravel(name)) && fetchFile(one, { wanted: true })),
+    moving: () => html`${percent(one.progress)} ${wordButton('Cancel', one.file, () => cancelFetch(one))}`,
+    here: () => wordButton('Open', one.file, () => openLocal(one)),
     missing: () => 'File Not Found',
   };
   return html`<li class="words-row"><span>${extensionOf(name)} - ${name} - ${sizeText(size)}</span> ${words[one.state]()}</li>`;
@@ -165,7 +168,7 @@ export const showAttachments = () =>
         state.edition = name;
       })}
       <div class="card"><button class="main soft" @click=${attach}>Attach</button>
-        <ul aria-label="Attachments">${repeat(state.items, item => item.key, outgoing)}</ul></div>
+        <ul aria-label="Attachments">${repeat(state.items, item => item.key, outgoingRow)}</ul></div>
       <div class="card"><h2>Download Attachments</h2>
-        <ul aria-label="Download Attachments">${state.items.filter(item => item.state === 'sent').map(incoming)}</ul></div>`,
+        <ul aria-label="Download Attachments">${state.items.filter(item => item.state === 'sent').map(incomingRow)}</ul></div>`,
   });

@@ -2,7 +2,7 @@
  * Timed exams: staff write them, choose who sits them, publish them and check the answers; students sit them, each on
  * one device. A paper's questions have the fields of `contract/paper.ts` in every reply.
  */
-import { escapeName, readName } from '../attachments.ts';
+import { escapeName, unescapeName } from '../attachments.ts';
 import { recordFromWire, recordToWire } from '../replies.ts';
 import { adds, as, does, ensures, type Row, reads, service, sets, takesBack, valued, type Wired } from '../service.ts';
 
@@ -45,7 +45,7 @@ export const readSections = (text: string) =>
     .filter(Boolean)
     .map(entry => {
       const [id = '', name = ''] = entry.split('@@');
-      return { id, name: readName(name) };
+      return { id, name: unescapeName(name) };
     });
 
 export type ExamRow = Row<typeof exams>;

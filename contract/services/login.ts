@@ -3,7 +3,7 @@ import type { Choice } from '../kinds.ts';
 import { type Account, accountFields, type Person, personFields } from '../records.ts';
 import { as, does, type ReplyOf, reads, service, valued, type Wired } from '../service.ts';
 
-/** How the service answers in `code`. */
+/** The values of `code` in the replies of this service. */
 export const loginCode = {
   ok: 0,
   unknownNumber: -1,
@@ -14,17 +14,20 @@ export const loginCode = {
   notSent: 5,
 } as const;
 
-/** Where a one-time password can go. `own`, `phoneId` and `mailId` name the places in a call; people read the others. */
+/**
+ * Where a one-time password can be sent: to the number itself, or to another phone or mail address that its owner has proved.
+ * People read `phone` and `mail`, whose middle is hidden; a call of `sendOtp` names its target by one of the three ids.
+ */
 export interface OtpTargets {
   code: number;
-  own: string | null;
+  ownId: string | null;
   phone: string | null;
   phoneId: string | null;
   mail: string | null;
   mailId: string | null;
 }
 const targetFields: Wired<OtpTargets> = {
-  own: 'ecode',
+  ownId: 'ecode',
   phone: 'rphone',
   phoneId: 'erphone',
   mail: 'email',
@@ -34,14 +37,14 @@ export interface SentOtp {
   code: number;
   /** How many digits the password has. */
   digits?: number;
-  /** An earlier password is still good, and no other was sent: when that one was. */
+  /** The time of an earlier message whose password can still be used. No new one was sent then. */
   before?: Date;
 }
-/** What follows a right one-time password: a new PIN, one that may be skipped, or names and a PIN. */
+/** What the app asks for after a right one-time password: a new PIN, a PIN that can be skipped, or names and a PIN. */
 const nextStep = 'pin-YN|optionalPin-YY|namesAndPin-NN';
 export type NextStep = Choice<typeof nextStep>;
 
-/** What ends every road of sign-in: the people and accounts of the number. */
+/** The reply to `signIn` and `register`: the people and accounts of the number. */
 const signedIn = {
   code: as<number>(),
   fileServer: as<string | undefined>('cfsvr'),
@@ -49,7 +52,7 @@ const signedIn = {
   accounts: as<Account[] | undefined>('account', accountFields),
 };
 
-/** `person` is the opaque id of a number that was proved. */
+/** In these calls `person` is the opaque id of a mobile number. `checkOtp` answers it to whoever has proved the number. */
 export const appLoginService = service(
   'appLoginService',
   {
@@ -63,7 +66,7 @@ export const appLoginService = service(
     checkPin: does('validatePin', 'public', 'person pin', { code: as<number>() }),
     signIn: does('refreshUser', 'public', 'person uuid model token pin', signedIn),
     register: does('addUser', 'public', 'person firstName lastName uuid model token pin', signedIn),
-    /** Whether one of the institutes, or this number alone, has worksheets. */
+    /** Whether one of the institutes has worksheets, and whether the number can open them in any institute. */
     findWorksheets: reads('chkWrksht', 'public', 'organisations phone', {
       code: as<number>(),
       institute: valued('yes', 'ecode'),

@@ -1,4 +1,4 @@
-/** Files of the demo with real bytes: short documents and pictures that every phone can open. */
+/** Stores the demo's documents and pictures as real files, so that every phone can open them. */
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import type { Attachment } from '../../contract/attachments.ts';
@@ -6,14 +6,15 @@ import { now } from '../domain/clock.ts';
 import { newFileId, pathOf } from '../domain/files.ts';
 import { store } from '../store/store.ts';
 
-/** A document of one page: a heading and lines under it, in plain letters. */
-function document(lines: readonly string[]) {
-  const text = lines.map((line, at) => {
-    const shown = line.replace(/[\\()]/g, sign => `\\${sign}`);
-    return `/F1 ${at ? 12 : 20} Tf 0 ${at ? -22 : 0} Td (${shown}) Tj`;
+/** The bytes of a PDF with one page. The first line is its heading. Only ASCII letters are shown right. */
+function makePdf(lines: readonly string[]) {
+  const text = lines.map((line, index) => {
+    const escaped = line.replace(/[\\()]/g, sign => `\\${sign}`);
+    const isHeading = index === 0;
+    return `/F1 ${isHeading ? 20 : 12} Tf 0 ${isHeading ? 0 : -22} Td (${escaped}) Tj`;
   });
   const content = `BT 60 770 Td ${text.join('\n')} ET`;
-  const parts = [
+  const objects = [
     '<< /Type /Catalog /Pages 2 0 R >>',
     '<< /Type /Pages /Kids [3 0 R] /Count 1 >>',
     '<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Contents 4 0 R /Resources << /Font << /F1 5 0 R >> >> >>',
@@ -21,13 +22,14 @@ function document(lines: readonly string[]) {
     '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>',
   ];
   let file = '%PDF-1.4\n';
-  const places = parts.map((part, at) => {
-    const place = file.length;
-    file += `${at + 1} 0 obj\n${part}\nendobj\n`;
-    return `${String(place).padStart(10, '0')} 00000 n \n`;
+  // A PDF ends with a table that says at which byte each object begins.
+  const tableRows = objects.map((object, index) => {
+    const offset = file.length;
+    file += `${index + 1} 0 obj\n${object}\nendobj\n`;
+    return `${String(offset).padStart(10, '0')} 00000 n \n`;
   });
-  const size = parts.length + 1;
-  const table = `xref\n0 ${size}\n0000000000 65535 f \n${places.join('')}`;
+  const size = objects.length + 1;
+  const table = `xref\n0 ${size}\n0000000000 65535 f \n${tableRows.join('')}`;
   return Buffer.from(
     `${file}${table}trailer\n<< /Size ${size} /Root 1 0 R >>\nstartxref\n${file.length}\n%%EOF\n`,
     'latin1',
@@ -38,11 +40,11 @@ interface DemoFile {
   name: string;
   type: string;
   bytes: Buffer;
-  /** Small enough to stand for itself before it is fetched. */
+  /** The picture is so small that it is also its own preview. */
   preview?: boolean;
 }
 /** Stores a file as if the account had uploaded it. */
-function add(account: number, module: string, { name, type, bytes, preview = false }: DemoFile): Attachment {
+function storeFile(account: number, module: string, { name, type, bytes, preview = false }: DemoFile): Attachment {
   const id = newFileId();
   mkdirSync(dirname(pathOf(id)), { recursive: true });
   for (const path of [pathOf(id), ...(preview ? [pathOf(id, true)] : [])]) writeFileSync(path, bytes, { mode: 0o600 });
@@ -61,10 +63,10 @@ function add(account: number, module: string, { name, type, bytes, preview = fal
   return { id, name, size: bytes.length, duration: '' };
 }
 export const addDocument = (account: number, module: string, name: string, lines: readonly string[]) =>
-  add(account, module, { name, type: 'application/pdf', bytes: document(lines) });
-/** One of the pictures beside this file. */
+  storeFile(account, module, { name, type: 'application/pdf', bytes: makePdf(lines) });
+/** Stores a picture of the folder `pictures` beside this file. */
 export const addPicture = (account: number, module: string, name: string) =>
-  add(account, module, {
+  storeFile(account, module, {
     name,
     type: 'image/jpeg',
     bytes: readFileSync(new URL(`pictures/${name}`, import.meta.url)),

@@ -1,4 +1,4 @@
-/** The people of a number and their accounts. Who acts in a call is found by `callers.ts`. */
+/** Reads the people who sign in with a mobile number, and their accounts. `callers.ts` finds the account that makes a call. */
 import { type Account, type OrgType, type Person, type Role, roles } from '../../contract/records.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
@@ -33,8 +33,8 @@ export interface AccountRow {
   session: number | null;
 }
 /**
- * An account with its branch, its institute and, for a student, the place of today and its session; in a coaching
- * institute the newest batch.
+ * Selects accounts with their branch and institute. A student's row also has today's class, section and session, or in a
+ * coaching institute the newest batch.
  */
 export const accountsSql = `
   select a.id, a.person, p.phone, p.first_name, p.last_name, a.role, a.access, a.photo, a.since,
@@ -47,12 +47,15 @@ export const accountsSql = `
     left join belongs e on e.id = ${newestPlaceSql('a.id')}
     left join class c on c.id = e.class left join section s on s.id = e.section`;
 
-/** Whether an account `a` can be opened: not by whoever has left, nor by a coaching student when every batch is over. */
+/**
+ * Whether an account `a` can be opened. People who have left the institute can't open theirs, nor can students of a coaching
+ * institute whose last batch is over.
+ */
 export const mayOpenSql = `a.active = 1 and (a.role <> '${roles.student}' or coalesce((
   select max(coalesce(t.until, '${noLastDay}')) from enrolment n join batch t on t.section = n.section
   where n.account = a.id and n.ended = 0), '${noLastDay}') >= today())`;
 
-/** With this key the address of an account's login opens it. */
+/** The secret part of the address that opens an account. */
 export const loginKey = (account: number) => opaque('login', account);
 const timeOrNull = (time: number | null) => (time === null ? null : wireTime(time));
 const textOrNull = (value: number | null) => (value === null ? null : String(value));
@@ -119,7 +122,7 @@ export function accountsOf(phone: string): Account[] {
   }));
 }
 
-/** The account that acts in a call: always taken from the session, never from what the call says. */
+/** The account that makes a call. The server always finds it by the session, and never trusts what the call says. */
 export interface Caller {
   account: number;
   person: number;
@@ -135,13 +138,13 @@ export interface Caller {
   head: number;
   class: number | null;
   section: number | null;
-  /** The academic session that runs today; of a student that of the class. */
+  /** The academic session that runs today. For students it is the session of their class. */
   academicSession: number | null;
-  /** Stands for the device on which the person signed in. */
+  /** The hash of the session's key. There is one session for each sign-in on a device. */
   device: string;
 }
 
-export function toCaller(row: AccountRow, { hash: device }: Session): Caller {
+export function toCaller(row: AccountRow, session: Session): Caller {
   return {
     account: row.id,
     person: row.person,
@@ -158,6 +161,6 @@ export function toCaller(row: AccountRow, { hash: device }: Session): Caller {
     class: row.class,
     section: row.section,
     academicSession: row.session,
-    device,
+    device: session.hash,
   };
 }

@@ -13,7 +13,7 @@ import { minute, now } from './clock.ts';
 import { fullNameSql } from './names.ts';
 import { accountsIn } from './places.ts';
 import { isStaffSql } from './roles.ts';
-import { isOfPortal, isSignedInSql, type Session, sessionLife } from './signin.ts';
+import { isPortalSession, isSignedInSql, type Session, sessionLife } from './signin.ts';
 
 /** Only this many phones of one number get notifications. More would hold up the notifications of everybody else. */
 const mostPhones = 20;
@@ -33,7 +33,8 @@ function isValidKey(key: string) {
  */
 export function addPhone(session: Session, { address, key, secret }: Phone) {
   const { hash, phone } = session;
-  if (!isPushService(address) || !isValidKey(key) || !/^[\w-]{22}$/.test(secret) || isOfPortal(session)) return false;
+  if (!isPushService(address) || !isValidKey(key) || !/^[\w-]{22}$/.test(secret) || isPortalSession(session))
+    return false;
   store.transaction(() => {
     // The phone's last person may have signed out without a network, so that the server still has that entry.
     store.run('delete from alerted_phone where session = ? or address = ?', hash, address);

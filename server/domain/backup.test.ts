@@ -12,7 +12,7 @@ import { store } from '../store/store.ts';
 import { actAs } from '../testing.ts';
 import { backUp } from './backup.ts';
 import { callerOf } from './callers.ts';
-import { keepFile, openFiles, pathOf, receiveFile, removeFile } from './files.ts';
+import { keepFile, pathOf, prepareFileFolders, receiveFile, removeFile } from './files.ts';
 import { sessionByKey } from './signin.ts';
 
 const root = mkdtempSync(join(tmpdir(), 'orvellium-backup-'));
@@ -27,7 +27,7 @@ test('a backup that is made while people add and delete files has every file tha
   Object.assign(settings, { data: join(root, 'data'), demo: true });
   store.open(settings.data);
   await fillDemo();
-  await openFiles();
+  await prepareFileFolders();
   const { sender, service } = actAs('9000000001');
   const caller = callerOf(sessionByKey(sender.session), sender.login)!;
   let areBackupsDone = false;

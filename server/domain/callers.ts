@@ -1,23 +1,23 @@
-/** Opens accounts, and finds the one that acts in a call. */
+/** Opens accounts, and finds the account that makes a call. */
 import { isDiskFull, store } from '../store/store.ts';
 import { type AccountRow, accountsSql, type Caller, loginKey, mayOpenSql, toCaller } from './accounts.ts';
 import { now, today } from './clock.ts';
 import { areEqual, fingerprint, randomKey, reveal } from './secrets.ts';
 import type { Session } from './signin.ts';
 
-/** An account of the number that signed in. */
+/** Finds an account by its id, if it belongs to the mobile number of the session. */
 const findAccount = ({ phone }: Session, id: number | string) =>
   store.one<AccountRow>(`${accountsSql} where a.id = ? and p.phone = ? and ${mayOpenSql}`, id, phone);
-/** A password of the portal stands for one person, also where a family shares the number. */
+/** A session that began with a portal password opens only the accounts of one person, also when a family shares the number. */
 const isForPerson = ({ hash }: Session, { person }: AccountRow) =>
   !store.one('select 1 from portal_session where session = ? and person <> ?', hash, person);
-/** What lies locked at the portal opens with its password alone. */
+/** An account that was locked in the portal opens only with its password. */
 const isLocked = ({ hash }: Session) => !!store.one('select 1 from portal_lock where session = ?', hash);
 
-/** By their sessions, the accounts that were opened while the disk was full: people can still read. */
+/** Accounts that were opened while the disk was full, by the hash of their session. So people can still read then. */
 const unsavedLogins = new Map<string, { hash: string; account: number }>();
 
-/** What the address of an account's login says. */
+/** The parts of the address that opens an account. */
 interface LoginAddress {
   type: string;
   role: string;
@@ -25,8 +25,8 @@ interface LoginAddress {
   key: string;
 }
 /**
- * Opens an account for a session. Answers the key that its calls and uploads carry, or nothing when it may not be opened.
- * Where it is open already `knownKey` stays: pages may be calling with it.
+ * Opens an account for a session. Returns the key that the account's calls and uploads have to send, or undefined when the
+ * account can't be opened. If it is open already with `knownKey`, that key stays valid, since pages may be using it.
  */
 export function openAccount(session: Session, address: LoginAddress, knownKey?: string) {
   const id = reveal('account', address.id);
@@ -57,7 +57,7 @@ export function openAccount(session: Session, address: LoginAddress, knownKey?: 
   return key;
 }
 
-/** Who acts with the key of an open account. */
+/** The account that is open with this key in this session. */
 export function callerOf(session: Session | undefined, key: string | undefined): Caller | undefined {
   if (!session || !key) return undefined;
   const hash = fingerprint(key);
@@ -72,23 +72,23 @@ const findByLogin = (session: Session, hash: string) =>
     session.hash,
     session.phone,
   );
-/** Another account of the person who signed in. */
+/** Any account that the session can open, by its id. It need not be open. */
 export function callerWith(session: Session, account: number): Caller | undefined {
   const row = findAccount(session, account);
   return row && isForPerson(session, row) ? toCaller(row, session) : undefined;
 }
 /**
- * Who calls from a page. Windows of the web edition can have an account each, which their pages' addresses name; elsewhere
- * the account that was opened last is open.
+ * The account that makes a call from a page. In the web edition each window can have an account of its own, which is named in
+ * the addresses of its pages. Everywhere else it is the account that was opened last.
  */
 export function callerAt(page: string | undefined, session: Session | undefined, key: string | undefined) {
   return /\/web\//.test(page ?? '') ? callerOfPage(page, session, key) : callerOf(session, key);
 }
-/** The account that a page was opened for, also when another one is open by now. */
+/** The account for which a page was opened, even when another account has been opened since. */
 export function callerOfPage(page: string | undefined, session: Session | undefined, key: string | undefined) {
   const current = callerOf(session, key);
-  const named = accountIn(page);
+  const named = accountInAddress(page);
   return current && session && named && named !== current.account ? callerWith(session, named) : current;
 }
-/** Pages of modules name their account in their address. */
-export const accountIn = (page = '') => Number(/[?&]account=(\d+)/.exec(page)?.[1] ?? 0) || undefined;
+/** The id of the account in a page's address, "?account=12". */
+export const accountInAddress = (page = '') => Number(/[?&]account=(\d+)/.exec(page)?.[1] ?? 0) || undefined;

@@ -64,7 +64,7 @@ export function otpTargets(number: string) {
     channel => canSend(channel) && destinations.find(destination => destination.channel === channel)?.address,
   );
   return {
-    own: target('own'),
+    ownId: target('own'),
     phone: phone ? masked(phone) : null,
     phoneId: phone ? target('sms') : null,
     mail: mail ? masked(mail) : null,

@@ -1,6 +1,6 @@
 /**
- * What can't be mended needs a one-time password: deleting bookings, or another number to sign in with. It is good for
- * the person who asked for it, and for that one thing, which the message names.
+ * One-time passwords that confirm a single action which can't be undone, such as deleting bookings or changing the number for
+ * the sign-in. A password works only for the account that asked for it and for the action that the message names.
  */
 import { randomInt } from 'node:crypto';
 import { store } from '../store/store.ts';
@@ -13,12 +13,15 @@ import { isTrialBranch } from './signin.ts';
 
 const codeLife = 10 * minute;
 const mostTries = 5;
-/** A new code doesn't come sooner, so that codes can't be asked for until one is guessed. */
+/** The time between two codes for the same action. Otherwise somebody could ask for new codes until a guess is right. */
 const pauseMs = 30_000;
-/** As many things can wait for their code: numbers of strangers are not to be flooded. */
+/** For how many actions an account can have codes at the same time. More would let it flood somebody else's phone. */
 const mostWaiting = 10;
 
-/** Answers "sent" when the person has a code that can be tried, "unsent" when no gateway has taken it. */
+/**
+ * Sends a code for an action; `what` is written in the message. Returns "sent" when the person has a code that can be tried,
+ * "soon" when a new one can only be sent later, and "unsent" when the message could not be sent.
+ */
 export async function sendConfirmation(caller: Caller, what: string, to: string): Promise<'sent' | 'soon' | 'unsent'> {
   if (isTrialBranch(caller.branch)) return 'unsent';
   const code = String(randomInt(1_000_000)).padStart(6, '0');
@@ -34,12 +37,12 @@ export async function sendConfirmation(caller: Caller, what: string, to: string)
 }
 function saveCode({ account, phone }: Caller, what: string, hash: string, to: string) {
   store.run('delete from confirmation where sent < ?', now() - codeLife);
-  const left = store.all<{ what: string; tries: number }>(
+  const waiting = store.all<{ what: string; tries: number }>(
     'select what, tries from confirmation where account = ?',
     account,
   );
-  const known = left.find(one => one.what === what);
-  if (!known && left.length >= mostWaiting) return 'soon';
+  const known = waiting.find(one => one.what === what);
+  if (!known && waiting.length >= mostWaiting) return 'soon';
   if (to !== phone && !mayAskElsewhere(account)) return 'soon';
   const isNew = store.run(
     `insert into confirmation(account, what, hash, sent) values (?, ?, ?, ?)
@@ -54,7 +57,10 @@ function saveCode({ account, phone }: Caller, what: string, hash: string, to: st
   if (isNew) return 'new';
   return known!.tries < mostTries ? 'sent' : 'soon';
 }
-/** Answers the hash of the code that was sent, when it is this one. The try counts before the slow comparison. */
+/**
+ * Returns the hash of the code that was sent if the typed one is right, else undefined. The try is counted before the slow
+ * comparison, so that tries at the same time can't exceed the limit.
+ */
 export async function tryConfirmation({ account, phone }: Caller, what: string, code: string) {
   const sent = store.one<{ hash: string }>(
     `update confirmation set tries = tries + 1 where account = ? and what = ? and tries < ? and sent > ?
@@ -66,6 +72,6 @@ export async function tryConfirmation({ account, phone }: Caller, what: string, 
   );
   return sent && (await matchesCode(phone, code.trim(), sent.hash)) ? sent.hash : undefined;
 }
-/** A code is good once. */
+/** Deletes a code, which works only once. Returns false when another call has used it already. */
 export const useConfirmation = ({ account }: Caller, what: string, hash: string) =>
   store.run('delete from confirmation where account = ? and what = ? and hash = ?', account, what, hash) > 0;

@@ -1,7 +1,7 @@
 /**
- * The files that people attach. Their ids can't be guessed and travel only with the records that hold them; beyond that,
- * a file is for the institute in which it was uploaded. The database notes which record uses which file (`file_use`):
- * what no record uses any more goes by itself.
+ * The files that people attach. Only people of the institute in which a file was uploaded can download it, and only with its
+ * id: that can't be guessed, and they get it with the record that uses the file. The table `file_use` says which record uses
+ * which file, and files that no record uses any more are deleted.
  */
 import { randomBytes } from 'node:crypto';
 import { createWriteStream, rmSync } from 'node:fs';
@@ -23,23 +23,27 @@ export interface StoredFile {
   id: string;
   account: number;
   organisation: number;
-  /** Where it was attached, as "CHAT" or "NOTICE". */
+  /** The part of the app in which the file was attached, such as "CHAT" or "NOTICE". */
   module: string;
   name: string;
   type: string;
   size: number;
   preview: number;
 }
-/** People's pictures stand in lists of accounts: everybody who has signed in may see them. */
+/** Uploads of photos of people. Lists of accounts show them, so everybody who is signed in can download them. */
 const modulesForAll: readonly string[] = [uploadModules.staffPhoto, uploadModules.studentPhoto];
 
 const filesFolder = () => join(settings.data, 'files');
+/** The folder for uploads that have not arrived completely. */
 const arrivingFolder = () => join(filesFolder(), 'arriving');
 export const pathOf = (id: string, preview = false) =>
   join(filesFolder(), id.slice(1, 3), preview ? `${id}.preview` : id);
 
-/** Removes what transfers that were cut off have left; not the newest, which another server may be receiving just now. */
-export async function openFiles() {
+/**
+ * Makes the folders for files, and removes what is left of uploads that were cut off. Uploads of the last hour stay, since
+ * another server process may be receiving them now.
+ */
+export async function prepareFileFolders() {
   await mkdir(arrivingFolder(), { recursive: true });
   for (const name of await readdir(arrivingFolder())) {
     const path = join(arrivingFolder(), name);
@@ -48,14 +52,14 @@ export async function openFiles() {
   }
 }
 
-/** A file's id begins with a letter, unlike all other ids, and has none of the signs that join lists. */
+/** Makes an id such as "f3a9...": it can be told from the numbers of records, and has none of the signs that join lists. */
 export const newFileId = () => `f${randomBytes(14).toString('hex')}`;
 
-/** In a feed the kind of institute and of record stands in front of a file's id, as "Sle-f12": that is left away. */
+/** Finds a file by its id. In feeds the id has a prefix for the kind of institute and record, "Sle-f12", which is ignored. */
 export const fileOf = (id: string) =>
   store.one<StoredFile>('select * from file where id = ?', id.replace(/^[A-Z]?(hw|le)-/, ''));
 
-/** Stores bytes that come in: nobody sees them before `keepFile`. */
+/** Saves the bytes of an upload while they arrive. Nobody can download the file before `keepFile` has made its record. */
 export async function receiveFile(data: Readable) {
   const id = newFileId();
   const path = join(arrivingFolder(), id);
@@ -71,6 +75,10 @@ export async function receiveFile(data: Readable) {
 }
 export type ArrivedFile = Awaited<ReturnType<typeof receiveFile>>;
 
+/**
+ * Makes an uploaded file available, and returns its id. `about.sent` is the device's own name for the upload, which stays the
+ * same when the device sends the file again.
+ */
 export async function keepFile(
   { id, path, size }: ArrivedFile,
   caller: Caller,
@@ -93,13 +101,13 @@ export async function keepFile(
     sent: about.sent || null,
   });
   if (isNew) return id;
-  // The same upload was sent twice, and the other one was kept first.
+  // The device has sent this upload twice, and the other copy was saved first.
   for (const preview of [false, true]) await rm(pathOf(id, preview), { force: true });
-  return arrivedAs(caller, about.sent!)!;
+  return findArrivedUpload(caller, about.sent!)!;
 }
 
-/** The id of an upload that has arrived before, when its sender did not hear of that and sends it again. */
-export const arrivedAs = ({ account }: Caller, sent: string) =>
+/** The id of the file that an earlier try of the same upload has stored. The device may not have got the reply to it. */
+export const findArrivedUpload = ({ account }: Caller, sent: string) =>
   store.one<{ id: string }>('select id from file where account = ? and sent = ?', account, sent)?.id;
 
 export function mayRead(session: Session | undefined, { module, organisation }: StoredFile) {
@@ -114,12 +122,12 @@ export function mayRead(session: Session | undefined, { module, organisation }: 
     )
   );
 }
-/** Whoever uploaded the file, and the administrators of its institute. */
+/** A file can be removed by the person who uploaded it, and by the administrators of its institute. */
 export const mayRemove = (caller: Caller, { account, organisation }: StoredFile) =>
   (caller.admin && caller.organisation === organisation) ||
   !!store.one('select 1 from account where id = ? and person = ?', account, caller.person);
 
-/** Removes a file with its record, once that is saved. The caller of this function has checked that it may go. */
+/** Removes a file: its row now, its bytes after the commit. Callers have to check first that nothing uses the file. */
 export function removeFile(id: string) {
   const file = fileOf(id);
   if (!file) return;
@@ -129,16 +137,16 @@ export function removeFile(id: string) {
   });
 }
 
-/** Whether any record holds it: then it stays, whoever uploaded it. */
+/** Whether any record uses the file. Then nobody can remove it, not even the person who uploaded it. */
 export const isFileUsed = ({ id }: Pick<StoredFile, 'id'>) => !!store.one('select 1 from file_use where file = ?', id);
-/** Why no record uses a file: the last one has let go of it, or none has come yet. It stands in the column "freed". */
-const letGo = 1;
+/** Values of the column "freed", for files that no record uses: a record used the file before, or none has ever used it. */
+const released = 1;
 const neverUsed = 2;
-/** Removes the files that records have let go of. Some use others, which are let go with them: so it looks again. */
+/** Removes the files that records have used before. That can release further files, so it looks until none is left. */
 export function removeUnusedFiles() {
   const find = () =>
     store.all<{ id: string }>(
-      `select id from file where freed = ${letGo} and not exists (select 1 from file_use where file = file.id)`,
+      `select id from file where freed = ${released} and not exists (select 1 from file_use where file = file.id)`,
     );
   for (let found = find(); found.length; found = find()) {
     store.transaction(() => {
@@ -150,8 +158,11 @@ export function removeUnusedFiles() {
 }
 
 const week = 7 * dayLength;
-/** Removes uploads that no record came to use. What a phone has still to send may have waited for some days. */
-export function removeForgotten() {
+/**
+ * Removes uploads that no record has ever used, but only after a week: the message with the file may still wait on a phone
+ * that has no network.
+ */
+export function removeNeverUsed() {
   const old = now() - week;
   const found = store.all<{ id: string }>(
     `select id from file where freed = ${neverUsed} and time < ? limit 1000`,
@@ -164,9 +175,12 @@ export function removeForgotten() {
   });
 }
 
-/** Somebody has removed the file while the text that it belongs to was still on its way. */
+/** The refusal for a text whose file was removed before the text arrived. */
 export const missingFile = refuse('A file is not there any more. Please attach it again.');
-/** Attached files as they are stored, or nothing when there are too many or some are not the writer's own. */
+/**
+ * The text in which a record stores its attached files. Undefined when there are more than `most`, or when the caller has not
+ * uploaded all of them.
+ */
 export function ownFiles(caller: Caller, list: string | readonly string[], most = Number.POSITIVE_INFINITY) {
   const files = readStoredList(list);
   const areOwn = files.every(({ id, name }) => fileOf(id)?.account === caller.account && !isRefused(name));

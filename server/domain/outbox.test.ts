@@ -89,7 +89,7 @@ test('an SMS that can not be sent for a day is given back to the branch once', a
 
 test('people are told when a one-time password could not be sent, and it is neither stored nor logged', async () => {
   const phone = '9000000001';
-  const ask = async () => (await sendOtp(phone, otpTargets(phone).own, { device: 'new', address: 'home' })).outcome;
+  const ask = async () => (await sendOtp(phone, otpTargets(phone).ownId, { device: 'new', address: 'home' })).outcome;
   const rows = store.all('select 1 from outbox').length;
   accepted.length = 0;
   assert.equal(await ask(), 'sent');

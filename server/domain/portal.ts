@@ -1,4 +1,7 @@
-/** The portal's passwords and its lock. Each person has one for all accounts, also where a family shares a number. */
+/**
+ * The portal's passwords, its lock, and the people whom somebody finds there. A password is for all accounts of one person,
+ * also when a family shares a mobile number.
+ */
 import { phoneNumber } from '../../contract/phones.ts';
 import type { Account } from '../../contract/records.ts';
 import { store } from '../store/store.ts';
@@ -13,7 +16,7 @@ import { wholeName } from './names.ts';
 import { hashCode, randomKey, reveal } from './secrets.ts';
 import { endSession, type Outcome, type Session, sessionByKey } from './signin.ts';
 
-/** The account whose user id somebody typed. */
+/** Finds an account by the user id that somebody typed. */
 export function accountOfUser(user: string) {
   const owner = store.one<{ phone: string }>(
     'select p.phone from account a join person p on p.id = a.person where a.id = ?',
@@ -21,8 +24,11 @@ export function accountOfUser(user: string) {
   );
   return owner && accountsOf(owner.phone).find(({ member }) => member === user.trim());
 }
-/** The accounts of a name, and how the number or the address that somebody typed reaches them: it has to be proved. */
-export function accountsNamed(name: string, contact: string) {
+/**
+ * Finds the accounts with a name at a typed mobile number, or at a typed second number or mail address that was proved.
+ * Also returns where a message to them goes.
+ */
+export function findAccountsByName(name: string, contact: string) {
   const way: Destination = contact.includes('@')
     ? { channel: 'mail', address: contact.trim().toLowerCase() }
     : smsTo(phoneNumber(contact));
@@ -31,34 +37,37 @@ export function accountsNamed(name: string, contact: string) {
     way.address,
     way.address,
   );
-  const plain = (text: string) => text.trim().toLowerCase().replace(/\s+/g, ' ');
+  const normalized = (text: string) => text.trim().toLowerCase().replace(/\s+/g, ' ');
   const accounts = numbers
     .flatMap(({ number }) => accountsOf(number))
-    .filter(({ firstName, lastName }) => plain(`${firstName ?? ''} ${lastName ?? ''}`) === plain(name));
+    .filter(({ firstName, lastName }) => normalized(`${firstName ?? ''} ${lastName ?? ''}`) === normalized(name));
   return { way, accounts };
 }
 
 /**
- * The hash with which a password is compared where there is none. Without it the answer would come sooner for user ids that
- * don't exist, and tell them apart.
+ * A typed password is compared with this hash when the user id has no password or doesn't exist. Without the comparison the
+ * reply would come sooner, and strangers could find out which user ids exist.
  */
-let unmatched: Promise<string> | undefined;
+let hashOfNobody: Promise<string> | undefined;
 export async function tryPassword(
   { member, phone }: Pick<Account, 'member' | 'phone'>,
   password: string,
   asker: Asker,
 ): Promise<Outcome> {
-  unmatched ??= hashCode('nobody', randomKey());
-  const spare = await unmatched;
+  hashOfNobody ??= hashCode('nobody', randomKey());
+  const fallbackHash = await hashOfNobody;
   const found = store.one<{ hash: string }>(
     'select hash from portal_password where person = (select person from account where id = ?)',
     Number(member),
   );
-  return checkPassword(phone, password, found?.hash ?? spare, asker);
+  return checkPassword(phone, password, found?.hash ?? fallbackHash, asker);
 }
-/** A password is longer than the four digits of a one-time password. */
+/** Whether a text can be chosen as a password. It is longer than a one-time password of four digits, so they can be told apart. */
 export const isPassword = (text: string) => text.length >= 8 && text.length <= 100;
-/** Whoever has a new password may have lost the old one to somebody: wherever else that opened the portal, it closes. */
+/**
+ * Sets a new password, and ends the person's other sessions in the portal: somebody else may have known the old password.
+ * `session` is the hash of the session that stays.
+ */
 export async function setPassword(account: number, phone: string, password: string, session: string) {
   const hash = await hashCode(phone, password);
   store.transaction(() => {
@@ -80,18 +89,18 @@ export async function setPassword(account: number, phone: string, password: stri
   });
 }
 
-/** Opens an account in a session; answers the key that its calls carry. */
+/** Opens an account in a portal session, given as its key or as its record. Returns the key that the calls have to send. */
 export function openPortal(session: string | Session, { member, type, role, loginId: id, loginKey: key }: Account) {
-  const own = typeof session === 'string' ? sessionByKey(session)! : session;
+  const portalSession = typeof session === 'string' ? sessionByKey(session)! : session;
   store.run(
     'insert into portal_session(session, person) select ?, person from account where id = ? on conflict do nothing',
-    own.hash,
+    portalSession.hash,
     Number(member),
   );
-  store.run('delete from portal_lock where session = ?', own.hash);
-  return openAccount(own, { type, role, id, key })!;
+  store.run('delete from portal_lock where session = ?', portalSession.hash);
+  return openAccount(portalSession, { type, role, id, key })!;
 }
-/** Closes what is open in a session until its password is entered again. Answers the account that lies locked there. */
+/** Locks the account that is open in a session until its password is entered again. Returns the locked account. */
 export function lockPortal({ hash }: Session) {
   store.run(
     `insert into portal_lock(session, account) select session, account from login where session = ?
@@ -111,16 +120,16 @@ export interface Fellow {
   name: string;
   role: string;
   photo: string | null;
-  /** The group in which they can be written to. */
+  /** The id of a chat group that the person has in common with the caller. */
   group: number;
 }
-/** Somebody whose card the caller can open. */
+/** Finds a person by the key in a list. Undefined when the caller can't open the card of that person. */
 export function fellowOf(caller: Caller, key: string): Pick<Fellow, 'id' | 'role'> | undefined {
   if (caller.student) return fellowsOf(caller, 'S').find(({ id }) => id === Number(reveal('member', key)));
   const colleague = colleagueOf(caller, key);
   return colleague && { ...colleague, role: 'E' };
 }
-/** The people of the caller's groups: a colleague's staff and classes, a student's teachers and classmates. */
+/** The people in the caller's chat groups of one kind: "B" for the groups of staff, "S" for those of classes. */
 export function fellowsOf(caller: Caller, kind: 'S' | 'B'): Fellow[] {
   const all = groupsOf(caller)
     .filter(group => group.kind === kind)
@@ -135,7 +144,7 @@ export function fellowsOf(caller: Caller, kind: 'S' | 'B'): Fellow[] {
     );
   return [...new Map(all.map(fellow => [fellow.id, fellow])).values()].filter(({ id }) => id !== caller.account);
 }
-/** In which subjects somebody teaches the caller's class, or courses: "Mathematics, Science". */
+/** The subjects that each teacher teaches the caller's class or courses, by the teacher's account: "Mathematics, Science". */
 export function subjectsTaught({ account: student }: Caller) {
   const subjects = new Map<number, string>();
   for (const { account, name } of store.all<{ account: number; name: string }>(

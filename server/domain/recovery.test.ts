@@ -9,7 +9,7 @@ import { now, setClock } from './clock.ts';
 import { otpTargets, sendOtp } from './codes.ts';
 import { contactsOfAccounts } from './messages.ts';
 import { readOutbox } from './outbox.ts';
-import { followLink, isLink } from './recovery.ts';
+import { followLink, isValidLink } from './recovery.ts';
 
 before(openDemo);
 
@@ -35,7 +35,7 @@ test('an address takes notices and passwords once its link was followed by whoev
 
   const key = linkTo(address);
   // Programs that look into mail open its links, and a mistyped address is a stranger's.
-  assert.ok(isLink(key));
+  assert.ok(isValidLink(key));
   assert.equal(followLink(key, '9000000003'), false);
   assert.equal(otpTargets(maya).mail, null);
   assert.equal(followLink(key, '+91 90000 00061'), true);
@@ -83,9 +83,9 @@ test('a link ends after some wrong numbers, after three days, and with the next 
   await give(child, address);
   const second = linkTo(address);
   await give(child, 'typed@example.org');
-  assert.equal(isLink(second), false);
+  assert.equal(isValidLink(second), false);
   setClock(now() + 4 * 24 * 3_600_000);
-  assert.equal(isLink(linkTo('typed@example.org')), false);
+  assert.equal(isValidLink(linkTo('typed@example.org')), false);
   assert.ok(await isAsked(child));
   resetClock();
   const brother = store.insert(

@@ -1,8 +1,9 @@
 /**
- * What proves that one-time passwords can also go to a mail address or a second number: for the address a link in a mail,
- * for the number a password that came to it. What somebody has only written into a record opens nothing.
+ * Lets people prove a mail address or a second phone number, so that one-time passwords can be sent there too. A mail address
+ * is proved by the link in a mail, a number by a password that was sent to it. An address that is only written in a
+ * person's record gets no passwords.
  *
- * Whoever follows the link has to know the number that signs in: a mistyped address is a stranger's.
+ * A mistyped address belongs to a stranger. So people who follow the link also have to enter their mobile number.
  */
 import { phoneNumber } from '../../contract/phones.ts';
 import { store } from '../store/store.ts';
@@ -14,23 +15,27 @@ import { appAddress, canSend, sendOut } from './outbox.ts';
 import { saveDetails } from './people.ts';
 import { isStudent } from './roles.ts';
 import { fingerprint, randomKey } from './secrets.ts';
-import { isEverybodysNumber, isOfPortal } from './signin.ts';
+import { isEverybodysNumber, isPortalSession } from './signin.ts';
 
-/** So long a link is good, and nobody is asked again. */
+/** How long a link works. During this time the app doesn't ask for the mail address again. */
 const linkLife = 3 * dayLength;
 const mostTries = 5;
 
-/** A password of the portal stands for a person, not for the number, and the number that everybody tries is nobody's. */
-export const holdsNumber = ({ phone, device }: Caller) => !isEverybodysNumber(phone) && !isOfPortal({ hash: device });
+/**
+ * Whether the caller has proved to own the mobile number. A portal password doesn't prove that, and the trial number belongs
+ * to nobody.
+ */
+export const holdsNumber = ({ phone, device }: Caller) =>
+  !isEverybodysNumber(phone) && !isPortalSession({ hash: device });
 
 export const isProved = (phone: string, address: string) =>
   provedDestinations(phone).some(one => one.address === address.toLowerCase());
 
-/** The person's mail address, and whether they are asked for it. */
+/** The mail address that the app suggests to the caller, and whether it asks the caller to confirm one. */
 export function mailOf(caller: Caller) {
   const { account, phone } = caller;
   const mail = store.one<{ mail: string | null }>('select mail from details where account = ?', account)?.mail ?? null;
-  // A family with several children is asked once.
+  // The last answer of anybody with this mobile number counts, so a family with several children is asked once.
   const { asked, given } = store.one<{ asked: number; given: string | null }>(
     `select q.time asked, q.address given from person p join account a on a.person = p.id
        join mail_question q on q.account = a.id and q.phone = p.phone
@@ -41,17 +46,18 @@ export function mailOf(caller: Caller) {
   const isAnswered = asked !== null && (given ? asked > now() - linkLife : !mail);
   const isKnown = mail ? isProved(phone, mail) : provedDestinations(phone).some(({ channel }) => channel === 'mail');
   return {
-    // Whoever looks after records could have put an own address there, for others to confirm unread: it would open all
-    // accounts of the number, also a parent's who works at a school.
+    // The address in a record is suggested only when all accounts of the number are students. A colleague who edits records
+    // could write an address of their own there: if people confirmed it unread, it would open all accounts of their number,
+    // also that of a parent who works at a school.
     mail: given ?? (accountsOf(phone).every(isStudent) ? mail : null),
     isAsked: canSend('mail') && !isAnswered && !isKnown && holdsNumber(caller),
   };
 }
 
-/** Notes what the person has said to the question for a mail address. */
+/** Stores the person's answer to the question for a mail address: null when they have none. */
 const saveAnswer = ({ account, phone }: Caller, address: string | null, hash: string | null) =>
   store.upsert('mail_question', { account }, { phone, address, hash, time: now(), tries: 0 });
-/** Nobody writes any more to an address that its owner has taken back: a family has it in the record of each child. */
+/** Removes the caller's mail address from the records of everybody with the same mobile number, such as brothers and sisters. */
 export function forgetMail(caller: Caller) {
   const { account, phone } = caller;
   store.run(
@@ -62,7 +68,10 @@ export function forgetMail(caller: Caller) {
   );
   saveAnswer(caller, null, null);
 }
-/** Sends the link, as soon as the mail server takes it. Answers whether it may: strangers are not to be flooded. */
+/**
+ * Mails the link that confirms an address. Returns false when the account has asked for too many messages to other addresses,
+ * which could be those of strangers.
+ */
 export function sendLink(caller: Caller, address: string) {
   const { account } = caller;
   if (!mayAskElsewhere(account)) return false;
@@ -80,14 +89,17 @@ The link is good for three days. If you did not ask for it, do nothing.`,
   return true;
 }
 
-const isGoodLinkSql = 'hash = ? and time > ? and tries < ?';
+const isValidLinkSql = 'hash = ? and time > ? and tries < ?';
 const linkValues = (key: string) => [fingerprint(key), now() - linkLife, mostTries] as const;
-export const isLink = (key: string) =>
-  !!store.one(`select 1 from mail_question where ${isGoodLinkSql}`, ...linkValues(key));
-/** Answers whether the address is proved: the number has to be that of the person who gave it, then and now. */
+export const isValidLink = (key: string) =>
+  !!store.one(`select 1 from mail_question where ${isValidLinkSql}`, ...linkValues(key));
+/**
+ * Proves the address of a link, and returns whether that worked. `number` has to be the mobile number that the account had
+ * when the link was sent, and still has.
+ */
 export function followLink(key: string, number: string) {
   const found = store.one<{ account: number; phone: string | null; address: string }>(
-    `update mail_question set tries = tries + 1 where ${isGoodLinkSql} returning account, phone, address`,
+    `update mail_question set tries = tries + 1 where ${isValidLinkSql} returning account, phone, address`,
     ...linkValues(key),
   );
   const owner =
@@ -106,7 +118,7 @@ export function followLink(key: string, number: string) {
   return true;
 }
 
-/** The number's owner hears of it, who may have left a phone with somebody. */
+/** Stores an address as proved, and tells the owner of the number by SMS: somebody else could have used their phone. */
 export function prove(phone: string, address: string) {
   store.upsert('proof', { phone, address: address.toLowerCase() }, { since: now() });
   const where = masked(address);

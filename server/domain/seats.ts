@@ -1,40 +1,42 @@
 /**
- * What counts of answers that come late, in exams and in tests. A phone says when each was given; that is believed for
- * as long as the phone may have been without a network since. What came late is marked, so that teachers can judge it.
+ * Decides which late answers count in exams and tests. A phone without a network keeps the answers and sends them later, each
+ * with the time when it was given. The server believes that time as long as the phone may have had no network. Late answers
+ * are marked, so that teachers can judge them.
  */
 import { isDiskFull, store } from '../store/store.ts';
 import { dayLength, minute, now } from './clock.ts';
 
 /** Clocks of phones know whole seconds. */
 const second = 1000;
-/** An answer that comes without a time may have been on its way for so long. */
+/** How long an answer that has no time of its own may have been on its way. */
 const travelTime = 5000;
-/** A phone that is back sends what it kept within this time; photos take longest. */
+/** How long a phone may take to send the answers that it kept, once it has a network again. Photos take longest. */
 const timeToSend = 15 * minute;
-/** So long after the end nothing comes in any more, wherever the phone was. */
+/** How long after the end answers are accepted at all. */
 const latestArrival = dayLength;
 
-/** A person's part in an exam or test. */
+/** The exam or test that one student sits: its sheet, and the times between which answers can be given. */
 export interface Part {
   kind: 'exam_sheet' | 'test_sheet';
   id: number;
+  /** Grows by one whenever another phone takes the exam over, so each phone's answers can be told apart. Tests have 0. */
   turn: number;
   started: number;
   ends: number;
 }
-/** A phone on which somebody answers. */
+/** A phone on which a student answers an exam or test. */
 interface Seat {
-  /** When another phone took over. */
+  /** When another phone took the exam over from this one; null while it has not. */
   until: number | null;
-  /** When the server first heard from the phone after the end; 0 before that. */
+  /** When the phone first made a call after the end; 0 as long as it has made none. */
   back: number;
 }
 const seatOf = ({ kind, id, turn }: Part, device: string) =>
   store.one<Seat>(`select until, back from seat where ${kind} = ? and turn = ? and device = ?`, id, turn, device);
 
 /**
- * Somebody answers on this phone. A phone that first appears after the end gets no fresh time to send what it kept:
- * that counts from this sign-in, or from when another phone of the student was back.
+ * The seat of a phone, which is made when the phone is new. A phone that first appears after the end gets no full time to send
+ * answers: its time began when the student signed in on it, or when another of the student's phones was back.
  */
 export function takeSeat(part: Part, device: string): Seat {
   const found = seatOf(part, device);
@@ -62,17 +64,20 @@ const signInOf = (device: string) =>
   store.one<{ created: number }>('select created from session where hash = ?', device)?.created ?? 0;
 export const hasSeats = ({ id, turn }: Pick<Part, 'id' | 'turn'>) =>
   !!store.one('select 1 from seat where exam_sheet = ? and turn = ?', id, turn);
-/** Another phone takes an exam over: for the phones before it the exam ends now. */
+/** Ends an exam on the phones that have it open, because another phone takes it over. */
 export const leaveSeats = (sheet: number) =>
   store.run('update seat set until = ?, back = 0 where exam_sheet = ? and until is null', now(), sheet);
-/** An exam ends at another time: a phone that was heard of after the old end is still answering. */
+/** To be called after the end of an exam was changed: its phones are no longer counted as back after the end. */
 export const reopenSeats = (exam: number) =>
   store.run(
     'update seat set back = 0 where until is null and exam_sheet in (select id from exam_sheet where exam = ?)',
     exam,
   );
 
-/** The server hears from a phone, whatever it calls: if its part is over, it can now send all that it kept. */
+/**
+ * To be called for every call of a phone. If the phone has an exam or test that is over, this notes that it has a network
+ * again: from now on it has `timeToSend` for the answers that it kept.
+ */
 export function hearFrom(device: string) {
   const over = store.all<{ id: number }>(
     `select s.id from seat s left join exam_sheet a on a.id = s.exam_sheet left join exam e on e.id = a.exam
@@ -89,25 +94,25 @@ export function hearFrom(device: string) {
   }
 }
 
-/** When an answer was given, and when it came, if that was late. */
 export interface Times {
   given: number;
+  /** When a late answer reached the server; null for answers in time. */
   arrived: number | null;
 }
 /**
- * When an answer was given that comes now, or why it doesn't count: the exam is over, or the phone has left it to
- * another one. `at` is what the phone says, 0 for nothing.
+ * The times of an answer that arrives now, or why it doesn't count: "over" after the end, "left" when another phone has taken
+ * the exam over. `at` is the time that the phone says, or 0 when it says none.
  */
 export function timesOfAnswer(part: Part, device: string, at: number): Times | 'over' | 'left' {
   const time = now();
   const { until, back } = takeSeat(part, device);
   const ends = Math.min(part.ends, until ?? part.ends);
-  // Nothing was answered before the paper was there: a phone that says so has a wrong clock.
-  const isTold = at >= part.started - second;
-  const given = isTold ? Math.min(at, time) : time;
+  // A time before the start means that the clock of the phone is wrong, so that time is ignored.
+  const hasOwnTime = at >= part.started - second;
+  const given = hasOwnTime ? Math.min(at, time) : time;
   const isLate = time > ends + travelTime;
   const isDoubtful = isLate && (time >= part.ends + latestArrival || (back > 0 && time > back + timeToSend));
   if (until !== null && (given > until || isDoubtful)) return 'left';
-  if (isDoubtful || given > ends + (isTold ? second : travelTime)) return 'over';
+  if (isDoubtful || given > ends + (hasOwnTime ? second : travelTime)) return 'over';
   return { given, arrived: isLate ? time : null };
 }

@@ -1,17 +1,20 @@
-/** Opaque ids, keys and hashes. */
+/** Makes and checks opaque ids, random keys, and hashes of keys and passwords. */
 import { createHash, createHmac, randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
 import { persistentValue } from '../store/store.ts';
 import { hashInTurn } from './budget.ts';
 
-let key = '';
-/** Signs a text: only this server can make the same letters of it. */
+let signingKey = '';
+/** The signature of a text, which only this server can make. */
 export const signature = (text: string) => {
-  key ||= persistentValue('key', () => randomBytes(32).toString('hex'));
-  return createHmac('sha256', key).update(text).digest('base64url').slice(0, 16);
+  signingKey ||= persistentValue('key', () => randomBytes(32).toString('hex'));
+  return createHmac('sha256', signingKey).update(text).digest('base64url').slice(0, 16);
 };
 
-/** An id that nobody else can make up: kind and value of what it stands for, signed. */
+/**
+ * A signed id that nobody else can make up, for example for account 12. Everybody can decode kind and value from it, so it
+ * must not contain secrets.
+ */
 export const opaque = (kind: string, id: string | number) => {
   const name = `${kind}:${id}`;
   let found = madeIds.get(name);
@@ -23,9 +26,9 @@ export const opaque = (kind: string, id: string | number) => {
   }
   return found;
 };
-/** Opaque ids by what they stand for: a reply names the same group and people again and again. */
+/** Caches opaque ids by kind and value, because replies name the same groups and people again and again. */
 const madeIds = new Map<string, string>();
-/** What an opaque id of this kind stands for, or nothing. */
+/** The value in an opaque id. Undefined when its kind or its signature is wrong. */
 export function reveal(kind: string, id: string): string | undefined {
   const text = id.slice(0, -16);
   if (!areEqual(id.slice(-16), signature(text))) return undefined;
@@ -33,25 +36,28 @@ export function reveal(kind: string, id: string): string | undefined {
   return found === kind ? rest.join(':') : undefined;
 }
 
-/** Takes as long for a nearly right secret as for any other: so nobody finds it letter by letter. */
+/** Compares secrets in a time that doesn't depend on the letters, so that nobody can guess a secret letter by letter. */
 export function areEqual(secret: string, other: string) {
   const bytes = Buffer.from(secret);
   const others = Buffer.from(other);
   return bytes.length === others.length && timingSafeEqual(bytes, others);
 }
 export const randomKey = () => randomBytes(24).toString('base64url');
-/** For long random keys: fast, since nobody can guess them. */
+/** A fast hash for long random keys. Codes and passwords that people type need `hashCode`. */
 export const fingerprint = (secret: string) => createHash('sha256').update(secret).digest('base64url');
 
 const derive = promisify(scrypt) as (secret: string, salt: string, length: number) => Promise<Buffer>;
 const slowHash = async (who: string, code: string, salt: string) =>
   (await hashInTurn(who, () => derive(code, salt, 24))).toString('base64url');
-/** For what people can type: slow, salted and in turn. `who`: the number, or the stranger, whose turn it takes. */
+/**
+ * A slow, salted hash for codes and passwords that people type. The hashes for one `who`, a mobile number or a stranger, are
+ * made one after the other, so that nobody can keep the server busy with them.
+ */
 export async function hashCode(who: string, code: string) {
   const salt = randomBytes(12).toString('base64url');
   return `${salt}.${await slowHash(who, code, salt)}`;
 }
 export async function matchesCode(who: string, code: string, hash: string) {
-  const [salt = '', rest = ''] = hash.split('.');
-  return areEqual(await slowHash(who, code, salt), rest);
+  const [salt = '', expected = ''] = hash.split('.');
+  return areEqual(await slowHash(who, code, salt), expected);
 }

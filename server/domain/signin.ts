@@ -1,11 +1,11 @@
-/** Who holds a number, as its PIN proves, and the sessions that remember it. One-time passwords are in `codes.ts`. */
+/** Mobile numbers that sign in, their PINs, and the sessions of signed-in devices. One-time passwords are in `codes.ts`. */
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { dayLength, minute, now } from './clock.ts';
 import { fingerprint, hashCode, matchesCode, opaque, randomKey, reveal } from './secrets.ts';
 
 const pinTries = 5;
-/** A PIN can be set for this long after a one-time password. */
+/** How long after a one-time password people can set a new PIN. */
 const timeToSetPin = 15 * minute;
 /** A session lasts for a year after the sign-in, and after each time that an account was opened in it. */
 export const sessionLife = 365 * dayLength;
@@ -17,21 +17,21 @@ export interface Phone {
   pin: string | null;
   pin_failures: number;
 }
-/** A number that somebody signs in with. When all its people have got other numbers, it is nobody's any more. */
+/** A mobile number with which people can sign in. Undefined when nobody has it, also when all its people changed theirs. */
 export const phoneOf = (number: string) =>
   store.one<Phone>(
     'select * from phone where number = ? and exists (select 1 from person where phone = number)',
     number,
   );
 
-/** The id under which a device remembers a number that has proved itself there. */
+/** The opaque id of a mobile number. Devices on which the number was proved keep it. */
 export const personKey = (number: string) => opaque('person', number);
 export const numberOf = (key: string) => reveal('person', key);
 
-/** What became of a typed PIN or one-time password; "blocked" after too many wrong ones. */
+/** Whether a typed PIN or password was right. "blocked" means that there were too many wrong ones before. */
 export type Outcome = 'right' | 'wrong' | 'blocked';
 
-/** Answers "spent" for the wrong PIN that used up the last try: from then on the number is "blocked". */
+/** Checks a PIN. The last wrong try returns "spent", and each one after that "blocked". */
 export async function checkPin(number: string, pin: string): Promise<Outcome | 'spent'> {
   const phone = phoneOf(number);
   if (!phone?.pin) return 'wrong';
@@ -47,8 +47,8 @@ export async function checkPin(number: string, pin: string): Promise<Outcome | '
 }
 
 /**
- * The number with which everybody may try the app. Nobody can set a PIN for it, which would lock out the others, and
- * whoever signs in with it has not proved who they are.
+ * Whether this is the trial number, with which everybody can try the app. Nobody can set a PIN for it, since that would lock
+ * out everybody else. Signing in with it doesn't prove who somebody is.
  */
 export const isEverybodysNumber = (number: string) => number === settings.deployment.trial?.number;
 /** Whether strangers who try the app have an account in this branch: no SMS or mail may be sent in its name. */
@@ -59,14 +59,14 @@ export const isTrialBranch = (branch: number) =>
     branch,
     settings.deployment.trial.number,
   );
-/** A PIN has four digits, and so has a one-time password unless many were asked for. */
+/** Whether a text can be a PIN, or a one-time password as it usually is. Longer ones are sent after too many requests. */
 export const hasFourDigits = (text: string) => /^\d{4}$/.test(text);
-/** People set a new PIN when a phone is lost: so the number is signed out on all other devices. */
+/** Sets a new PIN and signs the number out on all other devices, because people do this when they have lost a phone. */
 export async function setPin({ phone, hash }: Session, pin: string) {
   if (isEverybodysNumber(phone)) return;
-  const made = await hashCode(phone, pin);
+  const pinHash = await hashCode(phone, pin);
   store.transaction(() => {
-    store.change('phone', { number: phone }, { pin: made, pin_failures: 0 });
+    store.change('phone', { number: phone }, { pin: pinHash, pin_failures: 0 });
     endOtherSessions(phone, hash);
   });
 }
@@ -77,6 +77,7 @@ export interface Session {
   /** When a one-time password last proved the number in this session. */
   proved: number | null;
 }
+/** Starts a session for a mobile number and returns its key, which the device keeps in a cookie. */
 export function startSession(number: string, byOtp: boolean): string {
   const key = randomKey();
   store.addWithoutId('session', {
@@ -94,10 +95,10 @@ export const sessionByKey = (key: string | undefined) =>
         oldest: now() - sessionLife,
       })
     : undefined;
-/** Whether the session began with a password of the portal, which stands for one person and proves no number. */
-export const isOfPortal = ({ hash }: Pick<Session, 'hash'>) =>
+/** Whether the session began with a portal password. That stands for one person, and doesn't prove the mobile number. */
+export const isPortalSession = ({ hash }: Pick<Session, 'hash'>) =>
   !!store.one('select 1 from portal_session where session = ?', hash);
-/** Begins the message that tells all servers which sessions have ended, so that they close the streams of those. */
+/** The first word of the message that tells all server processes which session has ended, so that they close its streams. */
 export const sessionsEndedWord = 'ended';
 export function endSession({ hash }: Session) {
   store.run('delete from session where hash = ?', hash);
@@ -120,7 +121,7 @@ export function forgetHolder(number: string) {
   for (const table of ['proof', 'proved_device']) store.run(`delete from ${table} where phone = ?`, number);
   store.run('delete from portal_password where person in (select id from person where phone = ?)', number);
 }
-/** The person has proved another number on this device, and goes on with that. */
+/** Gives a session another mobile number, which the person has just proved on this device. */
 export const moveSession = (hash: string, number: string) =>
   store.change('session', { hash }, { phone: number, proved: now() });
 export const maySetPin = (session: Session) => session.proved !== null && session.proved > now() - timeToSetPin;

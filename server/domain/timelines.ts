@@ -1,6 +1,6 @@
 /** The posts of one person that the caller can see, and the files in them. */
 import { type Attachment, readStoredList } from '../../contract/attachments.ts';
-import { fileKind, type Kind } from '../../contract/files.ts';
+import { type FileKind, fileKind } from '../../contract/files.ts';
 import type { PostedFile } from '../../contract/services/timelines.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -26,7 +26,7 @@ export const postsBy = (caller: Caller, person: string, anchor: string, most: nu
 const stripKinds = { pictures: ['image'], media: ['audio', 'video'], documents: ['file'] } as const;
 export type FileStrip = keyof typeof stripKinds;
 const isOfKind = ({ name }: Attachment, kind: FileStrip) =>
-  (stripKinds[kind] as readonly Kind[]).includes(fileKind(name));
+  (stripKinds[kind] as readonly FileKind[]).includes(fileKind(name));
 /** Files are looked for in this many posts at most. */
 const mostSearched = 1000;
 /**

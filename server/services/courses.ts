@@ -1,5 +1,5 @@
 /** The handlers of the courses. They check names, texts and links. */
-import { joinName, nameParts } from '../../contract/files.ts';
+import { joinName, splitFileName } from '../../contract/files.ts';
 import { orgTypes } from '../../contract/records.ts';
 import { colours, courseService, offeredTags, toSessionDays } from '../../contract/services/courses.ts';
 import { isRefused } from '../../contract/uploads.ts';
@@ -145,8 +145,12 @@ serve(courseService, {
   },
   changeFile(_, { chapterFile, name: fullName, tag, topics, changed, seen }) {
     if (isRefused(fullName) || !isTag(tag) || !areTopicsOf(chapterFile.chapter, topics)) return invalid;
-    const { name, extension } = nameParts(fullName);
-    const stored = { name: nameParts(chapterFile.title).name, tag: chapterFile.tag, topic: firstTopicId(chapterFile) };
+    const { name, extension } = splitFileName(fullName);
+    const stored = {
+      name: splitFileName(chapterFile.title).name,
+      tag: chapterFile.tag,
+      topic: firstTopicId(chapterFile),
+    };
     const merged = withSeenChanges(stored, { name, tag, topic: chosenTopicId(topics) }, changed, seen);
     if (!merged) return outdated;
     const newTopics = merged.topic === stored.topic ? undefined : topics;

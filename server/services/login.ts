@@ -1,4 +1,4 @@
-/** The accounts service. Who proved a number gets its people and accounts; nobody else does. */
+/** The calls of the sign-in. They answer the people and accounts of a mobile number only to those who have proved the number. */
 import { isTrialNumber } from '../../contract/deployment.ts';
 import { isName } from '../../contract/names.ts';
 import { appLoginService, loginCode as code, type NextStep, type SignedIn } from '../../contract/services/login.ts';
@@ -13,7 +13,7 @@ import {
   checkPin,
   hasFourDigits,
   isEverybodysNumber,
-  isOfPortal,
+  isPortalSession,
   maySetPin,
   numberOf,
   type Outcome,
@@ -32,14 +32,14 @@ const codeOfOutcome: Record<Outcome | 'spent', number> = {
   blocked: code.tooManyTries,
 };
 
-/** The number that this visitor proved, when the id in the call names it. */
+/** The mobile number of the session, if the opaque id in the call stands for the same number. */
 function provedNumber({ session, asker }: Visitor, person: string) {
-  if (!session || isOfPortal(session) || numberOf(person) !== session.phone) return undefined;
+  if (!session || isPortalSession(session) || numberOf(person) !== session.phone) return undefined;
   deleteOtp(session.phone, asker);
   return session.phone;
 }
 
-/** Once all people of a number have got another one, it is nobody's: then the device is signed out. */
+/** The people and accounts of a number. When all its people have changed their number, the reply signs the device out. */
 function personReply(phone: string): SignedIn {
   const people = peopleOf(phone);
   if (!people.length) return { code: code.notSignedIn };
@@ -57,7 +57,7 @@ const isShortName = (text: string) => isName(text) && text.length <= 50;
 servePublic(appLoginService, {
   otpTargets(_, { phone }) {
     if (phoneOf(phone)) return { code: code.ok, ...otpTargets(phone) };
-    return { code: code.unknownNumber, own: null, phone: null, phoneId: null, mail: null, mailId: null };
+    return { code: code.unknownNumber, ownId: null, phone: null, phoneId: null, mail: null, mailId: null };
   },
 
   async sendOtp({ asker }, { phone, target }) {
@@ -74,7 +74,7 @@ servePublic(appLoginService, {
 
   async checkPin(visitor, { person, pin }) {
     const phone = numberOf(person);
-    // The number was proved before, but its owner left sign-in without choosing a PIN.
+    // The owner of the number has proved it before, but left the sign-in without choosing a PIN.
     if (phone && !phoneOf(phone)?.pin) return { code: code.noPin };
     const outcome = phone ? await checkPin(phone, pin) : 'wrong';
     if (phone && outcome === 'right') visitor.signIn(phone, false);
@@ -83,10 +83,10 @@ servePublic(appLoginService, {
   },
 
   async signIn(visitor, { person, pin }) {
-    // A site on a host of its own knows nobody yet: it asks who has signed in.
+    // Without id and PIN the call asks who is signed in. Sites on another host do that, since they have no stored number.
     const { session } = visitor;
-    const known = session && !isOfPortal(session) ? session.phone : undefined;
-    const phone = person || pin ? provedNumber(visitor, person) : known;
+    const sessionNumber = session && !isPortalSession(session) ? session.phone : undefined;
+    const phone = person || pin ? provedNumber(visitor, person) : sessionNumber;
     if (!phone) return { code: code.notSignedIn };
     if (pin) {
       if (!hasFourDigits(pin) || !maySetPin(visitor.session!)) return { code: code.notSignedIn };
@@ -108,10 +108,10 @@ servePublic(appLoginService, {
   },
 
   findWorksheets(_, { organisations, phone }) {
-    const asked = organisations.split(',').filter(id => /^\d+$/.test(id));
+    const institutes = organisations.split(',').filter(id => /^\d+$/.test(id));
     return {
       code: code.ok,
-      institute: asked.some(hasWorksheets),
+      institute: institutes.some(hasWorksheets),
       number: isTrialNumber(settings.deployment.trial, phone),
     };
   },

@@ -1,4 +1,4 @@
-/** The portal: sign-in by password, the lock, and the people whom somebody works or learns with. */
+/** The calls of the portal: signing in with a password, the lock, and the lists and cards of colleagues and classmates. */
 import { type Account, roles } from '../../contract/records.ts';
 import {
   fellowService,
@@ -18,9 +18,9 @@ import { wholeName } from '../domain/names.ts';
 import { canSend } from '../domain/outbox.ts';
 import {
   accountOfUser,
-  accountsNamed,
   type Fellow,
   fellowsOf,
+  findAccountsByName,
   isPassword,
   lockedAccount,
   lockPortal,
@@ -37,12 +37,12 @@ import { endSession, hasFourDigits, maySetPin } from '../domain/signin.ts';
 import { serve, servePublic } from '../remoting.ts';
 import { settings } from '../settings.ts';
 
-/** The id that a site sends which belongs to no single institute. */
+/** Sent instead of an institute's id by sites that are for all institutes. */
 const anyInstitute = '-1';
-const wrong = { errorCode: refusal.wrong };
-const tooMany = { errorCode: refusal.tooManyTries };
+const wrongPassword = { errorCode: refusal.wrong };
+const tooManyTries = { errorCode: refusal.tooManyTries };
 
-/** Whether somebody may sign in on the site of this institute. */
+/** Whether an account can sign in on the site of an institute. The settings can allow single accounts on every site. */
 const maySignInAt = (site: string, { organisation, member }: Account) =>
   [anyInstitute, organisation].includes(site) || settings.portalGuests.includes(member);
 
@@ -50,22 +50,22 @@ servePublic(portalSignIn, {
   async signIn({ asker, signIn }, { user, password, site }) {
     const account = accountOfUser(user);
     const tried = account ?? { member: '', phone: `user ${user.slice(0, 40)}` };
-    const asCode =
+    const codeOutcome =
       hasFourDigits(password) || isSharedCode(password) ? await checkOtp(tried.phone, password, asker) : 'wrong';
-    // A password may have as many digits as a long code.
-    const byCode = hasFourDigits(password) || asCode === 'right';
-    const outcome = byCode ? asCode : await tryPassword(tried, password, asker);
-    if (!account || outcome !== 'right') return outcome === 'blocked' ? tooMany : wrong;
+    // A text with as many digits as a long one-time password can also be somebody's own password, so both are tried.
+    const isByCode = hasFourDigits(password) || codeOutcome === 'right';
+    const outcome = isByCode ? codeOutcome : await tryPassword(tried, password, asker);
+    if (!account || outcome !== 'right') return outcome === 'blocked' ? tooManyTries : wrongPassword;
     if (site && !maySignInAt(site, account)) return { errorCode: refusal.otherInstitute };
-    const session = signIn(account.phone, byCode);
-    return byCode ? { errorCode: refusal.signInAnew } : { key: openPortal(session, account) };
+    const session = signIn(account.phone, isByCode);
+    return isByCode ? { errorCode: refusal.signInAnew } : { key: openPortal(session, account) };
   },
 
   async choosePassword({ session, asker }, { user, password }) {
     const account = accountOfUser(user);
     if (!session || !maySetPin(session) || account?.phone !== session.phone) return { errorCode: refusal.signInAnew };
     if (!isPassword(password)) return invalid;
-    if (!mayChangeSecret(session.phone)) return tooMany;
+    if (!mayChangeSecret(session.phone)) return tooManyTries;
     await setPassword(Number(account.member), session.phone, password, session.hash);
     deleteOtp(session.phone, asker);
     endSession(session);
@@ -73,8 +73,8 @@ servePublic(portalSignIn, {
   },
 
   async sendPassword({ asker }, { contact, name }) {
-    const { way, accounts } = accountsNamed(name, contact);
-    // The same answer as for people who are known: nobody can find out who is.
+    const { way, accounts } = findAccountsByName(name, contact);
+    // The reply is the same as after a sent message, so nobody can find out who has an account.
     if (!accounts[0] || !canSend(way.channel)) return {};
     const number = accounts[0].phone;
     const users = accounts
@@ -94,7 +94,7 @@ servePublic(portalSignIn, {
     const account = session && lockedAccount(session);
     if (!account) return { errorCode: refusal.signInAnew };
     const outcome = await tryPassword(account, password, asker);
-    if (outcome === 'blocked') return tooMany;
+    if (outcome === 'blocked') return tooManyTries;
     if (outcome === 'wrong') return { errorCode: refusal.notUnlocked, number: triesLeft(account.phone, asker) };
     return { key: openPortal(session, account) };
   },
@@ -104,10 +104,11 @@ servePublic(portalSignIn, {
   },
 });
 
+/** The caller's accounts in all branches of the institute. */
 const ownAccounts = ({ phone, person, organisation, device: hash }: Caller) =>
   accountsOf(phone).filter(({ id }) => {
-    const own = callerWith({ phone, hash, proved: null }, Number(id));
-    return own?.person === person && own.organisation === organisation;
+    const other = callerWith({ phone, hash, proved: null }, Number(id));
+    return other?.person === person && other.organisation === organisation;
   });
 
 serve(portalService, {
@@ -115,7 +116,7 @@ serve(portalService, {
     const own = ownAccounts(caller);
     const isOpen = ({ id }: Account) => id === String(caller.account);
     return {
-      // With its login key the account could be opened in the app too, which asks for no password.
+      // The login key is left out: with it the account could be opened in the app, which asks for no password.
       account: { ...own.find(isOpen)!, loginKey: '' },
       others: own
         .filter(({ branch }) => branch !== String(caller.branch))
@@ -138,15 +139,15 @@ const fellowRows = (fellows: readonly Fellow[], subjects = new Map<number, strin
     teaches: subjects.get(id) ?? null,
   })),
 });
-const nowhere = { city: '', state: '', country: '' };
+const noTown = { city: '', state: '', country: '' };
 const townOf = async ({ postcode }: { postcode: string | null }) =>
-  (postcode && (await placeOfPostcode(postcode))) || nowhere;
+  (postcode && (await placeOfPostcode(postcode))) || noTown;
 const isPupil = ({ role }: Pick<Fellow, 'role'>) => role === roles.student;
 
 serve(fellowService, {
   async changePassword(caller, { old, password }) {
     if (!isPassword(password)) return invalid;
-    if (!mayChangeSecret(caller.phone)) return tooMany;
+    if (!mayChangeSecret(caller.phone)) return tooManyTries;
     const asker = { device: '', address: `portal ${caller.device}` };
     const outcome = await tryPassword(accountOfUser(String(caller.account))!, old, asker);
     if (outcome !== 'right') return { errorCode: outcome === 'blocked' ? refusal.tooManyTries : refusal.oldIsWrong };
@@ -168,8 +169,8 @@ serve(fellowService, {
     return { people: [{ ...profile, number }], place: classNameOf(caller), ...(await townOf(profile)) };
   },
   async card(caller, { key: fellow }) {
-    // A student's fellows are of the same class.
-    if (caller.student) return { cards: [], place: isPupil(fellow) ? classNameOf(caller) : null, ...nowhere };
+    // A student can only open cards of classmates and teachers, so a classmate's class is the caller's own.
+    if (caller.student) return { cards: [], place: isPupil(fellow) ? classNameOf(caller) : null, ...noTown };
     const { registration: number, ...profile } = profileOf(fellow);
     return { cards: [{ ...profile, number }], place: null, ...(await townOf(profile)) };
   },

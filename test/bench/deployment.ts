@@ -25,29 +25,29 @@ import { startServer } from '../fixture.ts';
 import { startPostgres, whyNoPostgres } from '../postgres.ts';
 
 type Figure = [name: string, value: number, unit: string];
-const first = 10_000;
+const firstInstitute = 10_000;
 const foundSchool = (index: number) =>
   applyInstitute(
-    `number: ${first + index}\nname: School ${index}\nkind: school\nbranches:\n  Main:\n    administrators:\n      Rita Paul: ${7_000_000_000 + index}\n`,
+    `number: ${firstInstitute + index}\nname: School ${index}\nkind: school\nbranches:\n  Main:\n    administrators:\n      Rita Paul: ${7_000_000_000 + index}\n`,
   );
 
 const schools = 30;
-const each = 5;
+const suggestionsEach = 5;
 /** So many pupils of every school, signed in. */
 function enrolPupils(pupils: number) {
   return Array.from({ length: schools }, (_, school) => {
     foundSchool(school);
     return Array.from({ length: pupils }, (_, index) => {
-      const phone = String(8_000_000_000 + school * 1000 + index);
-      store.run('insert into phone(number) values (?)', phone);
-      const person = store.insert('insert into person(phone, first_name) values (?, ?)', phone, `Pupil ${index}`);
+      const remoteOf = String(8_000_000_000 + school * 1000 + index);
+      store.run('insert into phone(number) values (?)', remoteOf);
+      const person = store.insert('insert into person(phone, first_name) values (?, ?)', remoteOf, `Pupil ${index}`);
       store.insert(
         "insert into account(person, branch, role, since) select ?, id, 'S', 0 from branch where organisation = ?",
         person,
-        first + school,
+        firstInstitute + school,
       );
-      const session = startSession(phone, true);
-      const { type, role, loginId: id, loginKey: key } = accountsOf(phone)[0]!;
+      const session = startSession(remoteOf, true);
+      const { type, role, loginId: id, loginKey: key } = accountsOf(remoteOf)[0]!;
       return `ovSession=${session}; ovUserLoginKey=${openAccount(sessionByKey(session)!, { type, role, id, key })}`;
     });
   }).flat();
@@ -68,7 +68,7 @@ const phone = (url: string, cookie: string) =>
     },
   }) as unknown as Remote;
 /** What all but one of a hundred took less than. */
-const slowest = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length * 0.99)]!;
+const slowestOf99 = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length * 0.99)]!;
 
 async function saveAtOnce(): Promise<Figure[]> {
   const why = whyNoPostgres();
@@ -93,7 +93,7 @@ async function saveAtOnce(): Promise<Figure[]> {
   await Promise.all(
     cookies.map(async (cookie, index) => {
       const box = connect(suggestionBox, phone(servers[index % servers.length]!.url, cookie));
-      for (let n = 0; n < each; n++) {
+      for (let n = 0; n < suggestionsEach; n++) {
         const start = performance.now();
         const entry = { entry: undefined };
         await box.addSuggestion({ title: 'Chess club', text: `Number ${n}`, sender: '' }, entry).catch(() => failed++);
@@ -106,7 +106,7 @@ async function saveAtOnce(): Promise<Figure[]> {
   await stop();
   return [
     [`${schools} schools save at once through 4 processes`, times.length / seconds, 'per second'],
-    [`${schools} schools save at once: slowest (99 of 100)`, slowest(times), 'ms'],
+    [`${schools} schools save at once: slowest (99 of 100)`, slowestOf99(times), 'ms'],
     [`${schools} schools save at once: failed`, failed, 'calls'],
   ];
 }
@@ -166,7 +166,7 @@ async function comeBack(): Promise<Figure[]> {
   const name = `${cookies.length} phones come back after a restart`;
   return [
     [`${name}: all streams open`, opened, 'ms'],
-    [`${name}: slowest news (99 of 100)`, slowest(times), 'ms'],
+    [`${name}: slowest news (99 of 100)`, slowestOf99(times), 'ms'],
   ];
 }
 

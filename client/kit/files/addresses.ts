@@ -1,15 +1,15 @@
 /**
- * Where files are on the file server. Their ids come in texts that other people wrote: only a well-formed one becomes
- * part of an address, any other leads to no file.
+ * The addresses of files on the file server. File ids come in texts that other people wrote, so only a well-formed id becomes
+ * part of an address. For any other id the address leads to no file.
  */
 import { isFileId } from '../../../contract/files.ts';
 
-const safe = (id: string) => (isFileId(id) ? id : 'none');
+const safeId = (id: string) => (isFileId(id) ? id : 'none');
 
-export const fileAddress = (id: string) => `${window.getFileServer(id)}/download/${safe(id)}`;
-export const previewAddress = (id: string) => `${window.OVConfig.fs}thumbnail/${safe(id)}`;
-export const removalAddress = (id: string) => `${window.OVConfig.fs}RemoveFile/${safe(id)}`;
-/** Answers how many bytes of an upload have reached the server. */
+export const fileAddress = (id: string) => `${window.getFileServer(id)}/download/${safeId(id)}`;
+export const previewAddress = (id: string) => `${window.OVConfig.fs}thumbnail/${safeId(id)}`;
+export const removalAddress = (id: string) => `${window.OVConfig.fs}RemoveFile/${safeId(id)}`;
+/** The address that answers how many bytes of an upload have reached the server. */
 export const arrivalAddress = (tryName: string) => `${window.OVConfig.fs}arriving/${tryName}`;
-/** The small picture of a person, on the file server that its id names. */
-export const portraitAddress = (id: string) => `${window.getFileServer(id)}/thumbnail/${safe(id)}`;
+/** The preview of a person's photo. The photo's id tells on which file server it is. */
+export const portraitAddress = (id: string) => `${window.getFileServer(id)}/thumbnail/${safeId(id)}`;

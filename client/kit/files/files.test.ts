@@ -1,14 +1,14 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { readFeedList, readRowList, readStoredList } from '../../../contract/attachments.ts';
-import { durationOf, durationText, fileKind, sizeText } from '../../../contract/files.ts';
+import { durationText, fileKind, secondsOf, sizeText } from '../../../contract/files.ts';
 import { isRefused } from '../../../contract/uploads.ts';
 import { withExtension } from '../../device/capture.ts';
 import { withoutMarks } from '../emoji.ts';
 import { fileAddress, previewAddress } from './addresses.ts';
 import { groupSizes } from './grid.ts';
 
-test('names and numbers of files read as people know them', () => {
+test('sizes, durations and kinds of files are told as people know them', () => {
   for (const [size, text] of [
     [99, '99 B'],
     [100, '0.10 KB'],
@@ -21,7 +21,7 @@ test('names and numbers of files read as people know them', () => {
   ] as const)
     assert.equal(sizeText(size), text);
   assert.deepEqual([5, 60, 3600].map(durationText), ['00:05', '01:00', '60:00']);
-  assert.deepEqual(['01:30', '', 'null'].map(durationOf), [90, undefined, undefined]);
+  assert.deepEqual(['01:30', '', 'null'].map(secondsOf), [90, undefined, undefined]);
   assert.deepEqual(['RUN.EXE', 'run.exe .', 'apk', 'run.exe?1', 'a.exe.pdf'].map(isRefused), [
     true,
     true,
@@ -38,8 +38,8 @@ test('names and numbers of files read as people know them', () => {
   ]);
 });
 
-test('a picked file without an ending gets that of its type', () => {
-  for (const [name, type, named] of [
+test('a picked file without an extension gets the one of its type', () => {
+  for (const [name, type, expected] of [
     ['Plan', 'application/pdf', 'Plan.pdf'],
     ['Plan', 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet', 'Plan.xlsx'],
     ['Plan', 'application/vnd.ms-excel', 'Plan.xls'],
@@ -48,22 +48,22 @@ test('a picked file without an ending gets that of its type', () => {
     ['Plan', 'application/octet-stream', 'Plan'],
     ['Plan', '', 'Plan'],
   ] as const)
-    assert.equal(withExtension(new File(['At four.'], name, { type })).name, named);
+    assert.equal(withExtension(new File(['At four.'], name, { type })).name, expected);
 });
 
-test('an id in a text leads to a file or nowhere', () => {
-  const odd = '../RemoveFile/f1';
+test('a malformed file id in a text leads to no address on the server', () => {
+  const malformed = '../RemoveFile/f1';
   assert.deepEqual(
-    readStoredList(`${odd}@a.png@5,Shw-f1@b.png@5`).map(({ id }) => id),
+    readStoredList(`${malformed}@a.png@5,Shw-f1@b.png@5`).map(({ id }) => id),
     ['Shw-f1'],
   );
-  assert.deepEqual([...readFeedList(`${odd}kq@ova.png`), ...readRowList(`${odd}@@a.pngkq@ov5`)], []);
+  assert.deepEqual([...readFeedList(`${malformed}kq@ova.png`), ...readRowList(`${malformed}@@a.pngkq@ov5`)], []);
   Object.assign(globalThis, { window: { OVConfig: { fs: 'fs/' }, getFileServer: () => 'fs' } });
-  assert.deepEqual([previewAddress(odd), fileAddress(odd)], ['fs/thumbnail/none', 'fs/download/none']);
+  assert.deepEqual([previewAddress(malformed), fileAddress(malformed)], ['fs/thumbnail/none', 'fs/download/none']);
   assert.equal(fileAddress('1-f1'), 'fs/download/1-f1');
 });
 
-test('pictures stand in groups of changing size', () => {
+test('pictures are drawn in groups of up to four, and neighbouring groups differ in size', () => {
   assert.deepEqual(
     [0, 1, 4, 5, 8].map(count => groupSizes(count, 'a')),
     [[], [1], [4], [4, 1], [4, 4]],
@@ -74,15 +74,16 @@ test('pictures stand in groups of changing size', () => {
       sizes.reduce((sum, size) => sum + size),
       count,
     );
-    const drawn = sizes.slice(1, -1);
+    // The first group always has four pictures, and the last one has those that are left.
+    const middle = sizes.slice(1, -1);
     assert.ok(
-      drawn.every((size, at) => size >= 2 && size <= 4 && size !== drawn[at - 1]),
+      middle.every((size, index) => size >= 2 && size <= 4 && size !== middle[index - 1]),
       String(sizes),
     );
   }
 });
 
-test('marks of older posts are read or left out', () => {
+test('the marks in older posts become line breaks or are left out', () => {
   for (const [text, shown] of [
     ['Hi~i|i7|~ there', 'Hi there'],
     ['a~i|i0|~b|~c', 'a\nb|~c'],

@@ -1,6 +1,6 @@
 /** Plays recordings in their list, one at a time, and shows the time that is left. */
 import { html } from 'lit-html';
-import { durationOf, durationText } from '../../../contract/files.ts';
+import { durationText, secondsOf } from '../../../contract/files.ts';
 import { store } from '../draw.ts';
 import { icon } from '../icons.ts';
 import { say } from '../messages.ts';
@@ -25,7 +25,7 @@ export function stop() {
   sound.removeAttribute('src');
 }
 export async function play(id: string, address: string, duration: string) {
-  Object.assign(state, { playing: id, position: 0, length: durationOf(duration) ?? 0 });
+  Object.assign(state, { playing: id, position: 0, length: secondsOf(duration) ?? 0 });
   sound.src = address;
   void noteUse(id);
   try {

@@ -1,7 +1,7 @@
 /** The form that writes a post. Its text and files are kept as a draft for the page until the server has the post. */
 import { html } from 'lit-html';
 import { type Attachment, toEntry } from '../../../contract/attachments.ts';
-import { fileKind, type Kind } from '../../../contract/files.ts';
+import { type FileKind, fileKind } from '../../../contract/files.ts';
 import { videoJoiner } from '../../../contract/services/community.ts';
 import { account, name } from '../../frame/session.ts';
 import { ask } from '../../kit/ask.ts';
@@ -24,7 +24,7 @@ const settings = {
 };
 
 const kinds = { image: 'picture', audio: 'media', video: 'media', file: 'document' } as const satisfies Record<
-  Kind,
+  FileKind,
   string
 >;
 

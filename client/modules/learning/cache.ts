@@ -2,7 +2,7 @@
  * The learning page's cache on the device. It has every list as the server last sent it, so that lists show at once and
  * without a connection, and the topics that the student opened last.
  */
-import { escapeName, joiner, readName } from '../../../contract/attachments.ts';
+import { escapeName, joiner, unescapeName } from '../../../contract/attachments.ts';
 import { rowFromTexts, rowToTexts } from '../../../contract/replies.ts';
 import type { Row as RowOf } from '../../../contract/service.ts';
 import { lessons, visits } from '../../../contract/tables.ts';
@@ -108,7 +108,7 @@ export async function readLists(
   const lists: Partial<Record<Kind, ReadRow[]>> = {};
   for (const { id, key, names, type, about } of found) {
     const [classes = '', authors = ''] = (about ?? '').split(joiner);
-    lists[type] = [...(lists[type] ?? []), { id, key, parts: names.split('@@').map(readName), classes, authors }];
+    lists[type] = [...(lists[type] ?? []), { id, key, parts: names.split('@@').map(unescapeName), classes, authors }];
   }
   return lists;
 }
@@ -135,7 +135,7 @@ export async function searchKept(text: string) {
     ...ownRows.values,
   );
   const rowsOf = (type: Kind) => found.filter(row => row.type === type);
-  const partAt = ({ names }: Row, index: number) => readName(names.split('@@')[index] ?? '');
+  const partAt = ({ names }: Row, index: number) => unescapeName(names.split('@@')[index] ?? '');
   const colourOfSubject = new Map(rowsOf('SUB').map(row => [row.id, partAt(row, 1)]));
   const subjectOfChapter = new Map(rowsOf('CHAP').map(row => [row.id, row.parent]));
   const hits = (type: Kind, subjectOf: (parent: string) => string | undefined) =>

@@ -1,7 +1,7 @@
 /** The sections that are a single form, some with a picture or a file. */
 import { html } from 'lit-html';
 import { readStoredList, toEntry } from '../../../contract/attachments.ts';
-import { joinName, nameParts } from '../../../contract/files.ts';
+import { joinName, splitFileName } from '../../../contract/files.ts';
 import { text } from '../../../contract/rules.ts';
 import { showAttachments } from '../../kit/attachments.ts';
 import { store } from '../../kit/draw.ts';
@@ -70,9 +70,9 @@ const uploadAdmissionForm = (saveWritten: () => Promise<void>) =>
     module,
     unready,
     form: fileNameForm,
-    picked: ({ name }) => fileNameForm.fill({ name: nameParts(name).name.slice(0, 60) }),
+    picked: ({ name }) => fileNameForm.fill({ name: splitFileName(name).name.slice(0, 60) }),
     async save(file) {
-      const name = joinName(fileNameForm.read().name, nameParts(file.name).extension);
+      const name = joinName(fileNameForm.read().name, splitFileName(file.name).extension);
       const files = toEntry({ ...file, name });
       if (!(await save(server.saveAdmissionFile({ file: files })))) return false;
       admission.files = files;

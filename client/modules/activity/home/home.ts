@@ -1,6 +1,6 @@
 /** The home of an institute: counters, quick-add buttons, dashboard tiles, and the tabs of the account's role. */
 import { html, type TemplateResult } from 'lit-html';
-import { onAccounts } from '../../../device/accounts.ts';
+import { onAccountsStored } from '../../../device/accounts.ts';
 import { branchIfSeveral, isSchool, isStudent, nameAndClass } from '../../../frame/session.ts';
 import { amount, shortAmount } from '../../../kit/amounts.ts';
 import { drawn, redraw, store } from '../../../kit/draw.ts';
@@ -149,7 +149,7 @@ function heading(): TemplateResult {
 }
 
 // The line below the title names the student's class, which can change while the home is open.
-onAccounts(redraw);
+onAccountsStored(redraw);
 
 export const home: Screen = {
   title,

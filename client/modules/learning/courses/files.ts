@@ -1,7 +1,7 @@
 /** The files of a lesson, grouped by their tags. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { joinName, nameParts } from '../../../../contract/files.ts';
+import { joinName, splitFileName } from '../../../../contract/files.ts';
 import { text } from '../../../../contract/rules.ts';
 import { type ChapterFile, fileTags, offeredTags } from '../../../../contract/services/courses.ts';
 import { isStudent } from '../../../frame/session.ts';
@@ -19,7 +19,7 @@ import { tagField, unsavedUploads, waysToAdd } from './upload.ts';
 
 const form = createForm([{ name: 'name', label: 'Filename', rule: text(1, 40) }, topicField, tagField]);
 const fieldsOf = ({ name, tag, topics }: ChapterFile) => ({
-  name: nameParts(name).name,
+  name: splitFileName(name).name,
   tag: offeredTags.find(one => one === tag) ?? '',
   topic: firstTopicId(topics),
 });
@@ -29,7 +29,7 @@ function edit(edited: ChapterFile) {
     form,
     closesAfterSave: true,
     async save({ name, tag, topic }) {
-      const full = joinName(name, nameParts(edited.name).extension);
+      const full = joinName(name, splitFileName(edited.name).extension);
       const call = courses.changeFile({
         chapterFile: edited.key,
         name: full,

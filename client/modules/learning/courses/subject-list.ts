@@ -1,7 +1,7 @@
 /** The list of subjects: for staff with search and class filter, for students as tiles. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { readName } from '../../../../contract/attachments.ts';
+import { unescapeName } from '../../../../contract/attachments.ts';
 import { colours } from '../../../../contract/services/courses.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { icon } from '../../../kit/icons.ts';
@@ -62,7 +62,7 @@ export const menuOfSubjects = () =>
       }))
     : [];
 /** Splits the `classes` or `authors` of a subject, which are stored as one text, into names. */
-const readNames = (list: string) => list.split(',').filter(Boolean).map(readName);
+const readNames = (list: string) => list.split(',').filter(Boolean).map(unescapeName);
 
 const tile = (
   subject: Subject,

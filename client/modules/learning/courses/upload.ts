@@ -1,7 +1,7 @@
 /** The screen that uploads files to a chapter. Each file has a name; the tag and the topic are the same for all. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { extensionOf, joinName, nameParts, sizeText } from '../../../../contract/files.ts';
+import { extensionOf, joinName, sizeText, splitFileName } from '../../../../contract/files.ts';
 import { text } from '../../../../contract/rules.ts';
 import { offeredTags } from '../../../../contract/services/courses.ts';
 import { pickFiles, takePhoto } from '../../../device/capture.ts';
@@ -115,14 +115,14 @@ async function addPicked(group: Group, files: readonly File[]) {
       say('This file is not a picture that can be shown.');
       continue;
     }
-    const name = isPicture ? joinName(nameParts(picked.name).name, 'jpg') : picked.name;
+    const name = isPicture ? joinName(splitFileName(picked.name).name, 'jpg') : picked.name;
     const problem = problemOf(data, name);
     if (problem) {
       say(problem);
       continue;
     }
     const file = newOutgoing(group, name);
-    state.uploads = [...state.uploads, { file, name: nameParts(name).name }];
+    state.uploads = [...state.uploads, { file, name: splitFileName(name).name }];
     void addFile(file, data, module, () => {
       if (!file.removed) keepUnsaved();
     });
@@ -154,7 +154,7 @@ async function save() {
     const call = courses.addFile(
       {
         chapter,
-        name: joinName(name.trim(), nameParts(file.name).extension),
+        name: joinName(name.trim(), splitFileName(file.name).extension),
         size: file.size,
         file: file.id,
         duration: file.duration,

@@ -1,9 +1,9 @@
 /** Calculations and texts for the staff's exam screens. */
-import { readName } from '../../../../contract/attachments.ts';
+import { unescapeName } from '../../../../contract/attachments.ts';
 import type { CheckingRow } from '../../../../contract/services/exams.ts';
 
 /** Splits a text of names that are joined by ",". */
-export const namesIn = (list: string) => list.split(',').map(readName);
+export const namesIn = (list: string) => list.split(',').map(unescapeName);
 
 /** Shortens "7 - A,7 - B,8 - A" to "7 - A,B, 8 - A". */
 export function classLine(places: string) {
