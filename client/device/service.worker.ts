@@ -4,7 +4,7 @@
  */
 import './alerts.worker.ts';
 import { pagePolicy } from '../../contract/page-policy.ts';
-import { folder, names } from './files.ts';
+import { entryNames, openFolder } from './files.ts';
 import { dataRoot, installed, shellPage, versionPath, versionsChanged } from './installed.ts';
 
 declare const self: ServiceWorkerGlobalScope;
@@ -71,7 +71,7 @@ async function readVersion(version: string, path: string): Promise<File | undefi
   const [name, ...folders] = path.split('/').reverse();
   const folderPath = [versionPath(version), ...folders.reverse()].join('/');
   try {
-    const handle = knownFolders.get(folderPath) ?? folder(folderPath.split('/'), false);
+    const handle = knownFolders.get(folderPath) ?? openFolder(folderPath.split('/'), false);
     knownFolders.set(folderPath, handle);
     return await (await (await handle).getFileHandle(name!)).getFile();
   } catch {
@@ -86,7 +86,7 @@ async function readVersion(version: string, path: string): Promise<File | undefi
  */
 async function readOldPart(module: string, name: string) {
   if (!/^part-\w+\.\w+$/.test(name)) return undefined;
-  for (const version of await names(versionPath(''))) {
+  for (const version of await entryNames(versionPath(''))) {
     const file = version.startsWith(`${module}-`) && (await readVersion(version, name));
     if (file) return file;
   }
