@@ -10,7 +10,7 @@ export const driveService = service('dwrCoachingOVService', {
     id: as<number>('lastInsertId'),
     key: as<string>('xl'),
   }),
-  /** `changed` names the edited fields, as "name,access". The others stay, so two people can edit a folder at once. */
+  /** Saves only the fields in `changed`, as "name,access", so two people can edit a folder at the same time. */
   changeFolder: sets(
     'updateFolderName',
     'drive',
@@ -21,6 +21,7 @@ export const driveService = service('dwrCoachingOVService', {
     folders: `schRes: _ name _ _ ${access}`,
     classes: 'subLst: classes',
   }),
+  /** The server reads only `files`. It has the same ids and names as `ids` and `names`. */
   addFiles: adds('addFiles', 'drive', 'folder:anyFolder ids[] names[] files $eovid $otype'),
   /** A file can be removed only by the person who added it. */
   removeFile: takesBack('delFolder', 'drive', 'file:ownDriveFile $otype'),

@@ -9,6 +9,7 @@ export interface FeedItem {
   /** The kind of news, "Homework". News that can be corrected later also name their record: "Notice@12". */
   title: string;
   text: string;
+  /** The attached files, as `toFeedList` writes them. */
   files: string | null;
 }
 export const newsTitle = (kind: string, record?: string | number) =>
@@ -19,7 +20,7 @@ export const newsKind = (title: string) => title.split('@')[0]!;
 /** Only notices and promotions can contain markup. All other news quote plain texts that somebody typed. */
 export const mayBeMarkup = (kind: string) => kind === 'Notice' || kind === 'Promotion';
 const feedItemFields: Wired<FeedItem> = { id: 'notId', time: 'notDt', text: 'fmsg', files: 'fid' };
-const feed = { items: as<FeedItem[]>('fcmBeanList', feedItemFields) };
+const feedReply = { items: as<FeedItem[]>('fcmBeanList', feedItemFields) };
 
 export const entryType = 'holiday-H|event-E|workingDay-W';
 export interface CalendarEntry {
@@ -89,8 +90,13 @@ const dashboardStateFields: Wired<DashboardState> = {
 
 export const feedService = service('dwrFCMService', {
   /** Returns the items that follow the one with the id `after`. With 0 it returns the newest items. */
-  staffFeed: reads('getFirstNotificationE', 'staff', 'after# $bid $hbid $role $eovid $otype $oid', feed),
-  studentFeed: reads('getFirstNotificationS', 'student', '$cid $sid after# $bid $hbid $role $eovid $otype $oid', feed),
+  staffFeed: reads('getFirstNotificationE', 'staff', 'after# $bid $hbid $role $eovid $otype $oid', feedReply),
+  studentFeed: reads(
+    'getFirstNotificationS',
+    'student',
+    '$cid $sid after# $bid $hbid $role $eovid $otype $oid',
+    feedReply,
+  ),
   /** `part` limits the reply: `own` is for fees and attendance, `calendar` for the calendar. Other lists are null. */
   dashboard: reads('getUsrDashData', 'anyone', '$eovid $bid $hbid $sid $cid $role $otype part:all-D|own-P|calendar-C', {
     calendar: as<CalendarEntry[] | null>('cal', calendarEntryFields),

@@ -7,7 +7,8 @@ export const noneChosen = 'null';
 /** Joins the ids of the chosen session and of the account's section into the text that calls send, "12@@34". */
 export const toSessionText = (session: string | undefined, section: string | null) =>
   `${session ?? noneChosen}@@${section ?? ''}`;
-export const sessionIn = (text: string) => text.split('@@')[0];
+/** Reads the id of the chosen session, "12", from the text "12@@34". */
+export const sessionFromText = (text: string) => text.split('@@')[0];
 
 /** The parameters of both `home` methods. The text for `session` comes from `toSessionText`. */
 const homeParams = '$bid $hbid day $otype $eovid $role session';
@@ -35,7 +36,7 @@ export const schoolHome = service(
       classes: 'subMrk: id name subjects# untaught#',
       /** How many students still have to be promoted to this year's classes. Null without the right to promote them. */
       waiting: valued('number?', 'lft'),
-      /** What a student can pay for online beside the fee, such as a trip. */
+      /** What a student can pay for online beside the fee, such as a trip. `sum` is the id that starts the payment. */
       payables: 'schRes: name _ about? amount item=xd sum=xd4',
     }),
   },

@@ -1,4 +1,4 @@
-/** Polls: a few questions that an institute asks its people, each with two to five options. */
+/** Polls. A poll has a few questions for people of the institute, each with two to five options. */
 import { type RowOf, reads, service, sets } from '../service.ts';
 
 export const optionLetters = ['A', 'B', 'C', 'D', 'E'] as const;

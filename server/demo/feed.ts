@@ -1,6 +1,6 @@
 /** The demo's news of the last weeks, and its calendars, attendance and drive. */
 import { withLetter } from '../../contract/days.ts';
-import { type OrgType, roles } from '../../contract/records.ts';
+import { type OrgType, orgTypes, roles } from '../../contract/records.ts';
 import type { Audience } from '../../contract/topics.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { sessionRegister, takeAttendance } from '../domain/attendance.ts';
@@ -58,7 +58,7 @@ export function fillFeed({ main, summit }: { main: number; summit: number }) {
   )!;
   const teacher = accountOf(main, 'Ravi');
   addNews(
-    'S',
+    orgTypes.school,
     teacher,
     {
       all: { branch: main, who: 'everybody' },
@@ -68,7 +68,7 @@ export function fillFeed({ main, summit }: { main: number; summit: number }) {
     schoolNews,
   );
   addNews(
-    'C',
+    orgTypes.coaching,
     accountOf(summit, 'Ravi'),
     {
       all: { branch: summit, who: 'everybody' },
@@ -77,8 +77,8 @@ export function fillFeed({ main, summit }: { main: number; summit: number }) {
     },
     coachingNews,
   );
-  fillCalendar('S', main, schoolDays);
-  fillCalendar('C', summit, coachingDays);
+  fillCalendar(orgTypes.school, main, schoolCalendar);
+  fillCalendar(orgTypes.coaching, summit, coachingCalendar);
   fillAttendance(main);
   fillLessons(summit);
   const meera = accountOf(main, 'Meera');
@@ -111,7 +111,9 @@ function fillCalendar(type: OrgType, branch: number, lines: string) {
   }
 }
 
-/** These people were present on each day of the session but Sundays, except for the days in `missed`. */
+/**
+ * Fills the attendance of some people, who were present on all days of the session but Sundays and those in `missed`.
+ */
 function fillAttendance(branch: number) {
   const session = store.one<AcademicSession>('select * from running_session where branch = ?', branch)!;
   // The attendance letter of each such day, by the number of school days before today. "f" is the first half of a day.
@@ -124,6 +126,7 @@ function fillAttendance(branch: number) {
   };
   for (const [name, missedDays] of Object.entries(missed)) {
     const id = accountOf(branch, name.split(' ')[0]!);
+    // Staff have another letter for a whole day than students.
     const present = ['Ravi Sen', 'Isha Nair'].includes(name) ? 'p' : 'P';
     let days = '';
     for (let date = session.starts; date < today(); date = plusDays(date, 1))
@@ -248,7 +251,7 @@ const coachingNews = `
   1 09:00 all | Notice | The hall is closed on Friday. The morning batch meets in room 2.
   1 18:00 staff | Notice | The new timetable starts on Monday. Please check your slots.`;
 
-const schoolDays = `
+const schoolCalendar = `
   -41 -41 holiday Founders' Day
   -22 -22 event Garden day
   -13 -11 event Unit tests, class 7
@@ -257,6 +260,6 @@ const schoolDays = `
   9 10 holiday Mid-term holidays
   16 16 workingDay Make-up lessons
   33 33 event Annual Day`;
-const coachingDays = `
+const coachingCalendar = `
   -24 -24 event Open day
   12 13 holiday Holidays`;

@@ -86,6 +86,7 @@ export function addPersonalItems(
     )
     .map(({ id, text }) => ({ id, accounts: accountsByText.get(text)! }));
   const topicFor = (account: number) => topicOf(type, { account });
+  // Each text names an item and one of its topics, as "12 SD34". So one statement adds all of them.
   const itemsWithTopics = items.flatMap(({ id, accounts }) => accounts.map(account => `${id} ${topicFor(account)}`));
   store.run(
     `insert into feed_audience(item, topic)
@@ -116,6 +117,7 @@ const topicsOfCaller = (caller: Caller) => [
   ...batchGroupsOf(caller.account).map(group => topicOf(caller.type, group)),
 ];
 
+/** A reply has no more items than this. */
 const mostItems = 100;
 interface ItemRow {
   id: number;

@@ -7,7 +7,7 @@ export interface Poll {
   id: number;
   text: string;
 }
-/** SQL for the polls of an account, those of its branch and of its classes. A coaching student can have several. */
+/** SQL for the polls of an account: those for its whole branch, and those for one of its classes. */
 const pollsSql = `select p.id, p.text from poll p where p.branch = :branch
   and (p.class is null or p.class in (select class from belongs where account = :account))`;
 const sqlValues = ({ branch, account }: Caller) => ({ branch, account });
@@ -33,7 +33,7 @@ function chosenOption(question: Question, answer: string | undefined) {
   const letter = optionLetters[option]?.toLowerCase() as 'a' | 'b' | 'c' | 'd' | 'e' | undefined;
   return letter && question[letter] ? option : undefined;
 }
-/** Saves the answers to a poll. Returns false and saves nothing if an answer is missing or no option. */
+/** Saves the answers to a poll. If any question has no valid answer, it saves nothing and returns false. */
 export function saveAnswers({ account }: Caller, poll: Poll, ids: readonly string[], answers: readonly string[]) {
   const chosen = questionsOf(poll).map(question => {
     const answer = answers[ids.indexOf(String(question.id))];

@@ -25,9 +25,9 @@ interface Suggestion {
 function conditionFor(caller: Caller, session: AcademicSession | undefined) {
   const { branch } = caller;
   if (caller.type === orgTypes.coaching || !session) return { isReadSql: 's.branch = :branch', values: { branch } };
-  const { ended, begins } = neighboursOf(caller, session);
-  const from = ended ? momentOf(ended, '24:00') : 0;
-  const until = begins ? momentOf(begins) : Number.MAX_SAFE_INTEGER;
+  const { ended: previousEnd, begins: nextStart } = neighboursOf(caller, session);
+  const from = previousEnd ? momentOf(previousEnd, '24:00') : 0;
+  const until = nextStart ? momentOf(nextStart) : Number.MAX_SAFE_INTEGER;
   return { isReadSql: 's.branch = :branch and s.time >= :from and s.time < :until', values: { branch, from, until } };
 }
 export function countSuggestions(caller: Caller, session: AcademicSession | undefined) {

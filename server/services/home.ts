@@ -2,7 +2,7 @@
 import { isDay } from '../../contract/dates.ts';
 import { rupees } from '../../contract/money.ts';
 import { holds } from '../../contract/rights.ts';
-import { coachingHome, schoolHome, sessionIn } from '../../contract/services/home.ts';
+import { coachingHome, schoolHome, sessionFromText } from '../../contract/services/home.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { activitiesFor } from '../domain/activities.ts';
 import { coursesOf } from '../domain/batches.ts';
@@ -30,7 +30,7 @@ serve(schoolHome, {
   home(caller, { day, session }) {
     const { role, student, admin, account, academicSession } = caller;
     const sessions = student ? [] : sessionsOf(caller);
-    const chosen = sessions.find(({ id }) => id === sessionIn(session));
+    const chosen = sessions.find(({ id }) => id === sessionFromText(session));
     const shownSession = chosen ? Number(chosen.id) : academicSession;
     return {
       role,

@@ -17,17 +17,20 @@ type MoreSql = { sql?: string; values?: readonly Value[] };
 
 /** Reads the rows of the open account. Their fields have the names of `contract/tables.ts`, not of the columns. */
 export function ownRows<Row>(table: OwnTable, { sql = '', values = [] }: MoreSql = {}, columnsSql = table.all) {
-  const ownerSql = ownRowsOf(table);
+  const ownerCondition = ownRowsOf(table);
   return rows<Row>(
-    `SELECT ${columnsSql} FROM ${table.name} WHERE ${ownerSql.sql} ${sql}`,
-    ...ownerSql.values,
+    `SELECT ${columnsSql} FROM ${table.name} WHERE ${ownerCondition.sql} ${sql}`,
+    ...ownerCondition.values,
     ...values,
   );
 }
 
 export const deleteOwn = (table: OwnTable, { sql = '', values = [] }: MoreSql = {}): Statement => {
-  const ownerSql = ownRowsOf(table);
-  return { sql: `DELETE FROM ${table.name} WHERE ${ownerSql.sql} ${sql}`, values: [...ownerSql.values, ...values] };
+  const ownerCondition = ownRowsOf(table);
+  return {
+    sql: `DELETE FROM ${table.name} WHERE ${ownerCondition.sql} ${sql}`,
+    values: [...ownerCondition.values, ...values],
+  };
 };
 /** A new row without the columns that name its account: `insertOwn` adds them. */
 type NewRow<C extends string> = { readonly [K in Exclude<C, OwnColumn>]?: Value };
@@ -36,14 +39,14 @@ export function insertOwn<C extends string>(
   records: readonly NewRow<C>[],
 ): Statement[] {
   const owner = { member: account.member, branch: account.branch, section, role: account.role };
-  const full = records.map(record => ({ ...record, ...owner }) as Record<C | OwnColumn, Value>);
-  if (!full[0]) return [];
-  const fields = Object.keys(full[0]) as (C | OwnColumn)[];
+  const completeRows = records.map(record => ({ ...record, ...owner }) as Record<C | OwnColumn, Value>);
+  if (!completeRows[0]) return [];
+  const fields = Object.keys(completeRows[0]) as (C | OwnColumn)[];
   const placeholders = fields.map(() => '?');
   return [
     {
       sql: `INSERT INTO ${name}(${fields.map(field => columns[field])}) VALUES(${placeholders})`,
-      each: full.map(Object.values),
+      each: completeRows.map(Object.values),
     },
   ];
 }

@@ -59,7 +59,10 @@ type Entry = HeadingEntry | CounterEntry | ActionEntry | TabEntry;
 
 const openLedger = (type: 'earning' | 'expense') => async () => (await import('./ledger/ledger.ts')).showToday(type);
 
-/** One entry for several screens: a phone asks which one to open, and the side menu of a wide window lists them. */
+/**
+ * One entry for several screens: a phone asks which one to open, and the side menu of a wide window lists them.
+ * `inMenu` can give them another order in the side menu.
+ */
 const screenGroup = (label: string, items: Record<string, MenuItem>, inMenu = items) => ({
   label,
   open: () => showMenu(Object.values(items), label),

@@ -25,9 +25,11 @@ const refreshAll = () => {
  */
 async function showNews() {
   refreshAll();
-  for (let open = screenOnTop(); open !== home; open = screenOnTop()) {
+  while (screenOnTop() !== home) {
+    const screen = screenOnTop();
     await goBack();
-    if (screenOnTop() === open) return;
+    const isStillOpen = screenOnTop() === screen;
+    if (isStillOpen) return;
   }
   showActivity();
 }
@@ -39,6 +41,7 @@ startPage({
   callbacks: {
     rfshSumClick: refreshAll,
     showNews,
+    /** Called when classes, sessions or the places of students have changed. */
     rfshPlaces() {
       refresh();
       void refreshInstitute();

@@ -105,16 +105,16 @@ function applyHold({ mayEnter }: HomeReply) {
 let hasAnswered = false;
 /** Shows the server's last reply, which is stored on the device together with its day. */
 async function showStoredReply() {
-  const [, home] = await sql([
+  const [, result] = await sql([
     { sql: 'CREATE TABLE IF NOT EXISTS Home(account char(30) primary key, day char(10), reply text)' },
     { sql: 'SELECT day, reply FROM Home WHERE account = ?', values: [account.id] },
   ]);
-  const row = home?.rows[0];
+  const row = result?.rows[0];
   const storedReply = row && JSON.parse(String(row.reply));
   // Earlier versions of the app stored the reply with other field names. Such a reply can't be shown.
   if (!storedReply?.figures || hasAnswered) return;
-  const { home: service } = (isSchool ? schoolHome : coachingHome).methods;
-  const reply: HomeReply = replyFromBefore(service.reply, storedReply);
+  const { home } = (isSchool ? schoolHome : coachingHome).methods;
+  const reply: HomeReply = replyFromBefore(home.reply, storedReply);
   applyReply(reply, String(row!.day));
   // A login since then may already have said whether the student has to stay on this page.
   if (!storage.get(keys.isLetIn)) applyHold(reply);

@@ -34,7 +34,7 @@ import { institute } from '../institute.ts';
 import { wayTo } from '../ways.ts';
 import { type FeeLine, feeLines } from './fee-lines.ts';
 import { lessonsTile } from './lessons.ts';
-import { attendanceTitle, createMonths, dayAndMonth, monthTitle, tile } from './tiles.ts';
+import { attendanceTitle, createMonthView, dayAndMonth, monthTitle, tile } from './tiles.ts';
 
 const server = serviceOf(feedService);
 
@@ -114,15 +114,15 @@ export async function refreshDashboard() {
 
 /** The text for the letter that today has in a student's attendance. The letters are listed in `contract/days.ts`. */
 const todayTexts: Partial<Record<string, string>> = { P: 'Present today', L: 'Late today', A: 'Absent today' };
-const attendanceMonths = createMonths();
+const attendanceMonthView = createMonthView();
 function attendanceTile({ days: letters, starts, ends }: Summary) {
   if (!starts || !ends) return undefined;
   const days = letters ?? '';
   if (!isSchool) return lessonsTile(days, starts, ends);
-  const last = lastAbsence(days, starts, schoolDay());
+  const lastMissedDay = lastAbsence(days, starts, schoolDay());
   const percent = presencePercentage(days, account.role);
-  const absences = (key: string) => {
-    const missedDays = absencesIn(days, starts, key);
+  const absences = (month: string) => {
+    const missedDays = absencesIn(days, starts, month);
     return missedDays.length
       ? html`<ul class="days" aria-label="Absent on">${missedDays.map(day => html`<li>${day}</li>`)}</ul>`
       : html`<p class="none">No Absent</p>`;
@@ -133,37 +133,38 @@ function attendanceTile({ days: letters, starts, ends }: Summary) {
   return tile({
     name: 'Attendance',
     icon: 'present',
-    title: attendanceTitle(last),
+    title: attendanceTitle(lastMissedDay),
     about: isStudent ? (todayTexts[letterOn(days, schoolDay(), starts)] ?? 'Not taken yet today') : undefined,
     note: percent && `${percent} %`,
-    details: () => attendanceMonths(months, latestDay.slice(0, 7)),
+    details: () => attendanceMonthView(months, latestDay.slice(0, 7)),
   });
 }
 
 const typeNames = { holiday: 'Holiday', workingDay: 'Working', event: 'Event' } as const;
-const calendarMonths = createMonths();
+const calendarMonthView = createMonthView();
 function calendarTile(entries: readonly CalendarRow[]) {
-  const next = entries.find(({ starts }) => starts.slice(0, 10) >= schoolDay());
-  const day = (date: string) => dayAndMonth(date.slice(0, 10));
-  const keys = [...new Set(entries.map(({ starts }) => starts.slice(0, 7)))];
-  const table = (key: string) => html`<table>
+  const nextEntry = entries.find(({ starts }) => starts.slice(0, 10) >= schoolDay());
+  const dayText = (date: string) => dayAndMonth(date.slice(0, 10));
+  /** The months that have entries, as "2026-07". */
+  const months = [...new Set(entries.map(({ starts }) => starts.slice(0, 7)))];
+  const tableOf = (month: string) => html`<table>
     <thead><tr>${['Name', 'From', 'To', 'Type'].map(head => html`<th scope="col">${head}</th>`)}</tr></thead>
     <tbody>${entries
-      .filter(({ starts }) => starts.startsWith(key))
+      .filter(({ starts }) => starts.startsWith(month))
       .map(
         ({ name, starts, ends, type }) =>
-          html`<tr><td>${name}</td><td>${day(starts)}</td><td>${day(ends)}</td><td>${typeNames[type]}</td></tr>`,
+          html`<tr><td>${name}</td><td>${dayText(starts)}</td><td>${dayText(ends)}</td><td>${typeNames[type]}</td></tr>`,
       )}</tbody></table>`;
   return tile({
     name: 'Calendar',
     icon: 'calendar',
-    title: next ? `${next.name} on ${day(next.starts)}` : 'No upcoming event',
-    note: next && typeNames[next.type],
+    title: nextEntry ? `${nextEntry.name} on ${dayText(nextEntry.starts)}` : 'No upcoming event',
+    note: nextEntry && typeNames[nextEntry.type],
     details: () =>
-      calendarMonths(
-        keys.map(key => ({ key, title: monthTitle(key), view: () => table(key) })),
+      calendarMonthView(
+        months.map(month => ({ key: month, title: monthTitle(month), view: () => tableOf(month) })),
         // The current month is shown first, or the next one that has entries.
-        keys.find(key => key >= schoolDay().slice(0, 7)) ?? '',
+        months.find(month => month >= schoolDay().slice(0, 7)) ?? '',
       ),
   });
 }

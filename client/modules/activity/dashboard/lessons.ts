@@ -10,11 +10,12 @@ import {
   monthsBetween,
   presencePercentage,
 } from '../../../../contract/days.ts';
+import { roles } from '../../../../contract/records.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { say } from '../../../kit/messages.ts';
-import { attendanceTitle, createMonths, monthTitle, tile } from './tiles.ts';
+import { attendanceTitle, createMonthView, monthTitle, tile } from './tiles.ts';
 
-const months = createMonths();
+const monthView = createMonthView();
 export function lessonsTile(text: string, starts: string, ends: string) {
   const lessons = lessonsFromText(text, starts);
   if (!lessons.length) return undefined;
@@ -38,15 +39,16 @@ export function lessonsTile(text: string, starts: string, ends: string) {
           )}</ul>`
       : html`<p class="none">No Absent</p>`;
   };
-  const all = monthsBetween(starts, ends).map(key => ({ key, title: monthTitle(key), view: () => absences(key) }));
+  const months = monthsBetween(starts, ends).map(key => ({ key, title: monthTitle(key), view: () => absences(key) }));
   return tile({
     name: 'Attendance',
     icon: 'present',
     title: attendanceTitle(last),
-    details: () => html`${months(all, schoolDay().slice(0, 7))}
+    details: () => html`${monthView(months, schoolDay().slice(0, 7))}
       <table><thead><tr><th scope="col">Subject</th><th scope="col">Percentage</th></tr></thead>
         <tbody>${lessons.map(
-          ({ subject, days }) => html`<tr><td>${subject}</td><td>${presencePercentage(days, 'S') || 0} %</td></tr>`,
+          ({ subject, days }) =>
+            html`<tr><td>${subject}</td><td>${presencePercentage(days, roles.student) || 0} %</td></tr>`,
         )}</tbody></table>`,
   });
 }

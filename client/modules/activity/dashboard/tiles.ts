@@ -60,7 +60,7 @@ export interface Month {
  * Returns a function that draws one month with buttons to the month before and after it. It shows `first` until
  * somebody chooses another one. After the last month comes the first again.
  */
-export function createMonths() {
+export function createMonthView() {
   const chosen = store({ key: '', from: '' });
   return (months: readonly Month[], first: string) => {
     // `first` changes when a new month begins. Then a choice from the old month doesn't count any more.

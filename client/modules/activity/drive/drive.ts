@@ -44,6 +44,8 @@ const emptyFolder = () =>
 
 export function driveView(): TemplateResult {
   const { path, rows = [] } = drive;
+  // For folders on the top level, the list of folders has this button.
+  const canAddFilesHere = path.length > 2 && may('drive');
   const folders = rows.filter(row => !isFile(row));
   const files = rows.filter(isFile).map(({ id, name }) => readNameAndSize(id, name));
   return html`
@@ -62,7 +64,7 @@ export function driveView(): TemplateResult {
         : ''
     }
     ${
-      path.length > 2 && may('drive')
+      canAddFilesHere
         ? html`<button class="add-folder" @click=${async () => (await loadActions()).addFiles(currentFolder().id, currentFolder().name)}>
             ${icon('handOn')}Add Files</button>`
         : ''

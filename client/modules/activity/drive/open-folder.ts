@@ -26,7 +26,7 @@ export const drive = store({
   /** The folders from the root to the open one. */
   path: [root],
   rows: undefined as DriveRow[] | undefined,
-  /** The files in the open folder that this account has added. The key by which a file is removed, by the file's id. */
+  /** The files in the open folder that this account has added: the key by which a file is removed, by the file's id. */
   own: new Map<string, string>(),
   failed: false,
 });
@@ -54,13 +54,13 @@ export const storeTopFolders = (folders: readonly DriveFolder[]) =>
   );
 
 /**
- * Shows the rows of the open folder that are stored on the device. Without the server's answer no row means "not
- * known".
+ * Shows the rows of the open folder that are stored on the device. If there are none, only the server's answer tells
+ * whether the folder is empty.
  */
 async function showFolder(answered: boolean) {
   const { path } = drive;
-  const which = contentCondition(currentFolder().id, path.length);
-  const rows = await ownRows<DriveRow>(driveEntries, { ...which, sql: `${which.sql} ORDER BY rowid` });
+  const { sql, values } = contentCondition(currentFolder().id, path.length);
+  const rows = await ownRows<DriveRow>(driveEntries, { sql: `${sql} ORDER BY rowid`, values });
   const isStillOpen = path === drive.path;
   if (isStillOpen) drive.rows = rows.length || answered ? rows : undefined;
 }

@@ -28,7 +28,7 @@ const { columns } = feedItems;
 function kindCondition() {
   const beginnings = titleBeginningsOf(state.kind);
   const isOfKindSql = beginnings.map(() => `${columns.title} LIKE ?`).join(' OR ');
-  return { sql: isOfKindSql && `AND (${isOfKindSql})`, values: beginnings.map(words => `${words}%`) };
+  return { sql: isOfKindSql && `AND (${isOfKindSql})`, values: beginnings.map(beginning => `${beginning}%`) };
 }
 const pages = createPages({
   isOnDevice: true,
@@ -36,9 +36,9 @@ const pages = createPages({
     count: (await ownRows<{ count: number }>(feedItems, kindCondition(), 'count(1) AS count'))[0]?.count ?? 0,
   }),
   page: async ({ first }) => {
-    const chosen = kindCondition();
-    const pageSql = `${chosen.sql} ORDER BY ${columns.id} DESC LIMIT 10 OFFSET ?`;
-    return { rows: await ownRows<FeedRow>(feedItems, { sql: pageSql, values: [...chosen.values, first - 1] }) };
+    const { sql, values } = kindCondition();
+    const pageSql = `${sql} ORDER BY ${columns.id} DESC LIMIT 10 OFFSET ?`;
+    return { rows: await ownRows<FeedRow>(feedItems, { sql: pageSql, values: [...values, first - 1] }) };
   },
 });
 const state = store({
@@ -89,10 +89,10 @@ const forNewest = 0;
  */
 let askAfter: number | undefined = isSchool && isStudent ? forNewest : undefined;
 /**
- * After a call for the newest items, there may be a gap between them and the items that the device had before. The next
- * calls fill this gap, beginning with its oldest items.
+ * Returns the next value of `askAfter`. After a call for the newest items, there may be a gap between them and the
+ * items that the device had before. The next calls fill this gap, beginning with its oldest items.
  */
-function nextAskAfter(items: readonly FeedItem[], newestKnown: number) {
+function continueAfter(items: readonly FeedItem[], newestKnown: number) {
   if (askAfter === undefined) return undefined;
   if (askAfter !== forNewest) return items[0]?.id;
   const hasGap = newestKnown > 0 && (items.at(-1)?.id ?? 0) > newestKnown;
@@ -110,7 +110,7 @@ async function fetchNew() {
   state.failed = !reply;
   if (!reply) return undefined;
   const { items } = reply;
-  askAfter = nextAskAfter(items, newestKnown);
+  askAfter = continueAfter(items, newestKnown);
   if (items[0]) {
     await storeItems(items);
     // A person who reads an older page of the feed stays there until there is something new.

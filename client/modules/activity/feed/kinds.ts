@@ -11,7 +11,7 @@ const otherFeeTitles = [
 ];
 /** For kinds whose items have titles that begin with the name of the kind, as most do. */
 const namedAsTitles = (...names: string[]) => Object.fromEntries(names.map(name => [name, [name]]));
-/** The beginnings of the titles that the items of each kind have. */
+/** For each kind of news, how the titles of its items can begin. */
 const kinds: Record<string, string[]> = {
   ...(isStudent && {
     Fee: ['Fee ', 'Outstanding Fees', ...otherFeeTitles],

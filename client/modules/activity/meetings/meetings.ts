@@ -41,7 +41,8 @@ export async function showAreas() {
 type Cycle = RowOf<typeof meetingService, 'cycles', 'cycles'>;
 /** The two switches of a cycle, each with the word that is sent to turn it off. */
 const wordsWhenOff = { published: 'withdrawn', open: 'closed' } as const;
-const flip = (field: keyof typeof wordsWhenOff) => async (cycle: Cycle) => {
+/** Returns a function that turns this switch of a cycle on if it is off, and off if it is on. */
+const createFlip = (field: keyof typeof wordsWhenOff) => async (cycle: Cycle) => {
   const { id, name, record } = cycle;
   const turnsOn = !cycle[field];
   const value = turnsOn ? field : wordsWhenOff[field];
@@ -57,9 +58,9 @@ const cycles = createNames<Cycle>({
   rename: ({ id }, name) => ask(server.renameCycle({ name, cycle: id }), { done: texts.updated }),
   remove: ({ id }) => ask(server.deleteCycle({ cycle: id }), { done: texts.deleted }),
   switches: [
-    { label: 'Act', isOn: ({ published }) => published, flip: flip('published') },
+    { label: 'Act', isOn: ({ published }) => published, flip: createFlip('published') },
     // Only one cycle can be open at a time: the server refuses to open a second one.
-    { label: 'Allow', isOn: ({ open }) => open, flip: flip('open') },
+    { label: 'Allow', isOn: ({ open }) => open, flip: createFlip('open') },
   ],
   none: { text: 'No cycle yet', hint: 'Teachers rate in the one that is allowed; parents see those that are active.' },
 });

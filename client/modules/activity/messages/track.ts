@@ -8,8 +8,8 @@ import { figure } from '../../../kit/record-table.ts';
 import { go } from '../../../kit/screens.ts';
 
 const server = serviceOf(messageService);
-const track = createPages({ count: () => server.count(), page: where => server.messages(where) });
-type Sms = Parameters<Parameters<typeof track.view>[0]>[0];
+const sentMessages = createPages({ count: () => server.count(), page: request => server.messages(request) });
+type Sms = Parameters<Parameters<typeof sentMessages.view>[0]>[0];
 const columns = {
   Date: ({ date }: Sms) => dayCell(date),
   Message: ({ text }: Sms) => text,
@@ -24,13 +24,16 @@ function usageText({ used, balance }: Sms) {
 }
 
 export async function showTrack() {
-  if (!(await track.open())) return;
+  if (!(await sentMessages.open())) return;
   go({
     title: 'SMS Track',
     view: () =>
-      track.view(sms => foldedRow({ key: `sms ${sms.id}`, date: sms.date, text: sms.text, note: usageText(sms) }), {
-        label: 'SMS',
-        table: WEB && { columns },
-      }),
+      sentMessages.view(
+        sms => foldedRow({ key: `sms ${sms.id}`, date: sms.date, text: sms.text, note: usageText(sms) }),
+        {
+          label: 'SMS',
+          table: WEB && { columns },
+        },
+      ),
   });
 }

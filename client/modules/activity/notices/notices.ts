@@ -82,7 +82,7 @@ const writingScreen: Screen = {
 };
 export const writeNotice = () => go(writingScreen);
 
-const sentNotices = createPages({ count: () => server.count(), page: args => server.notices(args) });
+const sentNotices = createPages({ count: () => server.count(), page: request => server.notices(request) });
 type Notice = Parameters<Parameters<typeof sentNotices.view>[0]>[0];
 /** The ids of the notices that are shown with their whole text. */
 const unfolded = store({} as Record<string, boolean>);

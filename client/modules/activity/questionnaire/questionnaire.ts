@@ -20,17 +20,17 @@ interface Question {
   id: QuestionId;
   name: string;
 }
-const read = async () => (await ask(server.questions(), { cover: true }))?.questions[0];
+const loadQuestions = async () => (await ask(server.questions(), { cover: true }))?.questions[0];
 /**
  * Saves the text of one question. The server can only store all questions at once, so they are read first: otherwise
  * the changes of a colleague would be lost.
  */
-async function write(
+async function saveQuestion(
   question: string,
   chooseId: (all: Record<QuestionId, string>) => QuestionId | undefined,
   options: CallOptions = {},
 ) {
-  const all = await read();
+  const all = await loadQuestions();
   const id = all && chooseId(all);
   if (!id) return undefined;
   const saved = await ask(server.saveQuestions({ ...all, [id]: question }, options), { done: texts.updated });
@@ -47,14 +47,14 @@ export async function showQuestionnaire() {
         if (!freeId) say('There are ten questions already');
         return freeId;
       };
-      return write(name, findFreeId, { ...writtenIn, effect: 'adds' });
+      return saveQuestion(name, findFreeId, { ...writtenIn, effect: 'adds' });
     },
-    rename: ({ id }, name) => write(name, () => id),
-    remove: ({ id }) => write('', () => id, { effect: 'takesBack' }),
+    rename: ({ id }, name) => saveQuestion(name, () => id),
+    remove: ({ id }) => saveQuestion('', () => id, { effect: 'takesBack' }),
     none: { text: 'No questions yet', hint: 'Write the first one below.' },
   });
   const load = async () => {
-    const all = await read();
+    const all = await loadQuestions();
     return all && questionNames.flatMap(id => (all[id] ? [{ id, name: all[id] }] : []));
   };
   if (await questions.load(load)) go({ title: 'Feedback', full: true, view: questions.view });

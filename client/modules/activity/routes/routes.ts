@@ -17,7 +17,7 @@ const server = serviceOf(routeService);
 export type { Route };
 
 const routes = createRecords<Route>();
-const read = async () => (await ask(server.routes(), { cover: true }))?.routes;
+const loadRoutes = async () => (await ask(server.routes(), { cover: true }))?.routes;
 
 const createRouteForm = () =>
   createForm([
@@ -31,7 +31,7 @@ const createRouteForm = () =>
 const title = 'Add / Edit Route';
 const newRoute = createRouteForm();
 newRoute.begin('route new');
-const adding = formScreen({
+const addScreen = formScreen({
   title,
   form: newRoute,
   async save(route, form) {
@@ -41,9 +41,9 @@ const adding = formScreen({
   },
 });
 function editRoute(route: Route) {
-  const { id, travellers: _, ...before } = route;
+  const { id, travellers: _, ...storedValues } = route;
   const form = createRouteForm();
-  form.begin(`route ${id} details`, before);
+  form.begin(`route ${id} details`, storedValues);
   go(
     formScreen({
       title,
@@ -64,7 +64,7 @@ const showDriver = ({ name, driver, registration, driverPhone }: Route) =>
       <a class="main soft" href="tel:${driverPhone}">Call Now</a></div>`,
   });
 
-const tools = (route: Route) =>
+const routeButtons = (route: Route) =>
   html`<button class="quiet" aria-label="Track ${route.name}" @click=${() => showDriver(route)}>Track</button>
     ${optionsButton(route.name, () =>
       showMenu(
@@ -82,19 +82,19 @@ const columns = {
   Bus: ({ bus }: Route) => bus,
   Driver: ({ driver }: Route) => driver,
   Phone: ({ driverPhone }: Route) => driverPhone,
-  '': tools,
+  '': routeButtons,
 };
 const routeRow = (route: Route) =>
   recordRow({
     title: route.name,
     note: `${route.travellers} Travellers`,
     open: () => showTravellers(route),
-    end: tools(route),
+    end: routeButtons(route),
   });
 const screen: Screen = {
   title: 'Vehicle Tracking',
   full: true,
-  actions: () => [{ label: 'Add Route', icon: 'plus', run: () => go(adding) }],
+  actions: () => [{ label: 'Add Route', icon: 'plus', run: () => go(addScreen) }],
   /** Students may have been put on a route or taken off it since. */
   refresh: () => routes.refresh(),
   view: () =>
@@ -102,9 +102,9 @@ const screen: Screen = {
       label: 'Routes',
       icon: 'place',
       table: WEB && { columns, open: showTravellers },
-      none: { text: 'No route yet', action: { label: 'Add the first', run: () => go(adding) } },
+      none: { text: 'No route yet', action: { label: 'Add the first', run: () => go(addScreen) } },
     }),
 };
 export async function showRoutes() {
-  if (await routes.load(read)) go(screen);
+  if (await routes.load(loadRoutes)) go(screen);
 }

@@ -90,23 +90,23 @@ export async function chooseTravellers({ id: route }: Route) {
 async function chooseStudents(route: string, place: string) {
   const reply = await ask(server.students({ route, place }), { cover: true });
   if (!reply) return;
-  const boarding = createPeopleSheet({ travels: 'Bus' });
-  boarding.fill(reply.students.map(({ id, name, travels }) => ({ id, name, ticks: { travels: !!travels } })));
+  const sheet = createPeopleSheet({ travels: 'Bus' });
+  sheet.fill(reply.students.map(({ id, name, travels }) => ({ id, name, ticks: { travels: !!travels } })));
   const save = async () => {
-    const { rows = [] } = boarding.state;
+    const { rows = [] } = sheet.state;
     const students = rows.filter(({ ticks }) => ticks.travels).map(({ id }) => id);
-    const changed = boarding.changed().map(({ id }) => id);
-    boarding.markUnconfirmed();
+    const changed = sheet.changed().map(({ id }) => id);
+    sheet.markUnconfirmed();
     // If `changed` were empty, the server would save the whole list and undo what a colleague has changed meanwhile.
     const call = server.chooseTravellers({ route, students, place, changed: changed.join() || 'none' });
-    if (await ask(call, { done: texts.saved })) boarding.markSaved(rows);
+    if (await ask(call, { done: texts.saved })) sheet.markSaved(rows);
   };
   go({
     title: 'Select Students',
     full: true,
     actions: () => [{ label: 'Save', run: save }],
-    hasUnsaved: boarding.isChanged,
-    mayLeave: () => leaveUnsaved(boarding.isChanged),
-    view: () => boarding.view(),
+    hasUnsaved: sheet.isChanged,
+    mayLeave: () => leaveUnsaved(sheet.isChanged),
+    view: () => sheet.view(),
   });
 }

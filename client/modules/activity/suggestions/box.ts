@@ -17,7 +17,7 @@ const server = serviceOf(suggestionBox);
 const coaching = serviceOf(coachingBox);
 
 const state = store({ sent: [] as readonly Row<'title text time'>[] });
-async function read() {
+async function loadSent() {
   const reply = await ask(server.suggestions(), { cover: true });
   if (reply) state.sent = reply.suggestions;
   return !!reply;
@@ -38,7 +38,7 @@ const screen = formScreen({
   form,
   buttonLabel: 'Send',
   keepsDraft: true,
-  refresh: read,
+  refresh: loadSent,
   async save({ title, text }) {
     const sender = senderText(name, [account.className, account.sectionName].filter(Boolean).join('-'));
     const saved = await ask(
@@ -52,5 +52,5 @@ const screen = formScreen({
 });
 
 export async function openSuggestionBox() {
-  if (await read()) go(screen);
+  if (await loadSent()) go(screen);
 }

@@ -8,7 +8,7 @@ import { oneLine } from '../../../kit/record-table.ts';
 import { go } from '../../../kit/screens.ts';
 
 const server = serviceOf(suggestionService);
-const received = createPages({ count: () => server.count(), page: where => server.suggestions(where) });
+const received = createPages({ count: () => server.count(), page: request => server.suggestions(request) });
 type Suggestion = Parameters<Parameters<typeof received.view>[0]>[0];
 const columns = {
   Date: ({ date }: Suggestion) => dayCell(date),
