@@ -1,6 +1,6 @@
 /**
- * Where the servers of this deployment are. Every address is scheme, host label and domain; change the tables below to
- * spread the servers over hosts.
+ * Sets the addresses of this deployment's servers. An address is made of a scheme, a host label and a domain: whoever
+ * runs the servers on several hosts changes the mode and the tables below.
  */
 /** 1: one process on one host plays every server; 2: test servers; 3: production. */
 const mode = 1 as 1 | 2 | 3;

@@ -1,4 +1,4 @@
-/** Where the device is. */
+/** A place on earth, in degrees. */
 export interface Position {
   latitude: number;
   longitude: number;

@@ -93,7 +93,7 @@ async function readOldPart(module: string, name: string) {
   return undefined;
 }
 
-/** What the first screen waits for, by version and file: "app-m1x2/login.js". */
+/** The files that the first screen waits for, by version and name: "app-m1x2/login.js". */
 const memory = new Map<string, Promise<unknown>>();
 /** Loads something once and then takes it from memory. A failure or a missing file is not remembered. */
 function remember<T>(key: string, load: () => Promise<T | undefined>) {

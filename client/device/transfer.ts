@@ -16,7 +16,7 @@ export class ConnectionLost extends Error {}
 /** `fetch` throws a TypeError when it can't reach the server or loses the connection. */
 export const isConnectionLost = (error: unknown) => error instanceof ConnectionLost || error instanceof TypeError;
 
-/** What a transfer gets for each try. */
+/** `keepTrying` passes a new one to each try of a transfer. */
 export interface Attempt {
   /** Aborted when nothing moves any more, or when the caller has given up. */
   signal: AbortSignal;
@@ -111,7 +111,7 @@ export function download(address: string, folder: string, options: Download = {}
     if (!answer.ok || !answer.body) throw new ErrorAnswer(answer.status);
     const total = size + Number(answer.headers.get('Content-Length'));
 
-    /** What has arrived since the last part was stored. */
+    /** The data that has arrived since the last part was stored. */
     let chunks: Uint8Array<ArrayBuffer>[] = [];
     let chunkBytes = 0;
     let partNumber = parts.length;

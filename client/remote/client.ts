@@ -30,7 +30,7 @@ export class Refused extends Error {
 export interface Written extends CallOptions {
   entry: string | undefined;
 }
-/** For a record that a person adds with a tap, without writing anything. */
+/** The options for a record that a person adds with a tap, without writing anything. */
 export const unwritten: Written = { entry: undefined };
 
 type AddingCall<Params extends string, Answer, Adding extends unknown[]> = (
@@ -54,7 +54,7 @@ export type Client<Methods, Adding extends unknown[] = [written: Written]> = {
     : never;
 };
 
-/** For each call that was sent: whether it only reads, and the function that empties the form with its input. */
+/** Remembers of each call whether it only reads, and the function that empties the form with its input. */
 const sentCalls = new WeakMap<Promise<unknown>, { reads: boolean; empty: (() => void) | undefined }>();
 /** Whether a call only reads, so that the person can go on before it has ended. */
 export const onlyReads = (call: Promise<unknown>) => sentCalls.get(call)?.reads === true;

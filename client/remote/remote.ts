@@ -26,7 +26,7 @@ export function inWords({ reason, message }: CallError) {
   return reason === 'broken' ? 'The answer did not arrive. Please try again.' : message;
 }
 
-/** What the shell does for the calls of a page. */
+/** The functions of the shell that calls use, to show progress and a missing connection. */
 export interface Surroundings {
   startOperation(top?: boolean): void;
   endOperation(): void;
@@ -157,9 +157,9 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
   /** Notes a writing call. Throws when the same call was made less than two seconds ago and has not failed. */
   function beginWrite(calls: Calls) {
     const { service } = calls[0]!;
-    const before = lastWrites.get(service);
+    const lastWrite = lastWrites.get(service);
     const begun = { service, words: JSON.stringify(calls), time: performance.now() };
-    if (before?.words === begun.words && begun.time < before.time + repeatMs)
+    if (lastWrite?.words === begun.words && begun.time < lastWrite.time + repeatMs)
       throw new CallError('Timeout', 'repeated');
     lastWrites.set(service, begun);
     return begun;

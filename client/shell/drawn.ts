@@ -23,10 +23,10 @@ export function storeAccountList(home: HTMLElement) {
 
 /** Returns whether a list was stored for the number that is signed in. */
 export function showStoredList(home: HTMLElement) {
-  const last = storage.read<StoredList>(storageKey);
-  if (!last?.number || last.number !== storage.get(keys.signedInNumber)) return false;
-  document.documentElement.style.cssText = last.look;
-  home.innerHTML = last.list;
+  const stored = storage.read<StoredList>(storageKey);
+  if (!stored?.number || stored.number !== storage.get(keys.signedInNumber)) return false;
+  document.documentElement.style.cssText = stored.look;
+  home.innerHTML = stored.list;
   // This listener is on the list itself, so it disappears when the real list replaces it.
   home.firstElementChild?.addEventListener('click', ({ target }) => {
     for (const button of buttons(home)) button.toggleAttribute('data-tapped', button.contains(target as Node));

@@ -31,7 +31,7 @@ const isUnsent = (key: string) => /^(cht|exm|clr)out|^wsHwDta$/.test(key);
 const { account: accountColumn, name: nameColumn } = keptReplies.columns;
 const unsentTables = [outgoing, answers, colourings].map(({ name }) => name);
 
-/** Under such keys `photos.ts` stores the photos of an exam answer until they are uploaded: account, then question. */
+/** Matches the keys of an exam answer's photos that were not uploaded yet, and finds their account and question. */
 const photosKey = /^draft (\d+) exam answer (.+) files$/;
 interface Photo {
   path: string;
@@ -78,8 +78,8 @@ const countEntries = (keyPattern: RegExp) =>
     .filter(key => keyPattern.test(key))
     .reduce((sum, key) => sum + Object.keys(storage.read<object>(key) ?? {}).length, 0);
 /**
- * What people may not have sent yet. A Log Out on a phone deletes only the kinds with `isLost`, and the others are sent
- * after the next sign-in. A Log Out in the web edition deletes all kinds.
+ * The kinds of things that people may not have sent yet. A Log Out on a phone deletes only the kinds with `isLost`, and
+ * the others are sent after the next sign-in. A Log Out in the web edition deletes all kinds.
  */
 const unsentKinds: { what: string; isLost?: true; count(): number }[] = [
   { what: 'message', count: () => countEntries(/^chtout/) },

@@ -151,9 +151,9 @@ export function leaveNextHost(forgets: boolean) {
   const { account, school, coaching } = window.OVConfig;
   const hosts = [...new Set([account, school, coaching])];
   const clearedHosts = Number(location.hash.slice(1)) + 1;
-  const next = hosts[(hosts.indexOf(location.origin) + 1) % hosts.length];
+  const nextHost = hosts[(hosts.indexOf(location.origin) + 1) % hosts.length];
   const hasNext = forgets && clearedHosts < hosts.length;
-  location.replace(hasNext ? `${next}/logout#${clearedHosts}` : `${account}/login`);
+  location.replace(hasNext ? `${nextHost}/logout#${clearedHosts}` : `${account}/login`);
 }
 
 /** The cookie with the date of the build that this browser used last. After an update people have to sign in again. */

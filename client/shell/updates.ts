@@ -23,7 +23,7 @@ interface ModuleRow {
 /** The table of installed modules. A module that was never updated has the stamp of the whole app. */
 export function moduleTable(): ModuleRow[] {
   const installedStamp = storage.get(keys.installedStamp) ?? '0';
-  const before = storage.read<{ settings: ModuleRow[] }>(keys.moduleTable)?.settings ?? [];
+  const storedRows = storage.read<{ settings: ModuleRow[] }>(keys.moduleTable)?.settings ?? [];
   return [orgTypes.school, orgTypes.coaching].flatMap(org =>
     modules.map(
       ({ name, folder, pages }): ModuleRow => ({
@@ -31,7 +31,7 @@ export function moduleTable(): ModuleRow[] {
         name,
         path: folder,
         file: pages[org],
-        timestamp: before.find(row => row.name === name)?.timestamp ?? installedStamp,
+        timestamp: storedRows.find(row => row.name === name)?.timestamp ?? installedStamp,
         ...(org === orgTypes.coaching && { ignore: '1' }),
       }),
     ),
