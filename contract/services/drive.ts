@@ -21,7 +21,7 @@ export const driveService = service('dwrCoachingOVService', {
     folders: `schRes: _ name _ _ ${access}`,
     classes: 'subLst: classes',
   }),
-  /** The server reads only `files`. It has the same ids and names as `ids` and `names`. */
+  /** The server ignores `ids` and `names`, because `files` includes them. */
   addFiles: adds('addFiles', 'drive', 'folder:anyFolder ids[] names[] files $eovid $otype'),
   /** A file can be removed only by the person who added it. */
   removeFile: takesBack('delFolder', 'drive', 'file:ownDriveFile $otype'),

@@ -3,7 +3,7 @@ import { pageParams } from '../pages.ts';
 import { adds, as, reads, service, sets } from '../service.ts';
 
 export const noticeService = service('dwrCoachingOVService', {
-  /** The server reads only `files`, which has the same ids and names as `ids` and `names`, and no `title`. */
+  /** The server ignores `title`, and also `ids` and `names`, because `files` includes them. */
   addNotice: adds(
     'addNotice',
     'addNotice',

@@ -22,7 +22,7 @@ function fillBranch(data: string) {
   const numbers = (count: number) =>
     `with recursive n(i) as (select 1 union all select i + 1 from n where i < ${count})`;
   const first = database.prepare('select max(id) + 1 id from account').get() as { id: number };
-  const filled = database
+  const { section } = database
     .prepare(
       'select section from enrolment e join academic_session y on y.id = e.academic_session where section > 0 and ? between starts and ends',
     )
@@ -35,7 +35,7 @@ function fillBranch(data: string) {
       insert into account(id, person, branch, role) ${numbers(students)}
         select ${first.id} + i, 100000 + i, 1, 'S' from n;
       insert into enrolment(account, academic_session, class, section)
-        select a.id, c.academic_session, c.id, s.id from account a join section s on s.id = ${filled.section}
+        select a.id, c.academic_session, c.id, s.id from account a join section s on s.id = ${section}
         join class c on c.id = s.class where a.id > ${first.id};
       insert into visit(account, day) select id, date('now') from account where id > ${first.id};
       insert into charge(account, name, day, amount) ${numbers(12)}

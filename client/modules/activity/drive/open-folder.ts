@@ -96,7 +96,8 @@ export async function openFolder(path: Folder[]) {
     files: '-1',
     level: String(level),
   }));
-  drive.own = new Map(reply.files.flatMap(({ id, key, own }) => (own ? [[id, key]] : [])));
+  // Another folder may have been opened meanwhile, which has files of its own.
+  if (path === drive.path) drive.own = new Map(reply.files.flatMap(({ id, key, own }) => (own ? [[id, key]] : [])));
   const folders = reply.folders.map(folder => folderRecord(folder, parent, level));
   await sql(replaceOwn(driveEntries, [...folders, ...files], contentCondition(parent, level)));
   if (path === drive.path) await showFolder(true);
