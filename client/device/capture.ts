@@ -50,10 +50,10 @@ export function pickFiles({ accept = '', multiple = false, camera = false }: Pic
  * A computer's camera. Undefined on phones, whose own camera app takes better pictures, and when there is no camera or
  * the person doesn't allow it.
  */
-export const cameraStream = async (wanted: MediaStreamConstraints) =>
-  /Android|iPhone|iPad/.test(navigator.userAgent)
-    ? undefined
-    : navigator.mediaDevices?.getUserMedia(wanted).catch(() => undefined);
+export async function cameraStream(wanted: MediaStreamConstraints) {
+  const isPhone = /Android|iPhone|iPad/.test(navigator.userAgent);
+  return isPhone ? undefined : navigator.mediaDevices?.getUserMedia(wanted).catch(() => undefined);
+}
 
 /** Shows what the camera sees, and a button that calls `take`. Returns its result, or undefined after "Cancel". */
 export async function showCamera<T>(

@@ -19,13 +19,16 @@ export const isSchool = account.type === orgTypes.school;
 export function nameAndClass() {
   // The stored class is the newest: this page may have been open since before the student was promoted.
   const { className, sectionName } = readAccounts().find(({ id }) => id === account.id) ?? account;
-  return [name, isSchool && [className, sectionName].filter(Boolean).join(' ')].filter(Boolean).join(', ');
+  const classAndSection = isSchool && [className, sectionName].filter(Boolean).join(' ');
+  return [name, classAndSection].filter(Boolean).join(', ');
 }
 /** "North, Hill School" for staff with several accounts, whose pages look alike. Undefined for everybody else. */
-export const branchIfSeveral = () =>
-  !isStudent && readAccounts().filter(({ role }) => role !== roles.student).length > 1
-    ? [...new Set([account.branchName, account.organisationName])].filter(Boolean).join(', ')
-    : undefined;
+export function branchIfSeveral() {
+  const staffAccounts = readAccounts().filter(({ role }) => role !== roles.student);
+  if (isStudent || staffAccounts.length < 2) return undefined;
+  // A branch can have the name of its institute, which then appears only once.
+  return [...new Set([account.branchName, account.organisationName])].filter(Boolean).join(', ');
+}
 export const isAdmin = account.role === roles.administrator;
 /** Whether the person has a right. An administrator has all of them. */
 export const mayUse = (right: OfficeRight) => isAdmin || tokensOf(account.access).includes(tokenOf(right));

@@ -198,9 +198,8 @@ export function switchCover(type = '') {
   const colour = namesColour ? type.slice(type.indexOf('-') + 1) : type;
   if (['ov', 'lyceovane', 'tandrel'].includes(type)) state.cover = type;
   else state.cover = type.includes('tandrel') ? `tandrel_${colour.slice(1).toLowerCase()}` : '';
-  device.setStatusBar(
-    ['ov', 'ova'].includes(colour) ? window.validPrsnlStatusBar : (statusBarColours[colour] ?? colour),
-  );
+  const isEditionColour = ['ov', 'ova'].includes(colour);
+  device.setStatusBar(isEditionColour ? window.validPrsnlStatusBar : (statusBarColours[colour] ?? colour));
 }
 /** The background of the worksheets' cover: a sun over hills. */
 const meadow = `radial-gradient(circle at 78% 20%, #fdeeb5 3rem, #0000 3.1rem),

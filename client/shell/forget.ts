@@ -69,7 +69,7 @@ function countDrafts() {
 /** Counts the open pages with unsaved input: a page that has some cancels the event `beforeunload`. */
 const countUnsavedPages = () =>
   [...document.querySelectorAll<HTMLIFrameElement>('.frame iframe')].filter(
-    ({ contentWindow: page }) => !(page?.dispatchEvent(new Event('beforeunload', { cancelable: true })) ?? true),
+    ({ contentWindow: page }) => page?.dispatchEvent(new Event('beforeunload', { cancelable: true })) === false,
   ).length;
 /** Counts the entries of all stored records whose keys match. */
 const countEntries = (keyPattern: RegExp) =>
@@ -88,13 +88,14 @@ const unsentKinds: { what: string; isLost?: true; count(): number }[] = [
   { what: 'draft', isLost: true, count: () => countDrafts() + countUnsavedPages() },
 ];
 /** What a Log Out on this device would delete: "2 messages and 1 draft". Empty when nothing would be lost. */
-export const unsentInWords = () =>
-  new Intl.ListFormat('en-IN').format(
-    unsentKinds
-      .filter(({ isLost }) => WEB || isLost)
-      .map(({ what, count }) => ({ what, number: count() }))
-      .flatMap(({ what, number }) => (number ? [`${number} ${what}${number === 1 ? '' : 's'}`] : [])),
-  );
+export function unsentInWords() {
+  const counts = unsentKinds
+    .filter(({ isLost }) => WEB || isLost)
+    .map(({ what, count }) => ({ what, number: count() }))
+    .filter(({ number }) => number > 0)
+    .map(({ what, number }) => `${number} ${what}${number === 1 ? '' : 's'}`);
+  return new Intl.ListFormat('en-IN').format(counts);
+}
 
 /** The web edition's Log Out. Other people use the computer too, so unsent data and known numbers are deleted too. */
 async function forgetAll() {

@@ -120,7 +120,8 @@ export async function openAccount(account: Account) {
   if (thisOpening !== openingNumber) return;
   endOperation();
   // Without a network, an account that was open here before shows the data that is stored on the device.
-  if (login === 'signed in' || (!WEB && login === 'offline' && wasOpened(account))) {
+  const hasStoredData = !WEB && login === 'offline' && wasOpened(account);
+  if (login === 'signed in' || hasStoredData) {
     if (!isEntered) return enter(account, { signedIn: login === 'signed in' });
     // The pages are loading already, and only now it is known whether the student owes fees.
     noteDues({ signedIn: true });
