@@ -1,66 +1,74 @@
 /**
- * Values that are no texts: what handlers and screens have of them, and what travels and is kept on devices.
+ * Kinds of values that aren't texts. Handlers and screens work with booleans, numbers and words; the wire and devices
+ * have letters for them. The tables of `services/` name the kind behind the value's name, as in `website:yes`:
  *
- * - `yes`: a boolean, "Y" or "N"; others name their letters, as `published:P/W` or `current:1/0`
+ * - `yes`: a boolean that travels as "Y" or "N". Other letters are named: `published:P/W`, `current:1/0`.
  * - `number`
- * - `open-O|closed-C`: one of the words, by its letter; without one it travels as it is
+ * - `open-O|closed-C`: one of these words, which travels as its letter. A word without a letter travels as it is.
  */
-export type Flag = 'yes' | `${string}/${string}`;
-type Word<W> = W extends `${infer Own}-${string}` ? Own : W;
-export type Choice<K> = K extends `${infer One}|${infer Rest}` ? Word<One> | Choice<Rest> : Word<K>;
-/** What a screen gets for a text and for a boolean; a handler may give what the database says. */
-export interface Read {
+export type BooleanKind = 'yes' | `${string}/${string}`;
+type WithoutLetter<W> = W extends `${infer Word}-${string}` ? Word : W;
+/** The words of a kind: 'open-O|closed-C' -> 'open' | 'closed'. */
+export type WordOf<Kind> = Kind extends `${infer One}|${infer Rest}`
+  ? WithoutLetter<One> | WordOf<Rest>
+  : WithoutLetter<Kind>;
+/** The types that a screen receives for a text and for a boolean. */
+export interface ScreenTypes {
   text: string;
   yes: boolean;
 }
-export interface Given {
+/** The types that a handler may answer with: SQL gives numbers for both. */
+export interface HandlerTypes {
   text: string | number;
   yes: boolean | number;
 }
-export type Valued<K, By extends Given = Read> = K extends `${infer One}?`
-  ? Valued<One, By> | null
-  : K extends Flag
-    ? By['yes']
-    : K extends 'number'
+/** The type of a value of kind Kind. A kind that ends in "?" may be null. */
+export type ValueOf<Kind, Types extends HandlerTypes = ScreenTypes> = Kind extends `${infer One}?`
+  ? ValueOf<One, Types> | null
+  : Kind extends BooleanKind
+    ? Types['yes']
+    : Kind extends 'number'
       ? number
-      : Choice<K>;
+      : WordOf<Kind>;
 
-interface Kind {
+interface Conversion {
   toWire(value: unknown): string;
-  /** Devices have kept replies with our words and booleans too: such a value stays as it is. */
+  /** Leaves booleans and words as they are, because replies that devices have kept contain them. */
   fromWire(value: unknown): unknown;
 }
-const kinds = new Map<string, Kind>([['number', { toWire: String, fromWire: Number }]]);
-/** The letters that stand for yes and for no. */
-export const lettersOf = (kind: string) => (kind === 'yes' ? 'Y/N' : kind).split('/') as [yes: string, no?: string];
-function flagOf(kind: string): Kind {
-  const [yes, no = ''] = lettersOf(kind);
+const conversions = new Map<string, Conversion>([['number', { toWire: String, fromWire: Number }]]);
+/** The letters of a boolean: "P/W" -> ["P", "W"]. */
+export const booleanLetters = (kind: string) =>
+  (kind === 'yes' ? 'Y/N' : kind).split('/') as [yes: string, no?: string];
+function booleanConversion(kind: string): Conversion {
+  const [yes, no = ''] = booleanLetters(kind);
   return { toWire: value => (value ? yes : no), fromWire: value => value === yes || value === true };
 }
-/** The words of a choice by their letters. */
-export const wordsOf = (kind: string) =>
+/** "open-O|closed-C" -> a map from "O" to "open" and from "C" to "closed". */
+export const wordsByLetter = (kind: string) =>
   new Map(
     kind.split('|').map(option => {
       const [word = '', letter = word] = option.split('-');
       return [letter, word];
     }),
   );
-function choiceOf(kind: string): Kind {
-  const words = wordsOf(kind);
+function wordConversion(kind: string): Conversion {
+  const words = wordsByLetter(kind);
   const letters = new Map([...words].map(([letter, word]) => [word, letter]));
   return {
     toWire: value => letters.get(String(value)) ?? String(value),
     fromWire: value => words.get(String(value)) ?? value,
   };
 }
-export function wireKind(name: string): Kind {
-  let found = kinds.get(name);
-  if (!found) {
-    found = name.includes('|') ? choiceOf(name) : flagOf(name);
-    kinds.set(name, found);
+export function conversionOf(kind: string): Conversion {
+  let conversion = conversions.get(kind);
+  if (!conversion) {
+    conversion = kind.includes('|') ? wordConversion(kind) : booleanConversion(kind);
+    conversions.set(kind, conversion);
   }
-  return found;
+  return conversion;
 }
-/** Tables keep the letters that travel: the word for one of them, and the letter of a word. */
-export const wordOf = <K extends string>(kind: K, letter: string) => wireKind(kind).fromWire(letter) as Choice<K>;
-export const letterOf = <K extends string>(kind: K, word: Choice<K>) => wireKind(kind).toWire(word);
+/** Tables of the database keep the letters that travel. These two translate a letter into its word, and back. */
+export const wordOf = <Kind extends string>(kind: Kind, letter: string) =>
+  conversionOf(kind).fromWire(letter) as WordOf<Kind>;
+export const letterOf = <Kind extends string>(kind: Kind, word: WordOf<Kind>) => conversionOf(kind).toWire(word);

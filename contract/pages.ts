@@ -1,16 +1,16 @@
-/** Long lists come in pages, newest first. */
-import type { Choice } from './kinds.ts';
+/** How screens ask for one page of a long list. Its newest rows come first. */
+import type { WordOf } from './kinds.ts';
 
 export const pageSize = 10;
 
 const direction = 'first-0|newer-1|older-2';
-/** Which page of a list a method is asked for. */
+/** The parameters of every method that answers one page of a list. */
 export const pageParams = `direction:${direction} anchor` as const;
 
 export interface PageRequest {
-  /** The first page, or the rows that are newer or older than the anchor's. */
-  direction: Choice<typeof direction>;
-  /** The id of the first or last row on view, `noAnchor` for the first page. */
+  /** "first" asks for the first page, "newer" and "older" for the rows before and after the anchor. */
+  direction: WordOf<typeof direction>;
+  /** The id of the first or the last row on the screen, or `noAnchor` for the first page. */
   anchor: string;
 }
 export const noAnchor = '0';

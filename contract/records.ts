@@ -1,7 +1,7 @@
 /** People and their accounts: the records that the server sends at sign-in and that devices keep. */
 
 import { recordFromWire, recordToWire } from './replies.ts';
-import type { Wired } from './service.ts';
+import type { WireNames } from './service.ts';
 
 /**
  * A person who signs in with a mobile number; others of the family may use the same number. Some fields are always
@@ -39,7 +39,7 @@ export const personFields = {
   statusSince: 'pstatusdt',
   id: 'userid',
   key: 'xuserid',
-} satisfies Wired<Person>;
+} satisfies WireNames<Person>;
 
 /** The kinds of institutes, by the letter that is stored and sent. */
 export const orgTypes = { school: 'S', coaching: 'C' } as const;
@@ -109,7 +109,7 @@ export const accountFields = {
   photo: 'url',
   fileServer: 'fsvr',
   boxServer: 'dsvr',
-} satisfies Wired<Account>;
+} satisfies WireNames<Account>;
 
 /** The values of the open account that travel with every call of its pages: the `$` parameters of the method tables. */
 export const contextOf = (account: Account) => recordToWire(account, accountFields) as Record<string, string | null>;
@@ -145,7 +145,7 @@ export function addressOf(account: Account, name: string) {
  * A kept record has the fields of the tables above, in that order, without those that the server has left out.
  */
 const keptAccountFields = { ...accountFields, photo: 'iurl' };
-const toKept = <T extends object>(record: T, fields: Wired<T>) =>
+const toKept = <T extends object>(record: T, fields: WireNames<T>) =>
   Object.fromEntries(
     Object.entries<string>(fields as Record<string, string>).flatMap(([name, keptName]) => {
       const value = record[name as keyof T];

@@ -1,140 +1,157 @@
-/** How replies travel: their lists and records get the wire's names and letters on the way out, and ours on the way in. */
-import { wireKind } from './kinds.ts';
-import type { Refusal, Reply, Row, Wired } from './service.ts';
+/**
+ * Translates replies: our names and values become the wire's names and letters on the way out, and ours again on the way
+ * in. The method tables in `services/` say how (see `service.ts`).
+ */
+import { conversionOf } from './kinds.ts';
+import type { Refusal, Reply, Row, WireNames } from './service.ts';
 
 type Fields = Record<string, unknown>;
-/** How a value changes on its way to the wire, and back. */
-interface Change {
+/** Translates one value, in both directions. */
+interface Translation {
   toWire(value: unknown): unknown;
   fromWire(value: unknown): unknown;
 }
-type Way = keyof Change;
-/** A field of a record or a column of a list: our name, and the wire's. */
+type Direction = keyof Translation;
+/** A field of a record, or a column of a list. */
 interface Field {
   name: string;
   wire: string;
-  change: Change;
-  /** The columns of a list; other fields have none. */
+  translation: Translation;
+  /** The columns of a field that holds a list. */
   columns?: readonly Field[];
 }
-const bothWays = (make: (way: Way) => (value: unknown) => unknown): Change => ({
+const inBothDirections = (make: (direction: Direction) => (value: unknown) => unknown): Translation => ({
   toWire: make('toWire'),
   fromWire: make('fromWire'),
 });
-const asItIs = bothWays(() => value => value);
-/** null and undefined stay what they are. */
-const optional = (kind: Change) => bothWays(way => value => (value == null ? value : kind[way](value)));
-const text = optional({ ...asItIs, toWire: String });
-const changeOf = (kind: string | undefined, other = asItIs) => (kind ? optional(wireKind(kind)) : other);
+const unchanged = inBothDirections(() => value => value);
+/** Leaves null and undefined as they are. */
+const optional = (translation: Translation) =>
+  inBothDirections(direction => value => (value == null ? value : translation[direction](value)));
+const text = optional({ ...unchanged, toWire: String });
+const translationOf = (kind: string | undefined, withoutKind = unchanged) =>
+  kind ? optional(conversionOf(kind)) : withoutKind;
 
-const columns = new Map<string, readonly Field[]>();
+const parsedColumns = new Map<string, readonly Field[]>();
+/** Parses the columns of a list, such as "id students# website:yes key=xd". */
 function columnsOf(list: string) {
-  let found = columns.get(list);
-  if (!found) {
-    let n = 0;
-    found = list.split(' ').flatMap(word => {
-      const [, name = '', kind, field] = /^(\w*)(#|:[^=?]+)?(?:=(\w+))?/.exec(word)!;
-      const wire = field ?? `data${++n}`;
-      const change = changeOf(kind === '#' ? 'number' : kind?.slice(1), text);
-      return name === '_' ? [] : { name, wire, change };
+  let columns = parsedColumns.get(list);
+  if (!columns) {
+    let number = 0;
+    columns = list.split(' ').flatMap(word => {
+      const [, name = '', kind, wireName] = /^(\w*)(#|:[^=?]+)?(?:=(\w+))?/.exec(word)!;
+      const wire = wireName ?? `data${++number}`;
+      const translation = translationOf(kind === '#' ? 'number' : kind?.slice(1), text);
+      return name === '_' ? [] : { name, wire, translation };
     });
-    columns.set(list, found);
+    parsedColumns.set(list, columns);
   }
-  return found;
+  return columns;
 }
 
-const ends = { toWire: ['name', 'wire'], fromWire: ['wire', 'name'] } as const;
-/** The rows of a list, with its columns alone. */
-const rowsOf = (columns: readonly Field[]) =>
-  bothWays(way => {
-    const [from, to] = ends[way];
-    const ways = columns.map(column => ({ from: column[from], to: column[to], turn: column.change[way] }));
+/** The property of a `Field` with the name before the translation, and the one with the name after it. */
+const namesFor = { toWire: ['name', 'wire'], fromWire: ['wire', 'name'] } as const;
+/** Translates the rows of a list. Fields that are no columns are dropped. */
+const rowsWith = (columns: readonly Field[]) =>
+  inBothDirections(direction => {
+    const [from, to] = namesFor[direction];
+    const steps = columns.map(column => ({
+      from: column[from],
+      to: column[to],
+      translate: column.translation[direction],
+    }));
     return rows =>
       ((rows ?? []) as Fields[]).map(row =>
-        Object.fromEntries(ways.map(({ from, to, turn }) => [to, turn(row[from]) ?? null])),
+        Object.fromEntries(steps.map(({ from, to, translate }) => [to, translate(row[from]) ?? null])),
       );
   });
-/** A record, or a list of them. Fields that the table doesn't name stay as they are. */
-const recordOf = (fields: readonly Field[]) =>
-  bothWays(way => {
-    const [from, to] = ends[way];
-    const known = new Map(fields.map(field => [field[from], field]));
-    const turn = (record: object) =>
+/** Translates a record, or each record of a list. Fields that the method table doesn't name stay as they are. */
+const recordWith = (fields: readonly Field[]) =>
+  inBothDirections(direction => {
+    const [from, to] = namesFor[direction];
+    const fieldsByName = new Map(fields.map(field => [field[from], field]));
+    const translate = (record: object) =>
       Object.fromEntries(
         Object.entries(record).map(([name, value]) => {
-          const field = known.get(name);
-          return field ? [field[to], field.change[way](value)] : [name, value];
+          const field = fieldsByName.get(name);
+          return field ? [field[to], field.translation[direction](value)] : [name, value];
         }),
       );
-    return value => (Array.isArray(value) ? value.map(turn) : value && typeof value === 'object' ? turn(value) : value);
+    return value => {
+      if (Array.isArray(value)) return value.map(translate);
+      return value && typeof value === 'object' ? translate(value) : value;
+    };
   });
-const wired = (fields: object) =>
-  recordOf(
-    Object.entries<string>(fields as Record<string, string>).map(([name, field]) => {
-      const [wire = name, kind] = field.split(':');
-      return { name, wire, change: changeOf(kind) };
+const recordNamed = (wireNames: object) =>
+  recordWith(
+    Object.entries<string>(wireNames as Record<string, string>).map(([name, wireName]) => {
+      const [wire = name, kind] = wireName.split(':');
+      return { name, wire, translation: translationOf(kind) };
     }),
   );
-/** One record with its fields' names on the wire, and back: what devices keep for other pages has those. */
-export const recordToWire = <T extends object>(record: T, fields: Wired<T>) => wired(fields).toWire(record) as Fields;
-export const recordFromWire = <T extends object>(record: object, fields: Wired<T>) =>
-  wired(fields).fromWire(record) as T;
+/** Translate one record, for data that devices keep under the wire's names because other pages read it too. */
+export const recordToWire = <T extends object>(record: T, wireNames: WireNames<T>) =>
+  recordNamed(wireNames).toWire(record) as Fields;
+export const recordFromWire = <T extends object>(record: object, wireNames: WireNames<T>) =>
+  recordNamed(wireNames).fromWire(record) as T;
 
-/** A row as texts, in the order of its columns, for devices that keep it; and read again. */
+/** Devices can keep a row of a list as texts, in the order of its columns. These two write and read such texts. */
 export const rowToTexts = (list: string, row: object) =>
-  columnsOf(list).map(({ name, change }) => change.toWire((row as Fields)[name]) as string | null);
-export const rowFromTexts = <S extends string>(list: S, parts: readonly string[]) =>
+  columnsOf(list).map(({ name, translation }) => translation.toWire((row as Fields)[name]) as string | null);
+export const rowFromTexts = <S extends string>(list: S, texts: readonly string[]) =>
   Object.fromEntries(
-    columnsOf(list).map(({ name, change }, at) => [name, change.fromWire(parts[at] || null)]),
+    columnsOf(list).map(({ name, translation }, index) => [name, translation.fromWire(texts[index] || null)]),
   ) as Row<S>;
 
-/** What `as` and `valued` say of a value. */
-const shapeOf = ({ fields, kind }: { fields?: object; kind?: string }) => (fields ? wired(fields) : changeOf(kind));
+/** The translation of a field that was written with `as` or `valued`. */
+const typedField = ({ fields, kind }: { fields?: object; kind?: string }) =>
+  fields ? recordNamed(fields) : translationOf(kind);
 const fieldsOf = (shape: object) =>
   Object.entries(shape).map(([name, field]): Field => {
-    if (typeof field !== 'string') return { name, wire: field.wire ?? name, change: shapeOf(field) };
+    if (typeof field !== 'string') return { name, wire: field.wire ?? name, translation: typedField(field) };
+    // A list, such as 'schRes: id name'.
     const [, wire = name, list = ''] = /^(?:(\w+): )?(.*)$/.exec(field)!;
     const columns = columnsOf(list);
-    return { name, wire, change: rowsOf(columns), columns };
+    return { name, wire, translation: rowsWith(columns), columns };
   });
-const reason: Field = { name: 'reason', wire: 'freason', change: asItIs };
-/** A reply as handlers and screens write it, and as it travels; a list that is missing is empty. */
-function makeReply(shape: object) {
+const reason: Field = { name: 'reason', wire: 'freason', translation: unchanged };
+/** Translates whole replies. `shape` is what the method table says of the reply. A missing list becomes an empty one. */
+function replyWith(shape: object) {
   const fields = fieldsOf(shape);
   const lists = fields.filter(({ columns }) => columns);
-  const usual = fields.length ? recordOf(fields) : shapeOf(shape);
-  const refused = recordOf([...fields, reason]);
-  return bothWays(way => reply => {
-    const change = (reply as Refusal | null | undefined)?.errorCode ? refused : usual;
-    const turned = change[way](reply || !lists.length ? reply : {}) as Fields;
-    for (const list of lists) turned[list[ends[way][1]]] ??= [];
-    return turned;
+  const answered = fields.length ? recordWith(fields) : typedField(shape);
+  const refused = recordWith([...fields, reason]);
+  return inBothDirections(direction => reply => {
+    const translation = (reply as Refusal | null | undefined)?.errorCode ? refused : answered;
+    const translated = translation[direction](reply || !lists.length ? reply : {}) as Fields;
+    for (const list of lists) translated[list[namesFor[direction][1]]] ??= [];
+    return translated;
   });
 }
-const replies = new WeakMap<object, Change>();
-function replyOf(shape: unknown) {
-  let found = replies.get(shape as object);
-  if (!found) {
-    found = makeReply(shape as object);
-    replies.set(shape as object, found);
+const replyTranslations = new WeakMap<object, Translation>();
+function replyTranslation(shape: unknown) {
+  let translation = replyTranslations.get(shape as object);
+  if (!translation) {
+    translation = replyWith(shape as object);
+    replyTranslations.set(shape as object, translation);
   }
-  return found;
+  return translation;
 }
-export const replyToWire = (shape: unknown, reply: unknown) => replyOf(shape).toWire(reply);
-export const replyFromWire = (shape: unknown, reply: unknown) => replyOf(shape).fromWire(reply);
-/** Why a call was refused before its handler ran. */
-export const refusalToWire = (refusal: Refusal) => recordOf([reason]).toWire(refusal);
+export const replyToWire = (shape: unknown, reply: unknown) => replyTranslation(shape).toWire(reply);
+export const replyFromWire = (shape: unknown, reply: unknown) => replyTranslation(shape).fromWire(reply);
+/** Translates the refusal of a call whose handler didn't run. */
+export const refusalToWire = (refusal: Refusal) => recordWith([reason]).toWire(refusal);
 
 /**
- * Reads a reply that a device has kept. Earlier versions of the app kept it with the wire's names, for all fields or for some.
+ * Reads a reply that a device has kept. Earlier versions of the app kept some or all of its fields under the wire's names.
  */
-export const replyFromBefore = <R>(shape: R, reply: object) =>
+export const readKeptReply = <R>(shape: R, reply: object) =>
   Object.fromEntries(
-    fieldsOf(shape as object).map(({ name, wire, change, columns }) => {
-      const before = reply as Fields;
-      const value = name in before ? before[name] : before[wire];
-      // The rows of a kept list have our names already, but texts where we have numbers, booleans and words by now.
-      const own = columns ? recordOf(columns.map(column => ({ ...column, wire: column.name }))) : change;
-      return [name, value && own.fromWire(value)];
+    fieldsOf(shape as object).map(({ name, wire, translation, columns }) => {
+      const kept = reply as Fields;
+      const value = name in kept ? kept[name] : kept[wire];
+      // Kept rows have our names, but may still have texts where we have numbers, booleans and words today.
+      const fromKept = columns ? recordWith(columns.map(column => ({ ...column, wire: column.name }))) : translation;
+      return [name, value && fromKept.fromWire(value)];
     }),
   ) as Reply<R>;

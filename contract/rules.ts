@@ -1,20 +1,23 @@
-/** What a field takes, in words: `rule: text(1, 50)`. The numbers are the fewest and the most characters. */
+/**
+ * Rules for the fields of forms, as in `rule: text(1, 50)`. The two numbers are the fewest and the most characters that the
+ * field accepts. `client/kit/rules.ts` checks the values.
+ */
 
 export interface Rule {
-  /** What the characters have to be; anything, when nothing is said. */
-  of?: string;
+  /** The name of a format, such as "money" or "mobile". A rule without one accepts any text. */
+  format?: string;
   least: number;
   most?: number | undefined;
-  /** Kinds of characters that it must have: "1" a digit, "a" a small letter, "A" a capital one, "@" a sign. */
-  must?: string;
+  /** Characters that the value must contain: "1" a digit, "a" a small letter, "A" a capital letter, "@" a special symbol. */
+  mustContain?: string;
 }
 const rule =
-  (of?: string) =>
-  (least = 0, most?: number): Rule => ({ ...(of && { of }), least, most });
+  (format?: string) =>
+  (least = 0, most?: number): Rule => ({ ...(format && { format }), least, most });
 
 export const text = rule();
 export const required = text(1);
-/** Of people: "S. Karthik", "Leela D'Souza". */
+/** A person's name, such as "S. Karthik" or "Leela D'Souza". */
 export const personName = rule('name');
 export const digits = rule('digits');
 export const lettersAndDigits = rule('lettersAndDigits');
@@ -27,5 +30,5 @@ export const phone = rule('phone');
 export const postcode = rule('postcode');
 export const password = rule('password');
 export const time = rule('time')();
-/** A day before today. */
+/** A date before today. */
 export const past = rule('past')(1);

@@ -1,14 +1,14 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { replyFromBefore, replyFromWire, replyToWire, rowFromTexts, rowToTexts } from './replies.ts';
-import { as, valued, type Wired } from './service.ts';
+import { readKeptReply, replyFromWire, replyToWire, rowFromTexts, rowToTexts } from './replies.ts';
+import { as, valued, type WireNames } from './service.ts';
 import { sittingService } from './services/exams.ts';
 
 interface Question {
   id: number;
   text: string;
 }
-const question: Wired<Question> = { id: 'quesId', text: 'ques' };
+const question: WireNames<Question> = { id: 'quesId', text: 'ques' };
 const shape = {
   time: as<string>('dt'),
   questions: as<Question[]>('qstnList', question),
@@ -16,7 +16,7 @@ const shape = {
   people: 'schRes: name key=xd',
 };
 
-test('a reply travels in the names of the wire, with the records in it', () => {
+test('a reply and the records in it travel under the names of the wire', () => {
   const cases: [object, object][] = [
     [
       { time: '9:00', questions: [{ id: 1, text: 'Why?' }], first: null, people: [{ name: 'Asha', key: 'k1' }] },
@@ -37,7 +37,7 @@ test('a reply travels in the names of the wire, with the records in it', () => {
   });
 });
 
-test('what is no text has its kind on both ends, and is read when an earlier version kept it as text', () => {
+test('booleans, numbers and words travel as texts, and are read from replies that were kept as texts', () => {
   const kinds = {
     mayWrite: valued('yes', 'acc'),
     rows: 'schRes: id students#? website:yes current:1/0=cur state:open-O|closed-C?',
@@ -57,32 +57,32 @@ test('what is no text has its kind on both ends, and is read when an earlier ver
   assert.deepEqual(replyToWire(kinds, ours), wire);
   assert.deepEqual(replyToWire(kinds, { ...ours, rows: [{ ...row, website: 1, current: 0 }] }), wire);
   assert.deepEqual(replyFromWire(kinds, wire), ours);
-  const before = { ...ours, mayWrite: 'Y', rows: [{ ...row, students: '30', website: 'Y', current: '0', state: 'C' }] };
-  assert.deepEqual(replyFromBefore(kinds, before), ours);
-  assert.deepEqual(replyFromBefore(kinds, ours), ours);
+  const keptRow = { ...row, students: '30', website: 'Y', current: '0', state: 'C' };
+  assert.deepEqual(readKeptReply(kinds, { ...ours, mayWrite: 'Y', rows: [keptRow] }), ours);
+  assert.deepEqual(readKeptReply(kinds, ours), ours);
 });
 
-test('a row is kept as texts, in the letters of the wire', () => {
+test('a row is stored as texts, with the letters of the wire', () => {
   const columns = 'id likes# liked:1/0=dlk closed:yes?';
   const row = { id: '7', likes: 3, liked: true, closed: null };
   assert.deepEqual(rowToTexts(columns, row), ['7', '3', '1', null]);
   assert.deepEqual(rowFromTexts(columns, ['7', '3', '1', '']), row);
 });
 
-test('a paper that an earlier version of the app has kept is read', () => {
-  const row = { id: '7', key: 'sheet', text: 'Why?', answer: '' };
-  const rows = [{ ...row, review: true, recheck: false, marks: 2.5, type: 'options' }];
-  const inLetters = [{ ...row, review: 'Y', recheck: 'N', marks: '2.5', type: 'O' }];
-  const now = { sections: [], questions: rows, time: '9:00', name: 'Meera' };
+test('papers and lists of exams that earlier versions of the app have stored are read', () => {
+  const texts = { id: '7', key: 'sheet', text: 'Why?', answer: '' };
+  const rows = [{ ...texts, review: true, recheck: false, marks: 2.5, type: 'options' }];
+  const rowsWithLetters = [{ ...texts, review: 'Y', recheck: 'N', marks: '2.5', type: 'O' }];
+  const paper = { sections: [], questions: rows, time: '9:00', name: 'Meera' };
   const { openPaper, givenExams } = sittingService.methods;
   for (const kept of [
-    now,
-    { ...now, questions: inLetters },
-    { schRes: [], subLst: inLetters, xl: '9:00', snm: 'Meera' },
+    paper,
+    { ...paper, questions: rowsWithLetters },
+    { schRes: [], subLst: rowsWithLetters, xl: '9:00', snm: 'Meera' },
   ])
-    assert.deepEqual(replyFromBefore(openPaper.reply, kept), now);
+    assert.deepEqual(readKeptReply(openPaper.reply, kept), paper);
   const exams = [{ id: '2', results: 'N', marksHidden: false, kind: 'P' }];
-  assert.deepEqual(replyFromBefore(givenExams.reply, { exams }).exams, [
+  assert.deepEqual(readKeptReply(givenExams.reply, { exams }).exams, [
     { id: '2', results: false, marksHidden: false, kind: 'practice' },
   ]);
   const questions = [{ id: 1, text: 'Why?' }];
@@ -91,5 +91,5 @@ test('a paper that an earlier version of the app has kept is read', () => {
     { questions: [{ quesId: 1, ques: 'Why?' }] },
     { qstnList: [{ quesId: 1, ques: 'Why?' }] },
   ])
-    assert.deepEqual(replyFromBefore(shape, kept).questions, questions);
+    assert.deepEqual(readKeptReply(shape, kept).questions, questions);
 });

@@ -1,126 +1,157 @@
 /**
- * One entry for each server method: our name, the wire's, who may call it, its wire order, its types on both ends, its
- * reply. The wire's names of methods, lists and fields stand in these tables alone.
+ * The language of the method tables in `services/`, and the types that follow from it. A table has one entry for each
+ * server method: its name in our code, what it does, its name on the wire, who may call it, its parameters in the order in
+ * which they travel, and its reply. The wire's names of methods, lists and fields are written in these tables alone.
  */
-import { type Choice, type Flag, type Given, type Read, type Valued, wireKind } from './kinds.ts';
+import {
+  type BooleanKind,
+  conversionOf,
+  type HandlerTypes,
+  type ScreenTypes,
+  type ValueOf,
+  type WordOf,
+} from './kinds.ts';
 import type { PayMode } from './payment-modes.ts';
 import type { OrgType } from './records.ts';
 import type { Right } from './rights.ts';
 
-/** What a caller may give where the wire wants text. */
+/** The types that a caller may give for a text parameter. */
 export type Text = string | number | null | undefined;
 
 /** The words of a text: 'id name' -> 'id' | 'name'. */
-type Words<S extends string, Out extends string = never> = S extends `${infer W} ${infer Rest}`
-  ? Words<Rest, Out | W>
+type Words<S extends string, Out extends string = never> = S extends `${infer Word} ${infer Rest}`
+  ? Words<Rest, Out | Word>
   : Out | S;
 
 /*
- * Parameters: `name` text, `name#` number, `name[]` list of texts, `name?` may be left out, `$name` page context, which
- * the caller never gives and no handler gets, except `$session`: the academic session that the page works in.
- * `name:kind` is the id of a record and `name:kind[]` a list of them: the server finds them for the caller before the
- * handler runs. A `name:kind?` may be left out; pages also send "-1" for none.
+ * How parameters are written in a method table:
  *
- * Values have kinds too, which the server checks before the handler runs: `day:day`, `starts:time`, `amount:paise` (more
- * than nothing, typed in rupees), `fee:sum` (an amount that can be nothing), `mode:mode` (how it is paid), `name:words50`
- * (trimmed, not empty, of at most 50 letters), `note:text50` (trimmed), `state:D|P` one of these, `website:yes` a boolean
- * (`kinds.ts`). They can be lists, or left out, as records can.
+ * - `name` is a text, `name#` a number and `name[]` a list of texts. A caller may leave out `name?`.
+ * - `$name` is a value of the open account, such as its branch. `connect` in `client/remote` adds it to each call, and
+ *   handlers don't get it. The one exception is `$session`, the academic session in which the page works.
+ * - `notice:notice` is the id of a record, here of a notice, and `notices:notice[]` a list of ids. The server looks the
+ *   records up, and the handler gets them in place of the ids. For `notice:notice?`, pages may also send "-1" for "none".
+ * - A kind of value is checked before the handler runs. Such a parameter can be optional or a list, too:
+ *   `day:day`, `starts:time`
+ *   `amount:paise` an amount above 0, typed in rupees; `fee:sum` an amount that may be 0; `mode:mode` a way of paying
+ *   `name:words50` a text of 1 to 50 characters, trimmed; `note:text50` the same, but it may be empty
+ *   `state:D|P` one of these letters; `website:yes` a boolean (see `kinds.ts`)
  */
-type Value<K> = K extends 'day' | 'time' | `words${number}` | `text${number}`
+type CheckedValue<Kind> = Kind extends 'day' | 'time' | `words${number}` | `text${number}`
   ? string
-  : K extends 'paise' | 'sum'
+  : Kind extends 'paise' | 'sum'
     ? number
-    : K extends 'mode'
+    : Kind extends 'mode'
       ? PayMode
-      : K extends Flag
+      : Kind extends BooleanKind
         ? boolean
-        : K extends `${string}|${string}`
-          ? Choice<K>
+        : Kind extends `${string}|${string}`
+          ? WordOf<Kind>
           : never;
-type Found<K, Kinds> = K extends keyof Kinds ? Kinds[K] : Value<K>;
-type ParamName<W> = W extends `$${string}` | ''
+type ParamValue<Kind, Kinds> = Kind extends keyof Kinds ? Kinds[Kind] : CheckedValue<Kind>;
+type ParamName<Word> = Word extends `$${string}` | ''
   ? never
-  : W extends `${infer N}:${string}`
-    ? N
-    : W extends `${infer N}[]` | `${infer N}#` | `${infer N}?`
-      ? N
-      : W;
-export type Sent<P extends string> = {
-  [W in Words<P> as W extends `${string}?` ? never : ParamName<W>]: W extends `${string}:${Flag}[]`
+  : Word extends `${infer Name}:${string}`
+    ? Name
+    : Word extends `${infer Name}[]` | `${infer Name}#` | `${infer Name}?`
+      ? Name
+      : Word;
+/** The arguments that a caller gives, for the parameters P of a method. */
+export type CallArgs<P extends string> = {
+  [Word in Words<P> as Word extends `${string}?` ? never : ParamName<Word>]: Word extends `${string}:${BooleanKind}[]`
     ? readonly (boolean | undefined)[]
-    : W extends `${string}[]`
+    : Word extends `${string}[]`
       ? readonly Text[]
-      : W extends `${string}#`
+      : Word extends `${string}#`
         ? number
-        : W extends `${string}:${Flag}`
+        : Word extends `${string}:${BooleanKind}`
           ? boolean
           : Text;
-} & { [W in Words<P> as W extends `${string}?` ? ParamName<W> : never]?: Text };
-type Session<P extends string, Kinds> =
+} & { [Word in Words<P> as Word extends `${string}?` ? ParamName<Word> : never]?: Text };
+type SessionArg<P extends string, Kinds> =
   '$session' extends Words<P> ? { session: Kinds['session' & keyof Kinds] | undefined } : {};
-type Received<P extends string, Kinds> = Session<P, Kinds> & {
-  [W in Words<P> as ParamName<W>]: W extends `${string}:${infer K}`
-    ? K extends `${infer One}[]`
-      ? Found<One, Kinds>[]
-      : K extends `${infer One}?`
-        ? Found<One, Kinds> | undefined
-        : Found<K, Kinds>
-    : W extends `${string}[]`
+/** The arguments that the method's handler gets: records in place of ids, and checked values. */
+type HandlerArgs<P extends string, Kinds> = SessionArg<P, Kinds> & {
+  [Word in Words<P> as ParamName<Word>]: Word extends `${string}:${infer Kind}`
+    ? Kind extends `${infer One}[]`
+      ? ParamValue<One, Kinds>[]
+      : Kind extends `${infer One}?`
+        ? ParamValue<One, Kinds> | undefined
+        : ParamValue<Kind, Kinds>
+    : Word extends `${string}[]`
       ? string[]
-      : W extends `${string}#`
+      : Word extends `${string}#`
         ? number
         : string;
 };
 
 /*
- * A list of a reply: the wire's name for it, then its columns, as in `students: 'schRes: id name phone?'`. A column `name`
- * is the next dataN, `_` skips one, `name=xd` is the wire field xd, `name?` may be null. It is a text, unless a kind says
- * otherwise: `students#` a number, `website:yes` a boolean, `state:open-O|closed-C` a word (`kinds.ts`).
+ * How a list in a reply is written: its name on the wire, then its columns, as in `students: 'schRes: id name phone?'`.
+ *
+ * - Columns travel as `data1`, `data2` and so on, in this order. `_` skips a number.
+ * - `name=xd` travels as `xd` instead, and takes no number.
+ * - `name?` can be null.
+ * - A column is a text, unless it has a kind: `students#` is a number, `website:yes` a boolean, and
+ *   `state:open-O|closed-C` a word (see `kinds.ts`).
  */
 type Columns<S extends string> = S extends `${string}: ${infer Rest}` ? Rest : S;
-type Named<W> = W extends `${infer N}?` ? Named<N> : W extends `${infer N}=${string}` ? N : W;
-type ColumnName<W> =
-  Named<W> extends infer C extends string
-    ? C extends '_' | ''
+type WithoutWireName<Word> = Word extends `${infer Name}?`
+  ? WithoutWireName<Name>
+  : Word extends `${infer Name}=${string}`
+    ? Name
+    : Word;
+type ColumnName<Word> =
+  WithoutWireName<Word> extends infer Column extends string
+    ? Column extends '_' | ''
       ? never
-      : C extends `${infer N}:${string}` | `${infer N}#`
-        ? N
-        : C
+      : Column extends `${infer Name}:${string}` | `${infer Name}#`
+        ? Name
+        : Column
     : never;
-type ColumnValue<C, By extends Given> = C extends `${string}:${infer K}`
-  ? Valued<K, By>
-  : C extends `${string}#`
+type ColumnValue<Column, Types extends HandlerTypes> = Column extends `${string}:${infer Kind}`
+  ? ValueOf<Kind, Types>
+  : Column extends `${string}#`
     ? number
-    : By['text'];
-export type Row<S extends string, By extends Given = Read> = {
-  [W in Words<Columns<S>> as ColumnName<W>]: ColumnValue<Named<W>, By> | (W extends `${string}?` ? null : never);
+    : Types['text'];
+/** A row of the list that S describes. */
+export type Row<S extends string, Types extends HandlerTypes = ScreenTypes> = {
+  [Word in Words<Columns<S>> as ColumnName<Word>]:
+    | ColumnValue<WithoutWireName<Word>, Types>
+    | (Word extends `${string}?` ? null : never);
 };
 
 declare const shape: unique symbol;
-type Recorded<T> = NonNullable<T> extends readonly (infer One)[] ? One : NonNullable<T>;
-/** What fields of a record, or of each in a list, are called on the wire, as 'st' or 'st:yes'; others are the same there. */
-export type Wired<T> = { readonly [K in keyof Recorded<T>]?: string };
-/** A reply, or a field of one, with a type of its own, and its name on the wire. */
+type RecordIn<T> = NonNullable<T> extends readonly (infer One)[] ? One : NonNullable<T>;
+/**
+ * The wire's names for the fields of T, or of each record when T is a list: `{ text: 'ques', isOpen: 'st:yes' }`. A field
+ * that isn't listed has the same name on the wire.
+ */
+export type WireNames<T> = { readonly [K in keyof RecordIn<T>]?: string };
+/** A reply, or one field of a reply, that has the type T. `as` makes it, as in `time: as<string>('dt')`. */
 export interface As<T> {
   readonly [shape]: T;
 }
-export const as = <T>(wire?: string, fields?: Wired<T>): As<T> =>
+export const as = <T>(wire?: string, fields?: WireNames<T>): As<T> =>
   Object.defineProperties({}, { wire: { value: wire }, fields: { value: fields } }) as As<T>;
 
-/** A value of a reply that is no text there: `isTeacher: valued('yes', 'clst')`. */
-export const valued = <const K extends string>(kind: K, wire?: string) =>
-  Object.defineProperties({}, { wire: { value: wire }, kind: { value: kind.replace('?', '') } }) as As<Valued<K>>;
+/** A field of a reply with one of the kinds of `kinds.ts`, as in `isTeacher: valued('yes', 'clst')`. */
+export const valued = <const Kind extends string>(kind: Kind, wire?: string) =>
+  Object.defineProperties({}, { wire: { value: wire }, kind: { value: kind.replace('?', '') } }) as As<ValueOf<Kind>>;
 
-type FieldOf<F, By extends Given> = F extends string ? Row<F, By>[] : F extends As<infer T> ? T : never;
-/** What may be undefined can be left out. */
-export type Reply<R, By extends Given = Read> =
+type FieldOf<Field, Types extends HandlerTypes> = Field extends string
+  ? Row<Field, Types>[]
+  : Field extends As<infer T>
+    ? T
+    : never;
+/** The reply that the table entry R describes. A field that may be undefined can be left out. */
+export type Reply<R, Types extends HandlerTypes = ScreenTypes> =
   R extends As<infer T>
     ? T
-    : { [L in keyof R as undefined extends FieldOf<R[L], By> ? never : L]: FieldOf<R[L], By> } & {
-        [L in keyof R as undefined extends FieldOf<R[L], By> ? L : never]?: FieldOf<R[L], By>;
+    : { [L in keyof R as undefined extends FieldOf<R[L], Types> ? never : L]: FieldOf<R[L], Types> } & {
+        [L in keyof R as undefined extends FieldOf<R[L], Types> ? L : never]?: FieldOf<R[L], Types>;
       };
 
-/** The reply of one method of a table, and a row of one of its lists. */
+/** The reply of the method K in the service S. */
 export type ReplyOf<S, K extends PropertyKey> =
   S extends Service<infer M>
     ? K extends keyof M
@@ -129,6 +160,7 @@ export type ReplyOf<S, K extends PropertyKey> =
         : never
       : never
     : never;
+/** A row of the list L in that reply. */
 export type RowOf<S, K extends PropertyKey, L extends keyof ReplyOf<S, K>> = ReplyOf<
   S,
   K
@@ -136,20 +168,23 @@ export type RowOf<S, K extends PropertyKey, L extends keyof ReplyOf<S, K>> = Rep
   ? One
   : never;
 
-/** What a call does to what is stored. */
+/** What a call does to the stored data. The functions of the same names below explain each word. */
 export type Effect = 'reads' | 'adds' | 'sets' | 'ensures' | 'takesBack' | 'does';
 export interface Method<P extends string = string, R = unknown, E extends Effect = Effect> {
   /** The method's name on the wire. */
   readonly wire: string;
   readonly effect: E;
-  /** Who may call it: any of several rights is enough. */
+  /** The right that a caller needs. Of several rights, one is enough. */
   readonly right: Right | readonly Right[];
   readonly params: P;
   readonly reply: R;
-  /** The person may have opened another account since: what was written in the one before is still on its way. */
+  /**
+   * The server still accepts the call after the person has opened another account. It counts for the account in which the
+   * person wrote it. Other methods refuse such a call.
+   */
   readonly late?: boolean;
-  /** The method saves something, and can be called again at will all the same, as one that only reads. */
-  readonly again?: boolean;
+  /** Calling the method twice does no harm, although it saves something. Its calls are treated like those that only read. */
+  readonly repeatable?: boolean;
 }
 const method =
   <const E extends Effect>(effect: E) =>
@@ -158,114 +193,129 @@ const method =
     right: Method['right'],
     params: P,
     reply?: R,
-    more: Pick<Method, 'late' | 'again'> = {},
+    more: Pick<Method, 'late' | 'repeatable'> = {},
   ): Method<P, R, E> => ({ wire, effect, right, params, reply: reply ?? ({} as R), ...more });
-/** Only reads. What all other methods do is done once, also when a reply is lost and the call is sent again. */
+/*
+ * The functions that write a method table. When a reply is lost, the phone sends the call again. Except for `reads` and
+ * `ensures`, the server then answers with the first reply instead of doing the work twice (see `server/domain/replies.ts`).
+ */
+
+/** The method only reads. */
 export const reads = method('reads');
-/** Adds a record: what a form holds is added once, whatever its words are by then. So the call names the form. */
+/**
+ * The method adds a record. The caller also passes the form in which the person wrote it: so one form adds one record, even
+ * when the person changes the words before sending it again.
+ */
 export const adds = method('adds');
-/** Sets a value. On, off, on: the last of them is a new call, and not the first one sent again. */
+/** The method sets a value. After "on" and "off", another "on" is a new call, and not a repetition of the first. */
 export const sets = method('sets');
 /**
- * Makes sure that a value is so, and changes nothing where it is so already. Each call runs, also one that is sent again:
- * since its reply was lost, a colleague or another phone may have changed the value.
+ * The method sets a value, and does nothing when the value is set already. A call that is sent again does run again, because
+ * a colleague or another phone may have changed the value in the meantime.
  */
 export const ensures = method('ensures');
-/** Undoes what its service has added or set: whoever then asks for the same makes a new call. */
+/** The method undoes what another method of its service has done. Doing the same thing once more is then a new call. */
 export const takesBack = method('takesBack');
-/** Neither adds, sets nor takes back: sends a message, hands something in or signs somebody in. */
+/** The method does something else, such as sending a message, handing in a paper or signing somebody in. */
 export const does = method('does');
 
-/** Whether a call of this method can be sent again at will. */
-export const isRepeatable = ({ effect, again }: Method) => effect === 'reads' || !!again;
+/** Whether calling the method twice does no harm. */
+export const isRepeatable = ({ effect, repeatable: again }: Method) => effect === 'reads' || !!again;
 
-/** The part of the platform that answers a service; the first part of its address. */
+/** The first part of a service's address, as in `/Login/dwr/...`. */
 export type Context = 'Login' | 'Orvell' | 'Website';
 
 export interface Service<M> {
   readonly name: string;
   readonly methods: M;
   readonly context: Context;
-  /** Only accounts of this kind of institute read its methods so; the other kind has its own table. */
-  readonly only?: OrgType;
+  /** Set when only schools, or only coaching institutes, have this table. The other type has a table of its own. */
+  readonly onlyFor?: OrgType;
 }
 export const service = <M>(name: string, methods: M, context: Context = 'Orvell', only?: OrgType): Service<M> => ({
   name,
   methods,
   context,
-  only,
+  onlyFor: only,
 });
 
-/** How texts of the module services travel; see `markup.ts`. */
+/** Whether the texts of a service travel with `<`, `>` and `&` escaped (see `markup.ts`). */
 export const travelsAsMarkup = (context: Context) => context === 'Orvell';
 
 export interface Refusal {
   errorCode: number;
-  /** What the person reads. */
+  /** The message that the person reads. */
   reason?: string;
 }
 
-/** Page context that names a place: the server refuses a call in which that is none of these places of the caller. */
+/**
+ * Parameters with which a page names its own branch or institute. The server refuses a call when the value is none of the
+ * caller's places that are listed here.
+ */
 export const placeParams: Readonly<Record<string, readonly ('branch' | 'head' | 'organisation')[]>> = {
   bid: ['branch', 'head'],
   hbid: ['head'],
   oid: ['organisation'],
 };
 
-/** The code for a call of a page whose account is no longer the open one; nobody needs to hear of it. */
-export const lateCall = 12_346;
-/** Name of the failure of a call whose account is not open at the server any more. */
-export const notOpen = 'NotOpen';
+/** The error code for a call from a page whose account is no longer the open one. The client drops it without a message. */
+export const lateCallCode = 12_346;
+/** The name of the error that a call gets when its sender has no open account on the server. */
+export const accountNotOpen = 'NotOpen';
 
-type Outcome<R> = Reply<R, Given> | Refusal;
-/** `Kinds` names the records that ids stand for. A handler that has to wait answers a promise of a function, which saves. */
+type Outcome<R> = Reply<R, HandlerTypes> | Refusal;
+/**
+ * The functions that answer the methods of the service S. `Kinds` has the type of record for each kind of id. A handler that
+ * has to wait returns a promise of its reply, or of a function that saves something and returns the reply.
+ */
 export type Handlers<S, Caller, Kinds = {}> =
   S extends Service<infer M>
     ? {
         [K in keyof M]: M[K] extends Method<infer P, infer R>
-          ? (caller: Caller, args: Received<P, Kinds>) => Outcome<R> | Promise<Outcome<R> | (() => Outcome<R>)>
+          ? (caller: Caller, args: HandlerArgs<P, Kinds>) => Outcome<R> | Promise<Outcome<R> | (() => Outcome<R>)>
           : never;
       }
     : never;
 
-/** One word of a parameter text, read for the code that runs. */
+/** One parameter of a method, parsed from a text such as "notice:notice?". */
 export interface Param {
   name: string;
+  /** A value of the open account, written `$name`. */
   context: boolean;
   list: boolean;
   number: boolean;
-  /** The kind of record that an id stands for. */
-  kind: string | undefined;
-  /** The kind of value that a text has to be. */
-  value: string | undefined;
+  /** The kind of record that the id belongs to, such as "notice". */
+  recordKind: string | undefined;
+  /** The kind of value that the text has to be, such as "day". */
+  valueKind: string | undefined;
   optional: boolean;
 }
-const isValue = /:(day|time|paise|sum|mode|yes|\w\/\w|(?:words|text)\d+|[\w-]+(?:\|[\w-]+)+)(?:\[\]|\?)?$/;
-const parsed = new Map<string, Param[]>();
+const valueKindPattern = /:(day|time|paise|sum|mode|yes|\w\/\w|(?:words|text)\d+|[\w-]+(?:\|[\w-]+)+)(?:\[\]|\?)?$/;
+const parsedTexts = new Map<string, Param[]>();
 export function paramsOf(text: string): Param[] {
-  let found = parsed.get(text);
-  if (!found) {
-    found = text
+  let params = parsedTexts.get(text);
+  if (!params) {
+    params = text
       .split(' ')
       .filter(Boolean)
       .map(word => ({
         name: word.replace(/^\$|\[\]$|[#?]$|:.*$/g, ''),
-        kind: isValue.test(word) ? undefined : /:(\w+)/.exec(word)?.[1],
-        value: isValue.exec(word)?.[1],
+        recordKind: valueKindPattern.test(word) ? undefined : /:(\w+)/.exec(word)?.[1],
+        valueKind: valueKindPattern.exec(word)?.[1],
         context: word.startsWith('$'),
         list: word.endsWith('[]'),
         number: word.endsWith('#'),
         optional: word.endsWith('?'),
       }));
-    parsed.set(text, found);
+    parsedTexts.set(text, params);
   }
-  return found;
+  return params;
 }
 
-/** An argument as it travels: whatever a page has no value for is left out. */
-export function paramToWire({ value: kind, list }: Param, value: unknown) {
+/** The argument as it travels. A missing one becomes null, or an empty list. */
+export function paramToWire({ valueKind: kind, list }: Param, value: unknown) {
   if (value == null) return list ? [] : null;
   if (!kind || !/^yes$|[|/]/.test(kind)) return value;
-  const { toWire } = wireKind(kind);
+  const { toWire } = conversionOf(kind);
   return Array.isArray(value) ? value.map(toWire) : toWire(value);
 }

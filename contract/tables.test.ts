@@ -3,8 +3,8 @@ import { test } from 'node:test';
 import Database from 'better-sqlite3';
 import * as tables from './tables.ts';
 
-/** As versions of the app before this one made them, and as separately installed pages still do. */
-const before = `
+/** The tables as earlier versions of the app created them, and as separately installed pages still do. */
+const earlierTables = `
   Users(id integer primary key autoincrement, userid char(50), phone1 char(50), fname char(50), lname char(50), photo char(50));
   Accounts(id integer primary key autoincrement, phone1 char(50), ovid char(50), fname char(50), lname char(50),
     oid char(50), otype char(50), role char(50), bid char(50), hbid char(50), cid char(50), sid char(50));
@@ -48,22 +48,26 @@ const before = `
   Cht_Out(id integer primary key autoincrement, localid char(50) unique, accountid char(30), gid integer, gname char(50),
     msg text, attch text, toid char(30), toname char(50), tme integer, state char(1))`;
 
-test('every table of a phone is read as earlier versions made it, and made as separately installed pages know it', () => {
+test('the app reads tables that earlier versions have created, and creates them with the same columns', () => {
   const old = new Database(':memory:');
   const fresh = new Database(':memory:');
-  for (const table of before.split(';')) old.exec(`create table ${table}`);
-  const all = Object.values(tables).filter((one): one is tables.Table => typeof one === 'object' && 'made' in one);
-  assert.equal(all.length, before.split(';').length);
-  for (const { name, create, all: columns } of all) {
+  for (const table of earlierTables.split(';')) old.exec(`create table ${table}`);
+  const allTables = Object.values(tables).filter(
+    (exported): exported is tables.Table => typeof exported === 'object' && 'definitions' in exported,
+  );
+  assert.equal(allTables.length, earlierTables.split(';').length);
+  for (const { name, create, selectList } of allTables) {
     fresh.exec(create);
     const columnsOf = (database: Database.Database) =>
       (database.pragma(`table_info(${name})`) as { name: string }[]).map(column => column.name).sort();
-    const known = columnsOf(old);
-    assert.deepEqual(columnsOf(fresh), name === 'Cht_Out' ? known.filter(column => column !== 'id') : known, name);
+    const oldColumns = columnsOf(old);
+    // Today's table of outgoing messages has no column `id`.
+    const expected = name === 'Cht_Out' ? oldColumns.filter(column => column !== 'id') : oldColumns;
+    assert.deepEqual(columnsOf(fresh), expected, name);
     old
-      .prepare(`insert into ${name}(${known.map(column => `"${column}"`)}) values (${known.map(() => '?')})`)
-      .run(known.map((column, at) => (column === 'id' ? 1 : `${column} ${at}`)));
-    const row = old.prepare(`select ${columns} from ${name}`).get() as object;
+      .prepare(`insert into ${name}(${oldColumns.map(column => `"${column}"`)}) values (${oldColumns.map(() => '?')})`)
+      .run(oldColumns.map((column, index) => (column === 'id' ? 1 : `${column} ${index}`)));
+    const row = old.prepare(`select ${selectList} from ${name}`).get() as object;
     assert.ok(
       Object.values(row).every(value => value !== null),
       name,
@@ -71,9 +75,9 @@ test('every table of a phone is read as earlier versions made it, and made as se
   }
 });
 
-test('a message that an earlier version of the chat left on its way is read', () => {
-  const rest = { localId: 'a', toId: null, toName: null, time: 1, refused: false };
-  const now = { ...rest, group: 7, groupName: '7 B', text: 'Hello', files: '' };
-  for (const kept of [now, { ...rest, gid: 7, gname: '7 B', msg: 'Hello', attch: '' }])
-    assert.deepEqual(tables.outgoingFromBefore(kept), now);
+test('the chat reads unsent messages that an earlier version of the app has stored', () => {
+  const unrenamed = { localId: 'a', toId: null, toName: null, time: 1, refused: false };
+  const message = { ...unrenamed, group: 7, groupName: '7 B', text: 'Hello', files: '' };
+  const fromBefore = { ...unrenamed, gid: 7, gname: '7 B', msg: 'Hello', attch: '' };
+  for (const stored of [message, fromBefore]) assert.deepEqual(tables.readOutgoing(stored), message);
 });

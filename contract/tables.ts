@@ -1,76 +1,81 @@
 /**
- * Tables of the device's database, which separately installed pages use too: the columns have those pages' names and
- * types, and ours for them stand beside.
+ * The tables of the device's database. Pages that are installed separately read and write them too, so the names and types
+ * of tables and columns can't change. Our code has clearer names for the columns.
  */
 import { recordFromWire } from './replies.ts';
 
+/** The words of a text: 'id name' -> 'id' | 'name'. */
 type Words<S extends string> = S extends `${infer W} ${infer Rest}` ? W | Words<Rest> : S;
-type Own<W> = W extends `${infer N}=${string}` ? N : W extends `${infer N}:${string}` ? N : never;
+/** Our name for a column: 'phone=phone1:char(50)' -> 'phone'. */
+type OurName<W> = W extends `${infer N}=${string}` ? N : W extends `${infer N}:${string}` ? N : never;
 
 export interface Table<C extends string = string> {
   readonly name: string;
-  /** What each of our columns is called there. */
+  /** The column's name in the database for each of our names, in brackets: `{ phone: '[phone1]' }`. */
   readonly columns: Readonly<Record<C, string>>;
-  /** All columns under our names, for a select. */
-  readonly all: string;
+  /** All columns under our names, to be put between SELECT and FROM. */
+  readonly selectList: string;
   readonly create: string;
-  /** Columns as they are created, by their names there: tables of earlier versions may lack some. */
-  readonly made: Readonly<Record<string, string>>;
+  /** How each column is defined, by its name in the database: `{ phone1: '[phone1] char(50)' }`. */
+  readonly definitions: Readonly<Record<string, string>>;
 }
 /**
- * A column is `ours=theirs:type`, or `name:type` where both are the same. `key`: the columns that name a row; otherwise it
- * has a number of its own.
+ * Describes a table. Each column is written `ours=theirs:type`, or `name:type` when both names are the same. `key` names the
+ * columns of the primary key; `[]` makes a table without one. When `key` is left out, a column `id` numbers the rows.
  *
- * @__NO_SIDE_EFFECTS__ A module's scripts have only the tables that it uses.
+ * @__NO_SIDE_EFFECTS__ Tables that a module doesn't use are left out of its scripts.
  */
 export function table<const S extends string>(
   name: string,
   text: S | readonly S[],
-  key?: readonly NoInfer<Own<Words<S>>>[],
-): Table<Own<Words<S>>> {
+  key?: readonly NoInfer<OurName<Words<S>>>[],
+): Table<OurName<Words<S>>> {
   const parts = [text]
     .flat()
     .join(' ')
     .split(' ')
     .map(word => {
       const [names = '', type = ''] = word.split(':');
-      const [own = '', theirs = own] = names.split('=');
-      // Some of them are words of SQL.
-      return { own, theirs, column: `[${theirs}]`, type };
+      const [ours = '', theirs = ours] = names.split('=');
+      // The brackets are needed for names that are words of SQL, such as "by" and "desc".
+      return { ours, theirs, column: `[${theirs}]`, type };
     });
-  const columns = Object.fromEntries(parts.map(({ own, column }) => [own, column])) as Record<Own<Words<S>>, string>;
-  const made = Object.fromEntries(parts.map(({ theirs, column, type }) => [theirs, `${column} ${type}`]));
-  const number = key ? [] : ['id integer primary key autoincrement'];
-  const names = key?.length ? [`primary key(${key.map(one => columns[one])})`] : [];
+  const columns = Object.fromEntries(parts.map(({ ours, column }) => [ours, column])) as Record<
+    OurName<Words<S>>,
+    string
+  >;
+  const definitions = Object.fromEntries(parts.map(({ theirs, column, type }) => [theirs, `${column} ${type}`]));
+  const idDefinition = key ? [] : ['id integer primary key autoincrement'];
+  const keyDefinition = key?.length ? [`primary key(${key.map(name => columns[name])})`] : [];
   return {
     name,
     columns,
-    made,
-    all: parts.map(({ own, column }) => `${column} AS "${own}"`).join(', '),
-    create: `CREATE TABLE IF NOT EXISTS ${name}(${[...number, ...Object.values(made), ...names].join(', ')})`,
+    definitions,
+    selectList: parts.map(({ ours, column }) => `${column} AS "${ours}"`).join(', '),
+    create: `CREATE TABLE IF NOT EXISTS ${name}(${[...idDefinition, ...Object.values(definitions), ...keyDefinition].join(', ')})`,
   };
 }
 
 const name = 'firstName=fname:char(50) lastName=lname:char(50)';
-/** The shell's own. Nothing in the app reads them back. */
-export const users = table('Users', ['id=userid:char(50) phone=phone1:char(50)', name, 'photo:char(50)']);
+/* The shell writes the next three tables for the separately installed pages. The app itself never reads them. */
+export const shellUsers = table('Users', ['id=userid:char(50) phone=phone1:char(50)', name, 'photo:char(50)']);
 export const accounts = table('Accounts', [
   'phone=phone1:char(50) member=ovid:char(50)',
   name,
   'organisation=oid:char(50) type=otype:char(50) role:char(50)',
   'branch=bid:char(50) head=hbid:char(50) class=cid:char(50) section=sid:char(50)',
 ]);
-export const active = table('Active', ['id=userid:char(50) phone=phone1:char(50)', name], []);
+export const activeUser = table('Active', ['id=userid:char(50) phone=phone1:char(50)', name], []);
 
-/** Which file of the server lies where on this device. */
-export const copies = table('FileSchema', [
+/** Where on this device the copies of the server's files lie. */
+export const fileCopies = table('FileSchema', [
   'serverId=serverid:char(30) name=filename:char(50) size=filesize:char(15) path=fileurl:text resolution:char(10)',
   'duration:char(10) used=accessdate:char(50) level=temp:char(1)',
 ]);
-/** Colourings that were not handed in, by homework and child. */
+/** Coloured worksheets that were not handed in yet. `work` names the homework and the child. */
 export const colourings = table('colordb', 'work=TID:char(50) picture=DTA:text', ['work']);
 
-/* The Activity page. Rows belong to an account: `member`, `branch`, `section`, `role`. */
+/* The Activity page. `member`, `branch`, `section` and `role` together name the account to which a row belongs. */
 
 const member = 'member=ovid:char(30)';
 const place = 'branch=bid:char(20) section=secid:char(20) role=urole:char(1)';
@@ -85,7 +90,7 @@ export const calendar = table('Calendar', [
   'name:char(60) starts=sdt:char(50) ends=edt:char(50) type:char(1)',
   place,
 ]);
-/** `files`: how many a folder holds; "-1" marks a file. */
+/** Folders and files. `files` is the number of files in a folder. A file itself has "-1" there. */
 export const driveEntries = table('Drive', [
   'id=drvid:char(30) key=edrvid:char(30)',
   member,
@@ -93,7 +98,10 @@ export const driveEntries = table('Drive', [
   place,
   'files=fcnt:char(10) level=lvl:char(1)',
 ]);
-/** `payment` online: "A" active, "I" not activated. `sum`: the form in which a payment names what is `owed`. */
+/**
+ * Attendance, and the unpaid fees. `payment` tells whether fees can be paid online: "A" for active, "I" for not activated.
+ * `owed` is the amount that people read, and `sum` the same amount as a payment has to name it.
+ */
 export const attendance = table('Attendance', [
   member,
   'days=att:char(366) starts=sdt:char(20) ends=edt:char(20) payment=astat:char(20) owed=bal:char(10) sum=xbal:char(50)',
@@ -108,7 +116,7 @@ export const fees = table('Unbilled', [
 
 /* The learning page. */
 
-/** Lists of all kinds; `names` has the parts of a row, `about` its classes and authors. */
+/** The rows of all lists. `names` has a row's values, joined by "@@". `about` has a subject's classes and authors. */
 export const lessons = table('Elearn', [
   'parent=pid:char(30) id=cid:char(30) key=cdid:char(30) names=name:char(800) type:char(4)',
   member,
@@ -121,15 +129,16 @@ export const visits = table('ElearnRecent', [
   place,
   'subject=sub:char(50)',
 ]);
-/** Answers of exams and tests on their way, and what was read and answered, by its name. */
+/** Answers in exams and tests that the server doesn't have yet. */
 export const answers = table(
   'Exm_Out',
   'account=accountid:char(30) question:char(30) sheet:text answer:text files:text review:char(1) given:integer',
   ['account', 'question'],
 );
+/** Papers and other replies that are needed without a connection, each under a name. */
 export const keptReplies = table('Exm_Kept', 'account=accountid:char(30) name:text value:text', ['account', 'name']);
 
-/* The community, for each `account`. */
+/* The community. `account` is the one that has loaded the row. */
 
 export const pages = table('Groups', [
   'account=uid:char(30) id=gid:char(30) key=gdid:char(30) name=gname:char(100) authorId=byid:char(30)',
@@ -142,13 +151,13 @@ export const posts = table('Post', [
   'time=dt:char(50) files=att:char(1000) shared=shrflg:char(1)',
 ]);
 export const loves = table('liked_post', 'post=pid:char(30) account=uid:char(30)');
-/** When the notifications were opened last. */
+/** When the person last opened the notifications. */
 export const seenNews = table(
   'NotDate',
   'time=dt:char(30) first=minid:char(30) last=maxid:char(30) account=uid:char(30)',
 );
 
-/* The chat, for each `account`. */
+/* The chat. `account` is the one that has loaded the row. */
 
 export const chatGroups = table('Cht_Grp', [
   'name=gname:char(30) id=gid:char(30) account=uid:char(30) key=gdid:char(50) branch=oid:char(30) type=otype:char(5)',
@@ -159,13 +168,14 @@ export const messages = table('Cht_Msg', [
   'groupKey=gdid:char(30) time=mdt:char(30) role:char(1) files=attch:char(1100) state=sync:char(1)',
   'deviceId=deviceid:char(50) toId=toid:char(50) toName=toname:char(50) account=ovid:char(30)',
 ]);
-/** `done`: "Y" once the device has had the whole thread. */
+/** Which threads are stored completely: `done` is then "Y". */
 export const threads = table('Cht_Sync', 'group=gid:char(30) done=syncFlg:char(1) account=ovid:char(30)');
-/** The thread on view, and until when that holds; when each was open last. */
-export const openThread = table('Cht_Act_Grp', 'group=gid:char(30) time=tme:char(30)');
+/** The thread that is on the screen. The row counts until `time`, and is renewed while the thread stays open. */
+export const threadOnView = table('Cht_Act_Grp', 'group=gid:char(30) time=tme:char(30)');
+/** When each thread was last on the screen. */
 export const openedThreads = table('Cht_Grp_Tme', 'group=gid:char(30) time=tme:char(30)');
-/** A message that the server does not have yet. */
-export interface Outgoing {
+/** A chat message that the server doesn't have yet. */
+export interface OutgoingMessage {
   localId: string;
   group: number;
   groupName: string;
@@ -173,13 +183,13 @@ export interface Outgoing {
   files: string;
   toId: string | null;
   toName: string | null;
-  /** By the device's clock. */
+  /** When the person sent it, in milliseconds. */
   time: number;
-  /** The server said no: the person decides whether it goes again. */
+  /** The server has refused the message. The person decides whether to send it again. */
   refused: boolean;
 }
-/** `state`: "R" refused. */
-export const outgoing = table(
+/** `state` is "R" for a message that the server has refused. */
+export const outgoingMessages = table(
   'Cht_Out',
   [
     'localId=localid:char(50) account=accountid:char(30) group=gid:integer groupName=gname:char(50) text=msg:text',
@@ -188,11 +198,14 @@ export const outgoing = table(
   ['localId'],
 );
 
-/** As an earlier version of the app left them beside the table, or as this one does. */
-export const outgoingFromBefore = (entry: object) =>
-  recordFromWire<Outgoing>(entry, { group: 'gid', groupName: 'gname', text: 'msg', files: 'attch' });
+/** Reads a message from `localStorage`. Earlier versions of the app stored it there under the wire's names. */
+export const readOutgoing = (entry: object) =>
+  recordFromWire<OutgoingMessage>(entry, { group: 'gid', groupName: 'gname', text: 'msg', files: 'attch' });
 
-/** What "Clean Up" removes: the modules' tables. The shell's own, copies and what is on its way stay. */
+/**
+ * The tables that "Clean Up" removes. It leaves the shell's tables, the copies of files, and answers and messages that the
+ * server doesn't have yet.
+ */
 export const moduleTables = [
   'Attendance',
   'Calendar',

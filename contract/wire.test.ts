@@ -2,14 +2,15 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { decodeReply, decodeRequest, encodeReply, encodeRequest, type WireCall, WireError } from './wire.ts';
 
-const lines = (args: unknown[], ...more: unknown[][]) =>
+/** The lines of a request with one call for each list of arguments. */
+const requestLines = (...calls: unknown[][]) =>
   encodeRequest(
-    [args, ...more].map((list): WireCall => ({ service: 'dwrChatService', method: 'updateMarks', args: list })),
+    calls.map((args): WireCall => ({ service: 'dwrChatService', method: 'updateMarks', args })),
     { batchId: 3, page: '/chat/index?a=%20', scriptSessionId: 'abc/1-2' },
   ).split('\n');
 
-test('a request is written line for line', () => {
-  assert.deepEqual(lines([['a', 'b'], [1, 2], ['x'], 't']), [
+test('a request has one field in each line', () => {
+  assert.deepEqual(requestLines([['a', 'b'], [1, 2], ['x'], 't']), [
     'callCount=1',
     'windowName=',
     'nextReverseAjaxIndex=0',
@@ -69,22 +70,22 @@ test('values are encoded by their kind', () => {
       ['c0-e1=number:1', 'c0-param0=array:[reference:c0-e1]', 'c0-param1=reference:c0-param0'],
     ],
   ];
-  for (const [args, expected] of cases) assert.deepEqual(lines(args).slice(6, -5), expected);
-  // Elements are counted across the calls of a request.
-  assert.ok(lines([['a', 'b']], [['c']]).includes('c1-e3=string:c'));
+  for (const [args, expected] of cases) assert.deepEqual(requestLines(args).slice(6, -5), expected);
+  // The numbers of elements go on from one call to the next.
+  assert.ok(requestLines([['a', 'b']], [['c']]).includes('c1-e3=string:c'));
 });
 
 test('the server reads back what was sent', () => {
   const args = ['a=b\nc', 1.5, null, false, new Date(7), [['x'], { y: 'ü, {z}: [1]' }]];
-  const { calls, batchId, page } = decodeRequest(lines(args).join('\n'));
+  const { calls, batchId, page } = decodeRequest(requestLines(args).join('\n'));
   assert.deepEqual(calls, [{ service: 'dwrChatService', method: 'updateMarks', args }]);
   assert.deepEqual([batchId, page], [3, '/chat/index?a=%20']);
 });
 
-test('a malformed request is refused, whatever is wrong with it', () => {
+test('a malformed request is refused', () => {
   const body = (parameter: string) => `callCount=1\nc0-id=0\nc0-param0=${parameter}\nbatchId=0\n`;
   const nested = Array.from({ length: 50 }, (_, n) => `c0-e${n}=array:[reference:c0-e${n + 1}]`).join('\n');
-  const bad = [
+  const malformed = [
     '',
     'callCount=x\nbatchId=0',
     'callCount=999999\nbatchId=0',
@@ -95,32 +96,37 @@ test('a malformed request is refused, whatever is wrong with it', () => {
     body('array:[string:x]'),
     `${body('reference:c0-e0')}${nested}`,
   ];
-  const read = (text: string) => decodeRequest(text).calls.map(call => call.args);
-  for (const text of bad) assert.throws(() => read(text), WireError, text.slice(0, 80));
-  // A list that holds itself, and a field that would give a record what its sender chose.
-  assert.ok(read(`${body('reference:c0-e1')}c0-e1=array:[reference:c0-e1]`));
+  const readArgs = (request: string) => decodeRequest(request).calls.map(call => call.args);
+  for (const request of malformed) assert.throws(() => readArgs(request), WireError, request.slice(0, 80));
+});
+
+test('a list that contains itself is read, and a field "__proto__" is ignored', () => {
+  const readArgs = (request: string) => decodeRequest(request).calls.map(call => call.args);
+  const request = (fields: string) => `callCount=1\nbatchId=0\n${fields}`;
+  assert.ok(readArgs(request('c0-param0=reference:c0-e1\nc0-e1=array:[reference:c0-e1]')));
   const role = 'c0-e1=Object_Object:{role:reference:c0-e2}\nc0-e2=string:A';
-  assert.deepEqual(read(`${body('Object_Object:{__proto__:reference:c0-e1}')}${role}`), [[{}]]);
+  assert.deepEqual(readArgs(request(`c0-param0=Object_Object:{__proto__:reference:c0-e1}\n${role}`)), [[{}]]);
 });
 
-test('few bytes never stand for much', () => {
-  const refer = (name: string, times: number) => `array:[${Array(times).fill(`reference:${name}`).join(',')}]`;
-  const text = 'x'.repeat(100_000);
-  const bodies = [
-    `c0-param0=string:${text}x`,
-    `c0-e1=string:${text}\nc0-param0=${refer('c0-e1', 30)}`,
-    `c0-e1=string:x\nc0-param0=${refer('c0-e1', 5001)}`,
-    `c0-e1=string:x\nc0-e2=${refer('c0-e1', 5000)}\n${Array.from({ length: 5 }, (_, n) => `c0-param${n}=${refer('c0-e1', 5000)}`).join('\n')}`,
-    'x=\n'.repeat(3).concat(Array.from({ length: 20_001 }, (_, n) => `c0-param${n}=null:null`).join('\n')),
+test("a short request can't expand to a large one", () => {
+  const readArgs = (fields: string) => decodeRequest(`callCount=1\nbatchId=0\n${fields}`).calls[0]?.args;
+  /** A list that refers to the same field many times. */
+  const listOf = (field: string, times: number) => `array:[${Array(times).fill(`reference:${field}`).join(',')}]`;
+  const params = (count: number, value: string) =>
+    Array.from({ length: count }, (_, index) => `c0-param${index}=${value}`).join('\n');
+  const longestText = 'x'.repeat(100_000);
+  const tooLarge = [
+    `c0-param0=string:${longestText}x`,
+    `c0-e1=string:${longestText}\nc0-param0=${listOf('c0-e1', 30)}`,
+    `c0-e1=string:x\nc0-param0=${listOf('c0-e1', 5001)}`,
+    `c0-e1=string:x\n${params(5, listOf('c0-e1', 5000))}`,
+    params(20_001, 'null:null'),
   ];
-  for (const body of bodies)
-    assert.throws(() => decodeRequest(`callCount=1\nbatchId=0\n${body}`).calls[0]?.args, WireError, body.slice(0, 60));
-  assert.ok(
-    decodeRequest(`callCount=1\nbatchId=0\nc0-param0=string:${encodeURIComponent('☃'.repeat(100_000))}`).calls[0]?.args,
-  );
+  for (const fields of tooLarge) assert.throws(() => readArgs(fields), WireError, fields.slice(0, 60));
+  assert.ok(readArgs(`c0-param0=string:${encodeURIComponent('☃'.repeat(100_000))}`));
 });
 
-test('a reply is data, and names its batch and calls', () => {
+test('a reply is read as data, and only by the request that it answers', () => {
   const text = encodeReply({
     batchId: 4,
     answers: [

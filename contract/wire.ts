@@ -1,6 +1,11 @@
 /**
- * The plain-call format, both directions. A request is text, one field a line; a reply is text, one answer a line,
- * and is read as data. Pure functions: the client, the server and the tests share them.
+ * The format in which calls travel. A request is a text with one field in each line, and can hold several calls:
+ *
+ *     c0-scriptName=noticeService
+ *     c0-methodName=addNotice
+ *     c0-param0=string:Holiday
+ *
+ * A reply is a text with one answer in each line. It is parsed as data and never run as a script.
  */
 
 export interface WireCall {
@@ -8,10 +13,10 @@ export interface WireCall {
   method: string;
   args: readonly unknown[];
 }
-/** Yes and no. */
+/** A boolean as it travels. */
 export const flag = (value: unknown): 'Y' | 'N' => (value ? 'Y' : 'N');
 
-/** What travels beside the calls of a request. */
+/** The fields of a request that belong to none of its calls. */
 export interface Envelope {
   batchId: number;
   instanceId?: number;
@@ -28,30 +33,30 @@ export type Answer = { id: number; result: unknown } | { id: number; error: Fail
 export interface WireReply {
   batchId: number;
   answers: Answer[];
-  /** The whole request failed. */
+  /** Set when the whole request failed, and not one of its calls. */
   failed?: Failure;
 }
 
-/** The header with the key of a writing request. It stays the same when the request is sent again for want of a reply. */
+/** The HTTP header with a request's own key. A phone that got no reply sends the request again with the same key. */
 export const callKey = 'idempotency-key';
 
-/** The line that every reply has; a body without it is somebody else's page. */
+/** The first line of every reply. A response without it comes from elsewhere, such as the sign-in page of a Wi-Fi network. */
 export const marker = '//#DWR';
 
-/** A request that can't be read, or holds more than a request may. */
+/** Thrown for a request that can't be read, or that exceeds the limits. */
 export class WireError extends Error {}
 export const tooMuch = 'This is too much to be sent at once.';
 export const tooMuchAsked = 'This is too much to be answered at once. Please try again.';
 
 /**
- * What a request may hold. A value that is named in many places counts as often as it is named: a few bytes can stand
- * for gigabytes.
+ * The most that one request may contain. Arguments can refer to the same value many times, and each reference counts as a
+ * value of its own. Otherwise a request of a few bytes could grow to gigabytes.
  */
-export const limits = { values: 20_000, list: 5000, text: 100_000, texts: 2_000_000 };
+export const limits = { values: 20_000, itemsInList: 5000, charactersInText: 100_000, charactersInAll: 2_000_000 };
 
 const encodeText = (text: string) => encodeURIComponent(text.toWellFormed());
 
-/** Records that came typed keep their class name, so that they travel back under it. */
+/** Where a record from the server keeps the name of its class. When the record is sent back, it needs that name again. */
 const className = Symbol('class');
 
 export function encodeRequest(calls: readonly WireCall[], envelope: Envelope): string {
@@ -60,22 +65,24 @@ export function encodeRequest(calls: readonly WireCall[], envelope: Envelope): s
     `windowName=${(envelope.windowName ?? '').replace(/[\r\n]/g, '')}`,
     'nextReverseAjaxIndex=0',
   ];
-  let elements = 0;
+  /** Parts of lists and records travel in lines of their own. Their numbers go on from one call to the next. */
+  let elementCount = 0;
   calls.forEach((call, index) => {
     const prefix = `c${index}-`;
-    const seen = new Map<unknown, string>();
-    const encode = (value: unknown, line: string): string => {
+    /** The names of the fields that hold a list or record already. Another field then only refers to that one. */
+    const fieldNames = new Map<unknown, string>();
+    const encode = (value: unknown, fieldName: string): string => {
       if (value == null) return 'null:null';
       if (typeof value === 'string' || value instanceof String) return `string:${encodeText(String(value))}`;
       if (typeof value === 'number') return `number:${value}`;
       if (typeof value === 'boolean') return `boolean:${value}`;
       if (typeof value !== 'object') throw new WireError(`A ${typeof value} can't travel.`);
-      const before = seen.get(value);
-      if (before) return `reference:${before}`;
-      seen.set(value, line);
+      const earlierField = fieldNames.get(value);
+      if (earlierField) return `reference:${earlierField}`;
+      fieldNames.set(value, fieldName);
       if (value instanceof Date) return `date:${value.getTime()}`;
       const refer = (part: unknown) => {
-        const name = `${prefix}e${++elements}`;
+        const name = `${prefix}e${++elementCount}`;
         lines.push(`${name}=${encode(part, name)}`);
         return `reference:${name}`;
       };
@@ -85,8 +92,8 @@ export function encodeRequest(calls: readonly WireCall[], envelope: Envelope): s
       return `Object_${type}:{${fields.map(([name, field]) => `${encodeText(name)}:${refer(field)}`).join(', ')}}`;
     };
     lines.push(`${prefix}scriptName=${call.service}`, `${prefix}methodName=${call.method}`, `${prefix}id=${index}`);
-    call.args.forEach((arg, n) => {
-      const name = `${prefix}param${n}`;
+    call.args.forEach((arg, argIndex) => {
+      const name = `${prefix}param${argIndex}`;
       lines.push(`${name}=${encode(arg, name)}`);
     });
   });
@@ -107,79 +114,87 @@ const decodeText = (text: string) => {
   }
 };
 
+/** Splits a request into its fields. It goes line by line, so that a request with too many lines costs little. */
 function fieldsIn(body: string) {
   const fields = new Map<string, string>();
-  for (let start = 0, end = 0, lines = 0; start < body.length; start = end + 1) {
-    if (++lines > limits.values) throw new WireError(tooMuch);
-    end = body.indexOf('\n', start);
-    if (end < 0) end = body.length;
-    const at = body.indexOf('=', start);
-    if (at <= start || at > end) continue;
-    fields.set(body.slice(start, at), body.slice(at + 1, body[end - 1] === '\r' ? end - 1 : end));
+  let lineCount = 0;
+  let start = 0;
+  while (start < body.length) {
+    if (++lineCount > limits.values) throw new WireError(tooMuch);
+    const newline = body.indexOf('\n', start);
+    const end = newline < 0 ? body.length : newline;
+    const equals = body.indexOf('=', start);
+    if (equals > start && equals <= end) {
+      const valueEnd = body[end - 1] === '\r' ? end - 1 : end;
+      fields.set(body.slice(start, equals), body.slice(equals + 1, valueEnd));
+    }
+    start = end + 1;
   }
   return fields;
 }
 
-/** Reads values by the names of their fields; all that one request holds share its limits. */
+/** Returns a function that decodes the field with a given name. All values that it decodes count towards the limits. */
 function decoderOf(fields: ReadonlyMap<string, string>) {
-  const known = new Map<string, unknown>();
-  let values = 0;
-  let texts = 0;
+  const decoded = new Map<string, unknown>();
+  let valueCount = 0;
+  let characterCount = 0;
   const count = (value: unknown) => {
-    if (typeof value === 'string') texts += value.length;
-    if (++values > limits.values || texts > limits.texts) throw new WireError(tooMuch);
+    if (typeof value === 'string') characterCount += value.length;
+    if (++valueCount > limits.values || characterCount > limits.charactersInAll) throw new WireError(tooMuch);
     return value;
   };
   const decode = (name: string, depth: number): unknown => {
-    if (known.has(name)) return count(known.get(name));
+    if (decoded.has(name)) return count(decoded.get(name));
     if (depth > 20) throw new WireError('The arguments are nested too deep.');
     const line = fields.get(name);
     if (line === undefined) throw new WireError(`The field ${name} is missing.`);
     const colon = line.indexOf(':');
     const type = line.slice(0, colon);
     const text = line.slice(colon + 1);
-    const refer = (word: string) => {
+    const follow = (word: string) => {
       if (!word.startsWith('reference:')) throw new WireError(`The field ${name} can't be read.`);
       return decode(word.slice(10), depth + 1);
     };
-    const keep = <T>(value: T) => {
-      known.set(name, value);
+    // A list or record is remembered before its parts are decoded, because they can refer back to it.
+    const remember = <T>(value: T) => {
+      decoded.set(name, value);
       count(value);
       return value;
     };
     const inner = text.slice(1, -1);
     switch (type) {
       case 'string': {
-        // A sign takes up to nine bytes, and an emoji two signs.
-        const value = text.length > limits.text * 9 ? text : decodeText(text);
-        if (value.length > limits.text) throw new WireError('This text is too long.');
-        return keep(value);
+        // One character takes at most nine when it is encoded. A text that is longer than that needs no decoding.
+        const value = text.length > limits.charactersInText * 9 ? text : decodeText(text);
+        if (value.length > limits.charactersInText) throw new WireError('This text is too long.');
+        return remember(value);
       }
       case 'number':
-        return keep(Number(text));
+        return remember(Number(text));
       case 'boolean':
-        return keep(text === 'true');
+        return remember(text === 'true');
       case 'null':
-        return keep(null);
+        return remember(null);
       case 'date':
-        return keep(new Date(Number(text)));
+        return remember(new Date(Number(text)));
       case 'reference':
-        return keep(decode(text, depth + 1));
+        return remember(decode(text, depth + 1));
       case 'array': {
-        const list = keep<unknown[]>([]);
-        const words = inner ? inner.split(',', limits.list + 1) : [];
-        if (words.length > limits.list) throw new WireError('This list is too long.');
-        for (const word of words) list.push(refer(word));
+        const list = remember<unknown[]>([]);
+        const words = inner ? inner.split(',', limits.itemsInList + 1) : [];
+        if (words.length > limits.itemsInList) throw new WireError('This list is too long.');
+        for (const word of words) list.push(follow(word));
         return list;
       }
     }
     if (!type.startsWith('Object_')) throw new WireError(`The field ${name} has no known type.`);
-    const record = keep<Record<string, unknown>>({});
+    const record = remember<Record<string, unknown>>({});
     if (inner) {
       for (const part of inner.split(', ')) {
-        const at = part.indexOf(':');
-        const field = decodeText(part.slice(0, at));
-        if (field !== '__proto__') record[field] = refer(part.slice(at + 1));
+        const partColon = part.indexOf(':');
+        const field = decodeText(part.slice(0, partColon));
+        // Setting `__proto__` would let the sender give the record fields that it doesn't have.
+        if (field !== '__proto__') record[field] = follow(part.slice(partColon + 1));
       }
     }
     return record;
@@ -187,16 +202,19 @@ function decoderOf(fields: ReadonlyMap<string, string>) {
   return (name: string) => decode(name, 0);
 }
 
-/** Reads who asks for what. The arguments of a call are decoded when they are looked at: most refusals never do. */
+/**
+ * Reads a request. The arguments of a call are decoded when `args` is first read, so a call that is refused before costs
+ * next to nothing.
+ */
 export function decodeRequest(body: string): { calls: WireCall[]; batchId: number; page: string } {
   const fields = fieldsIn(body);
   const decode = decoderOf(fields);
-  const whole = (name: string) => {
+  const numberIn = (name: string) => {
     const text = fields.get(name) ?? '';
     if (!/^\d{1,9}$/.test(text)) throw new WireError(`The field ${name} is missing or is no number.`);
     return Number(text);
   };
-  const callCount = whole('callCount');
+  const callCount = numberIn('callCount');
   if (callCount < 1 || callCount > 100) throw new WireError('A request holds 1 to 100 calls.');
 
   const argsOf = (index: number) => {
@@ -215,15 +233,16 @@ export function decodeRequest(body: string): { calls: WireCall[]; batchId: numbe
       },
     };
   });
-  return { calls, batchId: whole('batchId'), page: decodeText(fields.get('page') ?? '') };
+  return { calls, batchId: numberIn('batchId'), page: decodeText(fields.get('page') ?? '') };
 }
 
-/** Dates and typed records have no form of their own in JSON: they travel as {"$date"} and {"$type"}. */
+/** JSON has no dates. They travel as `{"$date": 1609459200000}`. */
 function encodeValue(this: unknown, key: string, value: unknown) {
   const raw = (this as Record<string, unknown>)[key];
   if (raw instanceof Date) return { $date: raw.getTime() };
   return value;
 }
+/** Decodes dates, and records with the name of a class, which travel as `{"$type": "Exception", ...}`. */
 function decodeValue(_: string, value: unknown) {
   if (!value || typeof value !== 'object') return value;
   if ('$date' in value) return new Date(value.$date as number);
@@ -244,13 +263,13 @@ export function encodeReply({ batchId, answers, failed }: WireReply): string {
   return joinAnswers(failed ? [...lines, `failed ${batchId} ${JSON.stringify(failed)}`] : lines);
 }
 
-/** Reads the answers of one batch; what names another batch is not for us. */
+/** Reads the answers to the request with this number. Lines that answer another request are ignored. */
 export function decodeReply(body: string, batchId: number): WireReply {
   const revive = /"\$(date|type)"/.test(body) ? decodeValue : undefined;
   const reply: WireReply = { batchId, answers: [] };
   for (const line of body.split('\n')) {
     const [, kind, batch, id, json] = /^(result|exception|failed) (\d+) (?:(\d+) )?(.*)$/.exec(line) ?? [];
-    // A request that was too large to be read has no number.
+    // The server answers with the number 0 when it couldn't read the request, which may have been too large.
     if (!kind || (Number(batch) !== batchId && !(kind === 'failed' && batch === '0'))) continue;
     const value = JSON.parse(json!, revive);
     if (kind === 'failed') reply.failed = value;

@@ -73,7 +73,7 @@ export function findRecords(
   args: Record<string, unknown>,
   caller: Caller,
 ) {
-  for (const [index, { name, context, kind, list, optional }] of paramsOf(params).entries()) {
+  for (const [index, { name, context, recordKind: kind, list, optional }] of paramsOf(params).entries()) {
     if (context && name === 'session') {
       const session = findSession(sent[index], caller);
       if (session && isRefusal(session)) return session;
@@ -96,7 +96,7 @@ export function findRecords(
 }
 /** Replaces texts in `args` by the dates, amounts and other values that they stand for. Returns false if one is invalid. */
 export function readValues({ params }: Method, args: Record<string, unknown>) {
-  for (const { name, value: kind, list, optional } of paramsOf(params)) {
+  for (const { name, valueKind: kind, list, optional } of paramsOf(params)) {
     if (!kind) continue;
     const texts = [args[name]].flat() as string[];
     if (optional && !texts[0]) {

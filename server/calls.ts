@@ -4,7 +4,7 @@ import { promisify } from 'node:util';
 import { gzip, gzipSync } from 'node:zlib';
 import type { CookieSerializeOptions } from '@fastify/cookie';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
-import { notOpen } from '../contract/service.ts';
+import { accountNotOpen } from '../contract/service.ts';
 import { callKey, encodeReply, tooMuch, tooMuchAsked } from '../contract/wire.ts';
 import { type CookieNames, cookieReaders } from './cookies.ts';
 import { hold, mayHold, maySend, waitForTurn } from './domain/budget.ts';
@@ -25,7 +25,7 @@ interface CallAddress {
 }
 /** The error that the caller gets for a request that failed before its calls were read. */
 function failureOf({ statusCode = 500 }: { statusCode?: number }) {
-  if (statusCode === 401) return { name: notOpen, message: 'Please open your account again.' };
+  if (statusCode === 401) return { name: accountNotOpen, message: 'Please open your account again.' };
   const otherMessage = statusCode < 500 ? 'The call could not be read.' : serverFailed;
   return { message: messagesByStatus[statusCode] ?? otherMessage };
 }

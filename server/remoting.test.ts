@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { commonCodes } from '../contract/codes.ts';
 import { holds } from '../contract/rights.ts';
-import { lateCall, notOpen, paramsOf, reads, service } from '../contract/service.ts';
+import { accountNotOpen, lateCallCode, paramsOf, reads, service } from '../contract/service.ts';
 import { branchService } from '../contract/services/branches.ts';
 import { chatService } from '../contract/services/chat.ts';
 import { schoolHome } from '../contract/services/home.ts';
@@ -48,14 +48,14 @@ test('a message that was written in one account still arrives after the person h
   const sent = await callFrom(school.account.id, 'addMsg', message);
   assert.equal((sent as { errorCode: null }).errorCode, null);
   const accountOfSomebodyElse = actAs('9000000001').account.id;
-  assert.deepEqual(await callFrom(accountOfSomebodyElse, 'addMsg', message), { errorCode: lateCall });
+  assert.deepEqual(await callFrom(accountOfSomebodyElse, 'addMsg', message), { errorCode: lateCallCode });
   // Calls that only read something are refused when they come late.
-  assert.deepEqual(await callFrom(school.account.id, 'getGroup', ['']), { errorCode: lateCall });
+  assert.deepEqual(await callFrom(school.account.id, 'getGroup', ['']), { errorCode: lateCallCode });
   // In the web edition each window can have another account of the same person.
   const groups = await callFrom(school.account.id, 'getGroup', [''], '/web');
   assert.equal((groups as { errorCode: null }).errorCode, null);
   const refusal = await callFrom(accountOfSomebodyElse, 'getGroup', [''], '/web');
-  assert.equal((refusal as { error: Error }).error.name, notOpen);
+  assert.equal((refusal as { error: Error }).error.name, accountNotOpen);
 });
 
 test('the reply to a request with many calls stays within a limit, and other people don’t wait for it', async () => {
@@ -87,7 +87,7 @@ test('the reply to a request with many calls stays within a limit, and other peo
 test('no method gives the administrator of another institute a record of Greenfield School', async () => {
   const otherAdministrators = { S: actAs('9000000020'), C: actAs('9000000009') };
   for (const served of servedMethods()) {
-    if (paramsOf(served.method.params).some(({ kind }) => kind))
+    if (paramsOf(served.method.params).some(({ recordKind }) => recordKind))
       await assert.rejects(tryMethod(served, otherAdministrators), { name: 'Refused' }, served.address);
   }
 });
@@ -99,7 +99,7 @@ test('no method gives a student a personal record of another student', async () 
   const methodsOfStudents = servedMethods().filter(
     ({ method }) =>
       holds({ role: 'S', access: null }, method.right) &&
-      paramsOf(method.params).some(({ kind }) => kind && personalKinds.includes(kind)),
+      paramsOf(method.params).some(({ recordKind }) => recordKind && personalKinds.includes(recordKind)),
   );
   assert.ok(methodsOfStudents.length > 7);
   for (const served of methodsOfStudents) {

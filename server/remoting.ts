@@ -4,11 +4,11 @@ import { type OrgType, orgTypes } from '../contract/records.ts';
 import { refusalToWire, replyToWire } from '../contract/replies.ts';
 import { holds } from '../contract/rights.ts';
 import {
+  accountNotOpen,
   type Context,
   type Handlers,
-  lateCall,
+  lateCallCode,
   type Method,
-  notOpen,
   type Service,
   travelsAsMarkup,
 } from '../contract/service.ts';
@@ -47,7 +47,7 @@ export interface Visitor {
 
 /** Thrown when the caller has no open account. Pages know the error by its name and let the person open one. */
 class NotOpen extends BrokenCall {
-  readonly name = notOpen;
+  readonly name = accountNotOpen;
 }
 
 interface ServedMethod {
@@ -65,9 +65,9 @@ function register(service: Service<unknown>, handlers: unknown) {
   const related = methods.flatMap(([, { wire, effect }]) => (effect === 'reads' ? [] : `${service.name}.${wire}`));
   for (const [name, method] of methods) {
     const address = `${service.context} ${service.name}.${method.wire}`;
-    const ownAddress = service.only ? `${address} ${service.only}` : address;
+    const ownAddress = service.onlyFor ? `${address} ${service.onlyFor}` : address;
     // A method that all institutes have must not share its name with one that only some of them have.
-    const conflicting = service.only ? [address, ownAddress] : [address, `${address} S`, `${address} C`];
+    const conflicting = service.onlyFor ? [address, ownAddress] : [address, `${address} S`, `${address} C`];
     if (conflicting.some(other => served.has(other))) throw new Error(`Two methods are called ${address}.`);
     served.set(ownAddress, {
       method,
@@ -166,7 +166,7 @@ async function answer(call: WireCall, request: RequestState, key: string | undef
     return replyToWire(fields, await found.run(visitor as never, readArguments(found, call.args) as never));
   // Arguments can be large, so they are read only once it is clear that the caller may call the method.
   if (!openAccount) throw new NotOpen('Please open your account again.');
-  if (!caller || (isLate && !late)) return { errorCode: lateCall };
+  if (!caller || (isLate && !late)) return { errorCode: lateCallCode };
   if (!holds(caller, right)) return notAllowed;
   const run = () => handle(found, call.args, caller);
   if (effect === 'reads') return store.transaction(run);

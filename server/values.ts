@@ -1,6 +1,6 @@
 /** Turns the texts of a call into values, by the kinds that the method tables name, as "day:day" or "amount:paise". */
 import { isDay } from '../contract/dates.ts';
-import { lettersOf, wordsOf } from '../contract/kinds.ts';
+import { booleanLetters, wordsByLetter } from '../contract/kinds.ts';
 import { paise } from '../contract/money.ts';
 import { isPayMode } from '../contract/payment-modes.ts';
 import { readName } from './domain/names.ts';
@@ -21,8 +21,8 @@ const readers: Record<string, (text: string) => unknown> = {
 };
 /** The value, or undefined when the text is not one that the app's pages send. */
 export function readValue(kind: string, text: string): unknown {
-  if (kind.includes('|')) return wordsOf(kind).get(text);
-  if (/^yes$|\//.test(kind)) return readFlag(text, lettersOf(kind));
+  if (kind.includes('|')) return wordsByLetter(kind).get(text);
+  if (/^yes$|\//.test(kind)) return readFlag(text, booleanLetters(kind));
   const [, shape, longest] = /^(words|text)(\d+)$/.exec(kind) ?? [];
   if (shape === 'words') return readName(text, Number(longest));
   if (shape === 'text') return text.trim().length <= Number(longest) ? text.trim() : undefined;

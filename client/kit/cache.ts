@@ -27,9 +27,9 @@ export async function prepareTables(tables: readonly Table[], more: readonly Sta
     ...tables.map(({ create }) => ({ sql: create })),
     ...tables.map(({ name }) => ({ sql: 'SELECT name FROM pragma_table_info(?)', values: [name] })),
   ]);
-  const missing = tables.flatMap(({ name, made }, at) => {
+  const missing = tables.flatMap(({ name, definitions }, at) => {
     const known = new Set(found[tables.length + at]?.rows.map(column => column.name));
-    return Object.entries(made).flatMap(([column, definition]) =>
+    return Object.entries(definitions).flatMap(([column, definition]) =>
       known.has(column) || !known.size ? [] : [{ sql: `ALTER TABLE ${name} ADD COLUMN ${definition}` }],
     );
   });

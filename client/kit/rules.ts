@@ -61,7 +61,7 @@ function checkMust(value: string, part: string) {
 /** The message for a value that breaks the rule; undefined when the value is right. */
 export function checkRule(value: string, rule: Rule | undefined): string | undefined {
   if (!rule) return undefined;
-  const { of = '', least, most = Infinity, must } = rule;
+  const { format: of = '', least, most = Infinity, mustContain: must } = rule;
   // A value of blanks alone counts as empty.
   if (least === 1 && !value.trim()) return texts.empty;
   if (value.length < least) return texts.tooShort + least;

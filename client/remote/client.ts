@@ -2,14 +2,14 @@
 
 import { replyFromWire } from '../../contract/replies.ts';
 import {
+  type CallArgs,
   isRepeatable,
-  lateCall,
+  lateCallCode,
   type Method,
   type Param,
   paramsOf,
   paramToWire,
   type Reply,
-  type Sent,
   type Service,
 } from '../../contract/service.ts';
 import { CallError, type CallOptions, type Remote } from './remote.ts';
@@ -34,14 +34,14 @@ export interface Written extends CallOptions {
 export const unwritten: Written = { entry: undefined };
 
 type AddingCall<Params extends string, Answer, Adding extends unknown[]> = (
-  args: Sent<Params>,
+  args: CallArgs<Params>,
   ...written: Adding
 ) => Promise<Reply<Answer>>;
 /** When every parameter is optional, the call can be made without arguments. */
 type OtherCall<Params extends string, Answer> =
-  {} extends Sent<Params>
-    ? (args?: Sent<Params>, options?: CallOptions) => Promise<Reply<Answer>>
-    : (args: Sent<Params>, options?: CallOptions) => Promise<Reply<Answer>>;
+  {} extends CallArgs<Params>
+    ? (args?: CallArgs<Params>, options?: CallOptions) => Promise<Reply<Answer>>
+    : (args: CallArgs<Params>, options?: CallOptions) => Promise<Reply<Answer>>;
 /**
  * A function for each method of a service. `Adding` has the further parameters of methods that add a record: their
  * options are obligatory in the app, and optional in tests, which have no forms.
@@ -93,7 +93,7 @@ export function connect<M, Adding extends unknown[] = [written: Written]>(
       ...options,
     });
     const code = Number((reply as { errorCode?: unknown } | null)?.errorCode);
-    if (code === lateCall) throw new CallError('', 'cancelled');
+    if (code === lateCallCode) throw new CallError('', 'cancelled');
     if (code > 0) throw new Refused(code, replyFromWire(method.reply, reply) as Record<string, unknown>);
     return replyFromWire(method.reply, reply);
   }

@@ -3,7 +3,7 @@
  * reply or with a `CallError` that says why there is none.
  */
 import { textsThatTravel } from '../../contract/markup.ts';
-import { type Effect, notOpen } from '../../contract/service.ts';
+import { accountNotOpen, type Effect } from '../../contract/service.ts';
 import { callKey, decodeReply, encodeRequest, marker, type WireCall } from '../../contract/wire.ts';
 import { learnServerTime } from '../device/clock.ts';
 import type { Policy } from './policy.ts';
@@ -129,7 +129,9 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
   /** Posts a request. If the server has closed the account, opens it again and posts the request once more. */
   async function postOpened(path: string, calls: Calls, signal: AbortSignal, options: RequestOptions) {
     let { failed, answers } = await post(path, calls, signal, options);
-    const isClosed = [{ error: failed }, ...answers].some(reply => 'error' in reply && reply.error?.name === notOpen);
+    const isClosed = [{ error: failed }, ...answers].some(
+      reply => 'error' in reply && reply.error?.name === accountNotOpen,
+    );
     if (isClosed && (await surroundings.reopen?.())) ({ failed, answers } = await post(path, calls, signal, options));
     if (failed) throw new CallError(failed.message, 'server');
     if (answers.length < calls.length) throw new CallError('Incomplete reply from server', 'broken');

@@ -1,5 +1,5 @@
 /** Deletes people's data at a Log Out, so that the next person on this device finds nothing of it. */
-import { answers, colourings, keptReplies, outgoing } from '../../contract/tables.ts';
+import { answers, colourings, keptReplies, outgoingMessages } from '../../contract/tables.ts';
 import { entryNames, remove } from '../device/files.ts';
 import * as keys from '../device/keys.ts';
 import { mediaRoot } from '../device/media.ts';
@@ -29,7 +29,7 @@ const keptKeys = new Set<string>([
 /** Unsent messages, exam answers and worksheets stay too, because their writer can send them after the next sign-in. */
 const isUnsent = (key: string) => /^(cht|exm|clr)out|^wsHwDta$/.test(key);
 const { account: accountColumn, name: nameColumn } = keptReplies.columns;
-const unsentTables = [outgoing, answers, colourings].map(({ name }) => name);
+const unsentTables = [outgoingMessages, answers, colourings].map(({ name }) => name);
 
 /** Matches the keys of an exam answer's photos that were not uploaded yet, and finds their account and question. */
 const photosKey = /^draft (\d+) exam answer (.+) files$/;

@@ -1,6 +1,6 @@
 /** Logs people out. When a Log Out would delete something that was not sent, it asks them first. */
 import { html } from 'lit-html';
-import { active } from '../../contract/tables.ts';
+import { activeUser } from '../../contract/tables.ts';
 import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 import { drawn, store, wait } from '../kit/draw.ts';
@@ -30,7 +30,7 @@ export async function logOut({ forgets = false } = {}) {
   for (const key of [keys.hasWorksheets, keys.signedInNumber, keys.firstName, keys.lastName]) storage.set(key, '');
   for (const key of [keys.people, keys.accounts, keys.openAccount]) storage.remove(key);
   if (forgets) await forgetAccounts().catch(console.error);
-  saveRows(active, []);
+  saveRows(activeUser, []);
   await Promise.race([sessionEnd, wait(3000)]);
   endOperation();
   if (WEB) leaveNextHost(forgets);

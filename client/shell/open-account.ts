@@ -1,6 +1,6 @@
 /** Opens an account: signs in at its server, stores the account for the modules' pages, and loads these pages. */
 import type { Account } from '../../contract/records.ts';
-import { active } from '../../contract/tables.ts';
+import { activeUser } from '../../contract/tables.ts';
 import { keepOpenAccount } from '../device/accounts.ts';
 import { device } from '../device/device.ts';
 import * as keys from '../device/keys.ts';
@@ -200,7 +200,7 @@ async function enter(account: Account, { signedIn }: { signedIn: boolean }) {
   if (person) {
     const firstName = storage.get(keys.firstName) ?? '';
     const lastName = storage.get(keys.lastName) ?? '';
-    saveRows(active, [{ ...person, firstName, lastName }]);
+    saveRows(activeUser, [{ ...person, firstName, lastName }]);
   }
   Object.assign(opened, { account, signedIn });
   menu.left = '';

@@ -2,7 +2,7 @@
 import type { Deployment } from '../../contract/deployment.ts';
 import { type Account, roles } from '../../contract/records.ts';
 import type { SignedIn } from '../../contract/services/login.ts';
-import { accounts as accountTable, users } from '../../contract/tables.ts';
+import { accounts as accountTable, shellUsers } from '../../contract/tables.ts';
 import { keepAccounts, keepPeople, peopleOf, readAccounts, readPeople } from '../device/accounts.ts';
 import { fetchDeployment, readDeployment } from '../device/deployment.ts';
 import * as keys from '../device/keys.ts';
@@ -34,7 +34,7 @@ export function acceptPerson({ people: sent, accounts: sentAccounts, fileServer 
   if (!sent || !number) return false;
   people.users = [...people.users.filter(({ phone }) => phone !== number), ...sent];
   keepPeople(people.users);
-  saveRows(users, sent);
+  saveRows(shellUsers, sent);
   // Without a list the known accounts stay. An empty list means that no account is left.
   if (sentAccounts) {
     const accounts = sentAccounts.map(account => ({

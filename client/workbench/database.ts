@@ -1,6 +1,6 @@
 /** Runs any SQL on this page's local database, and shows the table in which the app registers its files. */
 import { html } from 'lit-html';
-import { copies } from '../../contract/tables.ts';
+import { fileCopies } from '../../contract/tables.ts';
 import type { Outcome } from '../device/database.ts';
 import { sql } from '../kit/cache.ts';
 import { store } from '../kit/draw.ts';
@@ -9,7 +9,7 @@ import { say } from '../kit/messages.ts';
 import { recordTable } from '../kit/record-table.ts';
 import { askSure, go } from '../kit/screens.ts';
 
-const { name: filesTable } = copies;
+const { name: filesTable } = fileCopies;
 const form = createForm([
   { name: 'statement', label: 'Statement', kind: 'area', start: 'SELECT name FROM sqlite_master' },
 ]);

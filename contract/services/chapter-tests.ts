@@ -2,7 +2,7 @@
  * Tests about one chapter, in coaching institutes. They have no end: a clock counts up how long each student takes.
  * Everything else works as in the tests of a subject (`tests.ts`).
  */
-import { adds, as, service, sets, type Wired } from '../service.ts';
+import { adds, as, service, sets, type WireNames } from '../service.ts';
 import { type BatchTest, batchTestFields, type GivenTest, givenTestFields, testParams } from './tests.ts';
 
 /** How long the test should take. Students who take longer are not stopped. */
@@ -13,7 +13,7 @@ interface Duration {
 /** `batch` is the id of the batch that has this copy, and null for the test that staff wrote. */
 export type WrittenChapterTest = BatchTest & Duration & Record<'batch' | 'batchName', string | null>;
 export type GivenChapterTest = GivenTest & Duration;
-export const chapterTestFields: Wired<WrittenChapterTest | GivenChapterTest> = {
+export const chapterTestFields: WireNames<WrittenChapterTest | GivenChapterTest> = {
   ...batchTestFields,
   ...givenTestFields,
   hours: 'hr',

@@ -1,7 +1,7 @@
 /** The chat: groups, their threads, members, and homework that is given in a group. */
-import type { Choice } from '../kinds.ts';
+import type { WordOf } from '../kinds.ts';
 import type { OrgType } from '../records.ts';
-import { adds, as, reads, service, takesBack, valued, type Wired } from '../service.ts';
+import { adds, as, reads, service, takesBack, valued, type WireNames } from '../service.ts';
 
 /** A class group has students and their teachers; the other kind is the staff of a branch. */
 export const groupKind = 'class-S|staff-B';
@@ -15,13 +15,13 @@ export interface ChatGroup {
   /** The group's branch. */
   branch: string;
   type: OrgType;
-  kind: Choice<typeof groupKind>;
+  kind: WordOf<typeof groupKind>;
   /** Whether it is the group of a primary class. */
   primary: boolean | null;
   /** The id of the group's last erasure. */
   erased: number;
 }
-const chatGroupFields: Wired<ChatGroup> = {
+const chatGroupFields: WireNames<ChatGroup> = {
   id: 'groupId',
   key: 'xg',
   text: 'msg',
@@ -52,7 +52,7 @@ export interface ChatMessage {
   deviceId: string | null;
   localId: string | null;
 }
-const chatMessageFields: Wired<ChatMessage> = {
+const chatMessageFields: WireNames<ChatMessage> = {
   id: 'msgId',
   key: 'xm',
   group: 'gid',
@@ -72,7 +72,7 @@ export interface Erasure {
   first: number;
   last: number;
 }
-const erasureFields: Wired<Erasure> = { group: 'gid' };
+const erasureFields: WireNames<Erasure> = { group: 'gid' };
 
 export interface ChatMember {
   id: string;
@@ -90,7 +90,7 @@ export interface ChatMember {
   section: string | null;
   class: string | null;
 }
-const chatMemberFields: Wired<ChatMember> = {
+const chatMemberFields: WireNames<ChatMember> = {
   id: 'uid',
   key: 'xu',
   account: 'ovId',
@@ -113,7 +113,7 @@ export interface ChatCandidate {
   membershipId: string | null;
   membership: string | null;
 }
-const chatCandidateFields: Wired<ChatCandidate> = {
+const chatCandidateFields: WireNames<ChatCandidate> = {
   id: 'uid',
   key: 'xu',
   name: 'fname',
@@ -127,7 +127,7 @@ export interface ChatSubject {
   id: string;
   name: string;
 }
-const chatSubjectFields: Wired<ChatSubject> = { key: 'xb', id: 'byId', name: 'byName' };
+const chatSubjectFields: WireNames<ChatSubject> = { key: 'xb', id: 'byId', name: 'byName' };
 
 /** The number of letters that a homework may have. */
 export const longestHomework = 5000;

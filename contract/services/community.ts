@@ -1,5 +1,5 @@
 /** The community: an institute's pages and their posts, loves, comments and notifications. */
-import type { Choice } from '../kinds.ts';
+import type { WordOf } from '../kinds.ts';
 import type { OrgType } from '../records.ts';
 import { adds, as, type Row, reads, service, sets, takesBack } from '../service.ts';
 
@@ -16,7 +16,7 @@ const posts =
 
 /** Whom a page is for. */
 const reach = 'branch-A|institute-O' as const;
-export type PageReach = Choice<typeof reach>;
+export type PageReach = WordOf<typeof reach>;
 /** Some servers send the kind "main" for an institute's main page. Ours sends "institute". */
 export const pageKind = `${reach}|main-X` as const;
 /** Such servers also send pages of these kinds. They belong to other modules and are left out of all lists. */
@@ -32,7 +32,7 @@ export const typeOfOwner = ({ ownerType }: Pick<PageRow, 'ownerType'>) => ownerT
 
 /** `love` and `comment` are about the reader's own post, `laterComment` about one that the reader has commented on. */
 export const postNewsKind = 'post-N|love-L|comment-P|laterComment-C';
-export type PostNewsKind = Choice<typeof postNewsKind>;
+export type PostNewsKind = WordOf<typeof postNewsKind>;
 const news = `id=commentId key=xc postId=postId postKey=xp who=byName kind:${postNewsKind}=comment time=cDt` as const;
 const comments = 'key=xc authorId=byID authorKey=xb author=byName text=comment time=cDt';
 /** `branch` has made the promotion. `reach` is the id of whom it is for: that branch, or the whole institute. */

@@ -2,7 +2,7 @@
  * The courses of the learning page: subjects with their chapters and topics, and the summaries, files and videos of a
  * chapter. Subjects are linked to the classes that study them and to the staff who write them, chapters to batches.
  */
-import { adds, as, reads, service, sets, takesBack, valued, type Wired } from '../service.ts';
+import { adds, as, reads, service, sets, takesBack, valued, type WireNames } from '../service.ts';
 import { chapterTestFields, type GivenChapterTest, type WrittenChapterTest } from './chapter-tests.ts';
 import { questionColumns } from './questions.ts';
 import { type BatchTest, batchTestFields, type GivenTest, givenTestFields, type Test, testFields } from './tests.ts';
@@ -27,7 +27,7 @@ interface Counts {
   files: number;
   videos: number;
 }
-const countsFields: Wired<Counts> = { files: 'ncnt', videos: 'vcnt' };
+const countsFields: WireNames<Counts> = { files: 'ncnt', videos: 'vcnt' };
 /** A subject as staff get it. `key`, here and in the other records: the opaque id that calls send. */
 export interface WrittenSubject extends Counts {
   id: number;
@@ -43,7 +43,7 @@ export interface WrittenSubject extends Counts {
 const joiner = '@@';
 export const toColour = (name: string) => joiner + name;
 export const readColour = (text: string) => text.split(joiner)[1] ?? '';
-const writtenSubjectFields: Wired<WrittenSubject> = {
+const writtenSubjectFields: WireNames<WrittenSubject> = {
   ...countsFields,
   id: 'subId',
   key: 'xs',
@@ -66,7 +66,7 @@ export interface StudiedSubject extends Counts {
   sectionName: string | null;
   chapters: number;
 }
-const studiedSubjectFields: Wired<StudiedSubject> = {
+const studiedSubjectFields: WireNames<StudiedSubject> = {
   ...countsFields,
   id: 'subId',
   key: 'xs',
@@ -86,13 +86,13 @@ export interface Chapter extends Counts {
   /** Students see only published chapters. */
   published: boolean;
 }
-export const chapterFields: Wired<Chapter> = { ...countsFields, id: 'chapId', key: 'xc', published: 'pub:yes' };
+export const chapterFields: WireNames<Chapter> = { ...countsFields, id: 'chapId', key: 'xc', published: 'pub:yes' };
 export interface Topic {
   id: number;
   key: string;
   name: string;
 }
-const topicFields: Wired<Topic> = { id: 'topicId', key: 'xt' };
+const topicFields: WireNames<Topic> = { id: 'topicId', key: 'xt' };
 /** `topics`, here and in the other records: the topics that the record is about, as one text of `contract/tags.ts`. */
 export interface Summary {
   id: number;
@@ -101,7 +101,7 @@ export interface Summary {
   text: string;
   topics: string | null;
 }
-const summaryFields: Wired<Summary> = { id: 'sumId', key: 'xs', text: 'desc', topics: 'tpc' };
+const summaryFields: WireNames<Summary> = { id: 'sumId', key: 'xs', text: 'desc', topics: 'tpc' };
 export interface ChapterFile {
   id: number;
   key: string;
@@ -113,7 +113,7 @@ export interface ChapterFile {
   tag: string | null;
   topics: string | null;
 }
-export const chapterFileFields: Wired<ChapterFile> = {
+export const chapterFileFields: WireNames<ChapterFile> = {
   id: 'noteId',
   key: 'xn',
   size: 'size:number',
@@ -132,7 +132,7 @@ export interface Candidate {
   linkId: number | null;
   link: string | null;
 }
-const candidateFields: Wired<Candidate> = { id: 'subId', key: 'xs', linkId: 'mapId', link: 'xm' };
+const candidateFields: WireNames<Candidate> = { id: 'subId', key: 'xs', linkId: 'mapId', link: 'xm' };
 /** A chapter that can be linked to a batch. `linkId` and `link` are as in `Candidate`. */
 export interface BatchChapter {
   name: string;
@@ -141,7 +141,7 @@ export interface BatchChapter {
   linkId: number | null;
   link: string | null;
 }
-const batchChapterFields: Wired<BatchChapter> = { id: 'chapId', key: 'xc', linkId: 'mapId', link: 'xm' };
+const batchChapterFields: WireNames<BatchChapter> = { id: 'chapId', key: 'xc', linkId: 'mapId', link: 'xm' };
 export interface Batch {
   name: string;
   id: number;
@@ -150,30 +150,36 @@ export interface Batch {
   classKey: string;
   className: string;
 }
-const batchFields: Wired<Batch> = { id: 'chapId', key: 'xc', classId: 'clsId', classKey: 'xcl', className: 'clsName' };
+const batchFields: WireNames<Batch> = {
+  id: 'chapId',
+  key: 'xc',
+  classId: 'clsId',
+  classKey: 'xcl',
+  className: 'clsName',
+};
 /** A chapter or topic that a search has found. */
 interface Hit {
   name: string;
   /** The colour of its subject. */
   colour: string;
 }
-const hitFields: Wired<Hit> = { colour: 'flg' };
+const hitFields: WireNames<Hit> = { colour: 'flg' };
 interface FoundChapter extends Hit {
   id: number;
   key: string;
 }
-const foundChapterFields: Wired<FoundChapter> = { ...hitFields, id: 'chapId', key: 'xc' };
+const foundChapterFields: WireNames<FoundChapter> = { ...hitFields, id: 'chapId', key: 'xc' };
 interface FoundTopic extends Hit {
   id: number;
   key: string;
 }
-const foundTopicFields: Wired<FoundTopic> = { ...hitFields, id: 'topicId', key: 'xt' };
+const foundTopicFields: WireNames<FoundTopic> = { ...hitFields, id: 'topicId', key: 'xt' };
 interface BatchSubject {
   name: string;
   id: number;
   key: string;
 }
-const batchSubjectFields: Wired<BatchSubject> = { id: 'subId', key: 'xs' };
+const batchSubjectFields: WireNames<BatchSubject> = { id: 'subId', key: 'xs' };
 
 /** The reply of methods that add a record: its plain id, and the key that calls send. */
 const added = { id: as<number>('lastInsertId'), key: as<string>('xl') };

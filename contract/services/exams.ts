@@ -4,7 +4,19 @@
  */
 import { escapeName, unescapeName } from '../attachments.ts';
 import { recordFromWire, recordToWire } from '../replies.ts';
-import { adds, as, does, ensures, type Row, reads, service, sets, takesBack, valued, type Wired } from '../service.ts';
+import {
+  adds,
+  as,
+  does,
+  ensures,
+  type Row,
+  reads,
+  service,
+  sets,
+  takesBack,
+  valued,
+  type WireNames,
+} from '../service.ts';
 
 /**
  * A row of the staff's list of exams. `classIds` and `places` ("7 - B") list the same sections in the same order, and
@@ -144,7 +156,7 @@ export interface Drawing {
   question: string;
   module: string;
 }
-const drawingFields: Wired<Drawing> = {
+const drawingFields: WireNames<Drawing> = {
   picture: 'dturl',
   photo: 'oldId',
   sheet: 'pid',
@@ -190,7 +202,7 @@ export const sittingService = service('dwrElearningService', {
       /** The caller's name. */
       name: as<string>('snm'),
     },
-    { again: true },
+    { repeatable: true },
   ),
   /**
    * `given` is when the student gave the answer, in milliseconds of the server's clock as the phone knows it: an answer

@@ -1,6 +1,6 @@
 /** What an account reads on its home: the feed with its news, the dashboard and the drive. */
-import type { Choice } from '../kinds.ts';
-import { as, reads, service, type Wired } from '../service.ts';
+import type { WordOf } from '../kinds.ts';
+import { as, reads, service, type WireNames } from '../service.ts';
 
 export interface FeedItem {
   id: number;
@@ -19,7 +19,7 @@ export const isReplaceable = (title: string) => title.includes('@');
 export const newsKind = (title: string) => title.split('@')[0]!;
 /** Only notices and promotions can contain markup. All other news quote plain texts that somebody typed. */
 export const mayBeMarkup = (kind: string) => kind === 'Notice' || kind === 'Promotion';
-const feedItemFields: Wired<FeedItem> = { id: 'notId', time: 'notDt', text: 'fmsg', files: 'fid' };
+const feedItemFields: WireNames<FeedItem> = { id: 'notId', time: 'notDt', text: 'fmsg', files: 'fid' };
 const feedReply = { items: as<FeedItem[]>('fcmBeanList', feedItemFields) };
 
 export const entryType = 'holiday-H|event-E|workingDay-W';
@@ -28,9 +28,9 @@ export interface CalendarEntry {
   name: string;
   starts: string;
   ends: string;
-  type: Choice<typeof entryType>;
+  type: WordOf<typeof entryType>;
 }
-const calendarEntryFields: Wired<CalendarEntry> = {
+const calendarEntryFields: WireNames<CalendarEntry> = {
   id: 'holId',
   starts: 'startDt',
   ends: 'endDt',
@@ -46,7 +46,7 @@ export interface DriveFolder {
   /** How many files the folder has. */
   files: number;
 }
-const driveFolderFields: Wired<DriveFolder> = { key: 'xd', parent: 'parentId', files: 'fileCount' };
+const driveFolderFields: WireNames<DriveFolder> = { key: 'xd', parent: 'parentId', files: 'fileCount' };
 export interface DriveFile {
   id: string;
   /** The encoded id with which the file is removed. */
@@ -56,15 +56,15 @@ export interface DriveFile {
   /** Whether the caller added the file and can remove it. */
   own: boolean;
 }
-const driveFileFields: Wired<DriveFile> = { id: 'fileId', key: 'eFileId', own: 'own:yes' };
+const driveFileFields: WireNames<DriveFile> = { id: 'fileId', key: 'eFileId', own: 'own:yes' };
 export const feeType = 'credit-C|debit-D';
 export interface UnbilledFee {
   name: string;
   day: string;
   amount: string;
-  type: Choice<typeof feeType>;
+  type: WordOf<typeof feeType>;
 }
-const unbilledFeeFields: Wired<UnbilledFee> = { name: 'componentName', day: 'fromDate', type: `ttype:${feeType}` };
+const unbilledFeeFields: WireNames<UnbilledFee> = { name: 'componentName', day: 'fromDate', type: `ttype:${feeType}` };
 export const onlinePayment = 'active-A|notActivated-I';
 export interface DashboardState {
   /** An attendance text for `days.ts`. A coaching student has one for each subject: "PPA@@Maths,PXP@@Physics". */
@@ -73,13 +73,13 @@ export interface DashboardState {
   starts: string | null;
   ends: string | null;
   /** Whether the institute takes payments online. */
-  payment: Choice<typeof onlinePayment>;
+  payment: WordOf<typeof onlinePayment>;
   /** The outstanding fee in rupees. */
   owed: string | null;
   /** The encoded id with which a payment of the outstanding fee is started. */
   sum: string | null;
 }
-const dashboardStateFields: Wired<DashboardState> = {
+const dashboardStateFields: WireNames<DashboardState> = {
   days: 'att',
   starts: 'sdt',
   ends: 'edt',

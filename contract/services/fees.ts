@@ -2,7 +2,7 @@
  * Fees of students: the counter, receipts, dues and reminders. What a student owes comes from the server's own records:
  * sums that a page sends along are at most compared with it.
  */
-import type { Choice } from '../kinds.ts';
+import type { WordOf } from '../kinds.ts';
 import { signedPaise } from '../money.ts';
 import { orgTypes } from '../records.ts';
 import { adds, as, does, type ReplyOf, type RowOf, reads, service, takesBack, valued } from '../service.ts';
@@ -14,8 +14,8 @@ import { profileReaders } from './people.ts';
  */
 const lineType = 'credit-C|debit-D|paidBefore-N|owedBefore-P';
 const chargeType = 'credit-C|debit-D';
-export type ChargeType = Choice<typeof chargeType>;
-export type LineType = Choice<typeof lineType>;
+export type ChargeType = WordOf<typeof chargeType>;
+export type LineType = WordOf<typeof lineType>;
 
 /** The signed-in student's own receipts, newest first, and the lines of a receipt. */
 export const receiptService = service('dwrFCMService', {

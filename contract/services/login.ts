@@ -1,7 +1,7 @@
 /** The accounts service: sign-in, the person's accounts, module updates, reports of database failures. */
-import type { Choice } from '../kinds.ts';
+import type { WordOf } from '../kinds.ts';
 import { type Account, accountFields, type Person, personFields } from '../records.ts';
-import { as, does, type ReplyOf, reads, service, valued, type Wired } from '../service.ts';
+import { as, does, type ReplyOf, reads, service, valued, type WireNames } from '../service.ts';
 
 /** The values of `code` in the replies of this service. */
 export const loginCode = {
@@ -26,7 +26,7 @@ export interface OtpTargets {
   mail: string | null;
   mailId: string | null;
 }
-const targetFields: Wired<OtpTargets> = {
+const targetFields: WireNames<OtpTargets> = {
   ownId: 'ecode',
   phone: 'rphone',
   phoneId: 'erphone',
@@ -42,7 +42,7 @@ export interface SentOtp {
 }
 /** What the app asks for after a right one-time password: a new PIN, a PIN that can be skipped, or names and a PIN. */
 const nextStep = 'pin-YN|optionalPin-YY|namesAndPin-NN';
-export type NextStep = Choice<typeof nextStep>;
+export type NextStep = WordOf<typeof nextStep>;
 
 /** The reply to `signIn` and `register`: the people and accounts of the number. */
 const signedIn = {

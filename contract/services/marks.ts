@@ -3,7 +3,7 @@
  * staff who look after them, read the published results. In a subject that is marked in grades, a mark is the number of
  * grade points.
  */
-import { as, ensures, type Reply, reads, service, type Wired } from '../service.ts';
+import { as, ensures, type Reply, reads, service, type WireNames } from '../service.ts';
 import { flag } from '../wire.ts';
 import { profileReaders } from './people.ts';
 
@@ -16,7 +16,7 @@ export interface MarkedSubject {
   /** Whether the subject is marked in grades instead of numbers. */
   graded: boolean;
 }
-const markedSubjectFields: Wired<MarkedSubject> = { id: 'byId', name: 'byName', graded: 'role:yes' };
+const markedSubjectFields: WireNames<MarkedSubject> = { id: 'byId', name: 'byName', graded: 'role:yes' };
 const markLists = 'marks[] absent:yes[]';
 
 export const markService = service('dwrChatService', {

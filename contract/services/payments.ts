@@ -2,7 +2,7 @@
 
 import { orgTypes } from '../records.ts';
 import { recordToWire } from '../replies.ts';
-import { as, does, reads, service, takesBack, type Wired } from '../service.ts';
+import { as, does, reads, service, takesBack, type WireNames } from '../service.ts';
 
 export interface Payment {
   /** Whether the payment is made by wallet. Otherwise it is made by card. */
@@ -34,7 +34,7 @@ export interface Payment {
   note6: string;
   note7: string;
 }
-const paymentFields: Wired<Payment> = {
+const paymentFields: WireNames<Payment> = {
   byWallet: 'paytm:yes',
   address: 'url',
   charge: 'convAmt',
@@ -68,7 +68,7 @@ export const paymentService = service('dwrPaymentService', {
     'student',
     'sum $bid $eovid $name $otype $oid $hbid',
     as<Payment>(undefined, paymentFields),
-    { again: true },
+    { repeatable: true },
   ),
   cancelPayment: takesBack('deleteTxnA', 'student', 'payment:payment $otype'),
   /** `status` is always `handingOver`. */

@@ -3,7 +3,7 @@
  * ratings for one meeting are a cycle: teachers rate while it is open; students, and the staff who look after them,
  * read it once it is published.
  */
-import { as, ensures, type Reply, reads, service, type Wired } from '../service.ts';
+import { as, ensures, type Reply, reads, service, type WireNames } from '../service.ts';
 import { profileReaders } from './people.ts';
 
 interface RatedSubject {
@@ -12,7 +12,7 @@ interface RatedSubject {
   /** Always "S". Pages send it back when they ask for the ratings, and nothing depends on it. */
   kind: string;
 }
-const ratedSubjectFields: Wired<RatedSubject> = { id: 'byId', name: 'byName', kind: 'attch' };
+const ratedSubjectFields: WireNames<RatedSubject> = { id: 'byId', name: 'byName', kind: 'attch' };
 /** A list of ratings for each of the four areas. */
 const ratingLists = 'first[] second[] third[] fourth[]';
 

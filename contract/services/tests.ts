@@ -3,7 +3,7 @@
  * questions on printed paper, and the right option of each. Staff write a test for a subject and schedule copies of it
  * for batches; students answer their batch's copy between its start and its end.
  */
-import { adds, as, does, ensures, reads, service, sets, takesBack, valued, type Wired } from '../service.ts';
+import { adds, as, does, ensures, reads, service, sets, takesBack, valued, type WireNames } from '../service.ts';
 
 export const limits = { title: 100, text: 500, question: 500, option: 50, rows: 999, options: [2, 3, 4, 5] } as const;
 /** Stands in place of an option's text when a question has fewer than five options. */
@@ -36,7 +36,7 @@ export interface Test {
   starts: string | null;
   ends: string | null;
 }
-export const testFields: Wired<Test> = {
+export const testFields: WireNames<Test> = {
   id: 'asgnId',
   key: 'xa',
   type: 'type:quiz-A|sheet-O',
@@ -55,7 +55,7 @@ export interface BatchTest extends Test {
   isMaster: boolean;
   master: number | null;
 }
-export const batchTestFields: Wired<BatchTest> = { ...testFields, isMaster: 'isMaster:yes', master: 'chapId' };
+export const batchTestFields: WireNames<BatchTest> = { ...testFields, isMaster: 'isMaster:yes', master: 'chapId' };
 /** The number of the chosen option, from 1, by the `id` of the question: `{ 12: 3 }`. */
 export type Choices = Record<string, number>;
 /** A test in a student's list, with the sheet that holds the student's choices. */
@@ -69,7 +69,7 @@ export interface GivenTest extends Test {
   submitted: string | null;
   choices: Choices | null;
 }
-export const givenTestFields: Wired<GivenTest> = {
+export const givenTestFields: WireNames<GivenTest> = {
   ...testFields,
   sheetId: 'ansId',
   sheet: 'xan',
@@ -84,7 +84,7 @@ export interface KeyRow {
   /** The number of the right option, from 1. Null if staff have not marked one, or a student may not see it yet. */
   answer: number | null;
 }
-const keyRowFields: Wired<KeyRow> = { id: 'quesId', key: 'xq' };
+const keyRowFields: WireNames<KeyRow> = { id: 'quesId', key: 'xq' };
 export interface TestQuestion extends KeyRow {
   text: string;
   option1: string;
@@ -93,7 +93,7 @@ export interface TestQuestion extends KeyRow {
   option4: string;
   option5: string;
 }
-const testQuestionFields: Wired<TestQuestion> = {
+const testQuestionFields: WireNames<TestQuestion> = {
   ...keyRowFields,
   text: 'ques',
   option1: 'opt1',
@@ -110,7 +110,7 @@ export interface Taker {
   /** When the last choice arrived that came after the end but was made in time. Only staff get this. */
   late: string | null;
 }
-const takerFields: Wired<Taker> = { name: 'ques', choices: 'usrMap', account: 'ovid' };
+const takerFields: WireNames<Taker> = { name: 'ques', choices: 'usrMap', account: 'ovid' };
 
 /** The letters by which calls say whether a test belongs to a subject or a chapter. The server doesn't need them. */
 export const testOf = { subject: 'B', chapter: 'A' } as const;

@@ -1,10 +1,10 @@
 /** The videos that an institute shows to its people, in categories, and what the public video site says of them. */
-import type { Choice } from '../kinds.ts';
+import type { WordOf } from '../kinds.ts';
 import { adds, as, type Row, reads, service, sets, takesBack } from '../service.ts';
 
 /** Managers are those who run the community. */
 export const videoAudience = 'everybody-A|students-S|staff-E|managers-X';
-export type VideoAudience = Choice<typeof videoAudience>;
+export type VideoAudience = WordOf<typeof videoAudience>;
 export const videoReach = 'branch-B|institute-O';
 
 /** `watched` is true when the caller has watched a video of the category; `video` is the id of the last one. */

@@ -215,7 +215,7 @@ test('a call that fails halfway saves nothing, and the repeated call saves every
 });
 
 test('a call without session or right is refused before its arguments are read', async () => {
-  const tooLong = 'x'.repeat(limits.text + 1);
+  const tooLong = 'x'.repeat(limits.charactersInText + 1);
   const stranger = actAs('9000000001');
   stranger.sender.session = undefined;
   await assert.rejects(addNotice(stranger, tooLong), /open your account/);
@@ -250,7 +250,7 @@ test('with a full disk people can still read, and learn why nothing is saved', {
   store.one(`pragma max_page_count = ${pages}`);
   // Saving fails only after the free pages inside the database file are used up, so this adds many long notices.
   const fill = async () => {
-    for (let n = 0; n < 100; n++) await addNotice(asha, 'x'.repeat(limits.text));
+    for (let n = 0; n < 100; n++) await addNotice(asha, 'x'.repeat(limits.charactersInText));
   };
   await assert.rejects(fill, /no room left/);
   assert.ok((await asha.service(noticeService).count()).count > 0);

@@ -1,5 +1,5 @@
 /** The library of videos, and what the public video site says about any. */
-import { wireKind, wordOf } from '../../contract/kinds.ts';
+import { conversionOf, wordOf } from '../../contract/kinds.ts';
 import { videoAudience, videoReach, videoService } from '../../contract/services/videos.ts';
 import { isVideo, toSiteData } from '../../contract/video-links.ts';
 import type { Caller } from '../domain/accounts.ts';
@@ -53,7 +53,7 @@ function seenInWords(changed: string, seen: readonly string[]) {
   const names = changed.split(',');
   return seen.map((text, index) => {
     const choice = choices.get(names[index] ?? '');
-    return choice ? String(wireKind(choice).fromWire(text)) : text;
+    return choice ? String(conversionOf(choice).fromWire(text)) : text;
   });
 }
 

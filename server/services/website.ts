@@ -49,7 +49,7 @@ const trimmed = (texts: Texts): Record<string, string> =>
  * must not keep the office from saving the other fields.
  */
 const keepsRules = (form: Form, texts: Texts, changed = '') =>
-  forms[form].every(({ name, rule: { of, least, most = 0 } }) => {
+  forms[form].every(({ name, rule: { format: of, least, most = 0 } }) => {
     const text = texts[name] ?? '';
     const isChanged = !changed || changed.split(',').includes(name);
     if (of === 'webPage' && text && isChanged && !webAddress(text)) return false;

@@ -1,11 +1,11 @@
 /** The register of local copies, which all pages share: where on this device the copy of a server's file lies. */
-import { copies } from '../../../contract/tables.ts';
+import { fileCopies } from '../../../contract/tables.ts';
 import type { Statement } from '../../device/database.ts';
 import { readMedia, removeMedia } from '../../device/media.ts';
 import { sql } from '../cache.ts';
 
-const { name: register, columns } = copies;
-const table: Statement = { sql: copies.create };
+const { name: register, columns } = fileCopies;
+const table: Statement = { sql: fileCopies.create };
 const index: Statement = { sql: `CREATE INDEX IF NOT EXISTS FileSchemaServer ON ${register}(${columns.serverId})` };
 
 /** The time in the form that this table has always had: "Fri Dec 25 2026 09:05:07 ". */
@@ -63,7 +63,7 @@ export async function findCopies(serverIds: readonly string[]) {
   const [, found] = await sql([
     table,
     {
-      sql: `SELECT ${copies.all} FROM ${register} WHERE ${columns.serverId} IN (${marks}) ORDER BY id`,
+      sql: `SELECT ${fileCopies.selectList} FROM ${register} WHERE ${columns.serverId} IN (${marks}) ORDER BY id`,
       values: serverIds,
     },
   ]);

@@ -16,7 +16,7 @@ type OwnTable<C extends string = never> = Table<C | OwnColumn>;
 type MoreSql = { sql?: string; values?: readonly Value[] };
 
 /** Reads the rows of the open account. Their fields have the names of `contract/tables.ts`, not of the columns. */
-export function ownRows<Row>(table: OwnTable, { sql = '', values = [] }: MoreSql = {}, columnsSql = table.all) {
+export function ownRows<Row>(table: OwnTable, { sql = '', values = [] }: MoreSql = {}, columnsSql = table.selectList) {
   const ownerCondition = ownRowsOf(table);
   return rows<Row>(
     `SELECT ${columnsSql} FROM ${table.name} WHERE ${ownerCondition.sql} ${sql}`,

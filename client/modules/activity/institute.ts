@@ -3,7 +3,7 @@
  * reply is stored on the device, so the home is complete at once, also without a connection.
  */
 
-import { replyFromBefore } from '../../../contract/replies.ts';
+import { readKeptReply } from '../../../contract/replies.ts';
 import { holds, type Right } from '../../../contract/rights.ts';
 import {
   type CoachingHome,
@@ -114,7 +114,7 @@ async function showStoredReply() {
   // Earlier versions of the app stored the reply with other field names. Such a reply can't be shown.
   if (!storedReply?.figures || hasAnswered) return;
   const { home } = (isSchool ? schoolHome : coachingHome).methods;
-  const reply: HomeReply = replyFromBefore(home.reply, storedReply);
+  const reply: HomeReply = readKeptReply(home.reply, storedReply);
   applyReply(reply, String(row!.day));
   // A login since then may already have said whether the student has to stay on this page.
   if (!storage.get(keys.isLetIn)) applyHold(reply);

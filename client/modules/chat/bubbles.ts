@@ -5,7 +5,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { readStoredList } from '../../../contract/attachments.ts';
 import { roles } from '../../../contract/records.ts';
 import type { ChatMessage } from '../../../contract/services/chat.ts';
-import type { Outgoing } from '../../../contract/tables.ts';
+import type { OutgoingMessage } from '../../../contract/tables.ts';
 import { account, isStudent } from '../../frame/session.ts';
 import { showAttachments } from '../../kit/attachments.ts';
 import { hueOf } from '../../kit/avatar.ts';
@@ -29,8 +29,8 @@ const firstDayOfReplies = '2019-06-11';
 
 export interface BubbleActions {
   reply(message: ChatMessage): unknown;
-  sendAgain(entry: Outgoing): unknown;
-  remove(entry: Outgoing): unknown;
+  sendAgain(entry: OutgoingMessage): unknown;
+  remove(entry: OutgoingMessage): unknown;
   choose(message: ChatMessage): unknown;
 }
 
@@ -86,7 +86,7 @@ function bubble(
     </div>`;
 }
 
-const waitingBubble = (entry: Outgoing, context: RowContext, actions: BubbleActions) => html`
+const waitingBubble = (entry: OutgoingMessage, context: RowContext, actions: BubbleActions) => html`
   <div class="message mine ${context.hasSameSender ? 'goes-on' : ''}" role="listitem">
     ${dayLine(context.dayHeading)}
     <div class="line">
@@ -111,7 +111,7 @@ const waitingBubble = (entry: Outgoing, context: RowContext, actions: BubbleActi
 export function bubbles(
   group: Group,
   messages: readonly ChatMessage[],
-  outgoing: readonly Outgoing[],
+  outgoing: readonly OutgoingMessage[],
   chosen: ReadonlySet<number> | undefined,
   actions: BubbleActions,
 ) {

@@ -1,7 +1,7 @@
 /**
  * In coaching institutes the chat reads groups and threads from the device's database, where it stores what it fetches.
  */
-import { wireKind } from '../../../contract/kinds.ts';
+import { conversionOf } from '../../../contract/kinds.ts';
 import {
   type ChatMessage,
   groupKind,
@@ -106,7 +106,7 @@ const saveStatements = (sent: readonly ChatMessage[]): Statement[] => [
  */
 async function readPage(group: Group, before: number, limit: number): Promise<ThreadPage> {
   const found = await rows<Row & { newer: number | null }>(
-    `SELECT ${messages.all}, newer FROM (
+    `SELECT ${messages.selectList}, newer FROM (
        SELECT *, sum(length(${columns.text})) OVER (
          ORDER BY ${idColumn} DESC ROWS BETWEEN UNBOUNDED PRECEDING AND 1 PRECEDING) newer
        FROM (SELECT * FROM ${messageTable} WHERE ${isInThreadSql} AND ${idColumn}<? ORDER BY ${idColumn} DESC LIMIT ?))
@@ -144,7 +144,7 @@ async function cardOf(group: Group) {
 const { columns: threadColumns } = threads;
 const { columns: chatGroupColumns } = chatGroups;
 /** Translates between the kind of a group and the letter that the device's table has for it. */
-const kindLetters = wireKind(groupKind);
+const kindLetters = conversionOf(groupKind);
 /** The account's groups whose threads still have to be fetched as a whole. */
 const unfetchedGroups = () =>
   rows<{ id: string; key: string }>(
@@ -201,7 +201,7 @@ export const fromCache: Source = {
 
   async knownGroups() {
     const found = await rows<Record<'name' | 'id' | 'key' | 'branch' | 'type' | 'kind', string>>(
-      `SELECT ${chatGroups.all} FROM ${chatGroups.name} WHERE ${chatGroupColumns.account}=? ORDER BY rowid`,
+      `SELECT ${chatGroups.selectList} FROM ${chatGroups.name} WHERE ${chatGroupColumns.account}=? ORDER BY rowid`,
       member,
     );
     const waiting = new Set((await unfetchedGroups()).map(({ id }) => id));

@@ -1,14 +1,14 @@
 /**
  * Writes into the device's database which thread is on view, for the device's other programs. Each note soon expires.
  */
-import { openedThreads, openThread } from '../../../contract/tables.ts';
+import { openedThreads, threadOnView } from '../../../contract/tables.ts';
 import { sql } from '../../kit/cache.ts';
 import { clockText } from '../../kit/dates.ts';
 import type { Group } from './state.ts';
 
 const openForMs = 3000;
 const noteEveryMs = 2000;
-const { columns: openColumns } = openThread;
+const { columns: openColumns } = threadOnView;
 const { columns: openedColumns } = openedThreads;
 
 let timer: ReturnType<typeof setTimeout> | undefined;
@@ -16,7 +16,7 @@ function noteThread(group: string, isOpen: boolean) {
   const now = Date.now();
   void sql([
     {
-      sql: `UPDATE ${openThread.name} SET ${openColumns.group}=?, ${openColumns.time}=? WHERE id=1`,
+      sql: `UPDATE ${threadOnView.name} SET ${openColumns.group}=?, ${openColumns.time}=? WHERE id=1`,
       values: [isOpen ? group : null, clockText(now + openForMs)],
     },
     { sql: `DELETE FROM ${openedThreads.name} WHERE ${openedColumns.group}=?`, values: [group] },

@@ -3,7 +3,7 @@
  * until the server has it. By its local id the server recognises a message that is sent a second time.
  */
 import type { ChatMessage } from '../../../contract/services/chat.ts';
-import { type Outgoing, outgoing, outgoingFromBefore } from '../../../contract/tables.ts';
+import { type OutgoingMessage, outgoingMessages, readOutgoing } from '../../../contract/tables.ts';
 import { readAccounts } from '../../device/accounts.ts';
 import { serverNow } from '../../device/clock.ts';
 import { storage } from '../../device/storage.ts';
@@ -19,7 +19,7 @@ import { source } from './kind.ts';
 import { playSent } from './sounds.ts';
 import { chat, deviceId, mergeMessages, state, thread } from './state.ts';
 
-const { columns } = outgoing;
+const { columns } = outgoingMessages;
 /** The most that one call sends. Only a single message may be longer. */
 const mostInCall = { messages: 50, characters: 100_000 };
 /** A message counts as refused after this many calls in a row that ended in a server error or an unreadable reply. */
@@ -30,8 +30,8 @@ let failuresInRow = 0;
  * The journal in `localStorage` has each message until the database has stored it: otherwise a page that is closed
  * meanwhile would lose the message.
  */
-const readJournal = (owner = account.id) => (storage.read<object[]>(`chtout${owner}`) ?? []).map(outgoingFromBefore);
-function writeJournal(entries: readonly Outgoing[], owner = account.id) {
+const readJournal = (owner = account.id) => (storage.read<object[]>(`chtout${owner}`) ?? []).map(readOutgoing);
+function writeJournal(entries: readonly OutgoingMessage[], owner = account.id) {
   try {
     if (entries.length) storage.write(`chtout${owner}`, entries);
     else storage.remove(`chtout${owner}`);
@@ -41,10 +41,10 @@ function writeJournal(entries: readonly Outgoing[], owner = account.id) {
 }
 /** The values of the column `state`. */
 const states = { waiting: 'P', refused: 'R' };
-async function storeEntries(entries: readonly Outgoing[], owner = account.id) {
+async function storeEntries(entries: readonly OutgoingMessage[], owner = account.id) {
   const { unstored } = await sql([
     {
-      sql: `INSERT OR REPLACE INTO ${outgoing.name}(${Object.values(columns)}) VALUES(?,?,?,?,?,?,?,?,?,?)`,
+      sql: `INSERT OR REPLACE INTO ${outgoingMessages.name}(${Object.values(columns)}) VALUES(?,?,?,?,?,?,?,?,?,?)`,
       each: entries.map(entry => [
         entry.localId,
         owner,
@@ -65,19 +65,19 @@ async function storeEntries(entries: readonly Outgoing[], owner = account.id) {
   const all = readJournal(owner).map(entry => changed.get(entry.localId) ?? entry);
   writeJournal(all, owner);
 }
-function removeFromJournal(entries: readonly Pick<Outgoing, 'localId'>[], owner = account.id) {
+function removeFromJournal(entries: readonly Pick<OutgoingMessage, 'localId'>[], owner = account.id) {
   const gone = new Set(entries.map(({ localId }) => localId));
   const before = readJournal(owner);
   const left = before.filter(({ localId }) => !gone.has(localId));
   if (left.length < before.length) writeJournal(left, owner);
 }
 
-type Row = Omit<Outgoing, 'refused'> & { state: string };
+type Row = Omit<OutgoingMessage, 'refused'> & { state: string };
 /** Reads the unsent messages that earlier runs of the page have left for an account. */
 async function readOutbox(owner = account.id) {
   const left = readJournal(owner);
   if (left.length) await storeEntries(left, owner);
-  const query = `SELECT ${outgoing.all} FROM ${outgoing.name} WHERE ${columns.account}=? ORDER BY rowid`;
+  const query = `SELECT ${outgoingMessages.selectList} FROM ${outgoingMessages.name} WHERE ${columns.account}=? ORDER BY rowid`;
   return (await rows<Row>(query, owner)).map(
     ({ localId, group, groupName, text, files, toId, toName, time, state }) => ({
       localId,
@@ -114,7 +114,7 @@ async function sendForOtherAccounts() {
 const isTemporary = (error: unknown) =>
   error instanceof CallError && ['offline', 'timeout', 'broken'].includes(error.reason);
 /** Returns false when the message has to be sent again. */
-async function sendForAccount(owner: string, entry: Outgoing) {
+async function sendForAccount(owner: string, entry: OutgoingMessage) {
   try {
     await deliver([entry], { silent: true, account: owner });
   } catch (error) {
@@ -128,9 +128,9 @@ async function sendForAccount(owner: string, entry: Outgoing) {
   return true;
 }
 
-export type Draft = Pick<Outgoing, 'group' | 'groupName' | 'text' | 'files' | 'toId' | 'toName'>;
+export type Draft = Pick<OutgoingMessage, 'group' | 'groupName' | 'text' | 'files' | 'toId' | 'toName'>;
 export function send(draft: Draft) {
-  const entry: Outgoing = { ...draft, localId: crypto.randomUUID(), time: serverNow(), refused: false };
+  const entry: OutgoingMessage = { ...draft, localId: crypto.randomUUID(), time: serverNow(), refused: false };
   writeJournal([...readJournal(), entry]);
   state.outgoing = [...state.outgoing, entry];
   void storeEntries([entry]);
@@ -138,7 +138,7 @@ export function send(draft: Draft) {
 }
 
 /** Sends a refused message again, as the newest one. */
-export function sendAgain(entry: Outgoing) {
+export function sendAgain(entry: OutgoingMessage) {
   const again = { ...entry, time: serverNow(), refused: false };
   state.outgoing = [...state.outgoing.filter(other => other !== entry), again];
   void storeEntries([again]);
@@ -179,7 +179,7 @@ function nextBatch() {
   return batch;
 }
 
-function deliver(batch: readonly Outgoing[], options: CallOptions) {
+function deliver(batch: readonly OutgoingMessage[], options: CallOptions) {
   return chat.sendMessages(
     {
       senders: batch.map(() => account.member),
@@ -198,7 +198,7 @@ function deliver(batch: readonly Outgoing[], options: CallOptions) {
   );
 }
 /** Returns false when the messages have to be sent again. */
-async function sendBatch(batch: readonly Outgoing[]) {
+async function sendBatch(batch: readonly OutgoingMessage[]) {
   try {
     const { ids } = await deliver(batch, { silent: true, keepalive: true });
     failuresInRow = 0;
@@ -216,7 +216,7 @@ async function sendBatch(batch: readonly Outgoing[]) {
   }
 }
 
-async function showSent(batch: readonly Outgoing[], ids: readonly number[]) {
+async function showSent(batch: readonly OutgoingMessage[], ids: readonly number[]) {
   const stored = batch.map(
     (entry, index): ChatMessage => ({
       group: entry.group,
@@ -254,11 +254,11 @@ export async function removeFromOutbox(messages: readonly { localId: string | nu
   await sql([removeStatement(gone.map(({ localId }) => localId))]);
 }
 const removeStatement = (ids: readonly string[]) => ({
-  sql: `DELETE FROM ${outgoing.name} WHERE ${columns.localId}=?`,
+  sql: `DELETE FROM ${outgoingMessages.name} WHERE ${columns.localId}=?`,
   each: ids.map(id => [id]),
 });
 
-async function showRefused(entry: Outgoing, why: string) {
+async function showRefused(entry: OutgoingMessage, why: string) {
   const refused = { ...entry, refused: true };
   state.outgoing = state.outgoing.map(other => (other === entry ? refused : other));
   say(why);

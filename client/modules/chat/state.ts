@@ -1,6 +1,6 @@
 /** The data that the chat's screens show: the groups, the open thread, and the messages that are not sent yet. */
 import { type ChatGroup, type ChatMessage, chatService } from '../../../contract/services/chat.ts';
-import type { Outgoing } from '../../../contract/tables.ts';
+import type { OutgoingMessage } from '../../../contract/tables.ts';
 import { storage } from '../../device/storage.ts';
 import { serviceOf } from '../../frame/server.ts';
 import { account, mayUse } from '../../frame/session.ts';
@@ -27,7 +27,7 @@ export const state = store({
   loaded: false,
   /** True when the groups could not be loaded, until somebody taps "Try again". */
   failed: false,
-  outgoing: [] as readonly Outgoing[],
+  outgoing: [] as readonly OutgoingMessage[],
 });
 
 /** What the office allows this account beyond its role. */

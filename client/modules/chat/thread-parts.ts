@@ -3,7 +3,7 @@
  * each new message. Unchanged rows and parts stay the same objects, which lets `bubbles.ts` draw only the changed ones.
  */
 import type { ChatMessage } from '../../../contract/services/chat.ts';
-import type { Outgoing } from '../../../contract/tables.ts';
+import type { OutgoingMessage } from '../../../contract/tables.ts';
 import { account } from '../../frame/session.ts';
 import { clockText, dateText } from '../../kit/dates.ts';
 import { longestDrawnWhole } from './beginning.ts';
@@ -21,7 +21,7 @@ export interface RowContext {
 export interface Row extends RowContext {
   key: string;
   message?: ChatMessage;
-  entry?: Outgoing;
+  entry?: OutgoingMessage;
 }
 /** Some rows that share one element. The browser lays out only the parts near the screen, so long threads stay fast. */
 export interface Part {
@@ -31,8 +31,8 @@ export interface Part {
 }
 
 /** The cached day of each message. Every new message walks through the whole thread, and reading times is slow. */
-const cachedDays = new WeakMap<ChatMessage | Outgoing, string>();
-function dayOf(sent: ChatMessage | Outgoing, timeOf: () => Date) {
+const cachedDays = new WeakMap<ChatMessage | OutgoingMessage, string>();
+function dayOf(sent: ChatMessage | OutgoingMessage, timeOf: () => Date) {
   let day = cachedDays.get(sent);
   if (!day) {
     day = timeOf().toDateString();
@@ -42,10 +42,10 @@ function dayOf(sent: ChatMessage | Outgoing, timeOf: () => Date) {
 }
 const dayText = (time: Date) => dateText(clockText(time.getTime()), 'dd Mmmm');
 
-function rowsOf(messages: readonly ChatMessage[], outgoing: readonly Outgoing[]): Row[] {
+function rowsOf(messages: readonly ChatMessage[], outgoing: readonly OutgoingMessage[]): Row[] {
   let dayBefore = '';
   let senderBefore = '';
-  function contextOf(sent: ChatMessage | Outgoing, timeOf: () => Date, sender: string): RowContext {
+  function contextOf(sent: ChatMessage | OutgoingMessage, timeOf: () => Date, sender: string): RowContext {
     const day = dayOf(sent, timeOf);
     const context: RowContext = {
       hasSameSender: sender === senderBefore,
@@ -109,10 +109,10 @@ const isSameRow = (row: Row, other: Row) =>
 
 /** The arguments and the result of the last call of `threadParts`. */
 let messagesDrawn: readonly ChatMessage[] | undefined;
-let outgoingDrawn: readonly Outgoing[] = [];
+let outgoingDrawn: readonly OutgoingMessage[] = [];
 let partsDrawn: readonly Part[] = [];
 
-export function threadParts(messages: readonly ChatMessage[], outgoing: readonly Outgoing[]) {
+export function threadParts(messages: readonly ChatMessage[], outgoing: readonly OutgoingMessage[]) {
   const isSame =
     messagesDrawn === messages &&
     outgoingDrawn.length === outgoing.length &&

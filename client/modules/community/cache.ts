@@ -23,7 +23,7 @@ function replace<C extends string>(table: Table<C | 'account'>, records: readonl
   return sql(replaceRows(table.name, columns, values, ofThisAccount(table)));
 }
 const read = <Row>(table: Table<'account'>) =>
-  rows<Row>(`SELECT ${table.all} FROM ${table.name} WHERE ${table.columns.account} = ? ORDER BY rowid`, member);
+  rows<Row>(`SELECT ${table.selectList} FROM ${table.name} WHERE ${table.columns.account} = ? ORDER BY rowid`, member);
 
 /* The tables hold letters, as calls do: earlier versions of the app and other pages read the tables too. */
 const pageFields = { active: 'active:A/B', kind: `kind:${pageKind}` };

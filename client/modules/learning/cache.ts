@@ -98,7 +98,7 @@ export async function readLists(
 ): Promise<Partial<Record<Kind, ReadRow[]>> | undefined> {
   await tablesReady;
   const found = await rows<Row>(
-    `SELECT ${lessons.all} FROM ${lessons.name}
+    `SELECT ${lessons.selectList} FROM ${lessons.name}
      WHERE ${columns.parent} = ? AND ${columns.type} IN (${kinds.map(() => '?')}) AND ${ownRows.sql} ORDER BY rowid`,
     String(parent),
     ...kinds,
@@ -130,7 +130,7 @@ export interface Hit {
 export async function searchKept(text: string) {
   await tablesReady;
   const found = await rows<Row>(
-    `SELECT ${lessons.all} FROM ${lessons.name}
+    `SELECT ${lessons.selectList} FROM ${lessons.name}
      WHERE ${columns.type} IN ('SUB', 'CHAP', 'TPC') AND ${ownRows.sql} ORDER BY rowid`,
     ...ownRows.values,
   );
@@ -183,7 +183,7 @@ export async function keepVisit({ id, key, name, subject }: Visit): Promise<Visi
       values: [...ownRows.values, ...ownRows.values],
     },
     {
-      sql: `SELECT ${visits.all} FROM ${visits.name} WHERE ${ownRows.sql} ORDER BY rowid DESC`,
+      sql: `SELECT ${visits.selectList} FROM ${visits.name} WHERE ${ownRows.sql} ORDER BY rowid DESC`,
       values: ownRows.values,
     },
   ]);

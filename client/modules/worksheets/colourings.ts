@@ -3,7 +3,7 @@ import { colourings } from '../../../contract/tables.ts';
 import { storage } from '../../device/storage.ts';
 import { sql } from '../../kit/cache.ts';
 
-const { name, columns, all } = colourings;
+const { name, columns, selectList } = colourings;
 const table = { sql: colourings.create };
 /**
  * The key of a picture in `storage`. `work` is the `workKey` of the worksheet's page. Log Out finds these keys by their
@@ -36,7 +36,10 @@ export async function keepColouring(work: string, picture: string) {
 export async function readColouring(work: string) {
   const newest = storage.get(placeOf(work));
   if (newest) return newest;
-  const [, found] = await sql([table, { sql: `SELECT ${all} FROM ${name} WHERE ${columns.work}=?`, values: [work] }]);
+  const [, found] = await sql([
+    table,
+    { sql: `SELECT ${selectList} FROM ${name} WHERE ${columns.work}=?`, values: [work] },
+  ]);
   return found?.rows[0] && String(found.rows[0].picture);
 }
 export async function removeColouring(work: string) {

@@ -2,7 +2,7 @@
  * The phone keeps the papers that were opened on it. So students can go on without a network until the time is over.
  */
 
-import { replyFromBefore } from '../../../../contract/replies.ts';
+import { readKeptReply } from '../../../../contract/replies.ts';
 import type { Reply } from '../../../../contract/service.ts';
 import { connection } from '../../../frame/server.ts';
 import { say } from '../../../kit/messages.ts';
@@ -31,7 +31,7 @@ export async function keptPaper<R>(shape: R, name: string, ends: number): Promis
     say('By the clock of this phone the time is over. If that is wrong, connect to the internet to go on.');
     return undefined;
   }
-  return replyFromBefore(shape, kept.reply);
+  return readKeptReply(shape, kept.reply);
 }
 /** The answers that this phone has for a kept paper, by the question. */
 export async function keptAnswers(questions: readonly string[]) {

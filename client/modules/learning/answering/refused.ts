@@ -6,7 +6,7 @@ import './answering.css';
 import { html } from 'lit-html';
 import { learningCodes } from '../../../../contract/codes.ts';
 import { letter, readOptions } from '../../../../contract/paper.ts';
-import { replyFromBefore } from '../../../../contract/replies.ts';
+import { readKeptReply } from '../../../../contract/replies.ts';
 import { sittingService } from '../../../../contract/services/exams.ts';
 import { testService } from '../../../../contract/services/tests.ts';
 import { dateText, hourText, serverText } from '../../../kit/dates.ts';
@@ -37,7 +37,7 @@ const state = store({ rows: [] as readonly (Refusal & Partial<Question>)[] });
 /** Pairs for the questions of a stored paper: the text by which an answer names its question, and the question. */
 type Questions = [question: string, Question][];
 function questionsOfExam({ title, reply }: KeptPaper): Questions {
-  const { questions } = replyFromBefore(sittingService.methods.openPaper.reply, reply);
+  const { questions } = readKeptReply(sittingService.methods.openPaper.reply, reply);
   return questions.map(({ id, text, type, options }) => {
     const optionText = (answer: string) =>
       answer && `${letter(Number(answer))}. ${readOptions(options)[Number(answer)]}`;
@@ -45,7 +45,7 @@ function questionsOfExam({ title, reply }: KeptPaper): Questions {
   });
 }
 function questionsOfTest({ title, reply }: KeptPaper): Questions {
-  const { questions } = replyFromBefore(testService.methods.start.reply, reply);
+  const { questions } = readKeptReply(testService.methods.start.reply, reply);
   return questions.map(({ key, text, option1, option2, option3, option4, option5 }, index) => {
     const texts = [option1, option2, option3, option4, option5];
     const optionText = (answer: string) => texts[Number(answer) - 1] ?? answer;

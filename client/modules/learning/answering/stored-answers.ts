@@ -4,7 +4,7 @@
  * database.
  */
 import { recordFromWire, recordToWire } from '../../../../contract/replies.ts';
-import type { Wired } from '../../../../contract/service.ts';
+import type { WireNames } from '../../../../contract/service.ts';
 import { answers } from '../../../../contract/tables.ts';
 import { readAccounts } from '../../../device/accounts.ts';
 import { storage } from '../../../device/storage.ts';
@@ -52,7 +52,7 @@ export const testKey = (question: string) => question.slice(testMark.length);
 export interface KeptEntry extends Omit<Entry, 'review'> {
   review?: string;
 }
-const entryFields: Wired<Entry> = { review: 'review:yes' };
+const entryFields: WireNames<Entry> = { review: 'review:yes' };
 /**
  * Fills in the parts that an entry doesn't have from the entry `before` it. If their sheets differ, another phone was
  * used in between, and the earlier entry no longer counts.
@@ -110,7 +110,7 @@ async function storeEntry(entry: KeptEntry) {
   const name = answerName + question;
   const [[unsent], known] = await Promise.all([
     rows<KeptEntry>(
-      `SELECT ${answers.all} FROM ${answers.name} WHERE ${columns.account}=? AND question=?`,
+      `SELECT ${answers.selectList} FROM ${answers.name} WHERE ${columns.account}=? AND question=?`,
       account.id,
       question,
     ),
@@ -178,7 +178,7 @@ export async function readWaiting(): Promise<Waiting[]> {
   const others = readAccounts().filter(({ phone }) => phone === account.phone);
   const accountIds = [account.id, ...others.map(({ id }) => id)];
   const stored = await rows<KeptEntry & { account: string }>(
-    `SELECT ${answers.all} FROM ${answers.name}
+    `SELECT ${answers.selectList} FROM ${answers.name}
      WHERE ${columns.account} IN (${accountIds.map(() => '?')}) ORDER BY given`,
     ...accountIds,
   );

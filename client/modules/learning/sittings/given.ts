@@ -1,7 +1,7 @@
 /** The list of a student's exams. One tab has the coming and the open ones, the other those that are over. */
 import './exams.css';
 import { html } from 'lit-html';
-import { replyFromBefore } from '../../../../contract/replies.ts';
+import { readKeptReply } from '../../../../contract/replies.ts';
 import { allMonths, type GivenExam, sittingService } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { schoolDay } from '../../../kit/dates.ts';
@@ -40,7 +40,7 @@ function load(change: Partial<typeof state> = {}) {
       return reply.exams;
     }
     const exams = await readKept<object[]>(name);
-    return exams && replyFromBefore(sittingService.methods.givenExams.reply, { exams }).exams;
+    return exams && readKeptReply(sittingService.methods.givenExams.reply, { exams }).exams;
   });
 }
 async function open(exam: GivenExam, mode: 'sit' | 'read') {
