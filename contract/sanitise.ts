@@ -30,7 +30,10 @@ const plainTags =
   'mark nav ol p pre s section small span sub sup strong tt u ul';
 for (const tag of plainTags.split(' ')) allowed.set(tag, '');
 
-/** Finds everything that has the form of a tag, and each other "<" and ">". */
+/**
+ * Finds everything that has the form of a tag, and each other "<" and ">". Attributes need a value, except `open` and
+ * `href`: "<details open>" is a tag, "a<b and c>" is not.
+ */
 const tagsAndBrackets =
   /<(\/?)([a-z][a-z0-9]*)((?:\s+(?:[\w-]+\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'<>]+)|open|href))*)\s*\/?>|[<>]/gi;
 const attributes = /([\w-]+)(?:\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'<>]+)))?/g;
@@ -71,7 +74,8 @@ export function sanitise(text: string): string {
     if (withoutEndTag.test(name)) tagPositions.add(at);
     else if (!slash) {
       if (!openedByName.has(name)) openedByName.set(name, []);
-      openedByName.get(name)!.push(opened.push({ name, at }) - 1);
+      openedByName.get(name)!.push(opened.length);
+      opened.push({ name, at });
     } else {
       const start = openedByName.get(name)?.at(-1);
       if (start === undefined) continue;
@@ -87,7 +91,10 @@ export function sanitise(text: string): string {
 }
 
 const escapes: Record<string, string> = { lt: '<', gt: '>', quot: '"', amp: '&' };
-/** The text without markup, as mails have it. A link becomes "Plan (https://example.org)". */
+/**
+ * The text without markup, as mails have it. A link becomes "Plan (https://example.org)". Each "&" is escaped first and
+ * restored at the end, so an "&lt;" that somebody typed stays as it is.
+ */
 export const withoutTags = (text: string) =>
   sanitise(text.replace(/&/g, '&amp;'))
     .replace(/<a [^>]*?href="([^"]*)"[^>]*>(.*?)<\/a>/gs, (_, address: string, words: string) =>

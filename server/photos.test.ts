@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
+import { orgTypes } from '../contract/records.ts';
 import { callerOf } from './domain/callers.ts';
 import { setClock } from './domain/clock.ts';
 import { sessionByKey } from './domain/signin.ts';
@@ -11,7 +12,7 @@ import { actAs, openDemo } from './testing.ts';
 before(openDemo);
 
 function callerFor(phone: string) {
-  const { session, login } = actAs(phone, ({ type }) => type === 'S').sender;
+  const { session, login } = actAs(phone, ({ type }) => type === orgTypes.school).sender;
   return callerOf(sessionByKey(session), login)!;
 }
 

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { commonCodes } from '../contract/codes.ts';
+import { orgTypes } from '../contract/records.ts';
 import { holds } from '../contract/rights.ts';
 import { accountNotOpen, lateCallCode, paramsOf, reads, service } from '../contract/service.ts';
 import { branchService } from '../contract/services/branches.ts';
@@ -33,7 +34,7 @@ test('a call with a record of another institute is refused before its handler ru
 });
 
 test('a message that was written in one account still arrives after the person has opened another one', async () => {
-  const school = actAs('9000000002', ({ type }) => type === 'S');
+  const school = actAs('9000000002', ({ type }) => type === orgTypes.school);
   const { sender } = actAs('9000000002', ({ type }) => type === 'C');
   const staff = (await school.service(chatService).groups()).groups.find(({ name }) => name === 'Staff')!;
   /** Calls the chat from a page that was opened for this account, while the sender's coaching account is open. */

@@ -1,7 +1,9 @@
 /** Tests of what happens when a school year ends, when students are promoted and when they move to another class. */
+
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
 import type { FastifyReply } from 'fastify';
+import { orgTypes } from '../contract/records.ts';
 import { assignmentService } from '../contract/services/assignments.ts';
 import { attendanceService } from '../contract/services/attendance.ts';
 import { chatService } from '../contract/services/chat.ts';
@@ -32,7 +34,7 @@ beforeEach(openDemo);
 /** The administrator of Greenfield School, on pages with the running academic session or another one. */
 const asha = (session?: string) => actAs('9000000001', undefined, session ? { session } : {});
 /** The class teacher of 7 B. */
-const ravi = () => actAs('9000000002', ({ type }) => type === 'S');
+const ravi = () => actAs('9000000002', ({ type }) => type === orgTypes.school);
 /** A student of 7 B. */
 const nina = () => actAs('9000000008');
 const groupsOf = async (who: ActingPerson) => (await who.service(chatService).groups()).groups.map(({ name }) => name);

@@ -3,7 +3,9 @@ import { enquiryService } from '../contract/services/enquiries.ts';
 import { peopleService } from '../contract/services/people.ts';
 import { callsOf, type DemoPerson, expect, people, test } from './fixture.ts';
 
-test('a student is admitted, found by two letters, and known to everybody who may ask', async ({ phone }) => {
+test('the office admits a student, finds him by two letters of his name, and reads his full details', async ({
+  phone,
+}) => {
   const asha = await phone(people.asha);
   const home = await asha.go('Erp');
 
@@ -43,9 +45,10 @@ test('a student is admitted, found by two letters, and known to everybody who ma
   await home.getByRole('button', { name: 'Full Details' }).click();
   await expect(home.getByText('06-May-2014')).toBeVisible();
   await expect(home.getByText('AB-', { exact: true })).toBeVisible();
+  // Meera has the same phone number, so the details list her as his sibling.
   await home.getByRole('button', { name: 'Meera Das' }).click();
   await expect(home.getByRole('heading', { name: 'Meera Das' })).toBeVisible();
-  // "Back" leads from a profile that was found to the home, not to the search.
+  // After a search, "Back" leads from the profile to the home. The search is not shown again.
   await home.getByRole('button', { name: 'Back' }).click();
   await expect(home.getByRole('tab', { name: 'Activity' })).toBeVisible();
 });
@@ -146,7 +149,11 @@ test('a colleague sees what her rights show as soon as she refreshes', async ({ 
   await expect(home.getByRole('button', { name: 'Terminate' })).toBeVisible();
 });
 
-test("a new number of one's own is proved before it signs in", async ({ phone, person, server }) => {
+test('a person who changes her phone number has to confirm it with a one-time password', async ({
+  phone,
+  person,
+  server,
+}) => {
   const asha = await phone(people.asha);
   const home = await asha.go('Erp');
   const openOwn = async () => {

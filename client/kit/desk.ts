@@ -124,4 +124,4 @@ new ResizeObserver(() => {
   room.isWide = room.hasMenu && width >= widths.table;
   room.fitsTwo = width >= widths.twoScreens;
 }).observe(app);
-setLayout(!!shell.isBeside?.(settings.item))();
+setLayout(!!shell.isBeside?.(settings.menuItem))();

@@ -3,7 +3,7 @@ import { shell } from '../frame/shell.ts';
 import { settings } from './settings.ts';
 
 const waiting: (() => void)[] = [];
-export const isOnView = () => shell.checkMenu?.(settings.item) ?? true;
+export const isOnView = () => shell.checkMenu?.(settings.menuItem) ?? true;
 /** Resolves once the shell shows this page. */
 export const untilOnView = () => (isOnView() ? Promise.resolve() : new Promise<void>(done => waiting.push(done)));
 

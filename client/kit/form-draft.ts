@@ -40,7 +40,7 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
     Object.fromEntries(
       Object.entries(texts).map(([name, text]) => {
         const field = fields.find(one => one.name === name);
-        return [name, field?.formerValues?.[text] ?? text];
+        return [name, field?.oldDraftValues?.[text] ?? text];
       }),
     );
   function forgetNewer() {

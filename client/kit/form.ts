@@ -45,7 +45,7 @@ export interface Field {
   /** Calculates the value from the other fields. */
   computed?(values: Entered): string;
   /** Today's value for each value that earlier versions stored in drafts, so that those drafts still open. */
-  formerValues?: Readonly<Record<string, string>>;
+  oldDraftValues?: Readonly<Record<string, string>>;
   /** Called when the person has changed the value, so that the screen can update what depends on it. */
   changed?(value: string): void;
 }
@@ -101,8 +101,8 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
   }
   /** Shows a fault at its field, in the toast or in both, as the page's settings say. */
   function showMessage(field: Field, problem: string | undefined) {
-    errors[field.name] = settings.tellsAt === 'toast' ? undefined : problem;
-    if (problem && settings.tellsAt !== 'field') say(problem);
+    errors[field.name] = settings.errorsAt === 'toast' ? undefined : problem;
+    if (problem && settings.errorsAt !== 'field') say(problem);
   }
   /**
    * Removes the messages of faults that are corrected, also where another field has caused them. A field in which
@@ -203,7 +203,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
         const problem = problemOf(field);
         return problem ? [{ field, problem }] : [];
       });
-      if (settings.tellsAt !== 'toast') {
+      if (settings.errorsAt !== 'toast') {
         for (const { field, problem } of wrong) errors[field.name] = problem;
       }
       const [first] = wrong;

@@ -46,7 +46,7 @@ interface Options<Row extends Named> {
   /** Called when the name is tapped. */
   open?(row: Row): unknown;
   /** A picture that stands before the name. */
-  start?(row: Row): unknown;
+  pictureOf?(row: Row): unknown;
   /** A title above the list, for a screen that shows something else below the list. */
   heading?: string;
   /** Drawn below the list, such as suggestions for further names. */
@@ -65,7 +65,7 @@ export function createNames<Row extends Named>(options: Options<Row>) {
     remove,
     switches = [],
     open,
-    start,
+    pictureOf,
     heading,
     below,
     none,
@@ -121,7 +121,7 @@ export function createNames<Row extends Named>(options: Options<Row>) {
         }}>${problems[row.id] ? html`<p class="problem" role="alert">${problems[row.id]}</p>` : ''}</span>
         <button class="tool" aria-label="Save">${icon('check')}</button></form>`;
     }
-    const text = html`${start?.(row)}<span class="text"><b>${row.name}</b></span>`;
+    const text = html`${pictureOf?.(row)}<span class="text"><b>${row.name}</b></span>`;
     const choose = () => {
       records.markOpened(row);
       open?.(row);

@@ -15,7 +15,7 @@ const isSearching = () => !!document.activeElement?.matches('[type="search"], [i
 let lastTold = '';
 /** Has the shell show its menu and its menu icon, or hide them where a screen or layer needs their room. */
 export function updateShellMenu() {
-  if (!shell.checkMenu?.(settings.item) || !stack.length) return;
+  if (!shell.checkMenu?.(settings.menuItem) || !stack.length) return;
   const screen = screenOnTop();
   const isFull = layers.length > 0 || !!screen.full;
   const menu = isFull || isSearching() ? 'hideMenu' : 'showMenu';

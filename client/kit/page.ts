@@ -14,7 +14,7 @@ import { tellUnanswered } from './unanswered-saves.ts';
 
 export interface PageStart extends Partial<KitSettings> {
   frame: string;
-  item: string;
+  menuItem: string;
   home: Screen;
   /** Functions that push messages and others call by name. */
   callbacks?: Record<string, (list: unknown[]) => unknown>;

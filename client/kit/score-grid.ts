@@ -57,13 +57,13 @@ export function createScoreGrid(changed = () => {}) {
     return next || by > 0 ? choose(next?.id ?? state.activeId) : undefined;
   };
 
-  function typeDigit(key: string, highest: number, goesOnAbove = highest) {
+  function typeDigit(key: string, highest: number, movesOnAbove = highest) {
     const { cells, absent } = activeRow()!;
     const value = Number((state.beginsNumber || absent ? '' : cells[0]) + key);
     if (value > highest) return say(`Maximum marks is ${highest}`);
     change({ cells: [String(value)], absent: false });
     state.beginsNumber = false;
-    return value === 0 || value * 10 > goesOnAbove ? move(1) : undefined;
+    return value === 0 || value * 10 > movesOnAbove ? move(1) : undefined;
   }
   function rate(at: number, key: string) {
     const { cells } = activeRow()!;
@@ -95,7 +95,7 @@ export function createScoreGrid(changed = () => {}) {
     const typing = () => {
       if (typeof pad === 'string' || !state.isPadOpen) return undefined;
       if (key === 'Backspace') return () => clear(false);
-      return 'maximum' in pad && /^\d$/.test(key) ? () => typeDigit(key, pad.maximum, pad.goesOnAbove) : undefined;
+      return 'maximum' in pad && /^\d$/.test(key) ? () => typeDigit(key, pad.maximum, pad.movesOnAbove) : undefined;
     };
     const run = moves[key] ?? typing();
     if (!run) return;
@@ -105,7 +105,7 @@ export function createScoreGrid(changed = () => {}) {
   function keysOf(pad: Exclude<Pad, string>) {
     if ('grades' in pad) return html`<div class="keypad">${keyButtons(pad.grades.slice(0, 10), grade)}</div>`;
     if ('maximum' in pad)
-      return html`<div class="keypad">${keyButtons(digitKeys, key => typeDigit(key, pad.maximum, pad.goesOnAbove))}</div>`;
+      return html`<div class="keypad">${keyButtons(digitKeys, key => typeDigit(key, pad.maximum, pad.movesOnAbove))}</div>`;
     return html`<div class="heads">${pad.heads.map(
       (head, at) => html`<div role="group" aria-label=${head}><small>${head}</small>
                 <span class="keypad">${keyButtons(ratings, key => rate(at, key))}</span></div>`,

@@ -9,13 +9,13 @@ export interface ScoreRow {
 }
 /**
  * What can be typed as a score:
- * - numbers up to `maximum`. The next person follows once another digit would lead above it, or above `goesOnAbove`;
+ * - numbers up to `maximum`. The next person follows once another digit would lead above it, or above `movesOnAbove`;
  * - `grades`, each with a key;
  * - ratings from 1 to 5 under each of the `heads`;
  * - nothing, where the pad is a text. A tap on a score then shows that text.
  */
 export type Pad =
-  { maximum: number; goesOnAbove?: number } | { grades: readonly string[] } | { heads: readonly string[] } | string;
+  { maximum: number; movesOnAbove?: number } | { grades: readonly string[] } | { heads: readonly string[] } | string;
 
 /** The text of a cell. Of an absent person, the first cell says "Abs" and the others are empty. */
 export const scoreText = ({ cells, absent }: ScoreRow, column: number) => {

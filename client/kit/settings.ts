@@ -5,11 +5,11 @@ export interface KitSettings {
   /** The id of the page's frame: answers of the local database come back to it. */
   frame: string;
   /** The page's item in the bottom menu. */
-  item: string;
+  menuItem: string;
   /** The page's own messages by their codes, beside the messages that all pages have. */
   messages: Record<number, string>;
   /** Where the message about a faulty field appears: at the field, in the toast, or both. */
-  tellsAt: 'field' | 'toast' | 'both';
+  errorsAt: 'field' | 'toast' | 'both';
   /** Whether web addresses of files, as "example.org/plan.pdf", become links in texts. */
   linksFiles: boolean;
   /** How a month is written, as `dateText` takes it. */
@@ -19,9 +19,9 @@ export interface KitSettings {
 }
 export const settings: KitSettings = {
   frame: '',
-  item: '',
+  menuItem: '',
   messages: {},
-  tellsAt: 'field',
+  errorsAt: 'field',
   linksFiles: true,
   month: 'Mmm yyyy',
   leave: () => tell('routeSwitch'),

@@ -108,7 +108,7 @@ export function showPortal(others: readonly { id: string; branch: string }[]) {
       addHistoryEntry();
     },
   });
-  startPage({ frame: 'portal', item: '', home, leave() {} });
+  startPage({ frame: 'portal', menuItem: '', home, leave() {} });
   connectBackButton(() => !isOnTop(home), handleAppBack);
   // People at a shared computer look for "Lock", which is on the home screen: so the side menu leads back there.
   const homeEntry = { name: 'home', label: 'Home', open() {}, isShown: () => true };

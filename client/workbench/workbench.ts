@@ -110,7 +110,7 @@ Object.assign(shell, {
 });
 startPage({
   frame: 'workbench',
-  item: '',
+  menuItem: '',
   messages: { ...activityMessages, ...messages },
   leave() {},
   home: {

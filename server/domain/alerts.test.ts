@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
 import { dateText } from '../../contract/dates.ts';
+import { orgTypes } from '../../contract/records.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { noticeService } from '../../contract/services/notices.ts';
 import { startPushService } from '../push-testing.ts';
@@ -44,7 +45,7 @@ const notice = { audience: 'students', title: '', ids: [], names: [], files: '',
 
 test('a notification says whom the news concern and of what kind they are, and none comes after signing out', async () => {
   const asha = actAs('9000000001');
-  const ravi = actAs('9000000002', ({ type }) => type === 'S');
+  const ravi = actAs('9000000002', ({ type }) => type === orgTypes.school);
   const meera = actAs('9000000003');
   const officeHears = phoneOf(asha);
   const teacherHears = phoneOf(ravi);

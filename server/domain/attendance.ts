@@ -27,7 +27,10 @@ export interface Register {
   starts: string;
   read(account: number): string | undefined;
   write(account: number, days: string): void;
-  /** The lesson for which attendance is taken. Undefined in a register of whole days. */
+  /**
+   * The lesson for which attendance is taken, with the name that this student is told. Undefined in a register of whole
+   * days.
+   */
   lesson?(account: number): Lesson;
 }
 /** The register of whole days: for everybody in a school, and for the staff of a coaching institute. */

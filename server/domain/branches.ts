@@ -21,8 +21,8 @@ export const branchesOf = ({ organisation }: Caller) =>
     `select id, name, active from branch where organisation = ? order by id`,
     organisation,
   );
-export function insertBranch(organisation: number, name: string, head = 0) {
-  const insert = () => store.add('branch', { organisation, name, head });
+export function insertBranch(organisation: number, name: string, isHead = false) {
+  const insert = () => store.add('branch', { organisation, name, head: Number(isHead) });
   let id = insert();
   if (id === organisation) {
     // Some calls carry one id that names either a branch or its institute, so the two must differ.

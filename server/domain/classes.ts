@@ -48,7 +48,7 @@ export const sessionsOf = (caller: Caller) =>
     caller.academicSession,
   );
 /** The classes of a session with the number of their subjects, and of their chat groups that have no teacher yet. */
-export const classesOf = ({ branch, head }: Caller, session: number | null) =>
+export const classesWithUntaught = ({ branch, head }: Caller, session: number | null) =>
   store.all<Row<'id name subjects# untaught#'>>(
     `select cast(id as text) id, name, (select count(*) from subject where class = class.id) subjects,
        (select count(*) from chat_group g where g.class = class.id and g.branch = ?
@@ -66,6 +66,7 @@ export interface Named {
 export type Class = Named & { academic_session: number | null };
 export const classOf = ({ head }: Caller, id: string) =>
   store.one<Class>('select id, name, academic_session from class where id = ? and branch = ?', id, head);
+/** A record that belongs to a class, such as a section or a subject. */
 export type ClassPart = Named & { class: number };
 export const sectionOf = ({ branch }: Caller, id: string) =>
   store.one<ClassPart>('select id, name, class from section where id = ? and branch = ?', id, branch);
@@ -78,12 +79,11 @@ export const subjectOf = ({ head }: Caller, id: string) =>
 export const subjectsOf = ({ id }: Class) =>
   store.all<Row<'id name'>>('select id, name from subject where class = ? order by id', id);
 
-/** The classes of a session. `withEnquiries` adds how many enquiries about each are open at the caller's branch. */
-export const classesWithCounts = (
-  { branch, head }: Caller,
-  session: AcademicSession | undefined,
-  withEnquiries: boolean,
-) =>
+/**
+ * The classes of a session. `withEnquiries` adds how many enquiries about each are open at the caller's branch. Those
+ * about a class of the same name in another session count too.
+ */
+export const listClasses = ({ branch, head }: Caller, session: AcademicSession | undefined, withEnquiries: boolean) =>
   store.all<Row<'id name session? enquiries#?'>>(
     `select id, name, academic_session session, case when ? then (
        select count(*) from enquiry e join class k on k.id = e.class

@@ -1,5 +1,6 @@
 /**
- * A branch copies courses of the head branch. Each copy has the id of its original in "source".
+ * A branch copies subjects of Learn (`learning_subject`) from the head branch, alone or with their content. Each copy
+ * has the id of its original in `source`.
  *
  * - "Import" (`take...`) copies what the branch chooses, and brings back copies that it has removed.
  * - "Sync" (`sync...`) adds what is new at the head branch and renews what has changed there. What the branch has
@@ -57,7 +58,7 @@ export const headSubjects = (caller: Caller, classId: number, what: keyof typeof
 
 /**
  * Copies a subject of the head branch, unless this branch has a copy, and returns the id of the copy. A new copy, and
- * one that this branch had removed, gets the classes and authors of the original.
+ * one that this branch had removed, gets the classes, links to timetables and authors of the original.
  */
 function takeSubject({ branch }: Caller, { id: source, name, colour }: HeadSubject) {
   const found = store.one<{ id: number; removed: number }>(
@@ -90,10 +91,11 @@ function takeSubject({ branch }: Caller, { id: source, name, colour }: HeadSubje
 const takeAuthors = (id: number, source: number, branch: number) =>
   store.run(
     `insert into subject_author(learning_subject, account)
-     select :id, own.id from subject_author w join account a on a.id = w.account
-       join account own on own.person = a.person and own.branch = :branch and own.active = 1 and ${isStaffSql('own')}
-     where w.learning_subject = :source
-       and own.id not in (select account from former_author where learning_subject = :id)
+     select :id, here.id from subject_author author join account there on there.id = author.account
+       join account here on here.person = there.person and here.branch = :branch and here.active = 1
+         and ${isStaffSql('here')}
+     where author.learning_subject = :source
+       and here.id not in (select account from former_author where learning_subject = :id)
      on conflict do nothing`,
     { id, branch, source },
   );
@@ -224,11 +226,11 @@ export const syncContents = ({ branch }: Caller) =>
     }
   });
 
-/* Links between the subjects of a class's timetable and the branch's courses that teach them. */
+/* Links between the subjects of a class's timetable (`subject`) and the subjects of Learn that teach them. */
 
 /**
- * Whether the "subject u" of a class still needs a link. It needs none where the class studies a course with the name
- * of the subject.
+ * Whether the "subject u" of a timetable still needs a link. It also needs none if its class studies a subject of Learn
+ * with the same name.
  */
 const isUnlinkedSql = `not exists (select 1 from subject_taught t join learning_subject s on s.id = t.learning_subject
     where t.subject = u.id and s.branch = :branch and s.removed = 0)
@@ -245,14 +247,12 @@ export const unlinkedSubjects = (caller: Caller, classId: number) =>
     ...sqlValues(caller),
     classId,
   });
-/**
- * The first subject is taught by the first course, the second by the second, and so on: both lists are equally long.
- */
-export const linkSubjects = (subjects: readonly Named[], courses: readonly Named[], classId: number) =>
+/** Links each subject of the class's timetable to the subject of Learn at the same position of the other list. */
+export const linkSubjects = (subjects: readonly Named[], learningSubjects: readonly Named[], classId: number) =>
   store.transaction(() => {
     for (const [index, subject] of subjects.entries()) {
-      const course = courses[index]!.id;
-      store.addIfMissing('subject_taught', { subject: subject.id, learning_subject: course });
-      store.addIfMissing('subject_class', { learning_subject: course, class: classId });
+      const learningSubject = learningSubjects[index]!.id;
+      store.addIfMissing('subject_taught', { subject: subject.id, learning_subject: learningSubject });
+      store.addIfMissing('subject_class', { learning_subject: learningSubject, class: classId });
     }
   });

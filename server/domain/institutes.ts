@@ -62,7 +62,7 @@ function addBranch(
   if (isBranchNameTaken(organisation, name))
     throw new FileFaults([`Line ${line}: In the app another branch is called "${name}".`]);
   const isHead = !store.one('select 1 from branch where organisation = ?', organisation);
-  const branch = insertBranch(organisation, name, Number(isHead));
+  const branch = insertBranch(organisation, name, isHead);
   report.push(`Made the branch ${name}.`);
   return branch;
 }

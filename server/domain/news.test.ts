@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { afterEach, before, test } from 'node:test';
+import { orgTypes } from '../../contract/records.ts';
 import { feedService } from '../../contract/services/feed.ts';
 import { leaveService } from '../../contract/services/leave.ts';
 import { appLoginService } from '../../contract/services/login.ts';
@@ -25,7 +26,7 @@ import { personKey } from './signin.ts';
 before(openDemo);
 afterEach(resetClock);
 const asha = () => actAs('9000000001');
-const ravi = () => actAs('9000000002', ({ type }) => type === 'S');
+const ravi = () => actAs('9000000002', ({ type }) => type === orgTypes.school);
 const meera = () => actAs('9000000003');
 const kiran = () => actAs('9000000003', ({ firstName }) => firstName === 'Kiran');
 const nina = () => actAs('9000000008');

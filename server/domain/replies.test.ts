@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { after, before, test } from 'node:test';
 import { signedPaise } from '../../contract/money.ts';
 import { payMode } from '../../contract/payment-modes.ts';
+import { orgTypes } from '../../contract/records.ts';
 import { calendarService } from '../../contract/services/calendar.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { courseService } from '../../contract/services/courses.ts';
@@ -168,7 +169,7 @@ test('a repeated call adds its record again only if a colleague has taken the fi
 
 test('a repeated call changes a record again if a colleague has changed it in between', async () => {
   const [asha, isha] = twoAdministrators();
-  const { id } = actAs('9000000002', ({ type }) => type === 'S').account;
+  const { id } = actAs('9000000002', ({ type }) => type === orgTypes.school).account;
   /** Ends the account of a colleague, or opens it again. */
   const endAccount = ({ service, sender }: ActingPerson, ends: boolean) => {
     sender.key = `ends ${ends}`;

@@ -10,7 +10,7 @@ import {
   addSubject,
   type Class,
   type ClassPart,
-  classesWithCounts,
+  listClasses,
   sectionsIn,
   subjectsOf,
 } from '../domain/classes.ts';
@@ -56,7 +56,7 @@ const subjectHandlers = {
 };
 
 serve(classService, {
-  classes: (caller, { list, session }) => ({ classes: classesWithCounts(caller, session, list === 'withEnquiries') }),
+  classes: (caller, { list, session }) => ({ classes: listClasses(caller, session, list === 'withEnquiries') }),
 
   overview: (caller, { schoolClass }) => ({
     groups: groupsOfClass(caller, schoolClass).map(({ id, name }) => ({

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { commonCodes, learningCodes } from '../../contract/codes.ts';
 import { noStem, numbered, toOptions } from '../../contract/paper.ts';
+import { orgTypes } from '../../contract/records.ts';
 import { allSections, examService, sittingService } from '../../contract/services/exams.ts';
 import { setClock, today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
@@ -10,7 +11,7 @@ import { actAs, openDemo, refused, resetClock } from '../testing.ts';
 before(openDemo);
 const thisMonth = () => `${today().slice(0, 7)}-01`;
 
-const ravi = () => actAs('9000000002', ({ type }) => type === 'S').service(examService);
+const ravi = () => actAs('9000000002', ({ type }) => type === orgTypes.school).service(examService);
 const asha = () => actAs('9000000001').service(examService);
 
 /** The fields of a new exam, which is today from 10:00 to 11:30. */
@@ -53,17 +54,18 @@ test('a teacher writes an exam with sections, a stem and options; the order of t
   assert.deepEqual(labels, ['Q1 Plain', 'Q2 Stem', 'Q2A First below', 'Q2B Late below', 'Q3 After']);
   assert.equal((await paper())[2]?.options, objective.options);
 
-  for (const wrong of [
-    { marks: '20.5' },
-    { marks: '0', parent },
-    { parent: last },
-    { text: ' ' },
-    { ...objective, correct: 2 },
-    { ...objective, options: '[]' },
-    { ...objective, options: 'x' },
-    { files: Array.from({ length: 6 }, (_, index) => `f${index}@a.jpg@1@,`).join('') },
-  ])
-    await assert.rejects(add('Wrong', wrong), refused(commonCodes.notValid), JSON.stringify(wrong));
+  const wrongFields = {
+    'too many marks': { marks: '20.5' },
+    'a stem below a stem': { marks: '0', parent },
+    'below a question that is no stem': { parent: last },
+    'no text': { text: ' ' },
+    'a correct option that does not exist': { ...objective, correct: 2 },
+    'no options': { ...objective, options: '[]' },
+    'unreadable options': { ...objective, options: 'x' },
+    'too many files': { files: Array.from({ length: 6 }, (_, index) => `f${index}@a.jpg@1@,`).join('') },
+  };
+  for (const [fault, fields] of Object.entries(wrongFields))
+    await assert.rejects(add('Wrong', fields), refused(commonCodes.notValid), fault);
   await assert.rejects(ravi().deleteQuestion({ question: parent }), refused(learningCodes.inUse));
   await assert.rejects(ravi().deleteSection({ section }), refused(learningCodes.inUse));
   await assert.rejects(ravi().addExam({ ...examFields(), endTime: '10:00' }), refused(commonCodes.notValid));
@@ -86,16 +88,17 @@ test('a teacher writes an exam with sections, a stem and options; the order of t
   );
 });
 
-test('classes sit an exam whole, or chosen students of them', async () => {
+test('an exam is for all students of a class, or for chosen ones', async () => {
   const { key: exam } = await ravi().addExam(examFields());
   const { classes } = await ravi().classes({ exam });
   const seven = classes.find(({ name }) => name === '7')!;
   const english = (await ravi().subjects({ schoolClass: seven.key })).subjects.find(({ name }) => name === 'English')!;
   await ravi().addPart({ exam, schoolClass: seven.key, subject: english.key });
   const part = async () => (await ravi().classes({ exam })).parts[0]!;
-  const partIds = { exam: (await part()).key, subject: english.id, schoolClass: seven.id };
+  const partIds = { exam, subject: english.id, schoolClass: seven.id };
   const students = (await ravi().students({ ...partIds, sections: '' })).students;
   assert.equal((await part()).students, students.length);
+  // `sections` is a text such as "12@@A,13@@B".
   assert.ok(students.every(({ chosen, section }) => chosen && seven.sections.includes(`${section}@@`)));
 
   const nina = students.find(({ name }) => name === 'Nina Paul')!;
@@ -106,7 +109,7 @@ test('classes sit an exam whole, or chosen students of them', async () => {
   assert.deepEqual([row.places, row.subjects, row.students], ['7 - B', 'English', 1]);
 });
 
-test('sections with a comma in their names stay whole; a paper without marks has nothing to count', async () => {
+test('a comma in the name of a section does not split it; answers to questions of 0 marks are not counted', async () => {
   const omar = actAs('9000000009');
   store.run("update section set name = 'Mon, Wed' where name = 'Morning'");
   const exam = await addPublishable(omar.service(examService), 'Science 11', { kind: 'practice' });
@@ -164,13 +167,14 @@ test('a student of two batches sits an exam once', async () => {
   const rowsOfLena = rows.filter(({ name }) => name === 'Lena Voss');
   assert.equal(rowsOfLena.length, 2);
 
-  // The list of each of her two batches has her.
+  // Lena is in the lists of both batches.
   const sittings = actAs('9000000009').service(sittingService);
   for (const { section } of rowsOfLena) {
     const { students } = await sittings.sheets({ exam, section });
     assert.ok(students.some(({ name }) => name === 'Lena Voss'));
   }
-  // While other students of the morning batch sit the exam, only that batch is listed. If Lena sits it alone, both are.
+  // Other students of the morning batch sit the exam too, so "Morning" is enough. Once Lena sits it alone, both of her
+  // batches are named.
   const places = async () => (await omar.classes({ exam })).parts[0]?.places;
   assert.equal(await places(), 'Morning');
   const partIds = { exam, subject: physics!.id, schoolClass: schoolClass.id };

@@ -6,7 +6,7 @@ import { coachingHome, schoolHome, sessionFromText } from '../../contract/servic
 import type { Caller } from '../domain/accounts.ts';
 import { activitiesFor } from '../domain/activities.ts';
 import { coursesOf } from '../domain/batches.ts';
-import { classesOf, sessionsOf } from '../domain/classes.ts';
+import { classesWithUntaught, sessionsOf } from '../domain/classes.ts';
 import { today } from '../domain/clock.ts';
 import { balanceOf, owesTooMuch } from '../domain/fees.ts';
 import { figuresOf, isOffice } from '../domain/home.ts';
@@ -41,7 +41,7 @@ serve(schoolHome, {
       access: rightsOf(caller),
       figures: shownFigures(caller, shownSession, isDay(day) ? day : today()),
       sessions,
-      classes: classesOf(caller, academicSession),
+      classes: classesWithUntaught(caller, academicSession),
       payables: student ? payablesOf(caller) : [],
       waiting: holds(caller, 'promotion') ? waitingToday(caller) : null,
     };

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
 import { commonCodes } from '../../contract/codes.ts';
+import { orgTypes } from '../../contract/records.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { feedService } from '../../contract/services/feed.ts';
 import { markService, memberResultService, readExamText, resultService } from '../../contract/services/marks.ts';
@@ -10,7 +11,7 @@ import { store } from '../store/store.ts';
 import { type ActingPerson, actAs, joinSecondBatch, openDemo, refused } from '../testing.ts';
 
 beforeEach(openDemo);
-const ravi = () => actAs('9000000002', ({ type }) => type === 'S');
+const ravi = () => actAs('9000000002', ({ type }) => type === orgTypes.school);
 const meera = () => actAs('9000000003');
 
 /** The marks sheet of a class as a teacher opens it. `subject` and `student` find an id by its name. */

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { afterEach, before, test } from 'node:test';
 import { commonCodes, learningCodes } from '../../contract/codes.ts';
 import { readOptions, toOptions } from '../../contract/paper.ts';
+import { orgTypes } from '../../contract/records.ts';
 import { allMonths, allSections, examService, progressText, sittingService } from '../../contract/services/exams.ts';
 import { setClock, wireTime } from '../domain/clock.ts';
 import { isFileUsed } from '../domain/files.ts';
@@ -18,7 +19,7 @@ afterEach(() => {
 
 const nina = () => actAs('9000000008').service(sittingService);
 const meera = () => actAs('9000000003', ({ firstName }) => firstName === 'Meera').service(sittingService);
-const ravi = () => actAs('9000000002', ({ type }) => type === 'S').service(sittingService);
+const ravi = () => actAs('9000000002', ({ type }) => type === orgTypes.school).service(sittingService);
 const asha = () => actAs('9000000001').service(examService);
 
 interface Row {
@@ -312,7 +313,7 @@ test('text, photos and mark of an answer come from different phones, late and tw
 test('options keep their places once somebody sits the exam', async () => {
   const { key: exam } = begin('Plants, practice');
   await openPaper(exam, 'm', meera());
-  const writer = actAs('9000000002', ({ type }) => type === 'S').service(examService);
+  const writer = actAs('9000000002', ({ type }) => type === orgTypes.school).service(examService);
   await writer.publishExam({ exam, published: false });
   const { sections, questions } = await writer.questions({ exam });
   const question = questions.find(({ type }) => type === 'options')!;

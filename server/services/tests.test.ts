@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { afterEach, before, test } from 'node:test';
 import { commonCodes, learningCodes } from '../../contract/codes.ts';
 import { ranked } from '../../contract/ranking.ts';
+import { orgTypes } from '../../contract/records.ts';
 import { chapterTestService } from '../../contract/services/chapter-tests.ts';
 import { courseService } from '../../contract/services/courses.ts';
 import { enrolmentService } from '../../contract/services/enrolments.ts';
@@ -187,7 +188,7 @@ test('a choice still arrives after the family has opened the account of another 
   const { key: sheet, questions } = await start(quiz);
   const own = actAs('9000000010').account.id;
   store.run("update person set phone = '9000000010' where phone = '9000000008'");
-  const { sender } = actAs('9000000010', ({ type }) => type === 'S');
+  const { sender } = actAs('9000000010', ({ type }) => type === orgTypes.school);
   const body = encodeRequest(
     [{ service: 'dwrElearningService', method: 'updAsgnAns', args: [sheet, questions[0]!.key, '2', 'N', ''] }],
     { batchId: 0, page: `/device/learning/index?account=${own}` },

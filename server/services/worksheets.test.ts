@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { commonCodes } from '../../contract/codes.ts';
+import { orgTypes } from '../../contract/records.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { askStanding, worksheetService } from '../../contract/services/worksheets.ts';
 import { today } from '../domain/clock.ts';
@@ -42,7 +43,7 @@ test('a student hands worksheets in, and whoever teaches the class sees them', a
   const { submission } = await status(drawing!.id);
   assert.equal((await sheets.colouring({ submission })).pictures[0]?.picture, picture);
 
-  const ravi = actAs('9000000002', ({ type }) => type === 'S');
+  const ravi = actAs('9000000002', ({ type }) => type === orgTypes.school);
   await assert.rejects(
     ravi.service(worksheetService).worksheets({ day: today(), group: place }),
     refused(commonCodes.notAllowed),
@@ -104,7 +105,7 @@ test('staff of a class hand worksheets out, once for each day, and take them bac
   const [given] = await sheetsSeenBy(tara);
   assert.deepEqual([given?.stars, given?.creator, given?.topic], [10, 'Asha Rao', 'Adding']);
 
-  const ravi = actAs('9000000002', ({ type }) => type === 'S').service(worksheetService);
+  const ravi = actAs('9000000002', ({ type }) => type === orgTypes.school).service(worksheetService);
   const coach = actAs('9000000009').service(worksheetService);
   for (const other of [ravi, coach, tara])
     await assert.rejects(other.giveWorksheet(sheet), refused(commonCodes.notAllowed));

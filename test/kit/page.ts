@@ -401,7 +401,7 @@ const sample = 'See www.example.org, <b>bold</b>, <script>alert(1)</script> and 
 
 startPage({
   frame: 'kit',
-  item: 'Kit',
+  menuItem: 'Kit',
   callbacks: {
     refresh: () => {
       state.calls++;

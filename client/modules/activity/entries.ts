@@ -39,7 +39,7 @@ export interface ActionEntry extends EntryBase {
   /** A line below the label, for an entry whose label alone would mislead. */
   note?: string;
   /** The label in the side menu of a wide window, if it differs there. */
-  menu?: string;
+  menuLabel?: string;
   /** The screens of an entry that has several. The side menu lists them, while `open` asks which one to open. */
   entries?: readonly MenuEntry[];
 }
@@ -258,7 +258,7 @@ const entries = {
     place: 'more',
     right: 'setUp',
     only: school,
-    menu: 'Setup',
+    menuLabel: 'Setup',
     ...screenGroup('Set up', setUpScreens, {
       classes: setUpScreens.classes,
       sections: setUpScreens.sections,

@@ -6,7 +6,7 @@ import { startPage } from '../../kit/page.ts';
 import { goBack, screenOnTop } from '../../kit/screens.ts';
 import { refreshDashboard } from './dashboard/dashboard.ts';
 import { refreshFeed } from './feed/feed.ts';
-import { home, menu, showActivity } from './home/home.ts';
+import { home, menuEntries, showActivity } from './home/home.ts';
 import { refreshInstitute, startInstitute } from './institute.ts';
 import { messages } from './texts.ts';
 
@@ -35,7 +35,7 @@ async function showNews() {
 }
 startPage({
   frame: 'notification',
-  item: 'Activity',
+  menuItem: 'Activity',
   home,
   messages,
   callbacks: {
@@ -51,6 +51,6 @@ startPage({
     }),
   },
 });
-if (WEB) startMenu('ERP', home, menu);
+if (WEB) startMenu('ERP', home, menuEntries);
 refresh();
 void startInstitute();

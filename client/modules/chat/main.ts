@@ -12,7 +12,7 @@ import { reopenThread } from './thread.ts';
 
 startPage({
   frame: 'Chat',
-  item: 'Chat',
+  menuItem: 'Chat',
   home: groupScreen,
   // A push message can come before the chat's tables are ready.
   callbacks: {
@@ -21,7 +21,8 @@ startPage({
     updHwDtaWs: redraw,
   },
   messages,
-  tellsAt: 'both',
+  // A form reports a wrong field both at the field and in a toast.
+  errorsAt: 'both',
 });
 
 const ready = prepareChat();

@@ -17,9 +17,10 @@ const refresh = () => {
 
 startPage({
   frame: 'wall',
-  item: 'Community',
+  menuItem: 'Community',
   messages,
-  tellsAt: 'both',
+  // A form reports a wrong field both at the field and in a toast.
+  errorsAt: 'both',
   home: homeScreen,
   callbacks: { rfshPollNot: refresh },
 });
@@ -34,8 +35,8 @@ void createTables().catch(console.error);
 void savedLoves().then(loves => {
   state.loves = new Set([...state.loves, ...loves]);
 });
-void loadRights().then(
-  details => details && import('./details.ts').then(({ confirmDetails }) => confirmDetails(details)),
-);
+void loadRights().then(async unconfirmed => {
+  if (unconfirmed) (await import('./details.ts')).confirmDetails(unconfirmed);
+});
 void showCached();
 void refreshNews();

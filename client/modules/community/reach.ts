@@ -14,5 +14,5 @@ export const reachField = (branch = 'branch', institute = 'institute') =>
       { value: branch, label: 'This Branch' },
       { value: institute, label: 'All Branches' },
     ],
-    formerValues: { A: branch, B: branch, O: institute },
+    oldDraftValues: { A: branch, B: branch, O: institute },
   }) as const satisfies Field;

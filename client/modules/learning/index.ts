@@ -10,7 +10,7 @@ import { messages } from './texts.ts';
 putAccountInAddress();
 startPage({
   frame: 'elearn',
-  item: 'LMS',
+  menuItem: 'LMS',
   home,
   messages,
   callbacks: { rfshPlaces: startHome },

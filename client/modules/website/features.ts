@@ -41,10 +41,10 @@ async function change({ id, name }: { id: string; name: string }, text: string, 
 const suggestion = (text: string) => html`<li class="record"><span class="row"><span class="text">${text}</span></span>
   <button class="tool" aria-label="Add ${text}" @click=${async () => (await add(text, unwritten)) && features.refresh()}>${icon('plus')}</button></li>`;
 
-const [{ rule }] = forms.feature;
+const [textField] = forms.feature;
 const features = createNames<{ id: string; name: string }>({
   what: 'Feature',
-  rule,
+  rule: textField.rule,
   add,
   rename: change,
   remove: feature => change(feature, '', texts.deleted),

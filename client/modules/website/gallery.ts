@@ -25,9 +25,19 @@ interface Album {
 const thumbnail = (id: string) =>
   html`<img src=${previewAddress(id)} alt="" loading="lazy" @error=${hideBrokenPicture}>`;
 
+interface Picture {
+  id: string;
+  received: ReturnType<typeof receivedFile>;
+}
+async function loadPictures(album: string): Promise<Picture[] | undefined> {
+  const reply = await ask(server.pictures({ album }), { cover: true });
+  return reply?.albums[0]?.list.flatMap(({ name: files, xi: id }) =>
+    readStoredList(files).map(file => ({ id, received: receivedFile(file) })),
+  );
+}
+
 async function showAlbum({ id, name }: Album) {
-  const pictures = createReading<readonly { name: string; xi: string }[]>();
-  const read = async () => (await ask(server.pictures({ album: id }), { cover: true }))?.albums[0]?.list;
+  const pictures = createReading<readonly Picture[]>();
   const add = () =>
     addPictures(`website album ${id}`, { module, nothingToSend: 'Nothing to save' }, (files, composer) =>
       save(server.addPictures({ album: id, pictures: files }, composer)),
@@ -36,13 +46,13 @@ async function showAlbum({ id, name }: Album) {
     if (!(await askSure('Delete: 1 picture', { danger: true }))) return;
     if (await save(server.deletePicture({ picture }), texts.deleted)) await pictures.refresh();
   }
-  const tiles = (list: readonly { name: string; xi: string }[]) => {
-    const files = list.flatMap(({ name }) => readStoredList(name)).map(receivedFile);
-    if (!files.length) return noRows('picture', { text: 'No pictures yet' });
-    return html`<ul class="places" aria-label="Pictures">${files.map(
-      (one, at) => html`<li class="picture-place">
-        <button aria-label="Picture ${at + 1}" @click=${() => openPictures(files, one)}>${thumbnail(one.file.id)}</button>
-        <button class="tool" aria-label="Delete picture ${at + 1}" @click=${() => remove(list[at]!.xi)}>${icon('bin')}</button></li>`,
+  const tiles = (shown: readonly Picture[]) => {
+    if (!shown.length) return noRows('picture', { text: 'No pictures yet' });
+    const files = shown.map(({ received }) => received);
+    return html`<ul class="places" aria-label="Pictures">${shown.map(
+      ({ id, received }, index) => html`<li class="picture-place">
+        <button aria-label="Picture ${index + 1}" @click=${() => openPictures(files, received)}>${thumbnail(received.file.id)}</button>
+        <button class="tool" aria-label="Delete picture ${index + 1}" @click=${() => remove(id)}>${icon('bin')}</button></li>`,
     )}</ul>`;
   };
   const album: Screen = {
@@ -53,20 +63,20 @@ async function showAlbum({ id, name }: Album) {
     refresh: pictures.refresh,
     view: () => pictures.view(tiles),
   };
-  if (await pictures.open(read)) go(album);
+  if (await pictures.open(() => loadPictures(id))) go(album);
 }
 
-const [{ rule }] = forms.album;
+const [nameField] = forms.album;
 const albums = createNames<Album>({
   what: 'Gallery',
-  rule,
+  rule: nameField.rule,
   async add(name, writtenIn) {
     const added = await save(server.addAlbum({ name }, writtenIn));
     return added && { id: added.id, name, files: null };
   },
   rename: ({ id }, name) => save(server.renameAlbum({ album: id, name })),
   remove: ({ id }) => save(server.deleteAlbum({ album: id }), texts.deleted),
-  start: ({ files }) => readStoredList(files).map(({ id }) => thumbnail(id)),
+  pictureOf: ({ files }) => readStoredList(files).map(({ id }) => thumbnail(id)),
   open: showAlbum,
 });
 const read = async () => (await ask(server.albums(), { cover: true }))?.albums;

@@ -23,7 +23,7 @@ export interface WorksheetPage {
 export const openPage = ({ frame, title, view, back, callbacks = {} }: WorksheetPage) =>
   startPage({
     frame,
-    item: frame,
+    menuItem: frame,
     messages: {},
     callbacks,
     leave: back,

@@ -35,7 +35,7 @@ const createEntryForm = () =>
       kind: 'choice',
       start: 'holiday',
       options: optionsFromLabels(typeNames),
-      formerValues: { H: 'holiday', E: 'event', W: 'workingDay' },
+      oldDraftValues: { H: 'holiday', E: 'event', W: 'workingDay' },
     },
     { name: 'name', label: 'Name', rule: text(1, 50) },
     { name: 'starts', label: 'Start Date', kind: 'date', rule: required },
@@ -52,7 +52,7 @@ const createEntryForm = () =>
       kind: 'choice',
       start: 'branch',
       options: optionsFromLabels({ branch: 'Branch', institute: 'Organization' }),
-      formerValues: { B: 'branch', O: 'institute' },
+      oldDraftValues: { B: 'branch', O: 'institute' },
     },
     {
       name: 'audience',
@@ -60,7 +60,7 @@ const createEntryForm = () =>
       kind: 'choice',
       start: 'everybody',
       options: optionsFromLabels({ everybody: 'All', staff: 'Teachers', students: 'Students' }),
-      formerValues: { A: 'everybody', T: 'staff', S: 'students' },
+      oldDraftValues: { A: 'everybody', T: 'staff', S: 'students' },
     },
   ]);
 /** Opens the form to change an existing entry, or without one to add entries. */
@@ -76,7 +76,7 @@ function openForm(existing?: Entry) {
       form,
       closesAfterSave: !!existing,
       async save(entry) {
-        // An entry of another year is shown in that year. That also happens when the answer to the save was lost.
+        // An entry outside the shown year opens its own year, even if the answer to its save was lost.
         const from = entry.starts.slice(0, 4);
         const to = entry.ends.slice(0, 4);
         const isInShownYear = from <= state.year && state.year <= to;

@@ -33,7 +33,7 @@ const createFolderForm = (storedClasses?: string) =>
       kind: 'choice',
       start: 'everybody',
       options: optionsFromLabels({ everybody: 'All', classes: 'Student', staff: 'Employee', owner: 'Self' }),
-      formerValues: { A: 'everybody', S: 'classes', T: 'staff', F: 'owner' },
+      oldDraftValues: { A: 'everybody', S: 'classes', T: 'staff', F: 'owner' },
     },
     {
       name: 'classes',

@@ -6,6 +6,7 @@ import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
+import { joinPhones } from '../../../kit/people.ts';
 import { go } from '../../../kit/screens.ts';
 import { optionsFromLabels } from '../../../kit/select.ts';
 import { type Class, chooseClass } from '../classes/choosing.ts';
@@ -30,7 +31,7 @@ const form = createForm([
     start: 'medium',
     keptAfterSave: true,
     options: optionsFromLabels(levels),
-    formerValues: { L: 'low', M: 'medium', H: 'high' },
+    oldDraftValues: { L: 'low', M: 'medium', H: 'high' },
   },
   {
     name: 'source',
@@ -38,8 +39,9 @@ const form = createForm([
     kind: 'choice',
     start: 'reference',
     keptAfterSave: true,
+    // This button is spelled so on purpose: offices know it by this label.
     options: optionsFromLabels({ ...sources, pamphlets: 'Phamphlets' }),
-    formerValues: { 1: 'reference', 2: 'hoarding', 3: 'pamphlets', 4: 'printedAd', 5: 'onlineAd' },
+    oldDraftValues: { 1: 'reference', 2: 'hoarding', 3: 'pamphlets', 4: 'printedAd', 5: 'onlineAd' },
   },
   reminderField,
   { name: 'note', label: 'Remark', rule: text(0, 100) },
@@ -51,7 +53,7 @@ const addingScreen = ({ id }: Class) =>
     form,
     keepsDraft: true,
     save({ phone, other, ...entry }) {
-      const call = server.addEnquiry({ ...entry, class: id, phones: `${phone},${other}`, mail: '' }, form);
+      const call = server.addEnquiry({ ...entry, class: id, phones: joinPhones(phone, other), mail: '' }, form);
       return ask(call, { done: 'Enquiry Created Successfully' });
     },
   });

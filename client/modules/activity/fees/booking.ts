@@ -115,7 +115,7 @@ export function bookFee(owing: Owing, batch: Batch) {
       kind: 'choice',
       start: 'payment',
       options: optionsFromLabels({ payment: 'Paid', charge: 'Charged', discount: 'Discount' }),
-      formerValues: { P: 'payment', D: 'charge', C: 'discount' },
+      oldDraftValues: { P: 'payment', D: 'charge', C: 'discount' },
       changed: propose,
     },
     {

@@ -48,7 +48,7 @@ export async function addTransaction(student: Student, balance: string, type: Ch
       kind: 'choice',
       start: type,
       options: optionsFromLabels({ credit: 'Credit', debit: 'Debit' }),
-      formerValues: { C: 'credit', D: 'debit' },
+      oldDraftValues: { C: 'credit', D: 'debit' },
     },
     { name: 'note', label: 'Remark', rule: text(1, 30), placeholder: 'Enter remark here' },
     { ...moneyDay, start: schoolDay },

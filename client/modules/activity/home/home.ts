@@ -20,6 +20,7 @@ type Tab = Omit<TabEntry, 'right'> & { name: EntryName | 'more' };
 const state = store({ tab: 'activity' as Tab['name'] });
 export function showActivity() {
   state.tab = 'activity';
+  // An empty kind stands for news of all kinds.
   showKind('');
 }
 
@@ -117,10 +118,10 @@ function tabInMenu({ name, label, open }: Named<TabEntry>) {
   return name === 'activity' ? { ...tab, label: 'Home', entries: shownEntries('counter') } : tab;
 }
 /** An entry that opens several screens asks on a phone which one is meant; the menu lists each of them below it. */
-const actionInMenu = ({ name, label, menu = label, open, entries }: Named<ActionEntry>) =>
-  entries ? { name, label: menu, entries } : { name, label: menu, open };
+const actionInMenu = ({ name, label, menuLabel = label, open, entries }: Named<ActionEntry>) =>
+  entries ? { name, label: menuLabel, entries } : { name, label: menuLabel, open };
 /** The entries of a wide window's menu: the tabs of the home, and the actions of its tab "More". */
-export const menu = () =>
+export const menuEntries = () =>
   [
     ...shownEntries('tab').map(tabInMenu),
     // `classWork` only leads to the chat, which a wide window offers beside this menu anyway.
@@ -159,13 +160,15 @@ export const home: Screen = {
   // A coaching student has no figures that could be refreshed.
   corner: () => (isStudent && !isSchool ? undefined : refresh),
   /** Other screens can have changed the figures. A student's home has none. */
-  refresh: () => isStudent || refreshInstitute(),
+  refresh() {
+    if (!isStudent) void refreshInstitute();
+  },
   view() {
     const tab = currentTab();
     return html`
       ${tabPageTitle() ? '' : html`${guide()}${counters()}${quickAdd()}${dashboardView()}`}
       <div class="tabs" role="tablist">${tabs().map(tabButton)}</div>
- ${WEB && tab.name === 'activity' ? html`<h2 class="section">Recent Activity</h2>` : ''}
+      ${WEB && tab.name === 'activity' ? html`<h2 class="section">Recent Activity</h2>` : ''}
       <div class="tab" role="tabpanel" aria-label=${tab.label}>${tab.view?.()}</div>`;
   },
 };

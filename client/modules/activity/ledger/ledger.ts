@@ -23,11 +23,11 @@ export const typeNames = { earning: 'Earning', expense: 'Expense' } as const;
 export type Type = keyof typeof typeNames;
 export const types = Object.keys(typeNames) as Type[];
 export const nameOfType = (type: Type) => typeNames[type];
-/** The first two boxes: the sum of all bookings that count, and of the cancelled ones. */
+/** The screen begins with boxes that show sums. A tap on a box lists its bookings. These are the first two boxes. */
 const statusNames = { active: 'Total', cancelled: 'Cancelled' } as const;
 type Status = keyof typeof statusNames;
 const statuses = Object.keys(statusNames) as Status[];
-/** The boxes for the ways of paying, in this order. Their names are shorter than those in the list. */
+/** Below them, each of these ways of paying has a box. The names are shorter than those in the list of bookings. */
 const modeNames: Partial<Record<PayMode, string>> = {
   [payMode.cash]: 'Cash',
   [payMode.cheque]: 'Cheque',
@@ -54,12 +54,12 @@ const box = (label: string, sum: string, isChosen: boolean, choose: () => unknow
   html`<li><button aria-pressed=${isChosen} @click=${choose}><b>${sum}</b>${label}</button></li>`;
 
 async function openLedger(initial: Period & { type: Type }) {
-  /** The query that was sent last. The screen shows the last answered one, which is in `pages.page.counted`. */
-  let asked: Query = { ...initial, status: 'active', mode: anyMode };
+  /** The query that was sent last. Until it is answered, the screen shows the one in `pages.page.counted`. */
+  let latestQuery: Query = { ...initial, status: 'active', mode: anyMode };
   const pages = createPages({
     opensEmpty: true,
     async count() {
-      const query = asked;
+      const query = latestQuery;
       const { totals } = await server.totals(query);
       return { query, sums: totals };
     },
@@ -67,15 +67,15 @@ async function openLedger(initial: Period & { type: Type }) {
       sums
         .filter(sum => hasStatus(sum, status) && (mode === anyMode || sum.mode === mode))
         .reduce((count, sum) => count + sum.count, 0),
-    page: where => server.bookings({ ...asked, ...where }),
+    page: where => server.bookings({ ...latestQuery, ...where }),
   });
   async function show(change: Partial<Query>) {
-    // With another range or type, the bookings of all ways of paying are listed first.
-    const query: Query = { ...asked, status: 'active', mode: anyMode, ...change };
-    asked = query;
+    // Another range or type begins with all active bookings, however they were paid.
+    const query: Query = { ...latestQuery, status: 'active', mode: anyMode, ...change };
+    latestQuery = query;
     const shown = await pages.open();
     // The query failed. "Older" then continues the list on view, unless the person has sent another query meanwhile.
-    if (!shown && asked === query && pages.page) asked = pages.page.counted.query;
+    if (!shown && latestQuery === query && pages.page) latestQuery = pages.page.counted.query;
     return shown;
   }
 
@@ -83,6 +83,7 @@ async function openLedger(initial: Period & { type: Type }) {
     if (!(await askSure(`Cancel: ${booking.note}`, { danger: true }))) return;
     if (await ask(server.cancelBooking({ booking: booking.id }))) pages.change(booking, { cancelled: true });
   }
+  // Fees of a school are cancelled with their receipt, and money that a bank has taken stays: both are `fixed`.
   const cancelButton = (booking: Booking) =>
     booking.cancelled || booking.fixed
       ? ''

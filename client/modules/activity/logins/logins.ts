@@ -66,7 +66,7 @@ const form = createForm([
     start: 'smsAndMail',
     keptAfterSave: true,
     options: optionsFromLabels({ smsAndMail: 'SMS + Mail', mail: 'Mail' }),
-    formerValues: { Y: 'smsAndMail', N: 'mail' },
+    oldDraftValues: { Y: 'smsAndMail', N: 'mail' },
   },
 ]);
 function remind(sections: readonly Section[]) {

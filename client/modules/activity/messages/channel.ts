@@ -8,5 +8,5 @@ export const channel = {
   kind: 'choice',
   start: 'app',
   options: optionsFromLabels({ app: 'App only', sms: 'SMS' }),
-  formerValues: { A: 'app', S: 'sms' },
+  oldDraftValues: { A: 'app', S: 'sms' },
 } as const satisfies Field;

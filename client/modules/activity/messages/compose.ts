@@ -24,7 +24,7 @@ const form = createForm([
     label: 'To',
     kind: 'select',
     options: optionsFromLabels({ everybody: 'All', students: 'Student', staff: 'Staff', ...placeNames }),
-    formerValues: { A: 'everybody', S: 'students', T: 'staff', C: 'class', E: 'place' },
+    oldDraftValues: { A: 'everybody', S: 'students', T: 'staff', C: 'class', E: 'place' },
     check(audience) {
       if (!audience) return 'Please select applicable to';
       return placeNames[audience] && !state.place ? 'Please select batch' : undefined;

@@ -31,7 +31,7 @@ const form = createForm([
     kind: 'choice',
     start: 'everybody',
     options: optionsFromLabels({ everybody: 'All', staff: 'Staff', students: 'Student' }),
-    formerValues: { A: 'everybody', E: 'staff', S: 'students' },
+    oldDraftValues: { A: 'everybody', E: 'staff', S: 'students' },
   },
   { name: 'website', label: 'Publish on website', kind: 'check' },
 ]);

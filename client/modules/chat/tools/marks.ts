@@ -18,6 +18,7 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
   if (!exam) return say('No Active Exam exists', 'note');
   if (!subjects.length) return say(noSubjects(name));
   const { theory, practical } = exam;
+  // Marks belong to the class or section, so their calls send its id and not the key of its chat group.
   const placeId = students[0]?.place;
   const sheet = { group: placeId, exam: exam.id };
   /** The maximum marks of the subjects that have one of their own, by the subject's id. */
@@ -42,6 +43,7 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
       if (saved.maxima[0]) ownMaxima.set(subject.id, saved.maxima[0].maximum);
       const cellText = (marks: string) => {
         if (!subject.graded) return marks;
+        // If several grades have the same points, the last one counts, as in the results.
         return grades.findLast(({ point }) => Number(point) === Number(marks))?.grade ?? '';
       };
       return saved.marks.map(({ record, id, marks, absent }) => ({
@@ -55,7 +57,8 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
       if (!subject) return 'Please select subject';
       if (subject.graded) return { grades: grades.map(({ grade }) => grade) };
       const maximum = maximumOf(subject);
-      return { maximum, goesOnAbove: isPractical(subject) ? (ownMaxima.get(subject.id) ?? practical) : maximum };
+      // Practical marks have fewer digits than the marks of the whole exam: the next student follows sooner.
+      return { maximum, movesOnAbove: isPractical(subject) ? (ownMaxima.get(subject.id) ?? practical) : maximum };
     },
     save(subject, rows) {
       const markOf = ({ cells: [cell], absent }: Score) => {
@@ -64,6 +67,7 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
       };
       const marks = rows.map(markOf);
       const absent = rows.map(row => row.absent);
+      // Once all these students have stored marks, the records of the marks are changed.
       const records = rows.flatMap(({ record }) => record ?? []);
       if (records.length === rows.length) return server.changeMarks({ records, marks, absent });
       const ids = rows.map(({ id }) => id);

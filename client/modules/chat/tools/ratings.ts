@@ -18,9 +18,10 @@ export async function enterRatings({ key: group, name, type }: Group) {
   const cycle = readCycleText(reply.cycle);
   if (!cycle) return say('No Active Cycle exists', 'note');
   if (!subjects.length) return say(noSubjects(name));
+  // Ratings belong to the class or section, so their calls send its id and not the key of its chat group.
   const placeId = students[0]?.place;
   const sheet = { group: placeId, cycle: cycle.id };
-  const heads = areas[0]?.names?.split(',');
+  const areaNames = areas[0]?.names?.split(',');
 
   openScoreSheet<(typeof subjects)[number]>({
     name: `ratings ${cycle.id} ${placeId}`,
@@ -29,7 +30,7 @@ export async function enterRatings({ key: group, name, type }: Group) {
     purpose: subject => (subject ? name : `Choose a subject to rate ${name}`),
     subjects,
     students,
-    columns: heads ?? ['', '', '', ''],
+    columns: areaNames ?? ['', '', '', ''],
     done: texts.updated,
     async load({ id: subject, kind }) {
       const saved = await ask(server.ratings({ ...sheet, subject, kind }), { cover: true });
@@ -40,8 +41,8 @@ export async function enterRatings({ key: group, name, type }: Group) {
       }));
     },
     pad(subject) {
-      if (!heads) return 'No active heads available';
-      return subject ? { heads } : 'Please select subject';
+      if (!areaNames) return 'No active heads available';
+      return subject ? { heads: areaNames } : 'Please select subject';
     },
     save({ id: subject }, rows) {
       const ratingsIn = (area: number) => rows.map(({ cells }) => cells[area] || '0');
@@ -52,6 +53,7 @@ export async function enterRatings({ key: group, name, type }: Group) {
         fourth: ratingsIn(3),
         type,
       };
+      // Once all these students have stored ratings, the records of the ratings are changed.
       const records = rows.flatMap(({ record }) => record ?? []);
       if (records.length === rows.length) return server.changeRatings({ records, ...values });
       return server.addRatings({ ...sheet, subject, records, ids: rows.map(({ id }) => id), ...values });

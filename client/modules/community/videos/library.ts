@@ -33,7 +33,7 @@ const createCategoryForm = () =>
       kind: 'choice',
       start: 'everybody',
       options: optionsFromLabels(audiences),
-      formerValues: { A: 'everybody', S: 'students', E: 'staff', X: 'managers' },
+      oldDraftValues: { A: 'everybody', S: 'students', E: 'staff', X: 'managers' },
     },
     { ...reachField(), keptAfterSave: true },
   ]);

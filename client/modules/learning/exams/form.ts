@@ -27,7 +27,7 @@ const form = createForm([
       lastKind = kind;
     },
     options: optionsFromLabels({ exam: 'Exam', practice: 'Practice' }),
-    formerValues: { E: 'exam', P: 'practice' },
+    oldDraftValues: { E: 'exam', P: 'practice' },
   },
   { name: 'title', label: 'Assessment Title', placeholder: 'Assignment Title', rule: text(1, 100) },
   {

@@ -75,7 +75,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: 'may' | 'must' |
       kind: 'choice',
       start: 'words',
       options: optionsFromLabels({ options: 'Objective', words: 'Subjective' }),
-      formerValues: { O: 'options', S: 'words' },
+      oldDraftValues: { O: 'options', S: 'words' },
     },
     { name: 'text', label: 'Text', kind: 'area', placeholder: 'Type your question here', rule: text(1, 3000) },
     // `optionRows` draws the next three fields: the texts of the options as a JSON list, the index of the right option,

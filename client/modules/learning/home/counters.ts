@@ -13,17 +13,14 @@ const allCounters: Counter[] = [
     name: 'questions',
     label: 'Q&A',
     right: 'staff',
-    figures: ({ questions: [questions] }) => [`${questions?.pending ?? 0} Pending`, `${questions?.open ?? 0} Open`],
+    figures: stats => [`${stats.questions[0]?.pending ?? 0} Pending`, `${stats.questions[0]?.open ?? 0} Open`],
     open: async () => (await import('../questions/waiting.ts')).showOpenQuestions(),
   },
   {
     name: 'assignments',
     label: 'Assignment',
     right: 'anyone',
-    figures: ({ assignments: [assignments] }) => [
-      `${assignments?.active ?? 0} Active`,
-      `${assignments?.total ?? 0} Total`,
-    ],
+    figures: stats => [`${stats.assignments[0]?.active ?? 0} Active`, `${stats.assignments[0]?.total ?? 0} Total`],
     open: async () =>
       may('student')
         ? (await import('../assignments/given.ts')).showGiven()
@@ -40,9 +37,9 @@ const allCounters: Counter[] = [
     name: 'exams',
     label: 'Assessment',
     right: 'student',
-    figures({ exams: [exams] }) {
+    figures(stats) {
       // A student gets one row: `count` is the number of active exams, and `state` the number of all exams.
-      const { count: active = 0, state: total = 0 } = exams ?? {};
+      const { count: active = 0, state: total = 0 } = stats.exams[0] ?? {};
       return [`${active} Active`, `${total} Total`];
     },
     open: async () => (await import('../sittings/given.ts')).showGivenExams(),

@@ -15,7 +15,7 @@ interface Section {
   remark: string;
 }
 /** Everything on the paper except its questions. It depends on who opens the paper, and for what. */
-export interface Surroundings {
+export interface PaperSettings {
   /** Answers are saved in the mode "answer" and not saved in "preview". "result" shows the marks. */
   mode: 'answer' | 'preview' | 'result';
   heading: string;
@@ -43,30 +43,30 @@ export interface Surroundings {
 }
 
 export const paper = store({
-  around: { mode: 'preview', heading: '', facts: [], instructions: '', marksHidden: false } as Surroundings,
+  settings: { mode: 'preview', heading: '', facts: [], instructions: '', marksHidden: false } as PaperSettings,
   sections: [] as readonly Section[],
   step: 'cover' as 'cover' | 'instructions' | 'questions',
   rows: [] as readonly Row[],
   /** The answers by the question's id. */
-  given: new Map<string, Given>(),
+  answers: new Map<string, Given>(),
   /** The index of the question on view, among those that can be answered. */
   current: 0,
 });
 
 export function fillPaper(
-  around: Surroundings,
+  settings: PaperSettings,
   { sections, questions }: { sections: readonly Section[]; questions: readonly SatQuestion[] },
 ) {
-  const given = new Map(
+  const answers = new Map(
     questions.map(({ id, answer, answerFiles, review }) => [id, { answer, files: answerFiles, review }]),
   );
-  const step = around.mode === 'result' ? 'questions' : 'cover';
-  Object.assign(paper, { around, sections, rows: numbered(questions), given, current: 0, step });
+  const step = settings.mode === 'result' ? 'questions' : 'cover';
+  Object.assign(paper, { settings, sections, rows: numbered(questions), answers, current: 0, step });
 }
 
 const noAnswer: Given = { answer: '', files: '', review: false };
-export const givenTo = ({ id }: SatQuestion) => paper.given.get(id) ?? noAnswer;
-export const isAnswered = (question: SatQuestion) => Boolean(givenTo(question).answer || givenTo(question).files);
+export const answerTo = ({ id }: SatQuestion) => paper.answers.get(id) ?? noAnswer;
+export const isAnswered = (question: SatQuestion) => Boolean(answerTo(question).answer || answerTo(question).files);
 export const answerable = () => paper.rows.filter(({ question }) => !isStem(question));
 export const currentRow = () => answerable()[paper.current];
 export const attemptedText = () => {
@@ -77,8 +77,8 @@ export const maximumMarks = () => String(totalMarks(paper.rows.map(({ question }
 
 /** `isTyping` is true while the student is still typing. `taken` is the time at which a new photo was taken. */
 export function changeAnswer(question: SatQuestion, part: Partial<Given>, isTyping = false, taken?: number) {
-  paper.given = new Map(paper.given).set(question.id, { ...givenTo(question), ...part });
-  paper.around.changed?.(question, part, isTyping, taken);
+  paper.answers = new Map(paper.answers).set(question.id, { ...answerTo(question), ...part });
+  paper.settings.changed?.(question, part, isTyping, taken);
 }
 
-export const progress = () => progressLine({ ...paper.around, attempted: attemptedText() });
+export const progress = () => progressLine({ ...paper.settings, attempted: attemptedText() });

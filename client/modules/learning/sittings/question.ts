@@ -8,10 +8,10 @@ import { closeScreen, go, goBack, type HeadingAction, type Screen } from '../../
 import { ticked, typed } from '../../../kit/typed.ts';
 import { cellList, choiceList, legend } from '../answering/views.ts';
 import { wordsOf } from '../paper-view.ts';
-import { answerable, changeAnswer, currentRow, givenTo, isAnswered, paper, progress, type Row } from './paper.ts';
+import { answerable, answerTo, changeAnswer, currentRow, isAnswered, paper, progress, type Row } from './paper.ts';
 
 const stateOf = ({ question }: Row) => {
-  if (givenTo(question).review) return 'review';
+  if (answerTo(question).review) return 'review';
   return isAnswered(question) ? 'answered' : 'open';
 };
 const stateText = { review: 'marked for review', answered: 'answered', open: 'not answered' } as const;
@@ -50,17 +50,17 @@ async function move(by: 1 | -1) {
   await drawn();
   document.querySelector('.one-question > .body')?.scrollTo(0, 0);
 }
-const mayLeave = () => paper.around.mayMove?.(currentRow()!.question) ?? true;
+const mayLeave = () => paper.settings.mayMove?.(currentRow()!.question) ?? true;
 
 /** Students can't copy, cut or paste the text of an answer. */
 const preventCopying = (event: Event) => event.preventDefault();
 function answerField(question: SatQuestion) {
-  const { answer } = givenTo(question);
+  const { answer } = answerTo(question);
   if (question.type === 'words') {
     return html`<div class="field"><textarea rows="6" aria-label="Answer" placeholder="Type your answer here" maxlength=${limits.answer}
         .value=${live(answer)} @cut=${preventCopying} @copy=${preventCopying} @paste=${preventCopying} @drop=${preventCopying}
         @input=${(event: Event) => changeAnswer(question, { answer: typed(event) }, true)}
-      ></textarea></div>${paper.around.photos?.(question) ?? ''}`;
+      ></textarea></div>${paper.settings.photos?.(question) ?? ''}`;
   }
   return choiceList(
     readOptions(question.options).map((text, index) => ({
@@ -72,13 +72,13 @@ function answerField(question: SatQuestion) {
   );
 }
 export const oneQuestion: Screen = {
-  title: () => paper.around.heading,
+  title: () => paper.settings.heading,
   look: 'one-question',
   full: true,
   mayLeave: () => mayLeave(),
   actions() {
     const isLast = paper.current === answerable().length - 1;
-    const { exit } = paper.around;
+    const { exit } = paper.settings;
     return [
       ...(paper.current ? [{ label: 'Prev', run: () => move(-1) }] : []),
       ...(isLast ? [] : [{ label: 'Next', run: () => move(1) }]),
@@ -89,11 +89,11 @@ export const oneQuestion: Screen = {
     const { question, label, stem } = currentRow()!;
     return html`${progress()}
       <article class="card" aria-label=${label}>
-        <h2>${label} ${paper.around.marksHidden ? '' : html`<span class="tag">${marksText(question.marks)}</span>`}</h2>
+        <h2>${label} ${paper.settings.marksHidden ? '' : html`<span class="tag">${marksText(question.marks)}</span>`}</h2>
         ${stem ? html`<div class="stem">${wordsOf(stem)}</div>` : ''}${wordsOf(question)}
         ${answerField(question)}
         <label class="field check"><span>Mark for review</span><input type="checkbox"
-          .checked=${live(givenTo(question).review)}
+          .checked=${live(answerTo(question).review)}
           @change=${(event: Event) => changeAnswer(question, { review: ticked(event) })}></label>
       </article>`;
   },

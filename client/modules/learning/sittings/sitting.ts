@@ -26,14 +26,14 @@ import { moduleTexts } from '../texts.ts';
 import { endOf, toDeviceTime } from '../times.ts';
 import {
   answerable,
+  answerTo,
   attemptedText,
   changeAnswer,
   currentRow,
   fillPaper,
-  givenTo,
   isAnswered,
+  type PaperSettings,
   paper,
-  type Surroundings,
 } from './paper.ts';
 import { addToStoredAnswer, closePhotos, photosOf, questionsWithPhotosLeft, retryPhotos } from './photos.ts';
 import { sheet } from './sheet.ts';
@@ -110,7 +110,7 @@ const withAnswers = (reply: Reply, known: ReadonlyMap<string, Entry>): Reply => 
 export async function openExam(exam: GivenExam, mode: 'sit' | 'read', reload: () => void) {
   if (state.queued) return say(queueText);
   const reply = await askForPaper(exam, mode);
-  const around = {
+  const settings = {
     heading: `${exam.title} - ${exam.subject}`,
     facts: [
       ['Student', name],
@@ -122,11 +122,11 @@ export async function openExam(exam: GivenExam, mode: 'sit' | 'read', reload: ()
   } as const;
   if (mode === 'read') {
     if (!reply) return;
-    fillPaper({ ...around, mode: 'result', recheck: exam.rechecks ? askForRecheck : undefined }, reply);
+    fillPaper({ ...settings, mode: 'result', recheck: exam.rechecks ? askForRecheck : undefined }, reply);
     return go(sheet);
   }
   if (reply) {
-    void keepPaper(exam.id, around.heading, reply);
+    void keepPaper(exam.id, settings.heading, reply);
     fetchAhead(reply.questions.flatMap(({ files }) => readStoredList(files)));
   }
   const found = reply ? withAnswers(reply, await unsent()) : await readPaper(exam);
@@ -134,7 +134,7 @@ export async function openExam(exam: GivenExam, mode: 'sit' | 'read', reload: ()
   Object.assign(state, { exam });
   reloadList = reload;
   closePhotos();
-  fillPaper({ ...around, ...whileAnswering }, found);
+  fillPaper({ ...settings, ...whileAnswering }, found);
   // Uploads that were not finished when the page was closed go on.
   const left = new Set(questionsWithPhotosLeft());
   for (const { question } of answerable()) {
@@ -152,7 +152,7 @@ async function askForRecheck(question: SatQuestion) {
 /* While the exam runs */
 
 const photosFor = (question: SatQuestion) =>
-  photosOf(question.id, givenTo(question).files, (files, taken) => {
+  photosOf(question.id, answerTo(question).files, (files, taken) => {
     const isOnView = paper.rows.some(row => row.question === question);
     if (isOnView) changeAnswer(question, { files }, false, taken);
     else void addToStoredAnswer(question.id, files);
@@ -165,7 +165,7 @@ function photosLeft() {
 /**
  * Saves a change. Only photos can change after the end, when their upload took long: they count as given at the end.
  */
-const saveChange: NonNullable<Surroundings['changed']> = (question, part, isTyping, taken = clock.now()) => {
+const saveChange: NonNullable<PaperSettings['changed']> = (question, part, isTyping, taken = clock.now()) => {
   const given = Math.min(taken, endOf(state.exam));
   save({ ...part, question: question.id, sheet: question.key, given }, isTyping);
 };
@@ -188,7 +188,7 @@ const whileAnswering = {
   exit,
   mayLeave: () => askSure(`Leave the exam: ${attemptedText()} answered`),
   afterLeaving: stop,
-} satisfies Partial<Surroundings>;
+} satisfies Partial<PaperSettings>;
 
 function stop() {
   isRunning = false;

@@ -12,7 +12,7 @@ export const typeField = (quiz: string) =>
     kind: 'choice',
     start: 'quiz',
     options: optionsFromLabels({ quiz, sheet: 'OMR' }),
-    formerValues: { A: 'quiz', O: 'sheet' },
+    oldDraftValues: { A: 'quiz', O: 'sheet' },
   }) as const satisfies Field;
 export const paperFields = [
   {
