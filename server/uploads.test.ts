@@ -35,7 +35,7 @@ after(async () => {
   rmSync(data, { recursive: true });
 });
 
-/** The cookies of a number that opened its first account, or another one. */
+/** Signs a mobile number in and opens the account with this index. Returns the cookies. */
 function signIn(phone: string, index = 0) {
   const session = startSession(phone, true);
   const { type, role, loginId: id, loginKey: key } = accountsOf(phone)[index]!;
@@ -46,9 +46,8 @@ async function upload(
   cookie: string,
   name: string,
   content: string | Uint8Array<ArrayBuffer>,
-  module = 'CHAT',
-  type = '',
-  sent = '',
+  /** `sent` is the device's name for the upload, which stays the same when it is sent again. */
+  { module = 'CHAT', type = '', sent = '' } = {},
 ) {
   const form = new FormData();
   form.append('module', module);
@@ -58,32 +57,32 @@ async function upload(
   const { fileIdListBean, message } = (await answer.json()) as { fileIdListBean: string[]; message?: string };
   return { id: fileIdListBean[0] ?? '', message };
 }
-test('what one person stores has a measure, and what nobody uses goes after a while', async () => {
+test('one person can store only so much, and files that nothing uses are removed after a week', async () => {
   const nina = signIn('9000000008');
-  const before = settings.storage;
+  const usualStorage = settings.storage;
   settings.storage = 0.0002;
   assert.ok((await upload(nina, 'one.txt', 'x')).id);
   const tooMuch = 'x'.repeat(150_000);
   assert.match((await upload(nina, 'two.txt', tooMuch)).message!, /stored as much/);
   assert.ok((await upload(signIn('9000000002'), 'two.txt', tooMuch)).id);
-  settings.storage = before;
+  settings.storage = usualStorage;
 
-  const left = () => store.all("select 1 from file where name in ('one.txt', 'two.txt')").length;
+  const countLeft = () => store.all("select 1 from file where name in ('one.txt', 'two.txt')").length;
   removeNeverUsed();
-  assert.equal(left(), 2);
+  assert.equal(countLeft(), 2);
   setClock(now() + 8 * 86_400_000);
   removeNeverUsed();
-  assert.equal(left(), 0);
+  assert.equal(countLeft(), 0);
   resetClock();
 });
 
-test('a file belongs to the account whose page sends it, also when another one was opened since', async () => {
+test('a file belongs to the account whose page sends it, also when another account was opened since', async () => {
   const [first, second] = accountsOf('9000000002');
   const cookie = signIn('9000000002', 1);
   for (const { member } of [first!, second!]) {
     const form = new FormData();
     form.append('page', `/web/chat/index?account=${member}`);
-    // Its login ended when the other account was opened.
+    // The page still sends the key of its account, which stopped working when the other account was opened.
     form.append('ovUserLoginKey', 'ended');
     form.append('file', new File(['x'], 'a.txt'));
     const answer = await fetch(`${address}/Upload/AppUpload`, { method: 'POST', body: form, headers: { cookie } });
@@ -92,12 +91,12 @@ test('a file belongs to the account whose page sends it, also when another one w
   }
 });
 
-const filesOnDisk = () =>
+const countFilesOnDisk = () =>
   readdirSync(join(data, 'files'), { recursive: true, withFileTypes: true }).filter(entry => entry.isFile()).length;
 
-test('files come back with their bytes and never act as a page', async () => {
+test('a download has the same bytes as the upload, and no browser runs it as a page', async () => {
   const ravi = signIn('9000000002');
-  const { id } = await upload(ravi, 'hello "ср".html', '<script>alert(1)</script>', 'CHAT', 'text/html');
+  const { id } = await upload(ravi, 'hello "ср".html', '<script>alert(1)</script>', { type: 'text/html' });
   for (const path of [`download/${id}`, `download/Shw-${id}`]) {
     const answer = await get(path, signIn('9000000003'));
     assert.equal(await answer.text(), '<script>alert(1)</script>');
@@ -109,26 +108,26 @@ test('files come back with their bytes and never act as a page', async () => {
       `attachment; filename*=UTF-8''${encodeURIComponent('hello "ср".html')}`,
     );
   }
-  // A download that was cut goes on where it stopped.
-  const rest = (start: number) =>
+  // A download that was cut off can go on where it stopped.
+  const downloadFrom = (start: number) =>
     fetch(`${address}/Upload/download/${id}`, { headers: { cookie: ravi, range: `bytes=${start}-` } });
-  const answer = await rest(8);
+  const answer = await downloadFrom(8);
   assert.deepEqual([answer.status, answer.headers.get('content-range')], [206, 'bytes 8-24/25']);
   assert.equal(await answer.text(), 'alert(1)</script>');
-  assert.equal((await rest(25)).status, 416);
+  assert.equal((await downloadFrom(25)).status, 416);
   assert.equal((await get(`thumbnail/${id}`, ravi)).status, 404);
   assert.equal((await get(`downloadImg/${id}.jpeg`, ravi)).status, 404);
-  // A picture is one by its bytes.
+  // Only a file that begins with the bytes of a picture is sent as one.
   for (const [bytes, status] of [
     [[0xff, 0xd8, 0xff, 0xe0], 200],
     [[0x68, 0x65, 0x6c, 0x6c, 0x6f], 404],
   ] as const) {
-    const { id: photo } = await upload(ravi, 'me.jpg', new Uint8Array(bytes), 'EMPDP', 'image/jpeg');
+    const { id: photo } = await upload(ravi, 'me.jpg', new Uint8Array(bytes), { module: 'EMPDP', type: 'image/jpeg' });
     assert.equal((await get(`downloadImg/${photo}.jpeg`, ravi)).status, status);
   }
 });
 
-test('files are read by their institute and removed by who sent them', async () => {
+test('files can be read by people of their institute, and removed by their sender and by administrators', async () => {
   const [ravi, asha, nina, omar] = ['2', '1', '8', '9'].map(end => signIn(`900000000${end}`)) as [
     string,
     string,
@@ -136,9 +135,9 @@ test('files are read by their institute and removed by who sent them', async () 
     string,
   ];
   const { id } = await upload(ravi, 'a.txt', 'a');
-  const { id: post } = await upload(ravi, 'b.txt', 'b', 'POST');
-  const { id: portrait } = await upload(ravi, 'd.txt', 'd', 'EMPDP');
-  const { id: website } = await upload(ravi, 'c.txt', 'c', 'WEBSITE');
+  const { id: post } = await upload(ravi, 'b.txt', 'b', { module: 'POST' });
+  const { id: portrait } = await upload(ravi, 'd.txt', 'd', { module: 'EMPDP' });
+  const { id: website } = await upload(ravi, 'c.txt', 'c', { module: 'WEBSITE' });
   for (const [who, file, status] of [
     [nina, id, 200],
     [omar, id, 404],
@@ -147,7 +146,7 @@ test('files are read by their institute and removed by who sent them', async () 
     [omar, post, 404],
     [omar, portrait, 200],
     ['', post, 404],
-    // It is public once a website shows it.
+    // A file for a website is public only when the website shows it.
     ['', website, 404],
     [nina, '../../orvellium.sqlite', 404],
   ] as const)
@@ -157,7 +156,7 @@ test('files are read by their institute and removed by who sent them', async () 
     (await fetch(`${address}/Upload/RemoveFile/${file}`, { method, headers: { cookie } })).status;
   assert.equal(await remove(id, nina), 404);
   assert.equal(await remove(id, omar), 404);
-  // Whatever a page shows is fetched by GET: that must remove nothing, also when the reader may.
+  // A message could show this address as a picture. The browser of its reader then sends a GET, which must remove nothing.
   assert.equal(await remove(id, ravi, 'GET'), 404);
   assert.equal((await get(`download/${id}`, ravi)).status, 200);
   assert.equal(await remove(id, ravi), 204);
@@ -167,9 +166,9 @@ test('files are read by their institute and removed by who sent them', async () 
   assert.equal(await remove(portrait, ravi), 404);
 });
 
-test('what a website shows is for everybody, and stays when a form that was left takes it back', async () => {
+test('files on a website can be read by everybody, and their sender can no longer remove them', async () => {
   const ravi = signIn('9000000002');
-  const { id: slide } = await upload(ravi, 'a.txt', 'a', 'WEBSITE');
+  const { id: slide } = await upload(ravi, 'a.txt', 'a', { module: 'WEBSITE' });
   const { id: news } = await upload(ravi, 'b.txt', 'b');
   savePart({ branch: 1, section: 'slide', number: 1 }, { files: `${slide}@a.txt@1@,` });
   const publish = (website: number) =>
@@ -184,20 +183,20 @@ test('what a website shows is for everybody, and stays when a form that was left
   }
 });
 
-test('an upload whose reply was lost is there once', async () => {
+test('an upload that is sent again after a lost reply is stored once', async () => {
   const ravi = signIn('9000000002');
-  const before = filesOnDisk();
-  const send = () => upload(ravi, 'a.txt', 'a', 'CHAT', '', '1.txt');
-  // A try that was given up for lost can still arrive, beside the next one.
+  const before = countFilesOnDisk();
+  const send = () => upload(ravi, 'a.txt', 'a', { sent: '1.txt' });
+  // The device may send the next try while an earlier one, which it thinks is lost, still arrives.
   const [first, ...others] = [...(await Promise.all([send(), send(), send()])), await send()] as const;
   assert.ok(first!.id && others.every(({ id }) => id === first!.id));
-  assert.equal(filesOnDisk(), before + 1);
-  assert.notEqual((await upload(signIn('9000000008'), 'a.txt', 'a', 'CHAT', '', '1.txt')).id, first!.id);
+  assert.equal(countFilesOnDisk(), before + 1);
+  assert.notEqual((await upload(signIn('9000000008'), 'a.txt', 'a', { sent: '1.txt' })).id, first!.id);
 });
 
-test('what is not taken leaves nothing behind', async () => {
+test('refused and interrupted uploads leave no files behind', async () => {
   const ravi = signIn('9000000002');
-  const before = filesOnDisk();
+  const before = countFilesOnDisk();
   for (const [cookie, name, size, message] of [
     [ravi, 'RUN.EXE', 1, 'File type not supported.'],
     [ravi, 'run.exe. ', 1, 'File type not supported.'],
@@ -210,19 +209,20 @@ test('what is not taken leaves nothing behind', async () => {
 
   const { port } = new URL(address);
   const socket = connect(Number(port), '127.0.0.1');
-  const part = (about: string) => `--x\r\nContent-Disposition: form-data; name=${about}\r\n\r\n`;
-  const head = `${part('"try"')}7\r\n${part('"file"; filename="half.txt"')}`;
+  // Sends only a part of the 90,000 bytes that it announces. The upload names this try "7".
+  const fieldHead = (name: string) => `--x\r\nContent-Disposition: form-data; name=${name}\r\n\r\n`;
+  const head = `${fieldHead('"try"')}7\r\n${fieldHead('"file"; filename="half.txt"')}`;
   socket.write(
     `POST /Upload/AppUpload HTTP/1.1\r\nHost: x\r\nCookie: ${ravi}\r\nContent-Type: multipart/form-data; boundary=x\r\nContent-Length: 90000\r\n\r\n${head}${'a'.repeat(40_000)}`,
   );
-  while (filesOnDisk() === before) await new Promise(done => setTimeout(done, 10));
-  // Its device can ask whether the rest still comes.
-  const arrived = async () => ((await (await get('arriving/7')).json()) as { bytes: number }).bytes;
-  const beginning = await arrived();
+  while (countFilesOnDisk() === before) await new Promise(done => setTimeout(done, 10));
+  // The device can ask how many bytes have arrived.
+  const arrivedBytes = async () => ((await (await get('arriving/7')).json()) as { bytes: number }).bytes;
+  const beginning = await arrivedBytes();
   socket.write('a'.repeat(20_000));
-  while ((await arrived()) < beginning + 20_000) await new Promise(done => setTimeout(done, 10));
+  while ((await arrivedBytes()) < beginning + 20_000) await new Promise(done => setTimeout(done, 10));
   socket.destroy();
-  while (filesOnDisk() !== before) await new Promise(done => setTimeout(done, 10));
+  while (countFilesOnDisk() !== before) await new Promise(done => setTimeout(done, 10));
   assert.equal((await get('arriving/7')).status, 404);
 
   const { id } = await upload(ravi, 'just.txt', new Uint8Array(sizeLimit - 1));

@@ -1,4 +1,7 @@
-/** A page with a thread and a composer, put in the place of a module's: what is sent is shown below. */
+/**
+ * A page for tests of attachments, which replaces the page of a module. It has a box to write a message with files, and shows
+ * the files of the messages that were sent. Tests reach it by `window.sent` and `window.show`.
+ */
 import { html } from 'lit-html';
 import { showAttachments } from '../client/kit/attachments.ts';
 import { createComposer } from '../client/kit/composer.ts';

@@ -25,7 +25,7 @@ test.beforeAll(async () => {
   script = outputFiles.find(({ path }) => path.endsWith('.js'))!.text;
 });
 
-/** Puts the page of this test in the place of "Share". */
+/** Opens the module "Share", replaces its page by `files-page.ts`, and shows these lists of files there. */
 async function filesPage(person: Person, ...lists: string[]): Promise<Frame> {
   await person.module('Share').locator('#app > *').first().waitFor();
   const frame = person.frame('/wall/');
@@ -40,6 +40,7 @@ interface Picked {
   mimeType: string;
   buffer: Buffer;
 }
+/** Taps a source such as "Document", and chooses files in the browser's dialog. */
 async function pick({ page }: Person, frame: Pick<Frame, 'getByRole'>, source: string, files: Picked | Picked[]) {
   const chooser = page.waitForEvent('filechooser');
   await frame.getByRole('button', { name: source }).click();
@@ -47,7 +48,7 @@ async function pick({ page }: Person, frame: Pick<Frame, 'getByRole'>, source: s
 }
 const randomFile = (name: string, size: number): Picked => ({ name, mimeType: '', buffer: randomBytes(size) });
 
-/** Pictures of the given sizes, made by the browser. */
+/** Lets the browser make pictures of the given widths and heights. */
 const makePictures = async ({ page }: Person, ...sizes: [number, number][]) => {
   const data = await page.evaluate(
     sizes =>
@@ -63,7 +64,7 @@ const makePictures = async ({ page }: Person, ...sizes: [number, number][]) => {
   return data.map((text, at) => ({ name: `${at}.png`, mimeType: 'image/png', buffer: Buffer.from(text, 'base64') }));
 };
 
-/** The thread of the batch Physics. */
+/** Opens the chat's thread of the batch Physics. */
 async function openThread(person: Person) {
   const chat = await person.go('Chat');
   const group = chat.getByRole('list', { name: 'Groups' }).getByRole('button', { name: /^(\w+ )?Physics/ });
@@ -72,7 +73,10 @@ async function openThread(person: Person) {
   return chat;
 }
 
-test('every kind of file travels through a thread and opens there without a network', async ({ phone, server }) => {
+test('every kind of file can be sent in a thread, and opens there later without a network', async ({
+  phone,
+  server,
+}) => {
   const omar = await phone(people.omar);
   const chat = await openThread(omar);
   await chat.getByRole('button', { name: 'Attach Files' }).click();
@@ -86,7 +90,7 @@ test('every kind of file travels through a thread and opens there without a netw
   await chat.getByRole('button', { name: 'Stop recording' }).click();
   const attached = chat.getByRole('button', { name: /^Remove/ });
   await expect(attached).toHaveCount(4);
-  // What is attached is still there when the page comes back.
+  // The attached files are still there after the page was loaded again.
   await omar.page.reload();
   await omar.open('Omar Khan');
   await openThread(omar);
@@ -95,9 +99,10 @@ test('every kind of file travels through a thread and opens there without a netw
   await chat.getByRole('button', { name: 'Send', exact: true }).click();
 
   const lena = await phone(people.lena);
-  // A small picture that fails does not hide the whole one.
+  // When the preview of a picture can't be loaded, the picture itself is still shown.
   await lena.page.route('**/Upload/thumbnail/**', route => route.abort());
-  const look = async () => {
+  /** Finds the message, and opens its pictures, recording and document. */
+  const openFiles = async () => {
     const message = (await openThread(lena))
       .getByRole('list', { name: 'Messages' })
       .getByRole('listitem')
@@ -113,13 +118,13 @@ test('every kind of file travels through a thread and opens there without a netw
     expect(readFileSync(await file.path()).equals(document.buffer)).toBe(true);
     return message;
   };
-  await look();
+  await openFiles();
   await server.stop();
   await lena.page.reload();
   await lena.open('Lena Voss');
-  const message = await look();
+  const message = await openFiles();
   const picture = message.getByRole('button', { name: /\.jpg$/ }).first();
-  // A press on back while the picture is opening is meant for the picture.
+  // A press on the phone's back button while the picture is still opening closes the picture, not the thread.
   await picture.evaluate((button: HTMLElement) => {
     button.click();
     (window as never as { callQueue: object[] }).callQueue.push({ success: 'handleAppBack', param: [] });
@@ -130,7 +135,10 @@ test('every kind of file travels through a thread and opens there without a netw
   await expect(lena.page.getByText('1 / 2')).toBeVisible();
 });
 
-test('a transfer that breaks is tried again, and nothing is sent before', async ({ phone, server }) => {
+test('interrupted uploads and downloads are tried again, and a message is sent only when its files are uploaded', async ({
+  phone,
+  server,
+}) => {
   const ravi = await phone(people.ravi);
   const { page } = ravi;
   const frame = await filesPage(ravi);
@@ -146,7 +154,7 @@ test('a transfer that breaks is tried again, and nothing is sent before', async 
   await expect(page.getByText('This file is not a picture that can be shown.')).toBeVisible();
   await expect(frame.getByRole('button', { name: /^(Remove|Cancel) / })).toHaveCount(0);
 
-  // Whoever cancels an upload reads of no failure.
+  // People who cancel an upload get no message that it failed.
   await page.route('**/Upload/AppUpload', () => {}, { times: 1 });
   const sending = page.waitForRequest('**/Upload/AppUpload');
   await pick(ravi, frame, 'Document', randomFile('plan.txt', 5000));
@@ -170,7 +178,8 @@ test('a transfer that breaks is tried again, and nothing is sent before', async 
   await expect(retry).toBeHidden();
   await frame.getByRole('button', { name: 'Send' }).click();
 
-  // Of four files three travel at once; one that breaks again and again waits for a tap, one that is gone says so.
+  // Three of four files are downloaded at the same time. The one that fails again and again waits for a tap, and the one that
+  // doesn't exist is shown as "File Not Found".
   const nina = await phone(people.nina);
   const form = { module: 'CHAT' };
   const ids = await Promise.all(
@@ -180,19 +189,21 @@ test('a transfer that breaks is tried again, and nothing is sent before', async 
       return (await answer.json()).fileIdListBean[0] as string;
     }),
   );
+  /** Downloads that the test has not answered yet. */
   const held: Route[] = [];
-  let cut = '';
-  // The page below may still fetch pictures of its own.
+  /** The address of the download that always fails. */
+  let failing = '';
+  // Only these downloads are held back, since the module's page may still fetch pictures.
   const downloads = (url: URL) => [...ids, 'f0'].some(id => url.pathname === `/Upload/download/${id}`);
   await nina.page.route(downloads, route => {
-    if (route.request().url() === cut) void route.abort();
+    if (route.request().url() === failing) void route.abort();
     else held.push(route);
   });
   const there = await filesPage(nina, `${ids[0]}@one.txt@3,${ids[1]}@two.txt@3,${ids[2]}@three.txt@5,f0@gone.txt@9,`);
   await expect.poll(() => held.length).toBe(3);
   await expect(there.getByRole('button', { name: 'Cancel gone.txt' })).toBeVisible();
   expect(held.length).toBe(3);
-  cut = held[0]!.request().url();
+  failing = held[0]!.request().url();
   await held[0]!.abort();
   await held[1]!.continue();
   await held[2]!.continue();
@@ -206,12 +217,12 @@ test('a transfer that breaks is tried again, and nothing is sent before', async 
   const usage = await there.evaluate(async () => (await navigator.storage.estimate()).usage ?? 0);
   const device = await nina.page.context().newCDPSession(nina.page);
   await device.send('Storage.overrideQuotaForOrigin', { origin: server.url, quotaSize: usage + 500_000 });
-  // Without room for a copy it can be opened all the same.
+  // The file can be opened even when the device has no room for a copy.
   await one.click();
   await expect(there.getByRole('button', { name: /^(Download|Cancel)/ })).toHaveCount(0);
   await device.send('Storage.overrideQuotaForOrigin', { origin: server.url });
 
-  // Copies that are gone are offered, not fetched.
+  // When the copies on the device are gone, a file is not downloaded again before somebody taps it.
   await there.evaluate(async () => (await navigator.storage.getDirectory()).removeEntry('media', { recursive: true }));
   held.length = 0;
   await nina.page.route(downloads, route => {
@@ -223,7 +234,7 @@ test('a transfer that breaks is tried again, and nothing is sent before', async 
   expect(held.length).toBe(0);
 });
 
-test('a bad line only takes longer: what stops is tried again, and a download goes on where it was cut', async ({
+test('with a bad connection uploads are tried again, and a download goes on where it was interrupted', async ({
   phone,
   server,
 }) => {
@@ -234,7 +245,7 @@ test('a bad line only takes longer: what stops is tried again, and a download go
   await page.route('**/Upload/AppUpload', async route => {
     tries++;
     if (tries === 1) await route.abort();
-    // The second one arrives, but its reply is lost.
+    // The second try arrives at the server, but its reply is lost.
     else if (tries === 2) await route.fetch().then(() => route.abort());
     else await route.continue();
   });
@@ -277,13 +288,13 @@ test('a bad line only takes longer: what stops is tried again, and a download go
   expect(await ranges.at(-1)).toMatch(/^bytes=[1-9]\d{6}-$/);
   expect(await there.evaluate(partsOf, id)).toBe(0);
 });
-/** How many parts of a file have come to the device. */
+/** Counts the parts of an unfinished download that the device has stored. Runs in the page. */
 async function partsOf(id: string) {
-  let place = await navigator.storage.getDirectory();
+  let folder = await navigator.storage.getDirectory();
   let count = 0;
   try {
-    for (const name of ['media', 'Orvellium', 'Parts', id]) place = await place.getDirectoryHandle(name);
-    for await (const _ of (place as unknown as { keys(): AsyncIterable<string> }).keys()) count++;
+    for (const name of ['media', 'Orvellium', 'Parts', id]) folder = await folder.getDirectoryHandle(name);
+    for await (const _ of (folder as unknown as { keys(): AsyncIterable<string> }).keys()) count++;
   } catch {}
   return count;
 }

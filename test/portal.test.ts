@@ -1,10 +1,10 @@
-/** The portal: staff sign in at its own address, families on the site of their institute. */
+/** Browser tests of the portal, on its own page and in a frame of an institute's site. */
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { FrameLocator, Page } from '@playwright/test';
 import { test as base, expect, type Server, startServer } from './fixture.ts';
 
-/** A page that sends its institute to the frame in it until it is answered. */
+/** The page of an institute's site. It sends the institute's id to the portal in its frame until it gets an answer. */
 const sitePage = (portal: string, institute: string) => `<!doctype html><iframe src="${portal}"></iframe><script>
   const timer = setInterval(() => frames[0].postMessage('${institute}', '*'), 50);
   onmessage = ({ data }) => { if (data === 'CLEARINTERVAL') { clearInterval(timer); document.title = 'Heard'; } };
@@ -32,7 +32,7 @@ const test = base.extend<Sites>({
   },
 });
 
-/** Asks for a one-time password, chooses a password with it and signs in; answers the user id. */
+/** Asks for a one-time password, chooses a password with it and signs in. Returns the user id. */
 async function choosePassword(page: Page | FrameLocator, server: Server, number: string, name: string) {
   await page.getByRole('button', { name: 'Get a password' }).click();
   await page.getByLabel('Mobile number').fill(number);
@@ -60,7 +60,8 @@ test('an administrator writes to a colleague, and finds the portal locked after 
   await page.getByRole('button', { name: 'SMS' }).click();
   await expect(page.getByText('Sent Successfully')).toBeVisible();
   expect(await (await fetch(`${server.url}/outbox.json`)).text()).toContain('The hall is free at four.');
-  for (const _ of 'two') await page.keyboard.press('Escape');
+  // Leaves the card and then the list of staff.
+  for (let screen = 0; screen < 2; screen++) await page.keyboard.press('Escape');
 
   await page.getByRole('button', { name: 'Lock' }).click();
   await page.getByRole('button', { name: 'Unlock' }).waitFor();
@@ -75,7 +76,7 @@ test('an administrator writes to a colleague, and finds the portal locked after 
   await page.getByRole('button', { name: 'Log Out' }).click();
   await expect(page.getByLabel('User id')).toBeVisible();
 
-  // Developers come in again by the workbench.
+  // The workbench signs developers in with the test account.
   await page.goto(`${server.url}/workbench`);
   await page.getByRole('button', { name: /^Sign-in/ }).click();
   await expect(page.getByRole('button', { name: 'My Profile' })).toBeVisible();
@@ -108,7 +109,7 @@ test('the office sees all of its profile, and finds, sorts and adds branches', a
 
 test('on the site of an institute only its own people sign in', async ({ page, server, site }) => {
   const portal = page.frameLocator('iframe');
-  // Browsers can deny a page its store there.
+  // Browsers can deny `localStorage` to a page in a frame of another site.
   await page.addInitScript(() => {
     const get = () => {
       throw new DOMException('Denied', 'SecurityError');
@@ -120,8 +121,9 @@ test('on the site of an institute only its own people sign in', async ({ page, s
     await expect(page).toHaveTitle('Heard');
   };
   await open(12);
-  const main = portal.getByRole('button', { name: 'Sign In' });
-  await expect(main).not.toHaveCSS('background-color', 'rgba(0, 0, 0, 0)');
+  // A button without a colour would mean that the styles were not loaded.
+  const signInButton = portal.getByRole('button', { name: 'Sign In' });
+  await expect(signInButton).not.toHaveCSS('background-color', 'rgba(0, 0, 0, 0)');
   const user = await choosePassword(portal, server, '9000000008', 'Nina Paul');
   await portal.getByRole('button', { name: 'Classmates' }).click();
   await expect(portal.getByText('Meera Das')).toBeVisible();

@@ -33,7 +33,7 @@ test('a person installs the app, signs in with a code and comes back with a PIN'
   await page.getByRole('button', { name: 'Continue' }).click();
   await expect(page.getByText('Incorrect OTP')).toBeVisible();
   expect(sent).toHaveLength(1);
-  // What was refused needs no erasing.
+  // After a refused code the next digit starts a new one, so nobody has to erase the old code.
   await page.keyboard.type(code);
   await page.keyboard.press('Enter');
   await expect(page.getByText('Create New Pin')).toBeVisible();
@@ -56,7 +56,10 @@ test('a person installs the app, signs in with a code and comes back with a PIN'
   await expect(page.getByRole('button', { name: 'Kiran Das' })).toBeVisible();
 });
 
-test('who registers gives names, and the account takes them', async ({ person, server }) => {
+test('a person who signs in for the first time enters names, and the account shows them', async ({
+  person,
+  server,
+}) => {
   const fresh = await person();
   const { page } = fresh;
   await fresh.install();
@@ -67,7 +70,7 @@ test('who registers gives names, and the account takes them', async ({ person, s
   await page.keyboard.press('Enter');
   await page.getByPlaceholder('First Name').waitFor();
 
-  // Left half way: the number is known from now on, but it has no PIN.
+  // The person leaves before choosing a PIN. The device knows the number from now on, so it asks for a PIN that doesn't exist.
   await page.reload();
   await page.keyboard.type('9000000004');
   await page.keyboard.press('Enter');
@@ -83,7 +86,7 @@ test('who registers gives names, and the account takes them', async ({ person, s
   await page.getByLabel('PIN').fill('1234');
   await page.keyboard.press('Enter');
   await expect(page.getByText('Invalid Name')).toBeVisible();
-  // A slip that was saved while its answer got lost can still be corrected.
+  // The server saves a name with a typing mistake, but its reply is lost. The person can still correct the name.
   await page.getByPlaceholder('Last Name').fill('Roa');
   await fresh.loseReply(callsOf(appLoginService, 'register'));
   await page.getByRole('button', { name: 'Continue' }).click();

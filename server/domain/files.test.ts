@@ -7,6 +7,7 @@ import { store } from '../store/store.ts';
 import { actAs, openDemo } from '../testing.ts';
 import { fileOf, isFileUsed } from './files.ts';
 
+/** Adds the row of an uploaded text file, without its bytes. */
 const addFile = (id: string, account: string | number) =>
   store.run(
     `insert into file(id, account, organisation, module, name, type, size, preview, time)
@@ -26,7 +27,7 @@ test('a file stays while any record uses it, and goes with the last one', async 
 
   const group = (await chat.groups()).groups.find(({ name }) => name === 'Staff')!;
   const none = [''];
-  const about = {
+  const otherFields = {
     senders: none,
     senderNames: none,
     roles: none,
@@ -36,7 +37,7 @@ test('a file stays while any record uses it, and goes with the last one', async 
     addresseeNames: none,
   };
   const write = (files: string) =>
-    chat.sendMessages({ ...about, texts: ['Look'], groups: [group.id], groupName: '', files: [files] });
+    chat.sendMessages({ ...otherFields, texts: ['Look'], groups: [group.id], groupName: '', files: [files] });
   await write(entry(first) + entry(second));
   await write(entry(second));
   await asha
@@ -47,18 +48,18 @@ test('a file stays while any record uses it, and goes with the last one', async 
     [true, true, false],
   );
 
-  // The person took it off while the message was on its way.
-  const gone = `f${'d'.repeat(28)}`;
-  await assert.rejects(write(entry(gone)), { code: 2000, message: /not there any more/ });
+  // A message can name a file that its sender has removed in the meantime.
+  const removed = `f${'d'.repeat(28)}`;
+  await assert.rejects(write(entry(removed)), { code: 2000, message: /not there any more/ });
 
   const newest = (await chat.newestMessages({ group: group.key })).messages;
   await chat.deleteMessages({ messages: [newest[0]!.key] });
-  assert.ok(fileOf(second), 'another message has it');
+  assert.ok(fileOf(second), 'another message uses the second file');
   await chat.clearGroup({ group: group.key });
   assert.deepEqual(
     [first, second, third].map(id => !!fileOf(id)),
     [true, false, true],
-    'a draft may hold the third',
+    'the third file was never used, so it stays for a week',
   );
 });
 

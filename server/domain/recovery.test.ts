@@ -15,92 +15,97 @@ before(openDemo);
 
 const maya = '9000000061';
 const address = 'maya@example.org';
-const own = (who: ActingPerson) => who.service(timelineService);
-const isAsked = async (who: ActingPerson) => (await own(who).contacts()).people[0]!.confirm;
-const give = (who: ActingPerson, email: string) => own(who).changeOwnMail({ email, alternate: '', person: '' });
-const newest = (to: string) => readOutbox().find(message => message.to === to)?.text ?? '';
-const linkTo = (to: string) => /\/confirm\/(\S+)/.exec(newest(to))![1]!;
+/** The contacts of a person, and whether the app asks them to confirm a mail address. */
+const contacts = async (who: ActingPerson) => (await who.service(timelineService).contacts()).people[0]!;
+const isAsked = async (who: ActingPerson) => (await contacts(who)).confirm;
+/** The person answers with this address, to which the link is then sent. */
+const enterMail = (who: ActingPerson, email: string) =>
+  who.service(timelineService).changeOwnMail({ email, alternate: '', person: '' });
+const newestMessage = (to: string) => readOutbox().find(message => message.to === to)?.text ?? '';
+/** The key in the newest link that was sent to an address. */
+const linkKey = (to: string) => /\/confirm\/(\S+)/.exec(newestMessage(to))![1]!;
 const asker = { device: 'a new phone', address: 'elsewhere' };
-const account = (who: ActingPerson) => Number(who.account.member);
-const mailOf = (who: ActingPerson) => contactsOfAccounts([account(who)])[0]!.mail;
+const accountId = (who: ActingPerson) => Number(who.account.member);
+/** The address to which notices for a person are mailed. */
+const mailOf = (who: ActingPerson) => contactsOfAccounts([accountId(who)])[0]!.mail;
 
-test('an address takes notices and passwords once its link was followed by whoever knows the number', async () => {
+test('a mail address gets notices and passwords after its owner has opened the link and entered the number', async () => {
   const child = actAs(maya);
   assert.ok(await isAsked(child));
-  await give(child, address);
-  // Nothing opens by what was only written, and nobody is asked twice.
+  await enterMail(child, address);
+  // As long as the address is not proved it gets nothing, and the app doesn't ask again.
   assert.equal(otpTargets(maya).mail, null);
   assert.equal(mailOf(child), null);
   assert.equal(await isAsked(child), false);
 
-  const key = linkTo(address);
-  // Programs that look into mail open its links, and a mistyped address is a stranger's.
+  const key = linkKey(address);
+  // Opening the link alone proves nothing, nor does it with the number of somebody else.
   assert.ok(isValidLink(key));
   assert.equal(followLink(key, '9000000003'), false);
   assert.equal(otpTargets(maya).mail, null);
   assert.equal(followLink(key, '+91 90000 00061'), true);
-  assert.equal(followLink(key, maya), false, 'it works once');
-  assert.match(newest(maya), /can go to m\*ya@example\.org/);
+  assert.equal(followLink(key, maya), false, 'a link works once');
+  assert.match(newestMessage(maya), /can go to m\*ya@example\.org/);
   assert.equal(mailOf(child), address);
   assert.equal(await isAsked(child), false);
 
   assert.equal((await sendOtp(maya, otpTargets(maya).mailId!, asker)).outcome, 'sent');
-  assert.match(newest(address), /^\d{4} is your/);
+  assert.match(newestMessage(address), /^\d{4} is your/);
   // The portal sends a forgotten password there too, with the user id.
   await child.service(portalSignIn).sendPassword({ contact: 'MAYA@example.org', name: 'Maya Joshi' });
-  assert.match(newest(address), new RegExp(`Your user id: ${child.account.member} `));
+  assert.match(newestMessage(address), new RegExp(`Your user id: ${child.account.member} `));
 
   // The office can take it back.
-  store.run("update details set mail = 'other@example.org' where account = ?", account(child));
+  store.run("update details set mail = 'other@example.org' where account = ?", accountId(child));
   assert.equal(otpTargets(maya).mail, null);
   assert.ok(await isAsked(child));
 });
 
-test('nobody is led to confirm an address that a colleague has written down', async () => {
+test('staff and parents who work at a school are not asked to confirm an address that a colleague has entered', async () => {
   const isha = actAs('9000000011');
-  store.addWithoutId('details', { account: account(isha), mail: 'clerk@example.org' });
-  const [person] = (await own(isha).contacts()).people;
-  assert.deepEqual([person!.confirm, person!.email], [true, null]);
-  // Nor is a parent who works elsewhere, by the record of the child.
+  store.addWithoutId('details', { account: accountId(isha), mail: 'clerk@example.org' });
+  const person = await contacts(isha);
+  assert.deepEqual([person.confirm, person.email], [true, null], 'she is asked for an address, but gets no suggestion');
+  // The address in a child's record is suggested only until the parent has an account as staff, here in another branch.
   const child = actAs('9000000008');
-  store.run("update details set mail = 'clerk@example.org' where account = ?", account(child));
-  const shown = async () => (await own(child).contacts()).people[0]!.email;
-  assert.equal(await shown(), 'clerk@example.org');
-  const work = store.insert(
+  store.run("update details set mail = 'clerk@example.org' where account = ?", accountId(child));
+  const suggested = async () => (await contacts(child)).email;
+  assert.equal(await suggested(), 'clerk@example.org');
+  const staffAccount = store.insert(
     "insert into account(person, branch, role, since) select person, 5, 'E', 0 from account where id = ?",
-    account(child),
+    accountId(child),
   );
-  assert.equal(await shown(), null);
-  store.run('delete from account where id = ?', work);
+  assert.equal(await suggested(), null);
+  store.run('delete from account where id = ?', staffAccount);
 });
 
-test('a link ends after some wrong numbers, after three days, and with the next one', async () => {
+test('a link stops working after five wrong numbers, after three days, and when the next link is sent', async () => {
   const child = actAs(maya);
-  await give(child, address);
-  const first = linkTo(address);
+  await enterMail(child, address);
+  const first = linkKey(address);
   for (let n = 0; n < 5; n++) assert.equal(followLink(first, '9000000003'), false);
   assert.equal(followLink(first, maya), false);
-  await give(child, address);
-  const second = linkTo(address);
-  await give(child, 'typed@example.org');
+  await enterMail(child, address);
+  const second = linkKey(address);
+  await enterMail(child, 'typed@example.org');
   assert.equal(isValidLink(second), false);
   setClock(now() + 4 * 24 * 3_600_000);
-  assert.equal(isValidLink(linkTo('typed@example.org')), false);
+  assert.equal(isValidLink(linkKey('typed@example.org')), false);
   assert.ok(await isAsked(child));
   resetClock();
   const brother = store.insert(
     "insert into account(person, branch, role, since) select person, branch, 'S', 0 from account where id = ?",
-    account(child),
+    accountId(child),
   );
   const asBrother = () => actAs(maya, ({ id }) => id === String(brother));
-  await give(child, '');
-  assert.equal(await isAsked(child), false, 'there is none');
+  await enterMail(child, '');
+  assert.equal(await isAsked(child), false, 'she said that she has no address');
   assert.equal(await isAsked(asBrother()), false, 'a family is asked once');
   store.addWithoutId('details', { account: brother, mail: 'other@example.org' });
-  assert.ok(await isAsked(asBrother()), 'the office knows of one');
+  assert.ok(await isAsked(asBrother()), 'the office has entered an address');
 });
 
-test('a number that somebody else gets is not opened by what its last owner had proved', () => {
+test('a proved address gets no passwords any more once the accounts of its owner are closed', () => {
   const phone = '9000000003';
   assert.ok(otpTargets(phone).mail);
   store.run('update account set active = 0 where person in (select id from person where phone = ?)', phone);
@@ -108,11 +113,11 @@ test('a number that somebody else gets is not opened by what its last owner had 
   store.run('update account set active = 1 where person in (select id from person where phone = ?)', phone);
 });
 
-test('a link that somebody asked for opens no number that the account gets afterwards', async () => {
+test('a link proves nothing for a number that the account got after the link was sent', async () => {
   const office = actAs('9000000001');
   const pupil = actAs('9000000061');
   const victim = '9000000009';
-  await give(pupil, 'thief@example.org');
+  await enterMail(pupil, 'thief@example.org');
   const sent = {
     first: 'Maya',
     last: 'Joshi',
@@ -124,27 +129,27 @@ test('a link that somebody asked for opens no number that the account gets after
     role: 'S',
   };
   await office.service(peopleService).changeDetails({ ...sent, member: pupil.account.member, changed: 'phone' });
-  assert.equal(followLink(linkTo('thief@example.org'), victim), false);
+  assert.equal(followLink(linkKey('thief@example.org'), victim), false);
   assert.equal(otpTargets(victim).mail, null);
-  const next = actAs(victim, ({ member }) => member === pupil.account.member);
-  assert.equal((await own(next).contacts()).people[0]!.email, null, 'nor is its owner led to confirm that address');
+  const newOwner = actAs(victim, ({ member }) => member === pupil.account.member);
+  assert.equal((await contacts(newOwner)).email, null, 'the app does not suggest the address to the new owner');
 });
 
-test('a second number takes passwords once its owner has read one there', async () => {
+test('a second phone number gets passwords after its owner has entered the code that was sent there', async () => {
   const nina = actAs('9000000008');
   const other = '9111100000';
   const people = nina.service(peopleService);
-  store.run('update details set other = ? where account = ?', other, account(nina));
+  store.run('update details set other = ? where account = ?', other, accountId(nina));
   const unproved = async () => (await people.profile()).people[0]!.unproved;
   assert.equal(await unproved(), true);
   await assert.rejects(people.proveOther({}), { code: unprovedNumber });
-  const [code = ''] = /^\d{6}/.exec(newest(other))!;
+  const [code = ''] = /^\d{6}/.exec(newestMessage(other))!;
   await assert.rejects(people.proveOther({ code: code === '000000' ? '1' : '000000' }), { code: 29 });
   assert.equal(otpTargets('9000000008').phone, null);
-  // Meanwhile the office has written another number: the password was for the first.
-  store.run("update details set other = '9111100001' where account = ?", account(nina));
+  // When the office changes the second number in the meantime, the code for the first one proves nothing.
+  store.run("update details set other = '9111100001' where account = ?", accountId(nina));
   await assert.rejects(people.proveOther({ code }), { code: 29 });
-  store.run('update details set other = ? where account = ?', other, account(nina));
+  store.run('update details set other = ? where account = ?', other, accountId(nina));
   await people.proveOther({ code });
   assert.equal(otpTargets('9000000008').phone, '9*******00');
   assert.equal(await unproved(), null);

@@ -16,18 +16,18 @@ interface Row {
   starts: number;
   ends: number;
 }
-/** An exam and a test, both an hour after their start, with what saves an answer to their first question. */
-const parts = {
+/** Open an exam and a test an hour before their end. `save` saves an answer to the first question. */
+const openers = {
   async exam() {
     const { id, ends } = store.one<Row>("select id, starts, ends from exam where title = 'Unit Test 2'")!;
     const starts = ends - hour;
     const person = actAs('9000000008');
     setClock(starts);
-    const by = person.service(sittingService);
-    const { questions } = await by.openPaper({ exam: opaque('exam', id), mode: 'sit', device: 'phone' });
+    const sitting = person.service(sittingService);
+    const { questions } = await sitting.openPaper({ exam: opaque('exam', id), mode: 'sit', device: 'phone' });
     const [{ id: question, key: sheet } = { id: '', key: '' }] = questions;
     const save = (answer: number, given: number | '') =>
-      by.saveAnswer({ answer, files: '', review: false, sheet, question, given });
+      sitting.saveAnswer({ answer, files: '', review: false, sheet, question, given });
     return { starts, ends, person, save };
   },
   async test() {
@@ -37,32 +37,34 @@ const parts = {
     const starts = ends - hour;
     const person = actAs('9000000010');
     setClock(starts);
-    const by = person.service(testService);
-    const { key: sheet, questions } = await by.start({ test: opaque('test', id), first: true, kind: 'B' });
+    const tests = person.service(testService);
+    const { key: sheet, questions } = await tests.start({ test: opaque('test', id), first: true, kind: 'B' });
     const save = (option: number, given: number | '') =>
-      by.saveChoice({ sheet, question: questions[0]!.key, option, last: false, given });
+      tests.saveChoice({ sheet, question: questions[0]!.key, option, last: false, given });
     return { starts, ends, person, save };
   },
 };
 
-for (const [kind, open] of Object.entries(parts)) {
+for (const [kind, open] of Object.entries(openers)) {
   test(`late answers to an ${kind === 'exam' ? kind : 'online test'} count for as long as the phone may have been away`, async () => {
     const { starts, ends, person, save } = await open();
     const sheets = kind === 'exam' ? 'exam_answer' : 'test_choice';
-    const late = () => store.one<{ count: number }>(`select count(*) count from ${sheets} where arrived > 0`)!.count;
+    const lateAnswers = () =>
+      store.one<{ count: number }>(`select count(*) count from ${sheets} where arrived > 0`)!.count;
     const refused = (answer: number, given: number | '', why: string) =>
       assert.rejects(save(answer, given), { code: 96 }, why);
-    const elsewhere = actAs(person.account.phone!);
+    const otherPhone = actAs(person.account.phone!);
     await save(1, '');
     setClock(ends + 2 * hour);
     await refused(2, ends + 2000, 'after the end');
     await refused(2, '', 'without a time');
     await refused(2, starts - hour, 'before the paper was there');
     await save(2, ends - 10 * minute);
-    assert.equal(late(), 1);
+    assert.equal(lateAnswers(), 1);
     await refused(3, ends + hour, 'after the end');
 
-    // Whatever a phone calls, it has a network.
+    // The phone makes another call, so it has a network again and has to send its answers soon. Setting `back` to 0 makes the
+    // server forget earlier calls after the end.
     store.run('update seat set back = 0');
     await person.service(courseService).studiedSubjects();
     setClock(ends + 3 * hour);
@@ -73,7 +75,7 @@ for (const [kind, open] of Object.entries(parts)) {
     setClock(ends + 24 * hour);
     await refused(1, ends - 1, 'the last moment has passed');
     setClock(ends + hour);
-    Object.assign(person.sender, elsewhere.sender);
+    Object.assign(person.sender, otherPhone.sender);
     await refused(1, ends - 1, 'on a phone that never had the paper');
   });
 }

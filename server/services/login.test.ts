@@ -13,7 +13,7 @@ const number = '9000000003';
 let cookie: string | undefined;
 let asker = { device: 'phone', address: 'home' };
 
-/** Whatever of an answer the tests look at. */
+/** The fields of replies that these tests read, under the names that travel. `evcode` is the opaque id of the number. */
 interface Answer {
   code: number;
   ecode: string;
@@ -22,6 +22,7 @@ interface Answer {
   account?: { fname: string }[];
   error?: Error;
 }
+/** Calls a method as the device in `asker`, with the session in `cookie`. A right password or PIN starts a new session. */
 async function call(method: string, ...args: unknown[]) {
   const body = encodeRequest([{ service: 'appLoginService', method, args }], { batchId: 1 });
   const text = await answerRequest(body, 'Login', { session: cookie, ...asker }, (phone, byOtp) => {
@@ -31,20 +32,21 @@ async function call(method: string, ...args: unknown[]) {
   const [answer] = decodeReply(text, 1).answers;
   return (answer && 'result' in answer ? answer.result : answer) as Answer;
 }
+/** Asks for a one-time password and returns the digits in the newest message. */
 async function newOtp(phone = number) {
   const { ecode } = await call('ecodeTarget', phone);
   await call('sendOtp', phone, 'p', ecode);
   return /^\d+/.exec(readOutbox()[0]!.text)![0]!;
 }
-const wrong = (code: string) => (code === '0000' ? '0001' : '0000');
+const wrongCode = (code: string) => (code === '0000' ? '0001' : '0000');
 
 before(openDemo);
 
 test('a one-time password works once, for a while, and allows few tries', async () => {
   const first = await newOtp();
-  assert.equal((await call('validateOtp', number, wrong(first))).code, 1);
+  assert.equal((await call('validateOtp', number, wrongCode(first))).code, 1);
   assert.equal((await call('validateOtp', number, first)).tmp, 'YN');
-  // The reply was lost: the person taps again, and goes on. Then the code is used up.
+  // When the reply is lost, the person can enter the code again. It stops working once they have gone on.
   const { evcode } = await call('validateOtp', number, first);
   assert.equal((await call('refreshUser', evcode, 'u', 'm', 't', null)).code, 0);
   assert.equal((await call('validateOtp', number, first)).code, 1);
@@ -55,18 +57,18 @@ test('a one-time password works once, for a while, and allows few tries', async 
   resetClock();
 
   const tried = await newOtp();
-  await Promise.all(Array.from({ length: 5 }, () => call('validateOtp', number, wrong(tried))));
+  await Promise.all(Array.from({ length: 5 }, () => call('validateOtp', number, wrongCode(tried))));
   assert.equal((await call('validateOtp', number, tried)).code, 2);
   assert.ok(!JSON.stringify(store.all('select * from one_time_password')).includes(`"${tried}"`));
 });
 
-test('however often others ask for codes, the owner of a number gets in, and few messages arrive', async () => {
+test('however often strangers ask for codes, the owner of the number can sign in and gets few messages', async () => {
   const owner = asker;
   const { ecode } = await call('ecodeTarget', number);
   const send = () => call('sendOtp', number, 'p', ecode);
   const messages = () => readOutbox().filter(({ to }) => to === number).length;
   const before = messages();
-  const own = await newOtp();
+  const ownersCode = await newOtp();
   for (const address of ['the same Wi-Fi', ...Array.from({ length: 60 }, (_, n) => `botnet ${n}`)]) {
     for (let n = 0; n < 3; n++) {
       asker = { device: `made up ${n}`, address };
@@ -74,13 +76,14 @@ test('however often others ask for codes, the owner of a number gets in, and few
     }
   }
   assert.equal(messages() - before, 8);
-  // The code of the owner's device is of no use elsewhere, and still good there.
+  // The code that was sent for the owner's device works there, and on no other.
   asker = { device: 'other', address: 'third' };
-  assert.equal((await call('validateOtp', number, own)).code, 1);
+  assert.equal((await call('validateOtp', number, ownersCode)).code, 1);
   asker = owner;
-  assert.equal((await call('validateOtp', number, own)).code, 0);
+  assert.equal((await call('validateOtp', number, ownersCode)).code, 0);
 
-  // A new phone on the Wi-Fi of whoever did this: the message is there already, and wrong tries close nothing.
+  // The owner signs in on a new phone, on the same Wi-Fi as the strangers. No new message is sent, but the long code of the
+  // last one works, also after many wrong tries by a stranger.
   const [, code] = /^(\d{12}) is/.exec(readOutbox()[0]!.text)!;
   asker = { device: 'script', address: 'the same Wi-Fi' };
   for (let n = 0; n < 200; n++) assert.equal((await call('validateOtp', number, `1000000000${n + 10}`)).code, 1);
@@ -88,53 +91,54 @@ test('however often others ask for codes, the owner of a number gets in, and few
   const { digits, before: since } = (await send()) as unknown as { digits: number; before: Date };
   assert.deepEqual([digits, since instanceof Date], [12, true]);
   assert.equal((await call('validateOtp', number, code)).code, 0);
-  // The reply was lost. It works there alone, and once.
+  // When the reply is lost, the code can be entered again on this phone, but not on others, and only until the owner goes on.
   const { evcode } = await call('validateOtp', number, code);
   asker = { device: 'script', address: 'the same Wi-Fi' };
   assert.equal((await call('validateOtp', number, code)).code, 1);
   asker = { device: 'new', address: 'the same Wi-Fi' };
   assert.equal((await call('refreshUser', evcode, 'u', 'm', 't', null)).code, 0);
   assert.equal((await call('validateOtp', number, code)).code, 1);
-  // A phone that has proved the number has codes of its own.
+  // A phone that has proved the number before still gets short codes of its own.
   asker = { ...owner, address: 'abroad' };
   assert.equal((await call('validateOtp', number, await newOtp())).code, 0);
   asker = owner;
 });
 
-test('who tries many numbers side by side is slowed down, and nobody beside them is shut out', async () => {
-  const before = asker;
+test('somebody who tries codes of many numbers is stopped, while others on the same network can sign in', async () => {
+  const usualAsker = asker;
   const numbers = store
     .all<{ number: string }>('select number from phone where number <> ? limit 23', number)
     .map(one => one.number);
   const neighbour = numbers.pop()!;
   asker = { device: 'script', address: 'one address' };
-  const short = () => readOutbox().filter(({ text }) => /^\d{4} is/.test(text)).length;
-  const already = short();
+  const countShortCodes = () => readOutbox().filter(({ text }) => /^\d{4} is/.test(text)).length;
+  const countBefore = countShortCodes();
   for (const phone of numbers) {
     const { ecode } = await call('ecodeTarget', phone);
     await call('sendOtp', phone, 'p', ecode);
     await Promise.all(['1', '2', '3', '4', '5'].map(code => call('validateOtp', phone, `x${code}`)));
   }
-  // After a hundred tries there is nothing more to guess.
-  assert.equal(short() - already, 20);
-  // A new phone on the same network.
+  // With five tries for each number, the limit of 100 wrong tries is reached after 20 numbers. From then on only long codes
+  // are sent, which nobody can guess.
+  assert.equal(countShortCodes() - countBefore, 20);
+  // Somebody else on the same network signs in on a new phone.
   asker = { device: 'new phone', address: 'one address' };
   assert.equal((await call('validateOtp', neighbour, await newOtp(neighbour))).code, 0);
-  asker = before;
+  asker = usualAsker;
 });
 
 test('nobody gets accounts without having proved the number', async () => {
   cookie = undefined;
   const { evcode } = await call('validateOtp', number, await newOtp());
-  const own = cookie;
-  const lost = startSession(number, false);
+  const ownSession = cookie;
+  const lostPhoneSession = startSession(number, false);
   assert.deepEqual(
     (await call('refreshUser', evcode, 'u', 'm', 't', '4321')).account?.map(one => one.fname),
     ['Meera', 'Kiran'],
   );
-  // A new PIN ends what a lost phone could still do.
+  // A new PIN signs out all other phones, such as a lost one.
   assert.deepEqual(
-    [lost, own].map(key => !!sessionByKey(key)),
+    [lostPhoneSession, ownSession].map(key => !!sessionByKey(key)),
     [false, true],
   );
 
@@ -142,33 +146,32 @@ test('nobody gets accounts without having proved the number', async () => {
   assert.equal((await call('refreshUser', evcode, 'u', 'm', 't', null)).account, undefined);
   assert.equal((await call('refreshUser', evcode, 'u', 'm', 't', '9999')).code, 3);
   for (let n = 0; n < 5; n++) assert.equal((await call('validatePin', evcode, '0000')).code, 1);
-  // Too many tries: the right one does not help either, until a new one-time password.
+  // After too many tries the right PIN is refused too, until a new one-time password was entered.
   assert.equal((await call('validatePin', evcode, '4321')).code, 2);
   await call('validateOtp', number, await newOtp());
   cookie = undefined;
   assert.equal((await call('validatePin', evcode, '4321')).code, 0);
-  // A PIN proves the number, but only a fresh password may change the PIN.
+  // People who have signed in with the PIN can't change it. That needs a new one-time password.
   assert.equal((await call('refreshUser', evcode, 'u', 'm', 't', '1111')).code, 3);
 
+  // The id of one number doesn't open its accounts in the session of another number.
   cookie = startSession('9000000001', true);
   assert.equal((await call('refreshUser', evcode, 'u', 'm', 't', null)).code, 3);
-  assert.ok(own);
 });
 
-test('who sets a PIN again and again is stopped, and holds up nobody', async () => {
+test('somebody who sets a PIN again and again is stopped, and others can sign in meanwhile', async () => {
   const { evcode } = await call('validateOtp', '9000000006', await newOtp('9000000006'));
   const flood = Promise.all(Array.from({ length: 30 }, () => call('refreshUser', evcode, 'u', 'm', 't', '4321')));
   let isOver = false;
   void flood.then(() => {
     isOver = true;
   });
-  const own = cookie;
+  const floodingSession = cookie;
   cookie = undefined;
-  // Somebody else signs in meanwhile.
   const code = await newOtp('9000000008');
   assert.equal((await call('validateOtp', '9000000008', code)).code, 0);
   assert.equal(isOver, false);
-  cookie = own;
+  cookie = floodingSession;
   const codes = (await flood).map(reply => reply.code);
   assert.equal(codes.filter(reply => reply === 0).length, 10);
   assert.equal(codes.filter(reply => reply === 2).length, 20);
@@ -184,7 +187,7 @@ test('a call that makes no sense is refused in words and changes nothing', async
   assert.equal((await call('sendOtp', number, 'p', 'made up')).code, 5);
 });
 
-test('the number that everybody tries has one password for all, and nobody can make it the own one', async () => {
+test('the trial number has the same password for everybody, and nobody can set a PIN for it', async () => {
   const trial = '9000000008';
   settings.deployment.trial = { number: trial, code: '4321' };
   const sent = readOutbox().length;
@@ -193,11 +196,11 @@ test('the number that everybody tries has one password for all, and nobody can m
   assert.equal(readOutbox().length, sent);
   assert.equal((await call('validateOtp', trial, '4322')).code, 1);
   const { evcode } = await call('validateOtp', trial, '4321');
-  const visitor = cookie;
-  const others = startSession(trial, true);
+  const ownSession = cookie;
+  const otherSession = startSession(trial, true);
   assert.equal((await call('refreshUser', evcode, 'u', 'm', 't', '9999')).code, 0);
   assert.equal((await call('validatePin', evcode, '9999')).code, 1);
-  for (const key of [visitor, others]) assert.ok(sessionByKey(key));
+  for (const key of [ownSession, otherSession]) assert.ok(sessionByKey(key));
   settings.deployment.trial = null;
   assert.equal((await call('validateOtp', trial, '4321')).code, 1);
 });

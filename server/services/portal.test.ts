@@ -18,9 +18,10 @@ import { actAs, openDemo } from '../testing.ts';
 
 before(openDemo);
 
-/** A browser at the portal. */
+/** A browser that calls the portal's methods. Each has a device and an IP address of its own. */
 function browser(device: string) {
   const sender: Sender = { device, address: device };
+  /** The address of the page that calls. Tests can change it. */
   const from = { page: '/portal/' };
   const call = async (path: string, service: string, method: string, args: unknown[]) => {
     const body = encodeRequest([{ service, method, args }], { batchId: 0, ...from });
@@ -34,6 +35,7 @@ function browser(device: string) {
   };
   const remote = { call } as unknown as Remote;
   const signIn = connect(portalSignIn, remote);
+  /** Sends the key of the account that a call has opened with all later calls. */
   const enter = async (opened: Promise<{ key: string }>) => {
     sender.login = (await opened).key;
   };
@@ -46,7 +48,7 @@ function browser(device: string) {
     portal: connect(portalService, remote),
     fellows: connect(fellowService, remote),
     sms: connect(fellowSms, remote),
-    /** Gets a one-time password by SMS and chooses a password; answers the user id. */
+    /** Gets a one-time password by SMS, chooses a password with it, and returns the user id. */
     async choosePassword(contact: string, name: string, password: string) {
       await signIn.sendPassword({ contact, name });
       const [, code, user] = /(\d{4}).*id: (\d+)/.exec(readOutbox()[0]!.text)!;
@@ -56,9 +58,10 @@ function browser(device: string) {
     },
   };
 }
+/** Tells `assert.rejects` to expect a refusal with this code. */
 const refusal = (code: number) => (error: unknown) => error instanceof Refused && error.code === code;
 
-test('only who gets the one-time password chooses a password, and wrong ones count for who tries', async () => {
+test('only the person who gets the one-time password can choose a password, and wrong tries block only their sender', async () => {
   const ravi = browser('desk');
   const stranger = browser('elsewhere');
   const user = await ravi.choosePassword('9000000002', 'ravi sen', 'Summer2026');
@@ -73,13 +76,13 @@ test('only who gets the one-time password chooses a password, and wrong ones cou
   const right = { user, password: 'Summer2026' };
   await assert.rejects(stranger.signIn.signIn(right), refusal(portalCode.tooManyTries));
   await assert.rejects(ravi.signIn.signIn({ ...right, site: '9999' }), refusal(portalCode.otherInstitute));
-  // A site that belongs to no institute.
+  // The site "-1" is for all institutes.
   await ravi.enter(ravi.signIn.signIn({ ...right, site: '-1' }));
   const { account } = await ravi.portal.accounts();
   assert.deepEqual([account.firstName, account.loginKey], ['Ravi', ''], 'without the key that opens it in the app');
 });
 
-test('a password ends when the office gives its account another number', async () => {
+test('a password stops working when the office gives the account another mobile number', async () => {
   const stranger = browser('mistyped');
   const user = await stranger.choosePassword('9000000061', 'Maya Joshi', 'NotMyChild1');
   const right = { user, password: 'NotMyChild1' };
@@ -100,14 +103,14 @@ test('a password ends when the office gives its account another number', async (
   await assert.rejects(stranger.signIn.signIn(right), refusal(portalCode.wrong));
 });
 
-test('a locked account answers nothing but its password', async () => {
+test('a locked account opens only with its password', async () => {
   const asha = browser('office');
   const user = await asha.choosePassword('9000000001', 'Asha Rao', 'Summer2026');
   await asha.enter(asha.signIn.signIn({ user, password: 'Summer2026' }));
   assert.equal(await asha.signIn.lock(), 'Asha Rao');
   await assert.rejects(asha.portal.accounts(), /open your account again/);
   assert.equal(await asha.signIn.lock(), 'Asha Rao');
-  // Nor does a key from a phone of the same number open it.
+  // The login key, which phones of the same number have, doesn't open the locked account either.
   const [{ type, role, loginId: id, loginKey: key }] = accountsOf('9000000001') as [Account];
   assert.equal(openAccount(sessionByKey(asha.sender.session)!, { type, role, id, key }), undefined);
   await assert.rejects(asha.signIn.unlock({ password: 'Winter2026' }), refusal(portalCode.notUnlocked));
@@ -117,7 +120,7 @@ test('a locked account answers nothing but its password', async () => {
     asha.fellows.changePassword({ old: 'Winter2026', password: 'Autumn2026' }),
     refusal(portalCode.oldIsWrong),
   );
-  // Whoever knew the old password is out.
+  // A new password signs out everybody who has used the old one.
   const thief = browser('kiosk');
   await thief.enter(thief.signIn.signIn({ user, password: 'Summer2026' }));
   await thief.portal.accounts();
@@ -166,18 +169,18 @@ test('students see names of their class and teachers, staff the cards of colleag
   await assert.rejects(ravi.sms.send({ key, text: 'Hello' }, unwritten), refusal(1001));
 });
 
-test('whoever looks after the branches writes their addresses, and staff read that of their own', async () => {
+test('people who look after the branches edit all addresses, and other staff read that of their own branch', async () => {
   const [asha, ravi, leela] = ['9000000001', '9000000002', '9000000012'].map(one => actAs(one).service(addressService));
   const postcodes = actAs('9000000001').service(postcodeService);
   const address = { code: 'GL', mail: '', phone: '08012345678', address: '4 Lake Road', postcode: '560001' };
   const branch = { id: '2', name: 'Lakeside', ...address, city: 'Bengaluru', state: 'Karnataka', country: 'India' };
   assert.equal((await postcodes.place({ postcode: '560001' })).city, 'Bangalore');
   assert.equal((await postcodes.place({ postcode: '999999' })).city, '');
-  // Of a branch without any address one field is enough to begin with.
+  // A branch that has no address yet can start with a single field.
   await asha!.changeAddress({ ...branch, branch: branch.id, code: '', changed: 'phone' });
   assert.deepEqual((await asha!.addresses()).branches.map(({ phone, city }) => [phone, city])[1], [address.phone, '']);
   await asha!.changeAddress({ ...branch, branch: branch.id });
-  // Somebody else had opened it before that.
+  // Somebody who had opened the address before that changes only the code: the other fields stay.
   await asha!.changeAddress({ ...branch, branch: branch.id, code: 'LS', phone: '', changed: 'code' });
   const [, lakeside] = (await asha!.addresses()).branches;
   assert.deepEqual(lakeside, { ...branch, code: 'LS' });
@@ -185,44 +188,46 @@ test('whoever looks after the branches writes their addresses, and staff read th
     (await ravi!.ownAddress()).branches.map(({ name }) => name),
     ['Main'],
   );
-  // Who works in a branch that is switched off still has it; the others' lists end without it.
+  // Staff of a branch that is switched off still read its address. The list of all branches no longer has it.
   await actAs('9000000001').service(branchService).switchBranch({ branch: '2', active: false });
   assert.equal((await leela!.ownAddress()).branches[0]?.name, 'Lakeside');
   assert.equal((await asha!.addresses()).branches.length, 1);
   await actAs('9000000001').service(branchService).switchBranch({ branch: '2', active: true });
   await assert.rejects(ravi!.changeAddress({ ...branch, branch: branch.id }), refusal(1001));
   await assert.rejects(ravi!.addresses(), refusal(1001));
-  // A new branch comes with its address, and has a name of its own.
+  // A branch can be added with its address.
   const { id } = await asha!.addAddress({ ...branch, name: 'Hillside' }, unwritten);
-  // Who runs the branch in which it was added can open it, and nobody else.
+  // The administrator of the branch in which it was added gets an account in the new branch, and nobody else does.
   assert.equal(actAs('9000000001', one => one.branchName === 'Hillside').account.role, 'A');
   assert.equal(accountsOf('9000000012').length, 1);
+  // Two branches can't have the same name.
   await assert.rejects(asha!.changeAddress({ ...branch, branch: String(id), changed: 'name' }), refusal(6001));
   assert.equal((await asha!.address({ branch: String(id) })).branches[0]!.city, 'Bengaluru');
 });
 
-test('nobody learns from an answer, or from how long it takes, which user ids there are', async () => {
+test('neither the reply to a wrong password nor its duration tells whether the user id exists', async () => {
   const guesser = browser('cellar');
-  // Processor time: how busy the machine is changes nothing about it.
-  const spent = () => process.cpuUsage().user / 1000;
-  const leastWork = async (user: string) => {
+  // Measures processor time, because the passed time depends on how busy the machine is.
+  const processorMs = () => process.cpuUsage().user / 1000;
+  /** The shortest of 15 tries with a wrong password, in milliseconds. */
+  const shortestTry = async (user: string) => {
     const times: number[] = [];
     for (let n = 0; n < 15; n++) {
-      const start = spent();
+      const start = processorMs();
       await assert.rejects(guesser.signIn.signIn({ user, password: 'Winter2026' }), refusal(portalCode.wrong));
-      times.push(spent() - start);
+      times.push(processorMs() - start);
     }
     await assert.rejects(guesser.signIn.signIn({ user, password: 'Winter2026' }), refusal(portalCode.tooManyTries));
     return Math.min(...times);
   };
-  const withPassword = await leastWork(accountsOf('9000000001')[0]!.member);
+  const withPassword = await shortestTry(accountsOf('9000000001')[0]!.member);
   for (const user of [accountsOf('9000000006')[0]!.member, '999999']) {
-    const time = await leastWork(user);
+    const time = await shortestTry(user);
     assert.ok(time > withPassword / 4, `${user}: ${time} of ${withPassword} ms`);
   }
 });
 
-test('who tries one user id after the other holds up nobody else', async () => {
+test('somebody who tries many user ids at once delays nobody else', async () => {
   const asha = browser('her phone');
   const guesser = browser('attic');
   const user = await asha.choosePassword('9000000001', 'asha rao', 'Summer2027');
@@ -237,10 +242,10 @@ test('who tries one user id after the other holds up nobody else', async () => {
   await Promise.all(guesses);
 });
 
-test('an SMS from a card goes to all numbers of a colleague, or says that there is none left', async () => {
+test('an SMS from a card goes to all numbers of a colleague, and is refused when the branch has no SMS left', async () => {
   const asha = actAs('9000000001');
   const { key, id } = (await asha.service(fellowService).staff()).people.find(({ name }) => name === 'Ravi Sen')!;
-  // Nobody writes down a number for staff: they go by their user id.
+  // Staff have no registration number, so their cards show the user id.
   assert.equal((await asha.service(fellowService).card({ key })).cards[0]!.number, id);
   const send = () => asha.service(fellowSms).send({ key, text: 'The hall is free' }, unwritten);
   store.run(

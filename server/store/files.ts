@@ -1,22 +1,23 @@
-/** What the file server knows about each file, and which record uses it; the bytes lie in the data folder. */
+/** The tables of uploaded files and of the records that use them. The bytes of the files are in the data folder. */
 
-/** A table whose rows name files. In both texts `new` is the row. */
-interface Holder {
+/** A table whose rows have attached files. The SQL in `text` and `key` reads the columns of a row as `new.files`. */
+interface TableWithFiles {
   table: string;
-  /** SQL for the text that names the files. */
+  /** SQL for the text that lists the ids of the files. */
   text?: string;
-  /** SQL for what tells the rows apart. */
+  /** SQL for the value that identifies a row within the table. */
   key?: string;
 }
 
 /**
- * Stands below a table whose rows name files. The database itself keeps up which record uses which file, however a record
- * comes, changes or goes.
+ * Makes the triggers that keep `file_use` right whenever a row of a table is added, changed or deleted. Write it below each
+ * table whose rows have attached files.
  */
-export const watchFiles = ({ table, text = 'new.files', key = 'new.id' }: Holder) => {
+export const watchFiles = ({ table, text = 'new.files', key = 'new.id' }: TableWithFiles) => {
+  /** The same SQL for the row as it was before a change or deletion. */
   const ofOldRow = (sql: string) => sql.replaceAll('new.', 'old.');
   const record = `'${table} ' || ${key}`;
-  // Texts are lists, also within a record of texts.
+  // Splits the text at each ",". The text can also be JSON with such lists in it, so quotes count as commas.
   const added = `
 insert into file_use(file, record) select file, record from (
   with recursive entry(record, item, rest) as (
@@ -26,6 +27,7 @@ insert into file_use(file, record) select file, record from (
   select f.id file, e.record from entry e join file f on f.id = substr(e.item, 1, instr(e.item || '@', '@') - 1)
 ) found where true on conflict do nothing;`;
   const forget = `delete from file_use where record = ${ofOldRow(record)};`;
+  // Files that are read from another table don't change with the row.
   const changes = text.startsWith('(select')
     ? ''
     : `
@@ -40,8 +42,8 @@ end;`;
 };
 
 export const files = `
--- "sent" is what its sender calls an upload: one whose reply was lost comes again under the same name. "freed" is 1 when
--- a record used it and let go of it, 2 when none has come to use it yet.
+-- "sent" is the device's name for an upload. When the reply was lost, the device sends the file again under this name.
+-- "freed" is 0 while a record uses the file, 1 when none uses it any more, and 2 when none has ever used it.
 create table file(
   id text primary key, account integer not null references account, organisation integer not null references organisation,
   module text not null, name text not null, type text not null, size integer not null, preview integer not null,
@@ -52,7 +54,7 @@ create index file_new on file(time) where freed = 2;
 create unique index file_sent on file(account, sent) where sent is not null;
 create index file_by_organisation on file(organisation);
 
--- Which record uses which file, as "notice 12". What somebody stores is the sum of the files of their accounts.
+-- Which record uses which file. "record" has its table and id, as "notice 12".
 create table file_use(
   file text not null references file on delete cascade, record text not null, primary key (file, record)) without rowid;
 create index file_used_by on file_use(record);

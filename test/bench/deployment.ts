@@ -1,6 +1,6 @@
 /**
- * Many institutes on one deployment: schools that save in the same seconds through several processes and one PostgreSQL
- * server, a start with the files of 2,000 institutes, and phones that come back after a restart.
+ * Measures a deployment with many institutes: 30 schools that save at the same time through four server processes and one
+ * PostgreSQL server, the start of a server with 2,000 institutes, and 3,000 phones that connect again after a restart.
  */
 import { randomUUID } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
@@ -25,6 +25,7 @@ import { startServer } from '../fixture.ts';
 import { startPostgres, whyNoPostgres } from '../postgres.ts';
 
 type Figure = [name: string, value: number, unit: string];
+/** The number of the first school. The others have the numbers after it. */
 const firstInstitute = 10_000;
 const foundSchool = (index: number) =>
   applyInstitute(
@@ -32,29 +33,30 @@ const foundSchool = (index: number) =>
   );
 
 const schools = 30;
+/** How many suggestions each pupil sends. */
 const suggestionsEach = 5;
-/** So many pupils of every school, signed in. */
+/** Adds the schools, each with so many pupils, and signs the pupils in. Returns the cookies of each pupil. */
 function enrolPupils(pupils: number) {
   return Array.from({ length: schools }, (_, school) => {
     foundSchool(school);
     return Array.from({ length: pupils }, (_, index) => {
-      const remoteOf = String(8_000_000_000 + school * 1000 + index);
-      store.run('insert into phone(number) values (?)', remoteOf);
-      const person = store.insert('insert into person(phone, first_name) values (?, ?)', remoteOf, `Pupil ${index}`);
+      const phone = String(8_000_000_000 + school * 1000 + index);
+      store.run('insert into phone(number) values (?)', phone);
+      const person = store.insert('insert into person(phone, first_name) values (?, ?)', phone, `Pupil ${index}`);
       store.insert(
         "insert into account(person, branch, role, since) select ?, id, 'S', 0 from branch where organisation = ?",
         person,
         firstInstitute + school,
       );
-      const session = startSession(remoteOf, true);
-      const { type, role, loginId: id, loginKey: key } = accountsOf(remoteOf)[0]!;
+      const session = startSession(phone, true);
+      const { type, role, loginId: id, loginKey: key } = accountsOf(phone)[0]!;
       return `ovSession=${session}; ovUserLoginKey=${openAccount(sessionByKey(session)!, { type, role, id, key })}`;
     });
   }).flat();
 }
 
-/** What a phone asks, as its cookie says whose it is. */
-const phone = (url: string, cookie: string) =>
+/** Calls the server as the phone with these cookies. */
+const remoteOf = (url: string, cookie: string) =>
   ({
     async call(path: string, service: string, method: string, args: unknown[]) {
       const answer = await fetch(`${url}${path}/call/plaincall/${service}.${method}.dwr`, {
@@ -67,9 +69,10 @@ const phone = (url: string, cookie: string) =>
       return reply.result;
     },
   }) as unknown as Remote;
-/** What all but one of a hundred took less than. */
+/** The time within which 99 of 100 calls were answered. */
 const slowestOf99 = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length * 0.99)]!;
 
+/** All pupils of 30 schools send suggestions at the same time. */
 async function saveAtOnce(): Promise<Figure[]> {
   const why = whyNoPostgres();
   if (why) {
@@ -92,7 +95,7 @@ async function saveAtOnce(): Promise<Figure[]> {
   const began = performance.now();
   await Promise.all(
     cookies.map(async (cookie, index) => {
-      const box = connect(suggestionBox, phone(servers[index % servers.length]!.url, cookie));
+      const box = connect(suggestionBox, remoteOf(servers[index % servers.length]!.url, cookie));
       for (let n = 0; n < suggestionsEach; n++) {
         const start = performance.now();
         const entry = { entry: undefined };
@@ -111,6 +114,7 @@ async function saveAtOnce(): Promise<Figure[]> {
   ];
 }
 
+/** How long a server with 2,000 institutes takes to start and answer. */
 async function startWithMany(): Promise<Figure[]> {
   const server = await startServer();
   await server.stop();
@@ -128,14 +132,14 @@ async function startWithMany(): Promise<Figure[]> {
   return [['start of a server with 2,000 institutes', time, 'ms']];
 }
 
-/** Milliseconds in which each phone finds a moment to look for news. */
-const spread = 25_000;
-/** A phone asks for its stream again until it has one: a server takes so many connections at once, and no more. */
+/** Within this time after a restart each phone looks for news, at a random moment. */
+const spreadMs = 25_000;
+/** Opens the stream of a phone. The server refuses connections when too many come at once, so the phone tries again. */
 async function openStream(url: string, cookie: string): Promise<unknown> {
   const asked = fetch(`${url}/push?topics=Sovall`, { headers: { Cookie: cookie } });
   return asked.catch(() => wait(1000).then(() => openStream(url, cookie)));
 }
-/** All streams open in the same second. */
+/** All phones open their streams at once after a restart, and then look for news. */
 async function comeBack(): Promise<Figure[]> {
   const server = await startServer();
   await server.stop();
@@ -150,14 +154,14 @@ async function comeBack(): Promise<Figure[]> {
     cookies.map(async cookie => {
       await openStream(server.url, cookie);
       opened = performance.now() - began;
-      await wait(Math.random() * spread);
-      const own = phone(server.url, cookie);
+      await wait(Math.random() * spreadMs);
+      const remote = remoteOf(server.url, cookie);
       const start = performance.now();
       await Promise.all([
-        connect(schoolHome, own).home({ day: '', session: 'null' }),
-        connect(feedService, own).dashboard({ part: 'all' }),
-        connect(chatService, own).groups(),
-        connect(courseService, own).studiedSubjects(),
+        connect(schoolHome, remote).home({ day: '', session: 'null' }),
+        connect(feedService, remote).dashboard({ part: 'all' }),
+        connect(chatService, remote).groups(),
+        connect(courseService, remote).studiedSubjects(),
       ]);
       times.push(performance.now() - start);
     }),

@@ -1,4 +1,4 @@
-/** How fast large files travel, and what serving many at once costs the server. */
+/** Measures how fast large files are uploaded and downloaded, and how much memory the server needs for 20 downloads at once. */
 import { randomBytes } from 'node:crypto';
 import { readFileSync, writeFileSync } from 'node:fs';
 import { get } from 'node:http';
@@ -20,6 +20,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
 
   const form = new FormData();
   form.append('file', new File([randomBytes(megabytes * 2 ** 20)], 'large.dat'));
+  /** Runs an upload or download and returns its speed in MB per second. */
   const speed = async (work: () => Promise<unknown>) => {
     const start = performance.now();
     await work();
@@ -37,7 +38,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     });
   const down = await speed(download);
 
-  // The highest use of memory counts from here.
+  // Resets the highest memory use that the system has noted, so that only the downloads below count.
   writeFileSync(`/proc/${server.pid}/clear_refs`, '5');
   await Promise.all(Array.from({ length: 20 }, download));
   const [, peak] = /VmHWM:\s+(\d+)/.exec(readFileSync(`/proc/${server.pid}/status`, 'utf8'))!;
