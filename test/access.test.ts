@@ -1,8 +1,15 @@
-/** What people with a keyboard or a screen reader would miss. */
+/** Stories of people who use the app with a keyboard or a screen reader. */
 import { AxeBuilder } from '@axe-core/playwright';
 import { expect, type Person, people, test } from './fixture.ts';
 
-async function problems({ page }: Person) {
+/**
+ * How long a new screen takes to slide in. Presses of the back key (here Escape) that follow each other more quickly count
+ * as one.
+ */
+const screenChangeMs = 400;
+
+/** The faults of the page on view that keep people from using it, as axe describes them. */
+async function accessFaults({ page }: Person) {
   const { violations } = await new AxeBuilder({ page }).analyze();
   return violations
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')
@@ -13,9 +20,9 @@ test('every module can be used with a keyboard and a screen reader', async ({ pe
   const asha = await person();
   const { page } = asha;
   await asha.install();
-  expect(await problems(asha)).toEqual([]);
+  expect(await accessFaults(asha)).toEqual([]);
   await asha.signIn(people.asha.number);
-  expect(await problems(asha)).toEqual([]);
+  expect(await accessFaults(asha)).toEqual([]);
   await asha.open('Asha Rao');
   // The menu comes before the page that it leads to.
   await page.getByRole('button', { name: 'Share' }).focus();
@@ -26,25 +33,26 @@ test('every module can be used with a keyboard and a screen reader', async ({ pe
   for (const caption of ['Share', 'Chat', 'Learn', 'Erp'] as const) {
     const module = await asha.go(caption);
     await expect(module.getByRole('status', { name: /way|Loading/ })).toHaveCount(0);
-    await page.waitForTimeout(400);
-    expect.soft(await problems(asha), caption).toEqual([]);
+    await page.waitForTimeout(screenChangeMs);
+    expect.soft(await accessFaults(asha), caption).toEqual([]);
   }
   const chat = await asha.go('Chat');
   await chat.getByRole('list', { name: 'Groups' }).getByRole('button', { name: /7 B/ }).first().click();
   await chat.getByRole('list', { name: 'Messages' }).waitFor();
-  await page.waitForTimeout(400);
-  expect.soft(await problems(asha), 'thread').toEqual([]);
+  await page.waitForTimeout(screenChangeMs);
+  expect.soft(await accessFaults(asha), 'thread').toEqual([]);
   await chat.getByRole('button', { name: 'Back' }).click();
-  // The focus is never lost: not after a menu, and not below a question.
+  // The focus returns to the button that has opened a menu, and a question takes it.
   const options = chat.getByRole('button', { name: 'Options, 7 B', exact: true });
   await options.press('Enter');
   await chat.getByRole('dialog').waitFor();
   await page.keyboard.press('Escape');
   await expect(options).toBeFocused();
-  await page.waitForTimeout(400);
+  // Back to the accounts, and once more to the question whether to exit the app.
+  await page.waitForTimeout(screenChangeMs);
   await page.keyboard.press('Escape');
   await expect(page.getByRole('heading', { name: 'Users' })).toBeFocused();
-  await page.waitForTimeout(400);
+  await page.waitForTimeout(screenChangeMs);
   await page.keyboard.press('Escape');
   await expect(page.getByRole('button', { name: 'No', exact: true })).toBeFocused();
   await page.keyboard.press('Enter');
@@ -62,28 +70,28 @@ test('a class gets its attendance and marks with the keyboard alone', async ({ p
   const ravi = await phone(people.ravi);
   const { keyboard } = ravi.page;
   const chat = await ravi.go('Chat');
-  const focused = (name: string, role: 'checkbox' | 'button' = 'checkbox') =>
+  const expectFocus = (name: string, role: 'checkbox' | 'button' = 'checkbox') =>
     expect(chat.getByRole(role, { name })).toBeFocused();
   await chat.getByRole('button', { name: 'ATT, Attendance of 7 B', exact: true }).press('Enter');
   await expect(chat.getByRole('heading', { name: 'Att (7 B)' })).toBeFocused();
   await keyboard.press('Tab');
-  await focused('A/P, Meera Das');
+  await expectFocus('A/P, Meera Das');
   await keyboard.press('ArrowDown');
-  await focused('A/P, Nina Paul');
+  await expectFocus('A/P, Nina Paul');
   await keyboard.press('Space');
   await keyboard.press('ArrowRight');
-  await focused('L, Nina Paul');
-  // However many there are in a class, "Save" is one step away.
+  await expectFocus('L, Nina Paul');
+  // Tab leads from any student straight to "Save", past the rest of the class.
   await keyboard.press('Tab');
-  await focused('Save', 'button');
+  await expectFocus('Save', 'button');
   await keyboard.press('Enter');
   await expect(ravi.page.getByText('Saved Successfully')).toBeVisible();
   await expect(chat.getByRole('checkbox', { name: 'A/P, Nina Paul' })).not.toBeChecked();
   await keyboard.press('Escape');
-  await focused('Attendance of 7 B', 'button');
+  await expectFocus('Attendance of 7 B', 'button');
 
   await chat.getByRole('button', { name: 'Options, 7 B' }).press('Enter');
-  await focused('Exam', 'button');
+  await expectFocus('Exam', 'button');
   await keyboard.press('Enter');
   await chat.getByLabel('Subject').selectOption('English');
   await chat.getByRole('group', { name: 'Keypad for Meera Das' }).waitFor();

@@ -1,3 +1,4 @@
+/** Stories of installing and updating the app on a phone: damaged downloads, no connection, no space left. */
 import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -6,10 +7,10 @@ import { chatService } from '../contract/services/chat.ts';
 import { expect, Person, people, startServer, test } from './fixture.ts';
 
 const firstArchive = 'update_25-03-2023.zip';
-const stored = (person: Person, key: string) => person.page.evaluate(name => localStorage.getItem(name), key);
+const storedText = (person: Person, key: string) => person.page.evaluate(name => localStorage.getItem(name), key);
 
-/** A server whose archives can be changed, and somebody with a new phone. */
-const changeable = test.extend<{ archives: string; someone: Person }>({
+/** A test with archives of its own, which it can change, and with somebody who has a new phone. */
+const testWithArchives = test.extend<{ archives: string; someone: Person }>({
   // biome-ignore lint/correctness/noEmptyPattern: the test runner wants this form
   archives: async ({}, use) => {
     const folder = mkdtempSync(join(tmpdir(), 'archives-'));
@@ -24,118 +25,126 @@ const changeable = test.extend<{ archives: string; someone: Person }>({
   },
 });
 
-/** Several updates are told in one. */
-const hearsOf = ({ page }: Person, module: string) =>
+/** Waits for the message that a module was updated. One message can name several modules. */
+const waitForUpdate = ({ page }: Person, module: string) =>
   page.getByText(new RegExp(`^Updated .*${module}.*\\. Please restart if needed\\.$`)).waitFor();
 
-/** Publishes a release whose screens have other files than the one before. */
-function release(archives: string, name: string, folder: string) {
+/** The path of a new archive. Its name ends in its time, which has to be later than that of the installed archive. */
+const newArchive = (archives: string, module: string, secondsAhead: number) =>
+  join(archives, `${module}-${Math.floor(Date.now() / 1000) + secondsAhead}.zip`);
+/** Publishes a release in which the scripts of the module's later screens have other file names. */
+function publishRenamedScripts(archives: string, module: string, folder: string) {
+  const withNewNames = (data: Uint8Array) => Buffer.from(Buffer.from(data).toString().replaceAll('part-', 'part-NEW'));
   const files = Object.entries(filesIn(join('dist/app', folder))).map(([name, data]) => [
     name.replace('part-', 'part-NEW'),
-    /\.(js|css|html)$/.test(name) ? Buffer.from(Buffer.from(data).toString().replaceAll('part-', 'part-NEW')) : data,
+    /\.(js|css|html)$/.test(name) ? withNewNames(data) : data,
   ]);
-  writeArchive(join(archives, `${name}-${Math.floor(Date.now() / 1000) + 2000}.zip`), Object.fromEntries(files));
+  writeArchive(newArchive(archives, module, 2000), Object.fromEntries(files));
 }
-/** Publishes a module whose pages say something else, or an archive that was changed on its way. */
-function publish(archives: string, name: string, folder: string, change: 'heading' | 'damage', page = 'index.html') {
+/** Publishes a module whose page has the new title "Brand new". Returns the path of the archive. */
+function publishNewTitle(archives: string, module: string, folder: string, page = 'index.html') {
   const files = filesIn(join('dist/app', folder));
   const changed = Buffer.from(files[page]!)
     .toString()
     .replace(/<title>.*</, '<title>Brand new<');
-  const path = join(archives, `${name}-${Math.floor(Date.now() / 1000) + 1000}.zip`);
+  const path = newArchive(archives, module, 1000);
   writeArchive(path, { ...files, [page]: Buffer.from(changed) });
-  if (change === 'damage') damage(path);
+  return path;
 }
+/** Changes one bit of an archive, so that its signature doesn't fit any more. */
 function damage(path: string) {
   const bytes = readFileSync(path);
   bytes[200]! ^= 1;
   writeFileSync(path, bytes);
 }
 
-changeable(
-  'an archive that was changed is refused, and a retry installs the right one',
+testWithArchives(
+  'a phone refuses a damaged archive, and "Retry" installs the right one',
   async ({ archives, someone }) => {
     const { page, server } = someone;
     damage(join(archives, firstArchive));
     await page.goto(server.url);
     await expect(page.getByText('The download is damaged. Nothing was installed.')).toBeVisible();
-    expect(await stored(someone, 'extroot')).toBeNull();
+    expect(await storedText(someone, 'extroot')).toBeNull();
     cpSync(join('dist/archives', firstArchive), join(archives, firstArchive));
     await page.getByRole('button', { name: 'Retry' }).click();
     await expect(page.getByText('Enter Your Mobile Number')).toBeVisible();
-    expect(await stored(someone, 'timestamp')).toMatch(/^\d+$/);
+    expect(await storedText(someone, 'timestamp')).toMatch(/^\d+$/);
   },
 );
 
-changeable('modules update on their own, and one bad archive stops no other', async ({ archives, someone }) => {
-  const { page } = someone;
-  await someone.signIn(people.nina.number);
-  // The shell comes first and has the largest files.
-  publish(archives, 'Framework', 'app', 'heading', 'login.html');
-  publish(archives, 'Activity', 'notification', 'damage');
-  publish(archives, 'Chat', 'chat', 'heading');
-  publish(archives, 'Worksheet', 'tandrel', 'heading', 'level.html');
-  // One that hangs holds up no other.
-  publish(archives, 'Community', 'wall', 'heading');
-  await page.route('**/Community-*.zip', () => {});
-  await page.reload();
-  const told = page.getByRole('button', { name: 'WorkSheet 100% done' }).waitFor();
-  await hearsOf(someone, 'Chat');
-  const { settings } = JSON.parse((await stored(someone, 'setting'))!);
-  const stamp = (name: string) => Number(settings.find((row: { name: string }) => row.name === name).timestamp);
-  expect(stamp('Chat')).toBeGreaterThan(stamp('Activity'));
-  await told;
-  await someone.open('Nina Paul');
-  expect(await someone.frame('/chat/').title()).toBe('Brand new');
-  expect(await someone.frame('/notification/').title()).not.toBe('Brand new');
+testWithArchives(
+  'modules are updated one by one, and a damaged archive stops no other',
+  async ({ archives, someone }) => {
+    const { page } = someone;
+    await someone.signIn(people.nina.number);
+    publishNewTitle(archives, 'Framework', 'app', 'login.html');
+    damage(publishNewTitle(archives, 'Activity', 'notification'));
+    publishNewTitle(archives, 'Chat', 'chat');
+    publishNewTitle(archives, 'Worksheet', 'tandrel', 'level.html');
+    // This download never ends, and the other modules are updated all the same.
+    publishNewTitle(archives, 'Community', 'wall');
+    await page.route('**/Community-*.zip', () => {});
+    await page.reload();
+    const worksheetProgress = page.getByRole('button', { name: 'WorkSheet 100% done' }).waitFor();
+    await waitForUpdate(someone, 'Chat');
+    const { settings } = JSON.parse((await storedText(someone, 'setting'))!);
+    const stamp = (name: string) => Number(settings.find((row: { name: string }) => row.name === name).timestamp);
+    expect(stamp('Chat')).toBeGreaterThan(stamp('Activity'));
+    await worksheetProgress;
+    await someone.open('Nina Paul');
+    expect(await someone.frame('/chat/').title()).toBe('Brand new');
+    expect(await someone.frame('/notification/').title()).not.toBe('Brand new');
 
-  // A release comes while an account is open: its screens go on opening.
-  for (const [name, folder] of [['Activity', 'notification'] as const, ['Chat', 'chat'] as const])
-    release(archives, name, folder);
-  let open = () => {};
-  const opened = new Promise<void>(done => {
-    open = done;
-  });
-  await page.route('**/*fetchUpdate*', route => opened.then(() => route.continue()));
-  await page.reload();
-  await expect(page).toHaveTitle('Brand new');
-  await someone.open('Nina Paul');
-  const activity = await someone.go('Erp');
-  await activity.getByRole('tab', { name: 'More' }).waitFor();
-  open();
-  await hearsOf(someone, 'Chat');
-  // Another window starts with the new version, and leaves this one its own.
-  const other = await page.context().newPage();
-  await other.goto(someone.server.url);
-  await other.getByRole('button', { name: 'Nina Paul' }).waitFor();
-  await page.getByRole('button', { name: 'Use it here' }).click();
-  await activity.getByRole('tab', { name: 'More' }).click();
-  await activity.getByRole('button', { name: 'Suggestion' }).click();
-  await expect(activity.getByRole('heading', { name: 'Suggestion Box' })).toBeVisible();
-});
+    // While an account is open, an update replaces the module's scripts. Its screens can still be opened.
+    publishRenamedScripts(archives, 'Activity', 'notification');
+    publishRenamedScripts(archives, 'Chat', 'chat');
+    let allowUpdate = () => {};
+    const updateAllowed = new Promise<void>(done => {
+      allowUpdate = done;
+    });
+    await page.route('**/*fetchUpdate*', route => updateAllowed.then(() => route.continue()));
+    await page.reload();
+    await expect(page).toHaveTitle('Brand new');
+    await someone.open('Nina Paul');
+    const activity = await someone.go('Erp');
+    await activity.getByRole('tab', { name: 'More' }).waitFor();
+    allowUpdate();
+    await waitForUpdate(someone, 'Chat');
+    // Another window starts with the new version. This window keeps the old one.
+    const otherWindow = await page.context().newPage();
+    await otherWindow.goto(someone.server.url);
+    await otherWindow.getByRole('button', { name: 'Nina Paul' }).waitFor();
+    await page.getByRole('button', { name: 'Use it here' }).click();
+    await activity.getByRole('tab', { name: 'More' }).click();
+    await activity.getByRole('button', { name: 'Suggestion' }).click();
+    await expect(activity.getByRole('heading', { name: 'Suggestion Box' })).toBeVisible();
+  },
+);
 
-changeable('the installed app opens without the server, also at its first address', async ({ someone }) => {
+testWithArchives('the installed app opens while the server is down, and logs out without it', async ({ someone }) => {
   const { page, server } = someone;
   await someone.signIn(people.nina.number);
   await someone.open('Nina Paul');
   await server.stop();
   await page.goto(server.url);
   await expect(page.getByRole('button', { name: 'Nina Paul' })).toBeVisible();
-  // An account that was open before opens with what the device has.
+  // An account that was open before shows what the phone has stored.
   await someone.open('Nina Paul');
   await server.start();
   await page.getByRole('button', { name: 'Switch' }).click();
   await page.getByRole('button', { name: 'Refresh' }).click();
   await expect(page.getByRole('button', { name: 'Nina Paul' })).toBeVisible();
 
-  // Who logs out without the server is out: an answer on its way changes nothing, and the session ends later.
+  // Nina logs out while the server can't be reached. A late reply to "Refresh" doesn't sign her in again, and the server's
+  // session ends as soon as the phone reaches it.
   await page.route('**/*refreshUser*', async route => {
     await page.waitForTimeout(1000);
     await route.continue();
   });
   await page.getByRole('button', { name: 'Refresh' }).click();
   await page.route('**/logout', route => route.abort());
-  // A page that is closing writes on, while its tables go.
+  // A page that is being closed still writes to the database, while Log Out deletes the tables.
   await page.evaluate(() => {
     const shell = window as unknown as { runSql(list: object[]): Promise<unknown> };
     setInterval(() => shell.runSql([{ sql: 'UPDATE Cht_Act_Grp SET gid = 1' }]).catch(() => {}), 10);
@@ -144,77 +153,88 @@ changeable('the installed app opens without the server, also at its first addres
   await page.getByText('Enter Your Mobile Number').waitFor();
   await page.unrouteAll({ behavior: 'ignoreErrors' });
   await page.reload();
-  const session = async () => (await page.context().cookies()).some(({ name }) => name === 'ovSession');
-  await expect.poll(session).toBe(false);
-  expect(await stored(someone, 'errcnt')).toBeNull();
+  const hasSession = async () => (await page.context().cookies()).some(({ name }) => name === 'ovSession');
+  await expect.poll(hasSession).toBe(false);
+  expect(await storedText(someone, 'errcnt')).toBeNull();
 });
 
-changeable('an app whose files the browser cleared away comes back by itself', async ({ archives, someone: nina }) => {
-  await nina.signIn(people.nina.number);
-  // It happens while an update is on its way.
-  publish(archives, 'Chat', 'chat', 'heading');
-  let open = () => {};
-  const opened = new Promise<void>(done => {
-    open = done;
-  });
-  await nina.page.route('**/*fetchUpdate*', route => opened.then(() => route.continue()));
-  const asked = nina.page.waitForRequest('**/*fetchUpdate*');
-  await nina.page.reload();
-  await asked;
-  await nina.open('Nina Paul');
-  const tools = await nina.page.context().newCDPSession(nina.page);
-  const origin = nina.server.url;
-  await tools.send('Storage.clearDataForOrigin', { origin, storageTypes: 'file_systems' });
-  const refused = nina.page.waitForEvent('console', message => message.text().startsWith('Chat was not updated'));
-  open();
-  await refused;
-  const visited: string[] = [];
-  nina.page.on('framenavigated', frame => visited.push(frame.url()));
-  await nina.page.reload();
-  await nina.page.getByText(/(Downloading|Extracting) files/).waitFor();
-  await nina.open('Nina Paul');
-  expect(visited.filter(address => address.includes('overr'))).toEqual([]);
-});
+testWithArchives(
+  'the app installs itself again after the browser has deleted its files',
+  async ({ archives, someone: nina }) => {
+    await nina.signIn(people.nina.number);
+    // The browser deletes the files while the phone is loading an update.
+    publishNewTitle(archives, 'Chat', 'chat');
+    let allowUpdate = () => {};
+    const updateAllowed = new Promise<void>(done => {
+      allowUpdate = done;
+    });
+    await nina.page.route('**/*fetchUpdate*', route => updateAllowed.then(() => route.continue()));
+    const updateRequested = nina.page.waitForRequest('**/*fetchUpdate*');
+    await nina.page.reload();
+    await updateRequested;
+    await nina.open('Nina Paul');
+    const tools = await nina.page.context().newCDPSession(nina.page);
+    const origin = nina.server.url;
+    await tools.send('Storage.clearDataForOrigin', { origin, storageTypes: 'file_systems' });
+    const updateFailed = nina.page.waitForEvent('console', message =>
+      message.text().startsWith('Chat was not updated'),
+    );
+    allowUpdate();
+    await updateFailed;
+    const visited: string[] = [];
+    nina.page.on('framenavigated', frame => visited.push(frame.url()));
+    await nina.page.reload();
+    await nina.page.getByText(/(Downloading|Extracting) files/).waitFor();
+    await nina.open('Nina Paul');
+    // The page for database errors has not appeared.
+    expect(visited.filter(address => address.includes('overr'))).toEqual([]);
+  },
+);
 
-changeable('a device without space says so, and goes on with what it has', async ({ someone }) => {
-  const { page, server } = someone;
-  const tools = await page.context().newCDPSession(page);
-  const limit = (quotaSize?: number) => tools.send('Storage.overrideQuotaForOrigin', { origin: server.url, quotaSize });
-  await limit(300_000);
-  await page.goto(server.url);
-  await expect(page.getByText('This device has no space left for the app.')).toBeVisible();
-  await limit();
-  await page.getByRole('button', { name: 'Retry' }).click();
-  await someone.signIn(people.nina.number);
-  await limit(await page.evaluate(async () => ((await navigator.storage.estimate()).usage ?? 0) + 1000));
-  await page.reload();
-  await someone.open('Nina Paul');
-  await expect(page.getByText('This device could not store anything.')).toBeVisible();
+testWithArchives(
+  'a phone without free space tells so, and its person can still read and write',
+  async ({ someone }) => {
+    const { page, server } = someone;
+    const tools = await page.context().newCDPSession(page);
+    /** Sets the space that the browser gives the app, in bytes. Without a number, the browser's own limit counts again. */
+    const limitSpace = (quotaSize?: number) =>
+      tools.send('Storage.overrideQuotaForOrigin', { origin: server.url, quotaSize });
+    await limitSpace(300_000);
+    await page.goto(server.url);
+    await expect(page.getByText('This device has no space left for the app.')).toBeVisible();
+    await limitSpace();
+    await page.getByRole('button', { name: 'Retry' }).click();
+    await someone.signIn(people.nina.number);
+    await limitSpace(await page.evaluate(async () => ((await navigator.storage.estimate()).usage ?? 0) + 1000));
+    await page.reload();
+    await someone.open('Nina Paul');
+    await expect(page.getByText('This device could not store anything.')).toBeVisible();
 
-  // Reading goes on, also where screens are drawn from the device's copy. What is written outlives the page.
-  await expect((await someone.go('Erp')).getByRole('list', { name: 'Activity' }).getByRole('listitem')).not.toHaveCount(
-    0,
-  );
-  const openGroup = async () => {
-    const chat = await someone.go('Chat');
-    await chat.getByRole('button', { name: /^7 B/ }).click();
-    return chat;
-  };
-  await page.route('**/*addMsg*', route => route.abort());
-  const thread = await openGroup();
-  await thread.getByPlaceholder('Message').fill('Written on a full phone');
-  await thread.getByRole('button', { name: 'Send' }).click();
-  await expect(thread.getByText('Written on a full phone')).toBeVisible();
-  await page.reload();
-  await page.unroute('**/*addMsg*');
-  await someone.open('Nina Paul');
-  const written = (await openGroup()).getByRole('listitem').filter({ hasText: 'Written on a full phone' });
-  await expect(written).toHaveCount(1);
-  const messages = async () => (await someone.service(chatService).groups()).groups.map(({ text }) => text);
-  await expect.poll(messages).toContain('Written on a full phone');
-});
+    // Screens that usually show what the phone has stored still show their lists. An unsent message survives a reload.
+    await expect(
+      (await someone.go('Erp')).getByRole('list', { name: 'Activity' }).getByRole('listitem'),
+    ).not.toHaveCount(0);
+    const openGroup = async () => {
+      const chat = await someone.go('Chat');
+      await chat.getByRole('button', { name: /^7 B/ }).click();
+      return chat;
+    };
+    await page.route('**/*addMsg*', route => route.abort());
+    const thread = await openGroup();
+    await thread.getByPlaceholder('Message').fill('Written on a full phone');
+    await thread.getByRole('button', { name: 'Send' }).click();
+    await expect(thread.getByText('Written on a full phone')).toBeVisible();
+    await page.reload();
+    await page.unroute('**/*addMsg*');
+    await someone.open('Nina Paul');
+    const written = (await openGroup()).getByRole('listitem').filter({ hasText: 'Written on a full phone' });
+    await expect(written).toHaveCount(1);
+    const messages = async () => (await someone.service(chatService).groups()).groups.map(({ text }) => text);
+    await expect.poll(messages).toContain('Written on a full phone');
+  },
+);
 
-test('what the server says of itself is there from the first screen: edition, helpline and the number to try', async ({
+test('the first screen has the colours of the edition, and people find the trial number and the helpline', async ({
   browser,
 }) => {
   const server = await startServer({

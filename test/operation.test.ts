@@ -1,3 +1,4 @@
+/** Stories of people who run a server: its port and data folder, damaged and foreign databases, and a school's first day. */
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, readdirSync, statSync, writeFileSync } from 'node:fs';
@@ -7,68 +8,70 @@ import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { dayFrom, expect, Person, startServer, test } from './fixture.ts';
 
-/** What a server or a command says that ends by itself. */
+/** Runs a command until it ends. Returns its exit code, followed by what it has printed: "1 The port 8080 is taken". */
 const run = (environment: Record<string, string>, command = 'main', ...args: string[]) =>
   new Promise<string>(done => {
-    const server = spawn(process.execPath, [`dist/server/${command}.js`, ...args], {
+    const program = spawn(process.execPath, [`dist/server/${command}.js`, ...args], {
       env: { ...process.env, ORVELLIUM_DEMO: 'yes', ...environment },
     });
-    let said = '';
-    for (const stream of [server.stdout, server.stderr]) {
+    let printed = '';
+    for (const stream of [program.stdout, program.stderr]) {
       stream.on('data', chunk => {
-        said += chunk;
+        printed += chunk;
       });
     }
-    server.on('close', code => done(`${code} ${said}`));
+    program.on('close', code => done(`${code} ${printed}`));
   });
 
-test('a port and a data folder belong to one server', async () => {
+test('a server does not start on a port or with a data folder that another server uses', async () => {
   const server = await startServer();
   const port = new URL(server.url).port;
-  const untouched = join(server.data, 'other');
-  expect(await run({ PORT: port, ORVELLIUM_DATA: untouched })).toMatch(/^1 The port \d+ is taken/);
-  expect(existsSync(untouched)).toBe(false);
+  const newFolder = join(server.data, 'other');
+  expect(await run({ PORT: port, ORVELLIUM_DATA: newFolder })).toMatch(/^1 The port \d+ is taken/);
+  expect(existsSync(newFolder)).toBe(false);
   if (!process.env.ORVELLIUM_DATABASE) {
     expect(await run({ PORT: '0', ORVELLIUM_DATA: server.data })).toMatch(/^1 Another server works with/);
-    expect(statSync(join(server.data, 'orvellium.sqlite')).mode & 0o077).toBe(0);
+    const permissionsOfOthers = statSync(join(server.data, 'orvellium.sqlite')).mode & 0o077;
+    expect(permissionsOfOthers).toBe(0);
   }
-  // The lock goes with a process that was killed.
+  // A server that was killed leaves no lock on the data folder.
   await server.stop();
   await server.start();
   await server.end();
 });
 
-test('a demo of another version is set aside, a school of one stays closed', async () => {
+test('a server moves the demo of another version aside, but refuses to start with a real school of one', async () => {
   test.skip(!!process.env.ORVELLIUM_DATABASE, 'A folder can be set aside, a database server not.');
   const server = await startServer();
   const path = join(server.data, 'orvellium.sqlite');
-  const change = (statement: string) => {
-    const file = new Sqlite(path);
-    file.exec(statement);
-    file.close();
+  const changeDatabase = (statement: string) => {
+    const database = new Sqlite(path);
+    database.exec(statement);
+    database.close();
   };
   await server.stop();
-  change("insert into step(name) values ('of another version')");
+  changeDatabase("insert into step(name) values ('of another version')");
   await server.start();
   expect(readdirSync(server.data).filter(name => name.startsWith('before-'))).toHaveLength(1);
 
   await server.stop();
-  change(
+  changeDatabase(
     "insert into step(name) values ('of another version'); update organisation set name = 'Hill School' where id = 12",
   );
-  const again = () => run({ PORT: '0', ORVELLIUM_DATA: server.data });
-  expect(await again()).toMatch(/^1 Another version of the app has made or changed this database/);
+  const startAgain = () => run({ PORT: '0', ORVELLIUM_DATA: server.data });
+  expect(await startAgain()).toMatch(/^1 Another version of the app has made or changed this database/);
   writeFileSync(path, 'no database');
-  expect(await again()).toMatch(/^1 The database in .* is damaged/);
+  expect(await startAgain()).toMatch(/^1 The database in .* is damaged/);
   await server.end();
 });
 
-test('who opens the app at an address that is not its own reads the right one', async ({ page, server }) => {
+test('a person who opens the app at a wrong address is told the right one', async ({ page, server }) => {
   await page.goto(server.url.replace('localhost', 'other.localhost'));
   await expect(page.getByRole('alert')).toHaveText(`The app is not at this address. Please open ${server.url}`);
 });
 
-const school = `
+/** The file from which the command `institute` creates a school. */
+const schoolFile = `
 number: 1
 name: Hill School
 kind: school
@@ -87,17 +90,18 @@ term exams:
     teachers enter marks: yes
 `;
 
-test('a school opens with a file and a gateway, and has a student with fees and marks on its first day', async ({
+test('a new school is created from a file, and its administrator admits a student and enters marks', async ({
   browser,
 }) => {
+  /** The one-time passwords that the server has sent, by phone number. */
   const codes = new Map<string, string>();
-  const gateway = createServer((request, response) => {
+  const smsGateway = createServer((request, response) => {
     const [, to, code] = /to=(\d+)&text=(\d{4})/.exec(request.url!)!;
     codes.set(to!, code!);
     response.end();
   });
-  await once(gateway.listen(0, '127.0.0.1'), 'listening');
-  const { port } = gateway.address() as AddressInfo;
+  await once(smsGateway.listen(0, '127.0.0.1'), 'listening');
+  const { port } = smsGateway.address() as AddressInfo;
   const server = await startServer({
     ORVELLIUM_DEMO: 'no',
     ORVELLIUM_ORIGINS: 'https://app.example.org',
@@ -107,22 +111,23 @@ test('a school opens with a file and a gateway, and has a student with fees and 
     await expect.poll(() => codes.has(to)).toBe(true);
     return codes.get(to)!;
   };
+  // These pages exist in the demo only.
   for (const address of ['outbox', 'outbox.json', 'workbench'])
     expect((await fetch(`${server.url}/${address}`)).status).toBe(404);
   const file = join(server.data, 'school.yaml');
-  writeFileSync(file, school);
-  // The server runs meanwhile.
+  writeFileSync(file, schoolFile);
+  // The command works while the server is running.
   expect(await run(server.environment, 'institute', file)).toMatch(/^0 Made the institute Hill School/);
 
   const rita = new Person(await (await browser.newContext()).newPage(), server);
   await rita.signIn('9876543210');
   await rita.open('Rita Paul');
-  let home = await rita.go('Erp');
+  const home = await rita.go('Erp');
   const year = Number(dayFrom().slice(0, 4));
   const back = () => home.getByRole('button', { name: 'Back', exact: true }).click();
-  const step = (name: string) =>
+  const openStep = (name: string) =>
     home.getByRole('region', { name: 'Set up your school' }).getByRole('button', { name }).click();
-  await step('Session');
+  await openStep('Session');
   await home.getByRole('button', { name: 'Add the first' }).click();
   await home.getByLabel('Name').fill(String(year));
   await home.getByLabel('From', { exact: true }).fill(`${year}-01-01`);
@@ -131,12 +136,12 @@ test('a school opens with a file and a gateway, and has a student with fees and 
   await expect(rita.page.getByText('Added Successfully')).toBeVisible();
   await back();
   await back();
-  await step('Classes');
+  await openStep('Classes');
   await home.getByLabel('Add Class').fill('One');
   await home.getByRole('button', { name: 'Add', exact: true }).click();
   await expect(home.getByRole('button', { name: 'Rename One' })).toBeVisible();
   await back();
-  await step('Sections');
+  await openStep('Sections');
   await home.getByRole('button', { name: 'One', exact: true }).click();
   await home.getByLabel('Add Section').fill('A');
   await home.getByLabel('Add Section').press('Enter');
@@ -163,20 +168,20 @@ test('a school opens with a file and a gateway, and has a student with fees and 
 
   await rita.page.reload();
   await rita.open('Rita Paul');
-  home = await rita.go('Chat');
-  await home.getByRole('button', { name: 'Options, One A' }).click();
-  await home.getByRole('button', { name: 'Exam', exact: true }).click();
-  await home.getByLabel('Subject').selectOption('English');
-  await home.getByRole('button', { name: /Asim Das/ }).click();
+  const chat = await rita.go('Chat');
+  await chat.getByRole('button', { name: 'Options, One A' }).click();
+  await chat.getByRole('button', { name: 'Exam', exact: true }).click();
+  await chat.getByLabel('Subject').selectOption('English');
+  await chat.getByRole('button', { name: /Asim Das/ }).click();
   for (const key of ['7', '1', 'Close']) {
-    await home
+    await chat
       .getByRole('group', { name: /^Keypad/ })
       .getByRole('button', { name: key, exact: true })
       .click();
   }
-  await home.getByRole('button', { name: 'Save' }).click();
+  await chat.getByRole('button', { name: 'Save' }).click();
   await expect(rita.page.getByText('Saved Successfully')).toBeVisible();
   await rita.page.context().close();
-  gateway.close();
+  smsGateway.close();
   await server.end();
 });

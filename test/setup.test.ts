@@ -1,3 +1,4 @@
+/** Stories of administrators who set up an empty school, its calendar and a new school year. */
 import { placeService } from '../contract/services/people.ts';
 import { sessionService } from '../contract/services/sessions.ts';
 import { dayFrom, endYear, expect, people, test } from './fixture.ts';
@@ -93,22 +94,22 @@ test('the administrator of an empty school sets it up as far as its first studen
   await expect(home.getByRole('list', { name: 'Figures' }).getByRole('listitem').first()).toHaveText(/1\s*Student/);
 });
 
-test('a holiday that is half written outlives the page, and is on view in its year once it is saved', async ({
+test('a half-written holiday survives a reload, and appears in the year to which it belongs once it is saved', async ({
   phone,
 }) => {
   const asha = await phone(people.asha);
-  const begin = async () => {
+  const openNewEntry = async () => {
     const home = await asha.go('Erp');
     await home.getByRole('tab', { name: 'More' }).click();
     await home.getByRole('button', { name: 'Calendar', exact: true }).click();
     await home.getByRole('button', { name: 'Add', exact: true }).click();
     return home;
   };
-  const name = (await begin()).getByRole('textbox', { name: 'Name', exact: true });
+  const name = (await openNewEntry()).getByRole('textbox', { name: 'Name', exact: true });
   await name.fill('Harvest');
   await asha.page.reload();
   await asha.open('Asha Rao');
-  const home = await begin();
+  const home = await openNewEntry();
   await expect(name).toHaveValue('Harvest');
   for (const day of ['Start Date', 'End Date']) await home.getByLabel(day).fill(`${year + 1}-01-14`);
   await home.getByRole('button', { name: 'Save' }).click();
@@ -117,43 +118,43 @@ test('a holiday that is half written outlives the page, and is on view in its ye
   await expect(home.getByRole('list', { name: 'Calendar' })).toContainText('HarvestHoliday, 14 Jan');
   await expect(home.getByRole('radio', { name: String(year + 1) })).toBeChecked();
 
-  // Of quick taps the last one counts.
+  // The switch follows every tap, even when taps follow each other quickly.
   const website = home.getByRole('button', { name: 'On website, Harvest' });
   for (const isOn of ['true', 'false', 'true']) {
     await website.click();
     await expect(website).toHaveAttribute('aria-pressed', isOn);
   }
 
-  // What is begun for one entry is neither a new one's nor lost.
-  const entry = async () => {
+  // An unsaved change of an entry survives a reload too, and doesn't appear in the form for a new entry.
+  const editEntry = async () => {
     await home.getByRole('button', { name: 'Options, Harvest' }).click();
     await home.getByRole('button', { name: 'Edit' }).click();
   };
-  await entry();
+  await editEntry();
   await name.fill('Harvest Day');
   await asha.page.reload();
   await asha.open('Asha Rao');
-  await begin();
+  await openNewEntry();
   await expect(name).toHaveValue('');
   await home.getByRole('button', { name: 'Back', exact: true }).click();
   await home.getByRole('radio', { name: String(year + 1) }).click();
-  await entry();
+  await editEntry();
   await expect(name).toHaveValue('Harvest Day');
   await home.getByRole('button', { name: 'Save' }).click();
   await expect(home.getByRole('list', { name: 'Calendar' })).toContainText('Harvest DayHoliday, 14 Jan');
 });
 
-test('a new school year: the office prepares it, a teacher takes attendance on its first day', async ({
+test('the office prepares a new school year, and a teacher takes attendance on its first day', async ({
   person,
   phone,
   server,
 }) => {
   await endYear(server);
   const asha = await phone(people.asha);
-  const [next] = (await asha.service(sessionService).sessions()).sessions;
-  // Who teaches next year stands in the coming session's groups.
+  const [nextSession, runningSession] = (await asha.service(sessionService).sessions()).sessions;
+  // Each class of the next session has a group in the chat already. Whoever is added to it will teach the class.
   const chat = await asha.go('Chat');
-  await chat.getByRole('list', { name: 'Groups' }).getByText(`8 A (${next!.name})`, { exact: true }).click();
+  await chat.getByRole('list', { name: 'Groups' }).getByText(`8 A (${nextSession!.name})`, { exact: true }).click();
   await chat.getByRole('button', { name: 'Add Participant' }).click();
   await chat.getByRole('button', { name: 'Add Ravi Sen' }).click();
   await expect(chat.getByRole('list', { name: 'Added Employee' })).toContainText('Ravi Sen');
@@ -164,29 +165,34 @@ test('a new school year: the office prepares it, a teacher takes attendance on i
   await home.getByRole('button', { name: 'Promote Students' }).click();
   await home.getByLabel('From', { exact: true }).selectOption({ index: 2 });
   await home.getByLabel('To', { exact: true }).selectOption({ index: 1 });
-  const target = home.getByLabel('To, for 7 - B');
-  await target.selectOption('8 - A');
+  const classAfter7B = home.getByLabel('To, for 7 - B');
+  await classAfter7B.selectOption('8 - A');
   await home.getByRole('button', { name: 'Back', exact: true }).click();
   await home.getByRole('dialog', { name: 'Leave without saving ?' }).getByRole('button', { name: 'No' }).click();
   await home.getByRole('button', { name: 'Promote' }).click();
   await expect(home.getByText(/^Promote \d+ students of 7 - B to 8 - A \?$/)).toBeVisible();
   await home.getByRole('button', { name: 'Yes' }).click();
   await expect(asha.page.getByText('Promoted Successfully')).toBeVisible();
-  // Nobody is promoted, or told to be, again.
-  await expect(target).toBeHidden();
+  // Class 7 B has disappeared from the list, so nobody promotes it twice.
+  await expect(classAfter7B).toBeHidden();
   await expect(home.getByLabel('To, for 7 - A')).toBeVisible();
   await home.getByRole('button', { name: 'Promote' }).click();
   await expect(asha.page.getByText('Nothing to save')).toBeVisible();
-  // A colleague was quicker.
-  const [, running] = (await asha.service(sessionService).sessions()).sessions;
+  // A colleague promotes class 7 A while it is still on Asha's screen. She then learns that it was promoted before.
   const placeIn = async (session: string, title: string) =>
     (await asha.service(placeService, { session }).places({ list: 'used' })).places.find(
       ({ className, name }) => `${className} ${name}` === title,
     )!;
-  const from = await placeIn(running!.id, '7 A');
-  const to = await placeIn(next!.id, '8 A');
-  const step = { from: [from.id], fromClass: [from.classId], to: [to.id], toClass: [to.classId] };
-  await asha.service(sessionService).promoteStudents({ ...step, target: next!.id, charges: false });
+  const from = await placeIn(runningSession!.id, '7 A');
+  const to = await placeIn(nextSession!.id, '8 A');
+  await asha.service(sessionService).promoteStudents({
+    from: [from.id],
+    fromClass: [from.classId],
+    to: [to.id],
+    toClass: [to.classId],
+    target: nextSession!.id,
+    charges: false,
+  });
   await home.getByLabel('To, for 7 - A').selectOption('8 - B');
   await home.getByRole('button', { name: 'Promote' }).click();
   await home.getByRole('button', { name: 'Yes' }).click();
@@ -195,28 +201,29 @@ test('a new school year: the office prepares it, a teacher takes attendance on i
   await home.getByRole('button', { name: 'Back', exact: true }).click();
   await expect(home.getByRole('region', { name: 'A new school year' })).toBeHidden();
 
-  const morning = `${next!.starts}T08:00:00+05:30`;
-  await fetch(`${server.url}/clock?now=${encodeURIComponent(morning)}`, { method: 'POST' });
+  const firstMorning = `${nextSession!.starts}T08:00:00+05:30`;
+  await fetch(`${server.url}/clock?now=${encodeURIComponent(firstMorning)}`, { method: 'POST' });
   await home.getByRole('button', { name: 'Refresh' }).click();
   const guide = home.getByRole('region', { name: 'A new school year' });
   await expect(guide.getByRole('button', { name: 'Promote Students' })).toContainText(/\d+ students still in last/);
 
   const ravi = await person();
-  await ravi.page.clock.install({ time: morning });
+  await ravi.page.clock.install({ time: firstMorning });
   await ravi.signIn(people.ravi.number);
   await ravi.open(/Greenfield/);
-  const his = await ravi.go('Chat');
-  await his.getByRole('button', { name: /Attendance of 8 A$/ }).click();
-  await his.getByRole('checkbox', { name: 'A/P, Nina Paul' }).click();
-  await his.getByRole('button', { name: 'Save' }).click();
+  const chatOfRavi = await ravi.go('Chat');
+  await chatOfRavi.getByRole('button', { name: /Attendance of 8 A$/ }).click();
+  await chatOfRavi.getByRole('checkbox', { name: 'A/P, Nina Paul' }).click();
+  await chatOfRavi.getByRole('button', { name: 'Save' }).click();
   await expect(ravi.page.getByText('Saved Successfully')).toBeVisible();
-  await his.getByRole('button', { name: 'Back' }).click();
-  // The class of last year names whom to ask.
-  await his.getByRole('button', { name: /Attendance of 7 B \(/ }).click();
+  await chatOfRavi.getByRole('button', { name: 'Back' }).click();
+  // Attendance of last year's class is refused, with the name of the person who can promote its students.
+  await chatOfRavi.getByRole('button', { name: /Attendance of 7 B \(/ }).click();
   await expect(ravi.page.getByText(/has ended. Asha Rao can promote/)).toBeVisible();
-  // A child who waits there reads the newest days of that year first.
+  // Kiran was not promoted yet. His attendance opens with the last month of the old session.
   const kiran = await phone(people.kiran);
-  const theirs = await kiran.go('Erp');
-  await theirs.getByRole('button', { name: /^Attendance/ }).click();
-  await expect(theirs.getByRole('status').filter({ hasText: `Mar - ${next!.starts.slice(0, 4)}` })).toBeVisible();
+  const homeOfKiran = await kiran.go('Erp');
+  await homeOfKiran.getByRole('button', { name: /^Attendance/ }).click();
+  const lastMonth = `Mar - ${nextSession!.starts.slice(0, 4)}`;
+  await expect(homeOfKiran.getByRole('status').filter({ hasText: lastMonth })).toBeVisible();
 });

@@ -1,41 +1,51 @@
+/**
+ * Stories of the page around the modules: accounts, the back key, Log Out, the phone's database, taps and slow saves.
+ */
 import { calendarService } from '../contract/services/calendar.ts';
 import { noticeService } from '../contract/services/notices.ts';
 import { peopleService } from '../contract/services/people.ts';
 import { callsOf, dayFrom, expect, type Person, people, test } from './fixture.ts';
 
-const back = async (person: Person) => {
+const pressBackKey = async (person: Person) => {
   await person.page.goBack();
-  // A burst of presses counts once: the shell waits for its end.
+  // The shell counts several quick presses as one. After this time the next press is one of its own.
   await person.page.waitForTimeout(500);
 };
 
-test('accounts open, switch and come back as they were left', async ({ person, server }) => {
+/** What a story uses of the shell's window. */
+interface ShellWindow {
+  runSql(statements: { sql: string }[]): Promise<{ rows: Record<string, unknown>[] }[]>;
+  /** The queue to which separately installed pages add their SQL. */
+  sqlQueue: object[];
+}
+
+test('a person switches between accounts, and finds each as it was left', async ({ person }) => {
   const ravi = await person();
   const { page } = ravi;
   await ravi.signIn(people.ravi.number);
-  const logins: string[] = [];
+  const accountOpenings: string[] = [];
   page.on('request', request => {
-    if (request.url().includes('/admin/')) logins.push(request.url());
+    if (request.url().includes('/admin/')) accountOpenings.push(request.url());
   });
   await ravi.open('Greenfield');
   await expect(page.getByRole('button', { name: 'Share' })).toHaveAttribute('aria-current', 'page');
   await ravi.go('Chat');
-  // A page hears that it is left. What it does wrong then holds nobody up.
+  // The shell calls this function when a person leaves the page. An error in it doesn't stop the shell.
   await ravi.frame('/chat/').evaluate(() => {
     const unsetFrameFocus = () => {
-      Object.assign(window, { mark: 'kept' });
-      throw new Error('Of this page alone');
+      Object.assign(window, { wasLeft: true });
+      throw new Error('An error of this page');
     };
     Object.assign(window, { unsetFrameFocus });
   });
-  await back(ravi);
+  await pressBackKey(ravi);
   await expect(page.getByRole('heading', { name: 'Users' })).toBeVisible();
   await ravi.open('Greenfield');
   await expect(page.getByRole('button', { name: 'Chat' })).toHaveAttribute('aria-current', 'page');
-  expect(await ravi.frame('/chat/').evaluate(() => (window as never as { mark: string }).mark)).toBe('kept');
-  expect(logins).toHaveLength(1);
+  expect(await ravi.frame('/chat/').evaluate(() => (window as never as { wasLeft: boolean }).wasLeft)).toBe(true);
+  expect(accountOpenings).toHaveLength(1);
 
-  // Two rows tapped: the last one opens.
+  // When two accounts are tapped quickly, the second one opens.
   await ravi.go('Switch');
   await page.getByRole('button', { name: 'Ravi Sen' }).evaluateAll(([first, second]) => {
     (second as HTMLElement).click();
@@ -45,7 +55,7 @@ test('accounts open, switch and come back as they were left', async ({ person, s
   const chat = await ravi.started('/chat/');
   expect(chat.url()).toContain('chat/index');
 
-  // An account that the server forgot is opened again behind the person's back.
+  // When the server has closed the account, the next call opens it again, and the person notices nothing.
   await page.context().clearCookies({ name: 'ovUserLoginKey' });
   await chat.evaluate(() =>
     (window as never as { callQueue: object[] }).callQueue.push({ success: 'rfshChtClick', param: [] }),
@@ -53,22 +63,23 @@ test('accounts open, switch and come back as they were left', async ({ person, s
   const isOpen = async () => (await page.context().cookies()).some(({ name }) => name === 'ovUserLoginKey');
   await expect.poll(isOpen).toBe(true);
 
-  // Somebody else's session ends here: the row is refused and the list stays usable.
+  // The session has ended. An account then can't be opened, and the list of accounts can still be used.
   await ravi.go('Switch');
-  // A module that calls the server now would find out first, and lead to the sign-in.
+  // The modules get no replies: otherwise one of them could learn that the session has ended, and show the sign-in.
   await page.route('**/Orvell/**', () => {});
   await page.context().clearCookies();
   await page.getByRole('button', { name: 'Summit' }).click();
   await expect(page.getByText('This account could not be opened.')).toBeVisible();
   await expect(page.getByRole('button', { name: 'Summit' })).toHaveAttribute('aria-current', 'false');
-  await back(ravi);
+  await pressBackKey(ravi);
   await expect(page.getByText('Do you want to exit ?')).toBeVisible();
-  await back(ravi);
+  await pressBackKey(ravi);
   await expect(page.getByText('Do you want to exit ?')).toBeHidden();
-  expect(server.url).toBeTruthy();
 });
 
-test('the next start shows the accounts at once, and a tap counts before the app has started', async ({ person }) => {
+test('the accounts appear as soon as the page opens, and a tap works before the app has started', async ({
+  person,
+}) => {
   const ravi = await person();
   const { page } = ravi;
   await ravi.signIn(people.ravi.number);
@@ -92,7 +103,9 @@ test('the next start shows the accounts at once, and a tap counts before the app
   expect(await page.evaluate(() => localStorage.getItem('drawn'))).toBeNull();
 });
 
-test('a save waits until its account is open again, and Log Out leaves nothing on the phone', async ({ phone }) => {
+test('a notice is saved after the server has closed the account, and Log Out deletes everything on the phone', async ({
+  phone,
+}) => {
   const asha = await phone(people.asha);
   const office = await asha.go('Erp');
   await office.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Notice' }).click();
@@ -105,35 +118,39 @@ test('a save waits until its account is open again, and Log Out leaves nothing o
   await office.getByRole('button', { name: 'Back' }).click();
   await expect(office.getByText('Written while the server restarted')).toBeVisible();
 
-  // What only she can finish would go.
+  // Log Out would delete the half-written notice, so the app asks first.
   await asha.go('Switch');
   await asha.page.getByRole('button', { name: 'Log Out' }).click();
   await expect(asha.page.getByText('Not sent yet: 1 draft')).toBeVisible();
   await asha.page.getByRole('button', { name: 'No' }).click();
   await expect(asha.page.getByRole('heading', { name: 'Users' })).toBeVisible();
 
-  // Whoever has the phone next finds nothing of hers on it, also when she closes the app at once.
+  // Her data is deleted from the phone even if she closes the app right after "Yes".
   await asha.page.getByRole('button', { name: 'Log Out' }).click();
   await asha.page.getByRole('button', { name: 'Yes' }).evaluate(button => {
     (button as HTMLElement).click();
     location.reload();
   });
   await asha.page.getByText('Enter Your Mobile Number').waitFor();
-  const left = () =>
+  /** The names of tables and keys with her data that are still there. */
+  const leftovers = () =>
     asha.page.evaluate(async () => {
-      const shell = window as unknown as { runSql(list: object[]): Promise<{ rows: { name: string }[] }[]> };
+      const shell = window as unknown as ShellWindow;
       const [tables] = await shell.runSql([{ sql: "SELECT name FROM sqlite_master WHERE type='table'" }]);
-      return [...tables!.rows.map(({ name }) => name), ...Object.keys(localStorage)].filter(name =>
+      return [...tables!.rows.map(({ name }) => String(name)), ...Object.keys(localStorage)].filter(name =>
         /notification|Post|Cht_Msg|FileSchema|draft|aobj|opened|gpdta/.test(name),
       );
     });
-  await expect.poll(left).toEqual([]);
+  await expect.poll(leftovers).toEqual([]);
 });
 
-test('frames share the one database: in order, whole or not at all', async ({ person, server }) => {
+test('separately installed pages use the same database, and a failed write is undone as a whole', async ({
+  person,
+  server,
+}) => {
   const nina = await person();
   const { page } = nina;
-  // A window closed in its first moment: the database's folder is there, but not all of its files.
+  // The window was once closed while it created the database, whose folder now has only some of its files.
   await page.goto(`${server.url}/icon.svg`);
   await page.evaluate(async () => {
     let folder = await navigator.storage.getDirectory();
@@ -144,9 +161,9 @@ test('frames share the one database: in order, whole or not at all', async ({ pe
   await nina.open('Nina Paul');
   const frame = nina.frame('/lms/');
   const answers = await frame.evaluate(async () => {
-    const shell = parent as unknown as { sqlQueue: object[]; runSql(list: object[]): Promise<{ rows: object[] }[]> };
-    const record = new Promise<{ success: string; param: unknown[] }>(done => {
-      // What a separately installed page does: jobs in, a record on its own queue out.
+    const shell = parent as unknown as ShellWindow;
+    // A separately installed page adds jobs to the shell's queue. The shell adds the answer to the page's own queue.
+    const answer = new Promise<{ success: string; param: unknown[] }>(done => {
       Object.assign(window, { callQueue: { push: done } });
     });
     const job = { module: 'elearn', code: 'update', obj: [], param: [] };
@@ -155,18 +172,19 @@ test('frames share the one database: in order, whole or not at all', async ({ pe
       { ...job, code: 'batch', query: 'INSERT INTO t VALUES(?)', obj: [['1'], ['2'], null, ['3']] },
       { ...job, code: 'select', query: 'SELECT a FROM t ORDER BY a', success: 'seen', param: ['x'] },
     );
-    const { success, param } = await record;
-    const rows = param[1] as { length: number; item(at: number): object };
-    const [direct] = await shell.runSql([{ sql: 'SELECT count(*) n FROM t' }]);
-    return [success, param[0], rows.length, rows.item(1), direct!.rows];
+    const { success, param } = await answer;
+    const rows = param[1] as { length: number; item(index: number): object };
+    // The app's own pages call `runSql` instead.
+    const [counted] = await shell.runSql([{ sql: 'SELECT count(*) n FROM t' }]);
+    return [success, param[0], rows.length, rows.item(1), counted!.rows];
   });
   expect(answers).toEqual(['seen', 'x', 2, { a: '2' }, [{ n: 2 }]]);
 
-  // The second row breaks the key: none is kept, and the person gets a way out.
-  const fail = () =>
+  // The value 1 is in the table already, so neither row is inserted. The person gets a page with ways to go on.
+  const insertDuplicate = () =>
     nina.frame('/lms/').evaluate(() => {
       const query = 'INSERT INTO t VALUES(?) -- a&b=50%';
-      (parent as never as { sqlQueue: object[] }).sqlQueue.push({
+      (parent as unknown as ShellWindow).sqlQueue.push({
         module: 'elearn',
         code: 'batch',
         query,
@@ -174,29 +192,29 @@ test('frames share the one database: in order, whole or not at all', async ({ pe
       });
     });
   for (const button of ['Restart App', 'Troubleshoot', 'Clean Up']) {
-    await fail();
+    await insertDuplicate();
     await expect(page.getByRole('heading', { name: 'Something Went Wrong' })).toBeVisible();
     await page.getByRole('button', { name: button }).click();
     await expect(page.getByRole('heading', { name: 'Users' })).toBeVisible();
     await nina.open('Nina Paul');
   }
-  const left = await nina.frame('/lms/').evaluate(async () => {
-    const shell = parent as unknown as { runSql(list: object[]): Promise<{ rows: { n: number }[] }[]> };
-    const [kept] = await shell.runSql([{ sql: 'SELECT count(*) n FROM t' }]);
-    return [kept!.rows[0]!.n, JSON.parse(localStorage.getItem('errcnt')!).cnt];
+  const [rowCount, errorCount] = await nina.frame('/lms/').evaluate(async () => {
+    const shell = parent as unknown as ShellWindow;
+    const [counted] = await shell.runSql([{ sql: 'SELECT count(*) n FROM t' }]);
+    return [counted!.rows[0]!.n, JSON.parse(localStorage.getItem('errcnt')!).cnt];
   });
-  expect(left).toEqual([2, 0]);
+  expect([rowCount, errorCount]).toEqual([2, 0]);
 });
 
-test('a second window takes the app over, and gives it back', async ({ phone }) => {
+test('only one window uses the app at a time, and the first can take it back', async ({ phone }) => {
   const nina = await phone(people.nina);
   const second = await nina.page.context().newPage();
   await second.goto(nina.server.url);
   await expect(second.getByRole('button', { name: 'Nina Paul' })).toBeVisible();
   await expect(nina.page.getByText('Orvellium is open in another window.')).toBeVisible();
-  // Log Out and Clean Up there take the tables of the pages that are open here.
+  // The second window deletes all tables, as Log Out and "Clean Up" do. The pages in the first window need them again.
   await second.evaluate(async () => {
-    const shell = window as unknown as { runSql(list: object[]): Promise<{ rows: { name: string }[] }[]> };
+    const shell = window as unknown as ShellWindow;
     const [tables] = await shell.runSql([
       { sql: "SELECT name FROM sqlite_master WHERE type='table' AND name NOT LIKE 'sqlite_%' AND name <> 'Active'" },
     ]);
@@ -205,45 +223,48 @@ test('a second window takes the app over, and gives it back', async ({ phone }) 
   await nina.page.getByRole('button', { name: 'Use it here' }).click();
   await expect(second.getByText('Orvellium is open in another window.')).toBeVisible();
   const rows = await nina.frame('/lms/').evaluate(async () => {
-    const shell = parent as unknown as { runSql(list: object[]): Promise<{ rows: object[] }[]> };
+    const shell = parent as unknown as ShellWindow;
     await shell.runSql([{ sql: "INSERT INTO liked_post(pid, uid) VALUES('1', '1')" }]);
     return (await shell.runSql([{ sql: 'SELECT fname FROM Active' }]))[0]!.rows;
   });
   expect(rows).toEqual([{ fname: 'nina' }]);
 });
 
-test('the second half of a double tap never hits what came on view beneath', async ({ person }) => {
+test('a double tap on "Post" posts once, and its second tap doesn\'t press what appears in its place', async ({
+  person,
+}) => {
   const isha = await person();
   const { page } = isha;
   await isha.signIn(people.isha.number);
   await isha.open('Isha Nair');
   const share = await isha.go('Share');
   await share.getByRole('button', { name: 'Science Club' }).first().click();
-  // Twice, thrice, and once more because the reply takes long.
-  for (const [taps, gap, delay] of [
-    [2, 120, 0],
-    [3, 120, 0],
-    [2, 400, 0],
-    [2, 1500, 1300],
-  ] as const) {
-    const text = `Telescopes, ${taps} taps in ${gap} ms`;
+  const cases = [
+    { taps: 2, gapMs: 120, replyMs: 0 },
+    { taps: 3, gapMs: 120, replyMs: 0 },
+    { taps: 2, gapMs: 400, replyMs: 0 },
+    // The reply takes so long that the person taps once more.
+    { taps: 2, gapMs: 1500, replyMs: 1300 },
+  ];
+  for (const { taps, gapMs, replyMs } of cases) {
+    const text = `Telescopes, ${taps} taps in ${gapMs} ms`;
     await page.route('**/*.dwr', async route => {
-      await new Promise(done => setTimeout(done, delay));
+      await new Promise(done => setTimeout(done, replyMs));
       await route.continue();
     });
     await share.getByRole('button', { name: 'Write Something' }).click();
     await share.getByPlaceholder('Type a message').fill(text);
     const post = share.getByRole('button', { name: 'Post', exact: true });
-    // Nobody writes faster: the screen has slid in, and what is tapped now is not the end of the taps before.
+    // A person needs at least this long to type. Later taps don't count as part of an earlier double tap.
     await page.waitForTimeout(600);
-    const foot = (await post.boundingBox())!;
-    // The finger keeps its pace, however long the page takes for each tap.
-    const sent: Promise<void>[] = [];
+    const box = (await post.boundingBox())!;
+    // The taps come at this pace even when the page takes longer to handle one.
+    const pendingTaps: Promise<void>[] = [];
     for (let tap = 0; tap < taps; tap++) {
-      sent.push(page.touchscreen.tap(foot.x + foot.width / 2, foot.y + foot.height / 2));
-      await page.waitForTimeout(gap);
+      pendingTaps.push(page.touchscreen.tap(box.x + box.width / 2, box.y + box.height / 2));
+      await page.waitForTimeout(gapMs);
     }
-    await Promise.all(sent);
+    await Promise.all(pendingTaps);
     await expect(share.getByText(text)).toHaveCount(1);
     await expect(page.getByRole('button', { name: 'Share' })).toHaveAttribute('aria-current', 'page');
     await expect(share.getByRole('heading', { name: 'Science Club' })).toBeVisible();
@@ -251,42 +272,44 @@ test('the second half of a double tap never hits what came on view beneath', asy
   }
 });
 
-test('who does not want to wait for a slow save can leave, and hears what became of it', async ({ phone }) => {
+test('a person can leave a screen during a slow save, and is told when it has ended', async ({ phone }) => {
   const asha = await phone(people.asha);
   const { page } = asha;
   const home = await asha.go('Erp');
   await home.getByRole('tab', { name: 'More' }).click();
   await home.getByRole('button', { name: 'Calendar', exact: true }).click();
   const name = home.getByLabel('Name', { exact: true });
-  const write = async (text: string) => {
+  const beginEntry = async (text: string) => {
     await home.getByRole('button', { name: 'Add', exact: true }).click();
     await name.fill(text);
   };
-  await write('Lake Day');
+  await beginEntry('Lake Day');
   for (const label of ['Start Date', 'End Date']) await home.getByLabel(label).fill(dayFrom());
 
-  let answer = () => {};
-  const held = new Promise<void>(done => {
-    answer = done;
+  let letSaveContinue = () => {};
+  const saveCanContinue = new Promise<void>(done => {
+    letSaveContinue = done;
   });
   await page.route('**/*.dwr', async (route, request) => {
-    if (/Lake.+Day/.test(request.postData() ?? '')) await held;
+    if (/Lake.+Day/.test(request.postData() ?? '')) await saveCanContinue;
     await route.continue();
   });
   await home.getByRole('button', { name: 'Save' }).click();
   const question = home.getByRole('dialog', { name: 'Still saving' });
-  // The page is covered; the way back isn't.
-  const back = (await home.getByRole('button', { name: 'Back' }).boundingBox())!;
-  await page.touchscreen.tap(back.x + back.width / 2, back.y + back.height / 2);
+  // While the app saves, it covers the whole screen except for the back button.
+  const backButton = (await home.getByRole('button', { name: 'Back' }).boundingBox())!;
+  const tapBackButton = () =>
+    page.touchscreen.tap(backButton.x + backButton.width / 2, backButton.y + backButton.height / 2);
+  await tapBackButton();
   await question.getByRole('button', { name: 'No' }).click();
   await expect(name).toHaveValue('Lake Day');
   await page.goBack();
   await question.getByRole('button', { name: 'Yes' }).click();
   await expect(home.getByRole('heading', { name: 'Calendar' })).toBeVisible();
 
-  // Nothing that was begun since suffers from the late answer.
-  await write('Hill Day');
-  answer();
+  // The late reply doesn't change the entry that was begun in the meantime.
+  await beginEntry('Hill Day');
+  letSaveContinue();
   await expect(page.getByText('What you left has been saved.')).toBeVisible();
   await expect(name).toHaveValue('Hill Day');
   await home.getByRole('button', { name: 'Back' }).click();
@@ -294,17 +317,17 @@ test('who does not want to wait for a slow save can leave, and hears what became
   await expect(home.getByRole('heading', { name: 'Calendar' })).toBeVisible();
   await expect(home.getByText('Lake Day')).toBeVisible();
 
-  // What is stored is no reason to ask, however long the lists take to follow.
-  await write('Sea Day');
+  // Once an entry is saved, the person can go back without a question, even if the list is still loading.
+  await beginEntry('Sea Day');
   for (const label of ['Start Date', 'End Date']) await home.getByLabel(label).fill(dayFrom());
   await page.route(/\/(?!.*addHol)[^/]+\.dwr/, () => {});
   await home.getByRole('button', { name: 'Save' }).click();
   await expect(page.getByText('Added Successfully')).toBeVisible();
-  await page.touchscreen.tap(back.x + back.width / 2, back.y + back.height / 2);
+  await tapBackButton();
   await expect(home.getByRole('heading', { name: 'Calendar' })).toBeVisible();
 });
 
-test('whoever opens another account during saves that hang finds what was written, and saves it once', async ({
+test('texts whose saving has hung are still in their forms after a change of account, and are saved only once', async ({
   phone,
   person,
 }) => {
@@ -312,7 +335,8 @@ test('whoever opens another account during saves that hang finds what was writte
   const office = asha.service(peopleService);
   const { id } = (await office.staff()).staff.find(({ name }) => name === 'Ravi Sen')!;
   await office.changeRights({ member: id, access: '@mnMnu_17@mnMnu_35@mERP' });
-  const stored = async () => {
+  /** How many of the two entries are stored: first the holiday, then the notice. */
+  const storedCounts = async () => {
     const { entries } = await asha.service(calendarService).entries({ year: dayFrom().slice(0, 4) });
     const { rows } = await asha.service(noticeService).notices({ direction: 'first', anchor: '0' });
     return [
@@ -327,7 +351,7 @@ test('whoever opens another account during saves that hang finds what was writte
   await ravi.open(/Greenfield/i);
   const home = await ravi.go('Erp');
   const press = (name: string) => home.getByRole('button', { name, exact: true }).click();
-  const leave = async () => {
+  const leaveDuringSave = async () => {
     await page.goBack();
     await home.getByRole('dialog', { name: 'Still saving' }).getByRole('button', { name: 'Yes' }).click();
   };
@@ -342,17 +366,17 @@ test('whoever opens another account during saves that hang finds what was writte
     return home.getByLabel('Name', { exact: true });
   };
 
-  // One is stored and its answer hangs, the other never arrives.
+  // The server stores the notice, but its reply never arrives. The holiday never reaches the server.
   await page.route(callsOf(noticeService, 'addNotice'), async route => void (await route.fetch()), { times: 1 });
   await page.route(callsOf(calendarService, 'addEntry'), () => {}, { times: 1 });
   await (await writeNotice()).fill('Bring boats');
   await press('Send');
-  await expect.poll(stored).toEqual([0, 1]);
-  await leave();
+  await expect.poll(storedCounts).toEqual([0, 1]);
+  await leaveDuringSave();
   await (await addEntry()).fill('Lake Day');
   for (const label of ['Start Date', 'End Date']) await home.getByLabel(label).fill(dayFrom());
   await press('Save');
-  await leave();
+  await leaveDuringSave();
   await press('Back');
   await page.getByRole('button', { name: 'Switch' }).click();
   await ravi.open(/Summit/i);
@@ -368,5 +392,5 @@ test('whoever opens another account during saves that hang finds what was writte
   await expect(await addEntry()).toHaveValue('Lake Day');
   await press('Save');
   await expect(page.getByText('Added Successfully')).toBeVisible();
-  expect(await stored()).toEqual([1, 1]);
+  expect(await storedCounts()).toEqual([1, 1]);
 });
