@@ -319,7 +319,7 @@ test('two counters take a debt once, and a lost answer is not paid again', async
   await expect(second!.owed).toContainText('1,800');
 });
 
-test('a batch sits a test, and each student reads the own marks', async ({ phone }) => {
+test('a teacher enters the marks of a batch, and a student reads them', async ({ phone }) => {
   const ravi = await phone(people.raviAtSummit);
   const chat = await ravi.go('Chat');
   await chat.getByRole('button', { name: 'Options, Physics, morning batch' }).click();

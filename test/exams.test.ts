@@ -241,7 +241,7 @@ test('a photo that an old phone was still sending counts, and stays when the new
   await expect(exam.getByRole('dialog', { name: /another device/ })).toBeHidden();
 });
 
-test('who waits for an exam with the list open is led to it once it begins', async ({ person }) => {
+test('an open list of exams highlights the button of an exam once it begins', async ({ person }) => {
   const nina = await person();
   await nina.page.clock.install({ time: Date.now() });
   await nina.signIn(people.nina.number);
@@ -464,7 +464,7 @@ test('a student changes phones: what the old one had not sent counts, and a rese
   await expect(office.getByRole('button', { name: 'Reset Nina Paul' })).toBeHidden();
 });
 
-test('in the morning a list of exams that stayed open has none of the day before', async ({ phone }) => {
+test('a list of exams that stayed open overnight no longer shows those of the day before', async ({ phone }) => {
   const nina = await phone(people.nina);
   await nina.page.clock.install();
   const exams = await openExams(nina);

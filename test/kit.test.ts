@@ -299,7 +299,7 @@ test('answers of the server are told in words, and texts are safe', async ({ pag
   await expect(page.locator('#place')).toHaveText('https://www.example.org');
 });
 
-test('a tip lies beside what it is about until a tap elsewhere', async ({ page }) => {
+test('a tip stays beside its button until somebody taps elsewhere', async ({ page }) => {
   const { frame, press } = await open(page);
   await press('Floating');
   await press('Options');

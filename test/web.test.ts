@@ -262,7 +262,7 @@ test('logging out ends every window and leaves nothing on a shared computer', as
   expect(kept).not.toMatch(/nina|9000000008/i);
 });
 
-test('after a new build everybody signs in once more', async ({ page, server }) => {
+test('after a new build everybody has to sign in again', async ({ page, server }) => {
   const open = () => page.getByRole('button', { name: /Nina Paul/ }).click();
   const modules = page.getByRole('navigation', { name: 'Modules' });
   await signInAtDesk(page, server, people.nina.number);

@@ -149,7 +149,7 @@ test('a post for several pages is on the timeline of its writer', async ({ phone
   await expect(page.getByRole('heading', { name: 'Isha Nair' })).toBeVisible();
 });
 
-test('a student who was found by name gets a message alone', async ({ phone, server }) => {
+test('the office finds a student by name and sends her a message', async ({ phone, server }) => {
   const asha = await phone(people.asha);
   const { page, tap } = await openBench(asha, server, /^Message to a student/);
   await page.getByLabel('Search').fill('meera');

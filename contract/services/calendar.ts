@@ -15,6 +15,7 @@ export const calendarService = service('dwrCoachingOVService', {
   changeEntry: sets('updateHol', 'calendar', `entry:entry ${details} $otype changed?`),
   deleteEntry: takesBack('deleteHol', 'calendar', 'entry:entry $otype'),
   showEntryOnWebsite: sets('updateCalWstat', 'calendar', 'entry:entry website:yes $otype'),
+  /** Sends an SMS about an entry. `confirmed` is always true: the app asks before it calls. */
   announceEntry: adds(
     'sendCalSMS',
     'calendar',
