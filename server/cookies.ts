@@ -1,6 +1,6 @@
 /** Finds out by its cookies who sent a request. The portal has cookies of its own, beside those of the app. */
 import type { FastifyRequest } from 'fastify';
-import { callerAt, callerOfPage } from './domain/callers.ts';
+import { callerInWindow, callerOfPage } from './domain/callers.ts';
 import { sessionByKey } from './domain/signin.ts';
 
 /** The names of the cookies with the keys of the session and of the open account. */
@@ -13,7 +13,7 @@ export function cookieReaders(names: CookieNames) {
   const keysIn = ({ cookies }: FastifyRequest) => ({ session: cookies[names.session], login: cookies[names.login] });
   const sessionIn = (request: FastifyRequest) => sessionByKey(keysIn(request).session);
   const callerIn = (request: FastifyRequest) =>
-    callerAt(request.headers.referer, sessionIn(request), keysIn(request).login);
+    callerInWindow(request.headers.referer, sessionIn(request), keysIn(request).login);
   /** The account that uploads a file. `page` is the address of the page, which names the account that it was opened for. */
   const senderIn = (request: FastifyRequest, page: string) =>
     callerOfPage(page, sessionIn(request), keysIn(request).login);

@@ -26,7 +26,7 @@ import { BrokenCall, findRecords, namesOwnPlaces, readArguments, readValues } fr
 import type { Caller } from './domain/accounts.ts';
 import type { Asker } from './domain/attempts.ts';
 import { longestReply, waitForTurn } from './domain/budget.ts';
-import { accountInAddress, callerAt, callerWith } from './domain/callers.ts';
+import { accountInAddress, callerByAccount, callerInWindow } from './domain/callers.ts';
 import { removeUnusedFiles } from './domain/files.ts';
 import type { Kinds } from './domain/records.ts';
 import { invalid, notAllowed } from './domain/refusals.ts';
@@ -158,7 +158,7 @@ async function answer(call: WireCall, request: RequestState, key: string | undef
   const openAccount = findCaller();
   // The person wrote this in one account and has opened another one before the call arrived.
   const isLate = !!openAccount && !!accountOfPage && accountOfPage !== openAccount.account;
-  const caller = isLate ? visitor.session && callerWith(visitor.session, accountOfPage) : openAccount;
+  const caller = isLate ? visitor.session && callerByAccount(visitor.session, accountOfPage) : openAccount;
   // Without an open account the type of institute is unknown. A method of any type then leads to the error below.
   const found = findMethod(call, context, caller ? [caller.type] : Object.values(orgTypes));
   const { right, late, effect, reply: fields } = found.method;
@@ -195,7 +195,7 @@ export async function answerRequest(body: string, context: string, sender: Sende
     function findCaller() {
       if (isLookedUp) return caller;
       isLookedUp = true;
-      caller = callerAt(request.page, session, sender.login);
+      caller = callerInWindow(request.page, session, sender.login);
       // The phone is online, so it can now send answers to an exam that it has kept.
       if (caller) hearFrom(caller.device);
       return caller;

@@ -34,8 +34,8 @@ export const onAccountsStored = (tell: () => unknown) =>
   });
 
 export function readOpenAccount(): Account | undefined {
-  const found = storage.read<object>(keys.openAccount);
-  return found && fromKeptAccount(found);
+  const stored = storage.read<object>(keys.openAccount);
+  return stored && fromKeptAccount(stored);
 }
 export const keepOpenAccount = (account: Account) => storage.write(keys.openAccount, toKeptAccount(account));
 

@@ -113,7 +113,7 @@ function grid(pictures: readonly Received[]) {
     });
 }
 /**
- * The server's preview until the picture itself has been downloaded. Each has its own element, because an element whose
+ * Shows the server's preview until the picture itself has been downloaded. Each has its own element, because an element whose
  * picture failed to load stays hidden.
  */
 const image = ({ address, file }: Received) =>

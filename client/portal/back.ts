@@ -2,6 +2,8 @@
  * Makes the browser's back button go back one screen in the portal. On the first screen the button leaves the portal: an
  * institute's site can show the portal in a frame, and people must be able to go back to the page before.
  */
+
+/** Marks the entries that this page has added to the browser's history. */
 const historyMark = 'portal';
 let canGoBack = () => false;
 let goBack: () => unknown = () => {};

@@ -73,6 +73,7 @@ const menuEntries: { name: string; label: string; right: Right; open(): unknown 
   { name: 'password', label: 'Password', right: 'anyone', open: () => go(passwordScreen) },
 ];
 
+/** `others` are the accounts of the same person in other branches. */
 export function showPortal(others: readonly { id: string; branch: string }[]) {
   const menu = [
     ...menuEntries.filter(({ right }) => holds({ role: account.role, access: account.access }, right)),

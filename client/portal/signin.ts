@@ -27,16 +27,16 @@ export const newPasswordFields = [
 ] as const satisfies Field[];
 
 const state = store({
-  step: 'enter' as keyof typeof steps,
+  step: 'signIn' as keyof typeof steps,
   /** The user id for which a password is being chosen. */
   user: '',
   /** The name of the person whose account is locked. */
   locked: '',
   /** Somebody has asked for a password: a hint says that it may be on its way. */
-  isSent: false,
+  hasRequested: false,
 });
-const showEntryStep = () => {
-  state.step = 'enter';
+const showSignInStep = () => {
+  state.step = 'signIn';
 };
 
 const entryForm = createForm([
@@ -55,7 +55,7 @@ async function signInByPassword() {
   const opened = await ask(signIn.signIn({ user, password, site: siteInstitute() }), {
     codes: {
       [portalCode.signInAnew]() {
-        Object.assign(state, { user, step: 'choose', isSent: false });
+        Object.assign(state, { user, step: 'choose', hasRequested: false });
         addHistoryEntry();
       },
     },
@@ -65,7 +65,7 @@ async function signInByPassword() {
 async function requestPassword() {
   if (!(await ask(signIn.sendPassword(requestForm.read())))) return;
   entryForm.reset();
-  Object.assign(state, { step: 'enter', isSent: true });
+  Object.assign(state, { step: 'signIn', hasRequested: true });
 }
 async function choosePassword() {
   const { password } = newPasswordForm.read();
@@ -73,7 +73,7 @@ async function choosePassword() {
   if (!saved) return;
   entryForm.reset();
   entryForm.write('user', state.user);
-  showEntryStep();
+  showSignInStep();
 }
 async function unlock() {
   const opened = await ask(signIn.unlock(unlockForm.read()), {
@@ -86,7 +86,7 @@ async function unlock() {
 }
 
 const steps = {
-  enter: {
+  signIn: {
     title: 'Sign In',
     form: entryForm,
     button: 'Sign In',
@@ -104,7 +104,7 @@ const steps = {
     form: requestForm,
     button: 'Send',
     run: requestPassword,
-    other: { label: 'Back', run: showEntryStep },
+    other: { label: 'Back', run: showSignInStep },
   },
   choose: { title: 'Choose a Password', form: newPasswordForm, button: 'Save', run: choosePassword, other: undefined },
   unlock: {
@@ -128,7 +128,7 @@ function view() {
       }}>
         ${state.step === 'unlock' ? html`<p>${state.locked}</p>` : ''}
         ${
-          state.step === 'enter' && state.isSent
+          state.step === 'signIn' && state.hasRequested
             ? html`<p>If your institute has this name with this number or address, your user id and a one-time password are
                 on their way. Nothing came? Check the name.</p>`
             : ''
@@ -141,7 +141,7 @@ function view() {
 /** `locked` is the name of the person whose account is locked; null shows the form to sign in. */
 export function showSignIn(locked: string | null) {
   if (locked) Object.assign(state, { step: 'unlock', locked });
-  connectBackButton(() => ['request', 'choose'].includes(state.step), showEntryStep);
+  connectBackButton(() => ['request', 'choose'].includes(state.step), showSignInStep);
   const place = document.getElementById('app')!;
   place.id = 'home';
   mount(place, view);

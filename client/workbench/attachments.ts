@@ -45,7 +45,7 @@ const state = store({
   turn: 0,
 });
 const edition = () => editions[state.edition];
-const mayTravel = async (name: string) => !edition().asksBefore || askSure(`Transfer: ${name}`);
+const mayTransfer = async (name: string) => !edition().asksBefore || askSure(`Transfer: ${name}`);
 
 function addItem(group: Group, full: string) {
   const { name, extension } = splitFileName(full);
@@ -58,16 +58,17 @@ function removeItem(item: Outgoing, why = '') {
   state.items = state.items.filter(one => one !== item);
   if (why) say(why);
 }
-async function takeIn(item: Outgoing, file: Blob) {
+async function upload(item: Outgoing, file: Blob) {
   const problem = edition().checksFiles && problemOf(file, item.name);
-  if (problem || !(await mayTravel(item.name))) return removeItem(item, problem || '');
+  if (problem || !(await mayTransfer(item.name))) return removeItem(item, problem || '');
   await addFile(item, file, 'WORKBENCH');
 }
 async function takePicture(file: Blob, name: string) {
   const fitted = await fitPicture(file, ...edition().picture);
-  if (fitted) await takeIn(addItem('pictures', name), fitted);
+  if (fitted) await upload(addItem('pictures', name), fitted);
 }
 
+/** The entries of the menu "Attach", each with what a tap on it does. */
 const sources = {
   async Photo() {
     const photo = await takePhoto();
@@ -76,11 +77,11 @@ const sources = {
   async Audio() {
     const item = addItem('media', '');
     const sound = await recordInto(item).catch(() => removeItem(item, 'The microphone can not be used.'));
-    if (sound) await takeIn(item, sound);
+    if (sound) await upload(item, sound);
   },
   async Video() {
     const clip = await takeVideo();
-    if (clip) await takeIn(addItem('media', clip.name), clip);
+    if (clip) await upload(addItem('media', clip.name), clip);
   },
   async Gallery() {
     for (const file of await pickFiles({ accept: 'image/*', multiple: true })) await takePicture(file, file.name);
@@ -88,7 +89,7 @@ const sources = {
   async Others() {
     for (const file of await pickFiles({ multiple: true })) {
       if (edition().checksFiles && fileKind(file.name) === 'image') say('Please upload image using gallery.');
-      else await takeIn(addItem('documents', file.name), file);
+      else await upload(addItem('documents', file.name), file);
     }
   },
 };
@@ -121,7 +122,7 @@ function nameOf(item: Outgoing) {
     ? html`<input aria-label="Name" maxlength=${nameLength} .value=${name} @change=${rename}>`
     : html`<span>${extension} - ${item.name}</span>`;
 }
-function wordsOf(item: Outgoing) {
+function stateButtons(item: Outgoing) {
   const { duration, data, name } = item;
   if (item.state === 'recording')
     return html`${secondsOf(duration) ?? 0} sec ${wordButton('Stop', item, () => (item.stop ? item.stop() : removeItem(item)))}`;
@@ -131,27 +132,28 @@ function wordsOf(item: Outgoing) {
     item.state === 'sent'
       ? wordButton('Open', item, () => data && tell('openFile', data, name))
       : wordButton('Retry', item, () => send(item, 'WORKBENCH'));
-  return html`${playerWord(item)}${open}${wordButton('Delete', item, () => removeItem(item))}`;
+  return html`${playButton(item)}${open}${wordButton('Delete', item, () => removeItem(item))}`;
 }
-function playerWord(item: Outgoing) {
+function playButton(item: Outgoing) {
   const { key, address, duration, name } = item;
   if (fileKind(name) !== 'audio') return '';
   const id = `own${key}`;
   return isPlaying(id) ? wordButton('Pause', item, stop) : wordButton('Play', item, () => play(id, address, duration));
 }
-const measuresOf = ({ size, duration }: Outgoing) =>
+const sizeAndDuration = ({ size, duration }: Outgoing) =>
   html`<span>- ${[sizeText(size), duration].filter(Boolean).join(' - ')}</span>`;
 const outgoingRow = (item: Outgoing) => html`
   <li class="words-row" ${ref(item.state === 'recording' ? item.onRow : undefined)}>
-    ${pictureOf(item)}${item.state === 'recording' ? '' : html`${nameOf(item)} ${measuresOf(item)}`} ${wordsOf(item)}</li>`;
+    ${pictureOf(item)}${item.state === 'recording' ? '' : html`${nameOf(item)} ${sizeAndDuration(item)}`} ${stateButtons(item)}</li>`;
 
+/** The row of a sent file as other people get it, who have to download it first. */
 function incomingRow(item: Outgoing) {
   const { name, size } = item;
   const one = receivedFile(asReceived(item));
   const words = {
     looking: () => '',
     away: () =>
-      wordButton('Download', one.file, async () => (await mayTravel(name)) && fetchFile(one, { wanted: true })),
+      wordButton('Download', one.file, async () => (await mayTransfer(name)) && fetchFile(one, { wanted: true })),
     moving: () => html`${percent(one.progress)} ${wordButton('Cancel', one.file, () => cancelFetch(one))}`,
     here: () => wordButton('Open', one.file, () => openLocal(one)),
     missing: () => 'File Not Found',

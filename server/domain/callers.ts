@@ -73,7 +73,7 @@ const findByLogin = (session: Session, hash: string) =>
     session.phone,
   );
 /** Any account that the session can open, by its id. It need not be open. */
-export function callerWith(session: Session, account: number): Caller | undefined {
+export function callerByAccount(session: Session, account: number): Caller | undefined {
   const row = findAccount(session, account);
   return row && isForPerson(session, row) ? toCaller(row, session) : undefined;
 }
@@ -81,14 +81,15 @@ export function callerWith(session: Session, account: number): Caller | undefine
  * The account that makes a call from a page. In the web edition each window can have an account of its own, which is named in
  * the addresses of its pages. Everywhere else it is the account that was opened last.
  */
-export function callerAt(page: string | undefined, session: Session | undefined, key: string | undefined) {
+export function callerInWindow(page: string | undefined, session: Session | undefined, key: string | undefined) {
   return /\/web\//.test(page ?? '') ? callerOfPage(page, session, key) : callerOf(session, key);
 }
 /** The account for which a page was opened, even when another account has been opened since. */
 export function callerOfPage(page: string | undefined, session: Session | undefined, key: string | undefined) {
   const current = callerOf(session, key);
-  const named = accountInAddress(page);
-  return current && session && named && named !== current.account ? callerWith(session, named) : current;
+  const pageAccount = accountInAddress(page);
+  const isOther = pageAccount && pageAccount !== current?.account;
+  return current && session && isOther ? callerByAccount(session, pageAccount) : current;
 }
 /** The id of the account in a page's address, "?account=12". */
 export const accountInAddress = (page = '') => Number(/[?&]account=(\d+)/.exec(page)?.[1] ?? 0) || undefined;

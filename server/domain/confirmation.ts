@@ -19,29 +19,33 @@ const pauseMs = 30_000;
 const mostWaiting = 10;
 
 /**
- * Sends a code for an action; `what` is written in the message. Returns "sent" when the person has a code that can be tried,
+ * Sends a code for an action, which the message names. Returns "sent" when the person has a code that can be tried,
  * "soon" when a new one can only be sent later, and "unsent" when the message could not be sent.
  */
-export async function sendConfirmation(caller: Caller, what: string, to: string): Promise<'sent' | 'soon' | 'unsent'> {
+export async function sendConfirmation(
+  caller: Caller,
+  action: string,
+  to: string,
+): Promise<'sent' | 'soon' | 'unsent'> {
   if (isTrialBranch(caller.branch)) return 'unsent';
   const code = String(randomInt(1_000_000)).padStart(6, '0');
   const hash = await hashCode(caller.phone, code);
-  const outcome = store.transaction(() => saveCode(caller, what, hash, to), caller.organisation);
+  const outcome = store.transaction(() => saveCode(caller, action, hash, to), caller.organisation);
   if (outcome !== 'new') return outcome;
-  if (await sendAtOnce(to, 'sms', `${code} is the password to ${what}. It is valid for 10 minutes.`)) {
+  if (await sendAtOnce(to, 'sms', `${code} is the password to ${action}. It is valid for 10 minutes.`)) {
     if (to !== caller.phone) noteAskedElsewhere(to, caller.account);
     return 'sent';
   }
-  useConfirmation(caller, what, hash);
+  useConfirmation(caller, action, hash);
   return 'unsent';
 }
-function saveCode({ account, phone }: Caller, what: string, hash: string, to: string) {
+function saveCode({ account, phone }: Caller, action: string, hash: string, to: string) {
   store.run('delete from confirmation where sent < ?', now() - codeLife);
   const waiting = store.all<{ what: string; tries: number }>(
     'select what, tries from confirmation where account = ?',
     account,
   );
-  const known = waiting.find(one => one.what === what);
+  const known = waiting.find(one => one.what === action);
   if (!known && waiting.length >= mostWaiting) return 'soon';
   if (to !== phone && !mayAskElsewhere(account)) return 'soon';
   const isNew = store.run(
@@ -49,7 +53,7 @@ function saveCode({ account, phone }: Caller, what: string, hash: string, to: st
      on conflict(account, what) do update set hash = excluded.hash, sent = excluded.sent, tries = 0
        where confirmation.sent < ?`,
     account,
-    what,
+    action,
     hash,
     now(),
     now() - pauseMs,
@@ -61,17 +65,17 @@ function saveCode({ account, phone }: Caller, what: string, hash: string, to: st
  * Returns the hash of the code that was sent if the typed one is right, else undefined. The try is counted before the slow
  * comparison, so that tries at the same time can't exceed the limit.
  */
-export async function tryConfirmation({ account, phone }: Caller, what: string, code: string) {
+export async function tryConfirmation({ account, phone }: Caller, action: string, code: string) {
   const sent = store.one<{ hash: string }>(
     `update confirmation set tries = tries + 1 where account = ? and what = ? and tries < ? and sent > ?
      returning hash`,
     account,
-    what,
+    action,
     mostTries,
     now() - codeLife,
   );
   return sent && (await matchesCode(phone, code.trim(), sent.hash)) ? sent.hash : undefined;
 }
 /** Deletes a code, which works only once. Returns false when another call has used it already. */
-export const useConfirmation = ({ account }: Caller, what: string, hash: string) =>
-  store.run('delete from confirmation where account = ? and what = ? and hash = ?', account, what, hash) > 0;
+export const useConfirmation = ({ account }: Caller, action: string, hash: string) =>
+  store.run('delete from confirmation where account = ? and what = ? and hash = ?', account, action, hash) > 0;

@@ -3,12 +3,12 @@
  * also when a family shares a mobile number.
  */
 import { phoneNumber } from '../../contract/phones.ts';
-import type { Account } from '../../contract/records.ts';
+import { type Account, roles } from '../../contract/records.ts';
 import { store } from '../store/store.ts';
 import { accountsOf, type Caller } from './accounts.ts';
 import type { Asker } from './attempts.ts';
 import { openAccount } from './callers.ts';
-import { groupsOf } from './chat.ts';
+import { groupsOf, isOfClass } from './chat.ts';
 import { membersOf } from './chat-members.ts';
 import { checkPassword, type Destination, smsTo } from './codes.ts';
 import { colleagueOf } from './courses.ts';
@@ -17,7 +17,7 @@ import { hashCode, randomKey, reveal } from './secrets.ts';
 import { endSession, type Outcome, type Session, sessionByKey } from './signin.ts';
 
 /** Finds an account by the user id that somebody typed. */
-export function accountOfUser(user: string) {
+export function accountByUserId(user: string) {
   const owner = store.one<{ phone: string }>(
     'select p.phone from account a join person p on p.id = a.person where a.id = ?',
     Number(user) || 0,
@@ -29,19 +29,19 @@ export function accountOfUser(user: string) {
  * Also returns where a message to them goes.
  */
 export function findAccountsByName(name: string, contact: string) {
-  const way: Destination = contact.includes('@')
+  const destination: Destination = contact.includes('@')
     ? { channel: 'mail', address: contact.trim().toLowerCase() }
     : smsTo(phoneNumber(contact));
   const numbers = store.all<{ number: string }>(
     'select number from phone where number = ? union select phone from recovery where address = ?',
-    way.address,
-    way.address,
+    destination.address,
+    destination.address,
   );
   const normalized = (text: string) => text.trim().toLowerCase().replace(/\s+/g, ' ');
   const accounts = numbers
     .flatMap(({ number }) => accountsOf(number))
     .filter(({ firstName, lastName }) => normalized(`${firstName ?? ''} ${lastName ?? ''}`) === normalized(name));
-  return { way, accounts };
+  return { destination, accounts };
 }
 
 /**
@@ -112,7 +112,7 @@ export function lockPortal({ hash }: Session) {
 }
 export function lockedAccount({ hash }: Pick<Session, 'hash'>) {
   const found = store.one<{ account: number }>('select account from portal_lock where session = ?', hash);
-  return found && accountOfUser(String(found.account));
+  return found && accountByUserId(String(found.account));
 }
 
 export interface Fellow {
@@ -125,14 +125,14 @@ export interface Fellow {
 }
 /** Finds a person by the key in a list. Undefined when the caller can't open the card of that person. */
 export function fellowOf(caller: Caller, key: string): Pick<Fellow, 'id' | 'role'> | undefined {
-  if (caller.student) return fellowsOf(caller, 'S').find(({ id }) => id === Number(reveal('member', key)));
+  if (caller.student) return fellowsOf(caller, 'class').find(({ id }) => id === Number(reveal('member', key)));
   const colleague = colleagueOf(caller, key);
-  return colleague && { ...colleague, role: 'E' };
+  return colleague && { ...colleague, role: roles.staff };
 }
-/** The people in the caller's chat groups of one kind: "B" for the groups of staff, "S" for those of classes. */
-export function fellowsOf(caller: Caller, kind: 'S' | 'B'): Fellow[] {
+/** The people in the caller's chat groups, either those of classes or those of a branch's staff. */
+export function fellowsOf(caller: Caller, groups: 'class' | 'staff'): Fellow[] {
   const all = groupsOf(caller)
-    .filter(group => group.kind === kind)
+    .filter(group => isOfClass(group) === (groups === 'class'))
     .flatMap(group =>
       membersOf(group).map(({ account: id, first_name, last_name, role, photo, phone }) => ({
         id,
@@ -146,14 +146,17 @@ export function fellowsOf(caller: Caller, kind: 'S' | 'B'): Fellow[] {
 }
 /** The subjects that each teacher teaches the caller's class or courses, by the teacher's account: "Mathematics, Science". */
 export function subjectsTaught({ account: student }: Caller) {
-  const subjects = new Map<number, string>();
-  for (const { account, name } of store.all<{ account: number; name: string }>(
+  const rows = store.all<{ account: number; name: string }>(
     `select distinct w.account, s.name from subject_class l
        join learning_subject s on s.id = l.learning_subject and s.removed = 0
        join subject_author w on w.learning_subject = s.id
      where l.class in (select class from belongs where account = ?) order by s.name`,
     student,
-  ))
-    subjects.set(account, [subjects.get(account) ?? [], name].flat().join(', '));
+  );
+  const subjects = new Map<number, string>();
+  for (const { account, name } of rows) {
+    const others = subjects.get(account);
+    subjects.set(account, others ? `${others}, ${name}` : name);
+  }
   return subjects;
 }

@@ -111,6 +111,7 @@ export function timesOfAnswer(part: Part, device: string, at: number): Times | '
   const hasOwnTime = at >= part.started - second;
   const given = hasOwnTime ? Math.min(at, time) : time;
   const isLate = time > ends + travelTime;
+  // If the phone could have sent a late answer long before, the time that it says is not believed.
   const isDoubtful = isLate && (time >= part.ends + latestArrival || (back > 0 && time > back + timeToSend));
   if (until !== null && (given > until || isDoubtful)) return 'left';
   if (isDoubtful || given > ends + (hasOwnTime ? second : travelTime)) return 'over';

@@ -10,14 +10,14 @@ import {
 import { accountsOf, type Caller } from '../domain/accounts.ts';
 import { triesLeft } from '../domain/attempts.ts';
 import { mayChangeSecret } from '../domain/budget.ts';
-import { callerWith } from '../domain/callers.ts';
+import { callerByAccount } from '../domain/callers.ts';
 import { checkOtp, deleteOtp, isSharedCode, sendOtpBy } from '../domain/codes.ts';
 import { documentsOf } from '../domain/documents.ts';
 import { sendSms } from '../domain/messages.ts';
 import { wholeName } from '../domain/names.ts';
 import { canSend } from '../domain/outbox.ts';
 import {
-  accountOfUser,
+  accountByUserId,
   type Fellow,
   fellowsOf,
   findAccountsByName,
@@ -48,7 +48,7 @@ const maySignInAt = (site: string, { organisation, member }: Account) =>
 
 servePublic(portalSignIn, {
   async signIn({ asker, signIn }, { user, password, site }) {
-    const account = accountOfUser(user);
+    const account = accountByUserId(user);
     const tried = account ?? { member: '', phone: `user ${user.slice(0, 40)}` };
     const codeOutcome =
       hasFourDigits(password) || isSharedCode(password) ? await checkOtp(tried.phone, password, asker) : 'wrong';
@@ -62,7 +62,7 @@ servePublic(portalSignIn, {
   },
 
   async choosePassword({ session, asker }, { user, password }) {
-    const account = accountOfUser(user);
+    const account = accountByUserId(user);
     if (!session || !maySetPin(session) || account?.phone !== session.phone) return { errorCode: refusal.signInAnew };
     if (!isPassword(password)) return invalid;
     if (!mayChangeSecret(session.phone)) return tooManyTries;
@@ -73,16 +73,16 @@ servePublic(portalSignIn, {
   },
 
   async sendPassword({ asker }, { contact, name }) {
-    const { way, accounts } = findAccountsByName(name, contact);
+    const { destination, accounts } = findAccountsByName(name, contact);
     // The reply is the same as after a sent message, so nobody can find out who has an account.
-    if (!accounts[0] || !canSend(way.channel)) return {};
+    if (!accounts[0] || !canSend(destination.channel)) return {};
     const number = accounts[0].phone;
     const users = accounts
       .filter(({ phone }) => phone === number)
       .map(
         ({ member, branchName, role }) => `${member} (${branchName}, ${role === roles.student ? 'student' : 'staff'})`,
       );
-    const { outcome } = await sendOtpBy(way, number, asker, ` Your user id: ${users.join(', ')}.`);
+    const { outcome } = await sendOtpBy(destination, number, asker, ` Your user id: ${users.join(', ')}.`);
     return outcome === 'sent' ? {} : codeNotSent;
   },
 
@@ -107,7 +107,7 @@ servePublic(portalSignIn, {
 /** The caller's accounts in all branches of the institute. */
 const ownAccounts = ({ phone, person, organisation, device: hash }: Caller) =>
   accountsOf(phone).filter(({ id }) => {
-    const other = callerWith({ phone, hash, proved: null }, Number(id));
+    const other = callerByAccount({ phone, hash, proved: null }, Number(id));
     return other?.person === person && other.organisation === organisation;
   });
 
@@ -149,18 +149,18 @@ serve(fellowService, {
     if (!isPassword(password)) return invalid;
     if (!mayChangeSecret(caller.phone)) return tooManyTries;
     const asker = { device: '', address: `portal ${caller.device}` };
-    const outcome = await tryPassword(accountOfUser(String(caller.account))!, old, asker);
+    const outcome = await tryPassword(accountByUserId(String(caller.account))!, old, asker);
     if (outcome !== 'right') return { errorCode: outcome === 'blocked' ? refusal.tooManyTries : refusal.oldIsWrong };
     await setPassword(caller.account, caller.phone, password, caller.device);
     return {};
   },
-  staff: caller => fellowRows(fellowsOf(caller, 'B')),
+  staff: caller => fellowRows(fellowsOf(caller, 'staff')),
   teachers: caller =>
     fellowRows(
-      fellowsOf(caller, 'S').filter(one => !isPupil(one)),
+      fellowsOf(caller, 'class').filter(one => !isPupil(one)),
       subjectsTaught(caller),
     ),
-  classmates: caller => fellowRows(fellowsOf(caller, 'S').filter(isPupil)),
+  classmates: caller => fellowRows(fellowsOf(caller, 'class').filter(isPupil)),
   documents: ({ account }) => ({
     documents: documentsOf({ id: account }).map(({ name, file }) => ({ name, id: file })),
   }),
