@@ -37,7 +37,7 @@ function createAddressForm() {
     { name: 'state', label: 'State', rule: text(0, 80), locked },
     { name: 'country', label: 'Country', rule: text(0, 80), locked },
   ]);
-  /** Fills in city, state and country for a postcode. New postcodes are missing on the server, so people can also type them. */
+  /** Fills in city, state and country. People can also type them, because the server lacks new postcodes. */
   async function fillPlace(postcode: string) {
     if (!/^\d{6}$/.test(postcode)) return;
     const place = await ask(postcodes.place({ postcode }));

@@ -1,6 +1,6 @@
 /**
- * The portal's lists of colleagues, teachers and classmates, and the card of each person. Colleagues can print a card, and
- * write to the person from there.
+ * The portal's lists of colleagues, teachers and classmates, and the card of each person. Colleagues can print a card,
+ * and write to the person from there.
  */
 import { html } from 'lit-html';
 import { holds } from '../../contract/rights.ts';
@@ -56,13 +56,16 @@ export async function showFellows(title: string, read: () => ReturnType<typeof s
 const messageForm = createForm([{ name: 'text', label: 'Message', kind: 'area', rule: text(1, 1000) }]);
 const maySendSms = holds({ role: account.role, access: account.access }, fellowSms.methods.send.right);
 
+/** Sends the typed message with `call`, as SMS or in the chat. What people type meanwhile stays in the field. */
 async function send(call: (text: string) => Promise<unknown>) {
   if (!messageForm.isValid()) return;
   const sent = { ...messageForm.values };
   if (await ask(call(messageForm.read().text), { cover: true, done: 'Sent Successfully' })) messageForm.reset(sent);
 }
 
-/** Staff read a colleague's whole record. Students read only the class of a classmate, and of a teacher only the role. */
+/**
+ * Staff read a colleague's whole record. Students read only the class of a classmate, and of a teacher only the role.
+ */
 function factsOf(reply: CardReply): Record<string, string | null> {
   const card = reply.cards[0];
   if (card) return { ...personFacts(card), ...townFacts(card, reply) };

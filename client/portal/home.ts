@@ -1,4 +1,4 @@
-/** The portal's first screen after signing in: a menu that depends on role and rights, and the screens for documents and password. */
+/** The portal's first screen after signing in: a menu that depends on role and rights. */
 import { html } from 'lit-html';
 import { holds, type Right } from '../../contract/rights.ts';
 import { text } from '../../contract/rules.ts';
@@ -100,8 +100,8 @@ export function showPortal(others: readonly { id: string; branch: string }[]) {
           html`<li><button class="row" @click=${open}><span class="text"><b>${label}</b></span>${icon('next')}</button></li>`,
       )}</ul>`,
   };
-  // `reopen` is called when the account is closed at the server. In the portal another window has then locked it or signed
-  // out, so the page is loaded again and shows the form for that.
+  // `reopen` is called when the account is closed at the server. In the portal another window has then locked it or
+  // signed out, so the page is loaded again and shows the form for that.
   Object.assign(shell, {
     reopen: () => location.reload(),
     leaveScreen() {

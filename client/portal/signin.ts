@@ -1,4 +1,6 @@
-/** The portal's forms to sign in with a user id and a password, to get a new password, and to unlock a locked account. */
+/**
+ * The portal's forms to sign in with a user id and a password, to get a new password, and to unlock a locked account.
+ */
 import { html } from 'lit-html';
 import { digits, password, text } from '../../contract/rules.ts';
 import { portalCode } from '../../contract/services/portal.ts';

@@ -1,6 +1,6 @@
 /**
- * Shows attachments as two earlier editions of the app did, in rows with words as buttons. Both use today's functions for
- * picking, uploading and downloading files; each edition has options for what it did differently.
+ * Shows attachments as two earlier editions of the app did, in rows with words as buttons. Both use today's functions
+ * for picking, uploading and downloading files; each edition has options for what it did differently.
  */
 import { html } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
