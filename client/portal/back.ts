@@ -19,8 +19,8 @@ export function addHistoryEntry() {
 }
 window.addEventListener('popstate', () => {
   if (!canGoBack()) return;
-  // The entry is used up. A form may ask whether to leave it, and people may press back again: so another is added
-  // first.
+  // That press has used up the entry. Another is added first, since a form may ask whether to leave it, and people may
+  // then press the button again.
   addHistoryEntry();
   void goBack();
 });

@@ -1,6 +1,7 @@
 /** The tables of the sign-in. Codes, PINs and keys are stored as hashes. */
 export const signin = `
--- A one-time password works only on the device that asked for it.
+-- A one-time password works only on one device: on the one that asked for it or, while "device" begins with "all ", on
+-- the first one on which it is entered.
 create table one_time_password(
   phone text not null references phone, device text not null, hash text not null, sent integer not null,
   tries integer not null, primary key (phone, device)) without rowid;
