@@ -71,13 +71,14 @@ export function addBatch({ id, name }: Class) {
 const days = ['SUN', 'MON', 'TUE', 'WED', 'THU', 'FRI', 'SAT'];
 const mustBeChosen = (chosen: string) => (chosen ? undefined : 'Please select all options');
 /** The weekly lessons of a batch. `teachers` and `subjects` are those of its course, to choose from. */
-function createLessons(batch: string, { teachers, subjects }: CourseBatches, firstShown: number) {
+function createLessons(batch: string, { teachers, subjects }: CourseBatches, firstWeekday: number) {
   /** The weekday whose lessons are on view; 0 is Sunday. */
-  const state = store({ day: firstShown });
+  const state = store({ day: firstWeekday });
   const slots = createRecords<Slot>();
-  const staff = teachers.filter(({ gone }) => !gone);
+  // Teachers who have left the institute are listed only for the lessons that still name them.
+  const currentTeachers = teachers.filter(({ gone }) => !gone);
   const form = createForm([
-    { name: 'teacher', label: 'Staff', kind: 'select', options: optionsOf(staff), check: mustBeChosen },
+    { name: 'teacher', label: 'Staff', kind: 'select', options: optionsOf(currentTeachers), check: mustBeChosen },
     { name: 'subject', label: 'Subject', kind: 'select', options: optionsOf(subjects), check: mustBeChosen },
     { name: 'starts', label: 'Starts at', kind: 'time', rule: required },
     {
@@ -101,8 +102,8 @@ function createLessons(batch: string, { teachers, subjects }: CourseBatches, fir
     form.reset();
   }
   async function remove(slot: Slot) {
-    const about = `Delete: ${nameIn(subjects, slot.subject)}, ${slot.starts}`;
-    if (!(await askSure(about, { danger: true }))) return;
+    const question = `Delete: ${nameIn(subjects, slot.subject)}, ${slot.starts}`;
+    if (!(await askSure(question, { danger: true }))) return;
     if (await ask(server.deleteSlot({ slot: slot.id }))) slots.remove(slot);
   }
   function slotRow(slot: Slot) {

@@ -25,7 +25,7 @@ interface Student {
   name: string;
   phone: string;
 }
-/** A callback for when the student has joined a batch, left it or come back. */
+/** Called when the student has joined a batch, left it or come back. */
 type OnChange = (batch: string, hasLeft: boolean) => unknown;
 const [registration, ...others] = firstFees;
 const form = createForm([{ ...registration, label: 'Reg Fee' }, ...others]);

@@ -60,5 +60,5 @@ const addingScreen = ({ id }: Class) =>
 export const addEnquiry = () =>
   chooseClass(
     { title: 'Add Enquiry', purpose: `Choose the ${isSchool ? 'class' : 'course'} that is asked about` },
-    one => go(addingScreen(one)),
+    chosen => go(addingScreen(chosen)),
   );

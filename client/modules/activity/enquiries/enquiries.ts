@@ -39,6 +39,7 @@ const columns = {
 };
 
 const enquiries = createRecords<Enquiry>();
+// Schools know the list of classes as "Classs", so it is written like that.
 export const showEnquiries = () =>
   chooseClass({ title: isSchool ? 'Classs' : 'Courses', list: 'withEnquiries' }, showEnquiriesAbout);
 async function showEnquiriesAbout({ id }: Class) {
@@ -87,6 +88,7 @@ function createRemarks(
     const call = server.addRemark({ enquiry: id, text }, form);
     if (!(await ask(call, { done: 'Remark Added Successfully' }))) return;
     form.reset({ text });
+    // A remark without a day is shown with "Now".
     state.remarks = [...state.remarks, { text, day: '' }];
   }
   const view = () => html`<section class="form remarks"><header><h2>Remarks</h2>
@@ -101,7 +103,7 @@ function createRemarks(
 }
 
 async function open(enquiry: Enquiry) {
-  const { id, name, phone, other, address, source, reminder: day } = enquiry;
+  const { id, name, phone, other, address, source, reminder } = enquiry;
   const reply = await ask(server.remarks({ enquiry: id }), { cover: true });
   if (!reply) return;
   enquiries.markOpened(enquiry);
@@ -120,7 +122,7 @@ async function open(enquiry: Enquiry) {
     phone,
     address,
     other: other ?? '',
-    reminder: day.slice(0, 10),
+    reminder: reminder.slice(0, 10),
     level: levelOf(enquiry),
     source: sources[source],
   });
@@ -132,6 +134,7 @@ async function open(enquiry: Enquiry) {
     if (!(await askSure(`Close: ${saved.name}`))) return;
     // A remark that was typed but not sent would be lost with the screen.
     if (!(await leaveUnsaved(() => [form, remarks.form].some(one => one.isChanged())))) return;
+    // Closing an enquiry changes none of its details, so they are left empty.
     const call = server.changeEnquiry({
       enquiry: id,
       name: '',

@@ -1,6 +1,7 @@
 /** The batches of a coaching institute, each with the chapters that are taught in it. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { orgTypes } from '../../../../contract/records.ts';
 import type { Batch } from '../../../../contract/services/courses.ts';
 import type { BatchTest } from '../../../../contract/services/tests.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -36,8 +37,8 @@ async function openSubject(batch: Batch, subject: Subject) {
   if (!reply) return;
   const state = store({ tests: reply.tests });
   async function refreshTests() {
-    const newer = await read();
-    if (newer) state.tests = newer.tests;
+    const newReply = await read();
+    if (newReply) state.tests = newReply.tests;
   }
   const chapters = createLinker({
     linked: 'Added Chapters',
@@ -56,7 +57,7 @@ async function openSubject(batch: Batch, subject: Subject) {
       name: 'tests',
       label: 'Assessment',
       right: 'staff',
-      only: 'C',
+      only: orgTypes.coaching,
       load: async () => (await import('../tests/scheduled.ts')).scheduledTests,
     },
   ]);

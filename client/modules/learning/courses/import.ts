@@ -23,8 +23,8 @@ const server = serviceOf(importService);
 interface Class {
   name: string;
   key: string;
-  /** The key of the same class in this branch. */
-  own?: string;
+  /** On "Import Content", whose classes are the head branch's: the key of the same class in this branch. */
+  ownClass?: string;
 }
 interface Subject {
   id: string;
@@ -45,6 +45,7 @@ interface Page<Reply> {
   subjectsIn(reply: Reply): readonly Subject[];
   view(subjects: readonly Subject[], reply: Reply): TemplateResult;
   send(chosen: readonly Subject[], schoolClass: Class): Promise<unknown>;
+  /** The message after a save. */
   done: string;
 }
 const state = store({
@@ -150,7 +151,7 @@ const importContent = createPage({
   readSubjects: ({ key }, options) => server.headContents({ schoolClass: key }, options),
   subjectsIn: ({ subjects }) => subjects,
   view: tickBoxes,
-  send: (chosen, { own }) => server.takeContents({ subjects: keysOf(chosen), own }),
+  send: (chosen, { ownClass }) => server.takeContents({ subjects: keysOf(chosen), ownClass }),
   done: moduleTexts.imported,
 });
 const linkSubjects = createPage({
@@ -177,10 +178,12 @@ const linkSubjects = createPage({
     }),
   done: texts.updated,
 });
+/** Waits for a call that copies what is new at the head branch, and then shows the message `done`. */
 async function sync(call: Promise<unknown>, done: string) {
   if (await ask(call, { cover: true, done })) void loadSubjects();
 }
 
+/** In the order in which a new branch takes these steps. */
 const steps: [label: string, about: string, run: () => unknown][] = [
   ['Import Subjects & Authors', 'From the head branch, class by class', importSubjects],
   ['Sync Authors', 'Who writes there and works here too', () => sync(server.syncAuthors(), texts.updated)],

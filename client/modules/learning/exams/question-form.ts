@@ -86,7 +86,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: 'may' | 'must' |
       start: emptyOptions,
       when: isObjective,
       check: () => firstWrongOption().problem,
-      focus: () => optionBoxes()[firstWrongOption().at]?.focus(),
+      focus: () => optionBoxes()[firstWrongOption().index]?.focus(),
     },
     {
       name: 'correct',
@@ -129,7 +129,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: 'may' | 'must' |
   const optionRows = () => html`<div class="field"><span class="label">Options: tap the letter of the correct one</span>
   ${optionsToWrite({
     texts: options(),
-    mark: letter,
+    labelOf: letter,
     correct: Number(form.values.correct),
     choose: at => form.write('correct', String(at)),
     write: writeOptions,

@@ -41,7 +41,7 @@ function createQuiz(test: Test) {
       label: 'Options',
       toText: texts => (JSON.parse(texts) as string[]).join(' / '),
       check: () => findWrongOption().problem,
-      focus: () => optionBoxes()[findWrongOption().at]?.focus(),
+      focus: () => optionBoxes()[findWrongOption().index]?.focus(),
     },
     {
       name: 'correct',
@@ -197,7 +197,7 @@ function createQuiz(test: Test) {
     <div class="field"><span class="label">Tap on question number to mark correct answer.</span>
       ${optionsToWrite({
         texts: optionTexts(),
-        mark: numberOf,
+        labelOf: numberOf,
         placeholder: 'Enter option here ...',
         correct: Number(form.values.correct) - 1,
         choose: at => form.write('correct', String(at + 1)),
