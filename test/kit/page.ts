@@ -133,6 +133,7 @@ const formView = formScreen({
 });
 function openForm() {
   go(formView);
+  // The subjects arrive a moment later, as they would from a server.
   setTimeout(() => {
     state.subjectsLoaded = true;
   }, 300);
