@@ -1,6 +1,4 @@
-/**
- * The portal's forms to sign in with a user id and a password, to get a new password, and to unlock a locked account.
- */
+/** The portal's forms to sign in with a user id and a password, to get a new password, and to unlock a locked account. */
 import { html } from 'lit-html';
 import { digits, password, text } from '../../contract/rules.ts';
 import { portalCode } from '../../contract/services/portal.ts';
@@ -55,7 +53,7 @@ const unlockForm = createForm([{ name: 'password', label: 'Password', kind: 'pas
 async function signInByPassword() {
   const { user, password } = entryForm.read();
   const opened = await ask(signIn.signIn({ user, password, site: siteInstitute() }), {
-    codes: {
+    onErrorCode: {
       [portalCode.signInAnew]() {
         Object.assign(state, { user, step: 'choose', hasRequested: false });
         addHistoryEntry();
@@ -71,7 +69,7 @@ async function requestPassword() {
 }
 async function choosePassword() {
   const { password } = newPasswordForm.read();
-  const saved = await ask(signIn.choosePassword({ user: state.user, password }), { done: texts.updated });
+  const saved = await ask(signIn.choosePassword({ user: state.user, password }), { successText: texts.updated });
   if (!saved) return;
   entryForm.reset();
   entryForm.write('user', state.user);
@@ -79,7 +77,7 @@ async function choosePassword() {
 }
 async function unlock() {
   const opened = await ask(signIn.unlock(unlockForm.read()), {
-    codes: {
+    onErrorCode: {
       [portalCode.notUnlocked]: ({ number }) => say(`The password is wrong.\nTries left: ${number}`),
       [portalCode.signInAnew]: leavePortal,
     },

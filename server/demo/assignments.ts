@@ -1,5 +1,4 @@
 /** The assignments of the demo: one is due soon, one has more time, and one was reviewed. */
-import { roles } from '../../contract/records.ts';
 import { handOut, stateLetters } from '../domain/assignments.ts';
 import { dayLength, now } from '../domain/clock.ts';
 import { placeOf } from '../domain/places.ts';
@@ -59,14 +58,16 @@ const science11: readonly DemoAssignment[] = [
   },
 ];
 
-/** Hands assignments out to students of one class. `phones` has their phone numbers by their first names. */
-function fill(branch: number, phones: Record<string, string>, list: readonly DemoAssignment[]) {
-  const ravi = accountOf('9000000002', 'Ravi', branch, roles.staff);
+/** Hands assignments out to students of one class. `students` has their phone numbers by their first names. */
+function fill(branch: number, students: Record<string, string>, list: readonly DemoAssignment[]) {
+  const ravi = accountOf('9000000002', 'Ravi', branch, 'E');
   const accounts = new Map(
-    Object.entries(phones).map(([name, phone]) => [name, accountOf(phone, name, branch, roles.student)]),
+    Object.entries(students).map(([name, phone]) => [name, accountOf(phone, name, branch, 'S')]),
   );
-  const students = [...accounts.values()];
-  const { section } = store.one<{ section: number }>('select section from enrolment where account = ?', students[0])!;
+  const { section } = store.one<{ section: number }>(
+    'select section from enrolment where account = ?',
+    [...accounts.values()][0],
+  )!;
   const { head } = store.one<{ head: number }>(
     'select h.id head from branch b join branch h on h.organisation = b.organisation and h.head = 1 where b.id = ?',
     branch,
@@ -80,6 +81,7 @@ function fill(branch: number, phones: Record<string, string>, list: readonly Dem
       file,
     )!;
     const time = now() + given * dayLength;
+    const students = [...accounts.values()];
     const assignment = handOut(ravi, { ...fields, material, place, due: dayFrom(due), students }, time);
     for (const { by, text, rating = 0, comment = '' } of answers) {
       const isReviewed = rating > 0;

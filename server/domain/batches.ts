@@ -1,4 +1,5 @@
 /** The batches of a coaching institute's courses: sections with dates, fees and weekly lessons. */
+import type { Row } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Class } from './classes.ts';
@@ -37,7 +38,7 @@ export const batchOf = ({ branch }: Caller, id: string | number) =>
  * batches altogether, `enquiries` the open enquiries.
  */
 export const coursesOf = ({ branch, head }: Caller) =>
-  store.all<{ id: number; name: string; batches: number; all: number; enquiries: number }>(
+  store.all<Row<'id name batches# all# enquiries#'>>(
     `select c.id, c.name, (
        select count(*) from section s join batch b on b.section = s.id
        where s.class = c.id and s.branch = :branch and ${batchRunsSql}) batches, (
@@ -57,10 +58,7 @@ export const batchesOf = ({ branch }: Caller, { id }: Class) =>
     branch,
   );
 
-/**
- * Saves a batch, or adds one when there is no `id`. Returns a refusal if the course has another batch of that name, and
- * otherwise undefined.
- */
+/** Saves a batch, or adds one when there is no `id`. Returns a refusal if the course has another batch of that name. */
 export const saveBatch = (caller: Caller, { id, course }: { id?: number; course: number }, details: BatchDetails) =>
   store.transaction(() => {
     const { name, starts, ends, until, admissionFee, monthlyFee } = details;
@@ -95,16 +93,8 @@ export const slotOf = ({ branch }: Caller, id: string) =>
     id,
     branch,
   );
-interface Slot {
-  id: number;
-  weekday: number;
-  subject: number;
-  teacher: number;
-  starts: string;
-  ends: string | null;
-}
 export const slotsIn = ({ id }: Batch) =>
-  store.all<Slot>(
+  store.all<Row<'id weekday subject teacher starts ends?'>>(
     'select id, weekday, subject, teacher, starts, ends from slot where section = ? order by weekday, starts, id',
     id,
   );

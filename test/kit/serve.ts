@@ -1,4 +1,4 @@
-/** Serves the page that shows the kit. The scripts are built again whenever the page is loaded. */
+/** Serves the kit's page, built anew for each look at it. */
 import { context } from 'esbuild';
 
 export async function serveKit(port = 0) {

@@ -20,7 +20,7 @@ import { tagField, unsavedUploads, waysToAdd } from './upload.ts';
 const form = createForm([{ name: 'name', label: 'Filename', rule: text(1, 40) }, topicField, tagField]);
 const fieldsOf = ({ name, tag, topics }: ChapterFile) => ({
   name: splitFileName(name).name,
-  tag: offeredTags.find(offered => offered === tag) ?? '',
+  tag: offeredTags.find(one => one === tag) ?? '',
   topic: firstTopicId(topics),
 });
 function edit(edited: ChapterFile) {
@@ -29,10 +29,10 @@ function edit(edited: ChapterFile) {
     form,
     closesAfterSave: true,
     async save({ name, tag, topic }) {
-      const fullName = joinName(name, splitFileName(edited.name).extension);
+      const full = joinName(name, splitFileName(edited.name).extension);
       const call = courses.changeFile({
         chapterFile: edited.key,
-        name: fullName,
+        name: full,
         tag,
         topics: chosenTopicKeys(topic),
         changed: form.changed(),
@@ -63,19 +63,17 @@ const options = (file: ChapterFile) =>
   );
 
 const row = (file: ChapterFile) => {
-  const { file: id, name, size, duration, topics } = file;
+  const { file: link, name, size, duration, topics } = file;
   return html`<li class="card">
-    <div class="titled">${showAttachments([{ id, name, size, duration: duration ?? '' }])}
+    <div class="titled">${showAttachments([{ id: link, name, size, duration: duration ?? '' }])}
       ${isStudent ? '' : optionsButton(name, () => options(file))}</div>${topicLabels(topics)}</li>`;
 };
 /** Tags are compared without their blanks: a file with the tag "NCERTBook" is listed under "NCERT Book". */
 const withoutBlanks = (tag: string) => tag.replaceAll(' ', '');
-/** Files without a tag are listed under "Notes". */
-const isListedUnder = (tag: string, file: ChapterFile) => withoutBlanks(file.tag || 'Notes') === withoutBlanks(tag);
-/** The tags that occur, each with its files. */
+/** The tags that occur, each with its files. Files without a tag are listed under "Notes". */
 const groupByTag = (files: readonly ChapterFile[]) =>
   fileTags
-    .map(tag => ({ tag, files: files.filter(file => isListedUnder(tag, file)) }))
+    .map(tag => ({ tag, files: files.filter(file => withoutBlanks(file.tag || 'Notes') === withoutBlanks(tag)) }))
     .filter(group => group.files.length);
 
 export const filesView = () =>

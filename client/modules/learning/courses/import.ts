@@ -23,8 +23,8 @@ const server = serviceOf(importService);
 interface Class {
   name: string;
   key: string;
-  /** On "Import Content", whose classes are the head branch's: the key of the same class in this branch. */
-  ownClass?: string;
+  /** The key of the same class in this branch. */
+  own?: string;
 }
 interface Subject {
   id: string;
@@ -45,7 +45,6 @@ interface Page<Reply> {
   subjectsIn(reply: Reply): readonly Subject[];
   view(subjects: readonly Subject[], reply: Reply): TemplateResult;
   send(chosen: readonly Subject[], schoolClass: Class): Promise<unknown>;
-  /** The message after a save. */
   done: string;
 }
 const state = store({
@@ -77,7 +76,7 @@ function createPage<Reply>({ title, readClasses, readSubjects, subjectsIn, view,
   async function save() {
     const chosen = chosenSubjects();
     if (!chosen.length) return say('Please select at least one Subject');
-    if (!(await ask(send(chosen, state.schoolClass!), { cover: true, done }))) return;
+    if (!(await ask(send(chosen, state.schoolClass!), { coversPage: true, successText: done }))) return;
     state.subjects = state.subjects.filter(subject => !chosen.includes(subject));
     void loadSubjects();
   }
@@ -92,7 +91,7 @@ function createPage<Reply>({ title, readClasses, readSubjects, subjectsIn, view,
   }
   const screen: Screen = {
     title,
-    look: 'import',
+    cssClass: 'import',
     actions: () => [{ label: 'Save', run: save }],
     mayLeave: () => leaveUnsaved(() => chosenSubjects().length > 0),
     view: () => html`<div class="form"><div class="field"><label for="import-class">Select Class</label>
@@ -106,7 +105,7 @@ function createPage<Reply>({ title, readClasses, readSubjects, subjectsIn, view,
       ${subjectsView()}`,
   };
   return async () => {
-    const found = await ask(readClasses(), { cover: true });
+    const found = await ask(readClasses(), { coversPage: true });
     if (!found) return;
     const { classes } = found;
     Object.assign(state, { classes, schoolClass: undefined, reply: undefined, subjects: [], chosen: {} });
@@ -151,7 +150,7 @@ const importContent = createPage({
   readSubjects: ({ key }, options) => server.headContents({ schoolClass: key }, options),
   subjectsIn: ({ subjects }) => subjects,
   view: tickBoxes,
-  send: (chosen, { ownClass }) => server.takeContents({ subjects: keysOf(chosen), ownClass }),
+  send: (chosen, { own }) => server.takeContents({ subjects: keysOf(chosen), own }),
   done: moduleTexts.imported,
 });
 const linkSubjects = createPage({
@@ -178,12 +177,10 @@ const linkSubjects = createPage({
     }),
   done: texts.updated,
 });
-/** Waits for a call that copies what is new at the head branch, and then shows the message `done`. */
 async function sync(call: Promise<unknown>, done: string) {
-  if (await ask(call, { cover: true, done })) void loadSubjects();
+  if (await ask(call, { coversPage: true, successText: done })) void loadSubjects();
 }
 
-/** In the order in which a new branch takes these steps. */
 const steps: [label: string, about: string, run: () => unknown][] = [
   ['Import Subjects & Authors', 'From the head branch, class by class', importSubjects],
   ['Sync Authors', 'Who writes there and works here too', () => sync(server.syncAuthors(), texts.updated)],

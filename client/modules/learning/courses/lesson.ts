@@ -4,7 +4,6 @@
  */
 import './lesson.css';
 import { html } from 'lit-html';
-import { orgTypes } from '../../../../contract/records.ts';
 import type { Chapter, Topic } from '../../../../contract/services/courses.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
@@ -37,7 +36,7 @@ const tabs = createTabs<OpenLesson>([
     name: 'written',
     label: 'Assignment',
     right: 'staff',
-    only: orgTypes.coaching,
+    only: 'C',
     // Tests belong to the whole chapter, and staff write them on its page alone.
     when: lesson => !isTopic(lesson),
     load: async () => (await import('../tests/chapter-written.ts')).writtenTests,
@@ -46,7 +45,7 @@ const tabs = createTabs<OpenLesson>([
     name: 'given',
     label: 'Assignment',
     right: 'student',
-    only: orgTypes.coaching,
+    only: 'C',
     when: ({ reply }) => !!reply?.tests.length,
     load: async () => (await import('../tests/chapter-given.ts')).givenTests,
   },
@@ -54,7 +53,7 @@ const tabs = createTabs<OpenLesson>([
 
 const screen: Screen = {
   title: () => state.lesson!.name,
-  look: 'lesson',
+  cssClass: 'lesson',
   full: true,
   heading: () =>
     html`${titleOf(state.lesson!.name)}${

@@ -1,6 +1,5 @@
 /** The first screen of the learning page: the counters, and tabs with the subjects and batches. */
 import { html, type TemplateResult } from 'lit-html';
-import { orgTypes } from '../../../../contract/records.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
 import type { Screen } from '../../../kit/screens.ts';
@@ -18,7 +17,7 @@ const tabs = createTabs([
     name: 'batches',
     label: 'Batch',
     right: 'staff',
-    only: orgTypes.coaching,
+    only: 'C',
     load: async () => (await import('../courses/batches.ts')).loadBatches(),
   },
   { name: 'more', label: 'More', right: 'admin', load: async () => moreView },
@@ -28,28 +27,27 @@ const loaded = store({ search: undefined as (() => TemplateResult) | undefined }
 async function loadSearch() {
   loaded.search = (await import('./search.ts')).searchView;
 }
-function searchWhenLoaded() {
+function search() {
   if (!loaded.search) void loadSearch();
   return loaded.search?.();
 }
 
 export const home: Screen = {
   title: 'LMS',
-  look: 'home',
+  cssClass: 'home',
   corner: () => ({ label: 'Refresh', icon: 'refresh', run: startHome }),
-  view: () =>
-    html`${countersView()}${isStudent && window.OVConfig.learnSearch ? searchWhenLoaded() : ''}${tabs.view()}`,
+  view: () => html`${countersView()}${isStudent && window.OVConfig.learnSearch ? search() : ''}${tabs.view()}`,
   ...(WEB && { reopen: reopenSubject }),
 };
-/** The items of the menu that stands beside the screens in a wide window. Students also find their subjects there. */
+/** The items of the page's menu. Students also find their subjects there. */
 export function menu() {
-  const [firstCounter, ...otherCounters] = counters();
+  const [first, ...others] = counters();
   return [
     { name: 'home', label: 'Home', open() {}, isShown: () => true },
     ...menuOfSubjects(),
-    ...(firstCounter ? [firstCounter] : []),
+    ...(first ? [first] : []),
     ...(may('admin') ? [{ name: 'import', label: 'Import', open: showImport }] : []),
-    ...otherCounters,
+    ...others,
   ];
 }
 export async function startHome() {
