@@ -1,10 +1,11 @@
+/** Settings for the browser stories in `test/`. */
 import { existsSync } from 'node:fs';
 import { defineConfig } from '@playwright/test';
 
-const folders = (process.env.PATH ?? '').split(':');
-// The shell without windows needs half the time of the whole browser.
-const installed = ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome']
-  .flatMap(name => folders.map(folder => `${folder}/${name}`))
+const programFolders = (process.env.PATH ?? '').split(':');
+// The headless shell comes first, because it takes half as long as a complete browser.
+const installedBrowser = ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome']
+  .flatMap(name => programFolders.map(folder => `${folder}/${name}`))
   .find(existsSync);
 
 export default defineConfig({
@@ -13,19 +14,19 @@ export default defineConfig({
   outputDir: 'test-results',
   fullyParallel: true,
   workers: process.env.CI ? 4 : 3,
-  // A test that fails now and then has found something: no retry hides it.
+  // A test that fails only sometimes has found a real fault. A retry would hide it.
   retries: 0,
-  // These limits only end what hangs. A busy machine may need many times as long for everything.
+  // The time limits are long, because everything takes many times longer on a busy machine. They only end what hangs.
   timeout: 900_000,
   expect: { timeout: 30_000 },
   reporter: [['list']],
   use: {
     viewport: { width: 400, height: 800 },
     hasTouch: true,
-    // Two screens are on view while one slides over the other.
+    // Without this, a new screen slides over the old one, and tests would find the things of both.
     contextOptions: { reducedMotion: 'reduce' },
     actionTimeout: 60_000,
     screenshot: 'only-on-failure',
-    launchOptions: { executablePath: process.env.CHROMIUM || installed },
+    launchOptions: { executablePath: process.env.CHROMIUM || installedBrowser },
   },
 });

@@ -3,7 +3,9 @@
 export const isMail = (text: string, longest = 50) =>
   text.length <= longest && /^\w[\w.%+-]*@[\w-]+(\.[\w-]+)*\.[a-z]{2,}$/i.test(text);
 
-/** The link for a typed web address, with "https://" if people left that out. Undefined when the text is no web address. */
+/**
+ * The link for a typed web address, with "https://" if people left that out. Undefined when the text is no web address.
+ */
 export function webAddress(typed = '') {
   const text = typed.trim();
   try {

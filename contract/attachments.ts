@@ -1,7 +1,7 @@
 /**
- * Writes and reads the texts in which attached files are stored and sent. A record stores "f12@plan.pdf@2048@," for each
- * file: id, name, size and duration. Texts beside an id have only name, size and duration: "plan.pdfkq@ov2048kq@ov".
- * Entries without a well-formed id are skipped.
+ * Writes and reads the texts in which attached files are stored and sent. A record stores "f12@plan.pdf@2048@," for
+ * each file: id, name, size and duration. Texts beside an id have only name, size and duration:
+ * "plan.pdfkq@ov2048kq@ov". Entries without a well-formed id are skipped.
  */
 import { isFileId } from './files.ts';
 
@@ -19,7 +19,9 @@ export const joiner = 'kq@ov';
 
 /** Escapes only "%", "@" and ",", because the other signs of a name can't be mistaken for the end of an entry. */
 export const escapeName = (name: string) => name.replace(/[%@,]/g, sign => encodeURIComponent(sign));
-/** Turns back only what `escapeName` escapes. Lists from older apps have names that were never escaped, as "100%20.pdf". */
+/**
+ * Turns back only what `escapeName` escapes. Lists from older apps have names that were never escaped, as "100%20.pdf".
+ */
 export const unescapeName = (name: string) => name.replace(/%(25|40|2C)/gi, sign => decodeURIComponent(sign));
 
 export const toEntry = ({ id, name, size, duration }: Attachment) => [id, escapeName(name), size, duration].join('@');

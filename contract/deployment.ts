@@ -11,6 +11,6 @@ export interface Deployment {
 }
 /** The id of the institute whose students see the worksheets and no other part of the app. */
 export const worksheetsOnlyInstitute = 500;
-/** Whether a mobile number starts with the same six digits as the trial number: then its owner can always open worksheets. */
+/** Whether a number starts with the trial number's first six digits: then its owner can always open worksheets. */
 export const isTrialNumber = (trial: Deployment['trial'], number: string) =>
   !!trial && number.startsWith(trial.number.slice(0, 6));

@@ -1,11 +1,11 @@
 /** Reads file ids and file names, and writes sizes and durations as people read them. */
 
-/** Ids have only letters, digits, "_" and "-". Some begin with the kind of the record or the number of a server: "Shw-f12". */
+/** Some ids begin with the kind of the record or the number of a server: "Shw-f12". */
 export const isFileId = (text: string) => /^[\w-]{1,100}$/.test(text);
 
 /**
- * The extension in small letters, or the whole name when it has no dot. A "?" and what follows is dropped, since some names
- * were web addresses. So are blanks and dots at the end, since some systems drop them too: "run.exe. " is saved as "run.exe".
+ * The extension in small letters, or the whole name when it has no dot. Old names can be web addresses, so a "?" and
+ * what follows is dropped. Some systems save "run.exe. " as "run.exe", so blanks and dots at the end are dropped too.
  */
 export const extensionOf = (name: string) =>
   name

@@ -120,6 +120,7 @@ export type Row<S extends string, Types extends HandlerTypes = ScreenTypes> = {
     | (Word extends `${string}?` ? null : never);
 };
 
+/** Only for the type checker, which finds the type of an `As` here. At run time there is no such property. */
 declare const shape: unique symbol;
 type RecordIn<T> = NonNullable<T> extends readonly (infer One)[] ? One : NonNullable<T>;
 /**
@@ -220,7 +221,7 @@ export const takesBack = method('takesBack');
 export const does = method('does');
 
 /** Whether calling the method twice does no harm. */
-export const isRepeatable = ({ effect, repeatable: again }: Method) => effect === 'reads' || !!again;
+export const isRepeatable = ({ effect, repeatable }: Method) => effect === 'reads' || !!repeatable;
 
 /** The first part of a service's address, as in `/Login/dwr/...`. */
 export type Context = 'Login' | 'Orvell' | 'Website';
@@ -232,11 +233,11 @@ export interface Service<M> {
   /** Set when only schools, or only coaching institutes, have this table. The other type has a table of its own. */
   readonly onlyFor?: OrgType;
 }
-export const service = <M>(name: string, methods: M, context: Context = 'Orvell', only?: OrgType): Service<M> => ({
+export const service = <M>(name: string, methods: M, context: Context = 'Orvell', onlyFor?: OrgType): Service<M> => ({
   name,
   methods,
   context,
-  onlyFor: only,
+  onlyFor,
 });
 
 /** Whether the texts of a service travel with `<`, `>` and `&` escaped (see `markup.ts`). */

@@ -5,9 +5,13 @@
 import { recordFromWire } from './replies.ts';
 
 /** The words of a text: 'id name' -> 'id' | 'name'. */
-type Words<S extends string> = S extends `${infer W} ${infer Rest}` ? W | Words<Rest> : S;
+type Words<S extends string> = S extends `${infer Word} ${infer Rest}` ? Word | Words<Rest> : S;
 /** Our name for a column: 'phone=phone1:char(50)' -> 'phone'. */
-type OurName<W> = W extends `${infer N}=${string}` ? N : W extends `${infer N}:${string}` ? N : never;
+type OurName<Word> = Word extends `${infer Name}=${string}`
+  ? Name
+  : Word extends `${infer Name}:${string}`
+    ? Name
+    : never;
 
 export interface Table<C extends string = string> {
   readonly name: string;
@@ -56,16 +60,16 @@ export function table<const S extends string>(
   };
 }
 
-const name = 'firstName=fname:char(50) lastName=lname:char(50)';
+const personNames = 'firstName=fname:char(50) lastName=lname:char(50)';
 /* The shell writes the next three tables for the separately installed pages. The app itself never reads them. */
-export const shellUsers = table('Users', ['id=userid:char(50) phone=phone1:char(50)', name, 'photo:char(50)']);
+export const shellUsers = table('Users', ['id=userid:char(50) phone=phone1:char(50)', personNames, 'photo:char(50)']);
 export const accounts = table('Accounts', [
   'phone=phone1:char(50) member=ovid:char(50)',
-  name,
+  personNames,
   'organisation=oid:char(50) type=otype:char(50) role:char(50)',
   'branch=bid:char(50) head=hbid:char(50) class=cid:char(50) section=sid:char(50)',
 ]);
-export const activeUser = table('Active', ['id=userid:char(50) phone=phone1:char(50)', name], []);
+export const activeUser = table('Active', ['id=userid:char(50) phone=phone1:char(50)', personNames], []);
 
 /** Where on this device the copies of the server's files lie. */
 export const fileCopies = table('FileSchema', [
@@ -78,7 +82,7 @@ export const colourings = table('colordb', 'work=TID:char(50) picture=DTA:text',
 /* The Activity page. `member`, `branch`, `section` and `role` together name the account to which a row belongs. */
 
 const member = 'member=ovid:char(30)';
-const place = 'branch=bid:char(20) section=secid:char(20) role=urole:char(1)';
+const placeAndRole = 'branch=bid:char(20) section=secid:char(20) role=urole:char(1)';
 export const feedItems = table('notification', [
   member,
   'id=notid:integer time=dt:char(30) title:char(30) text=fmsg:char(30) files=fid:char(500)',
@@ -88,14 +92,14 @@ export const calendar = table('Calendar', [
   'id=holid:char(30)',
   member,
   'name:char(60) starts=sdt:char(50) ends=edt:char(50) type:char(1)',
-  place,
+  placeAndRole,
 ]);
 /** Folders and files. `files` is the number of files in a folder. A file itself has "-1" there. */
 export const driveEntries = table('Drive', [
   'id=drvid:char(30) key=edrvid:char(30)',
   member,
   'parent=parntid:char(30) name:char(60)',
-  place,
+  placeAndRole,
   'files=fcnt:char(10) level=lvl:char(1)',
 ]);
 /**
@@ -105,28 +109,31 @@ export const driveEntries = table('Drive', [
 export const attendance = table('Attendance', [
   member,
   'days=att:char(366) starts=sdt:char(20) ends=edt:char(20) payment=astat:char(20) owed=bal:char(10) sum=xbal:char(50)',
-  place,
+  placeAndRole,
 ]);
 export const fees = table('Unbilled', [
   member,
   'name:char(100) day=dt:char(20) amount=amt:char(20) type=ttype:char(20)',
-  place,
+  placeAndRole,
   'owed=bal:char(10)',
 ]);
 
 /* The learning page. */
 
-/** The rows of all lists. `names` has a row's values, joined by "@@". `about` has a subject's classes and authors. */
+/**
+ * The rows of all lists. `names` has a row's values, joined by "@@". `about` has a subject's classes and authors. The app
+ * itself doesn't use the columns from `mapid` to `sdid`.
+ */
 export const lessons = table('Elearn', [
   'parent=pid:char(30) id=cid:char(30) key=cdid:char(30) names=name:char(800) type:char(4)',
   member,
-  place,
+  placeAndRole,
   'mapid:char(20) mapdid:char(20) sid:char(20) sdid:char(20) about=clasAthr:text',
 ]);
 export const visits = table('ElearnRecent', [
   'id=tid:char(30) key=tdid:char(30) name:char(100)',
   member,
-  place,
+  placeAndRole,
   'subject=sub:char(50)',
 ]);
 /** Answers in exams and tests that the server doesn't have yet. */

@@ -73,21 +73,21 @@ export function findRecords(
   args: Record<string, unknown>,
   caller: Caller,
 ) {
-  for (const [index, { name, context, recordKind: kind, list, optional }] of paramsOf(params).entries()) {
+  for (const [index, { name, context, recordKind, list, optional }] of paramsOf(params).entries()) {
     if (context && name === 'session') {
       const session = findSession(sent[index], caller);
       if (session && isRefusal(session)) return session;
       if (session) args.session = session;
       continue;
     }
-    if (!kind) continue;
+    if (!recordKind) continue;
     // Pages send "-1" where nothing is chosen.
     if (optional && ['', '-1'].includes(args[name] as string)) {
       args[name] = undefined;
       continue;
     }
     const ids = [args[name]].flat();
-    const records = ids.map(id => findRecord(kind as keyof Kinds, caller, String(id)) ?? notFound);
+    const records = ids.map(id => findRecord(recordKind as keyof Kinds, caller, String(id)) ?? notFound);
     const refusal = records.find(isRefusal);
     if (refusal) return refusal;
     args[name] = list ? records : records[0];
@@ -96,14 +96,14 @@ export function findRecords(
 }
 /** Replaces texts in `args` by the dates, amounts and other values that they stand for. Returns false if one is invalid. */
 export function readValues({ params }: Method, args: Record<string, unknown>) {
-  for (const { name, valueKind: kind, list, optional } of paramsOf(params)) {
-    if (!kind) continue;
+  for (const { name, valueKind, list, optional } of paramsOf(params)) {
+    if (!valueKind) continue;
     const texts = [args[name]].flat() as string[];
     if (optional && !texts[0]) {
       args[name] = list ? [undefined] : undefined;
       continue;
     }
-    const values = texts.map(text => readValue(kind, text));
+    const values = texts.map(text => readValue(valueKind, text));
     if (values.includes(undefined)) return false;
     args[name] = list ? values : values[0];
   }

@@ -1,6 +1,6 @@
 /**
- * The page behind the link with which people confirm their mail address. Opening the link confirms nothing, because programs
- * that check mail open every link. People have to enter their mobile number and press the button.
+ * The page behind the link with which people confirm their mail address. Opening the link confirms nothing, because
+ * programs that check mail open every link. People have to enter their mobile number and press the button.
  */
 import type { FastifyInstance, FastifyReply } from 'fastify';
 import { followLink, isValidLink } from './domain/recovery.ts';

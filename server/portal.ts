@@ -1,4 +1,6 @@
-/** Serves the portal's page, calls and files. The portal has its own cookies, so signing in there doesn't touch the app. */
+/**
+ * Serves the portal's page, calls and files. The portal has its own cookies, so signing in there doesn't touch the app.
+ */
 import type { FastifyInstance } from 'fastify';
 import { pagePolicy } from '../contract/page-policy.ts';
 import { serveCalls } from './calls.ts';
@@ -9,8 +11,8 @@ import { serveFiles } from './uploads.ts';
 const portalCookies = { session: 'ovPortal', login: 'ovUserLoginKey' };
 
 /**
- * Without `maxAge` people stay signed in until they close the browser. When institutes' own sites show the portal in a frame,
- * browsers send only partitioned cookies there, and only by https.
+ * Without `maxAge` people stay signed in until they close the browser. When institutes' own sites show the portal in a
+ * frame, browsers send only partitioned cookies there, and only by https.
  */
 const cookieSettings = {
   path: '/portal',
@@ -22,7 +24,7 @@ const cookieSettings = {
 export async function servePortal(server: FastifyInstance) {
   await server.register(calls => serveCalls(calls, portalCookies, cookieSettings));
   await server.register(async files => {
-    // The browser's history has the addresses of opened files. Nobody can open them from there while the portal is locked.
+    // Nobody can open files from the browser's history while the portal is locked.
     files.addHook('onRequest', async (request, reply) => {
       if (!cookieReaders(portalCookies).callerIn(request)) return reply.code(404).send();
     });

@@ -152,9 +152,9 @@ export async function tryMethod(
   values: Partial<Record<string, string>> = {},
 ) {
   const args = Object.fromEntries(
-    paramsOf(method.params).map(({ name, recordKind: kind, list, number }) => {
+    paramsOf(method.params).map(({ name, recordKind, list, number }) => {
       const otherValue = number ? 1 : (values[name] ?? '1');
-      const value = kind ? records[kind as keyof Kinds]() : otherValue;
+      const value = recordKind ? records[recordKind as keyof Kinds]() : otherValue;
       return [name, list ? [value] : value];
     }),
   );

@@ -156,7 +156,7 @@ test('files can be read by people of their institute, and removed by their sende
     (await fetch(`${address}/Upload/RemoveFile/${file}`, { method, headers: { cookie } })).status;
   assert.equal(await remove(id, nina), 404);
   assert.equal(await remove(id, omar), 404);
-  // A message could show this address as a picture. The browser of its reader then sends a GET, which must remove nothing.
+  // A message could show this address as a picture. Its reader's browser then sends a GET, which must remove nothing.
   assert.equal(await remove(id, ravi, 'GET'), 404);
   assert.equal((await get(`download/${id}`, ravi)).status, 200);
   assert.equal(await remove(id, ravi), 204);

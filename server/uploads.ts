@@ -1,6 +1,6 @@
 /**
- * The file server. Uploads and downloads stream to and from the disk. Files are sent so that no browser runs them as a page of
- * this site, since anybody could upload a page with a script.
+ * The file server. Uploads and downloads stream to and from the disk. Files are sent so that no browser runs them as a
+ * page of this site, since anybody could upload a page with a script.
  */
 import { createReadStream } from 'node:fs';
 import { open, stat } from 'node:fs/promises';
@@ -68,7 +68,7 @@ export async function serveFiles(server: FastifyInstance, cookies: CookieNames) 
   await server.register(multipart, {
     throwFileSizeLimit: false,
     limits: { fileSize: sizeLimit - 1, files: 2, fields: 10, fieldSize: 1000, parts: 12 },
-    // @ts-expect-error The parser knows this option, but its types lack it. Without it names such as "ср.pdf" are garbled.
+    // @ts-expect-error The types lack this option. Without it names such as "ср.pdf" are garbled.
     defParamCharset: 'utf8',
   });
 
@@ -157,8 +157,8 @@ export async function serveFiles(server: FastifyInstance, cookies: CookieNames) 
 }
 
 /**
- * Reads the rest of a refused upload, for at most 20 seconds. If the server closed the connection at once, the sender would not
- * get the reply that says why.
+ * Reads the rest of a refused upload, for at most 20 seconds. If the server closed the connection at once, the sender
+ * would not get the reply that says why.
  */
 async function readRest(request: IncomingMessage) {
   request.unpipe();
@@ -172,9 +172,13 @@ const uploadsUnderWay = new Map<string, IncomingMessage>();
 /** What is known of an upload while it arrives. */
 interface Upload {
   request: IncomingMessage;
-  /** The account that sends the file. Undefined until a field of the form has told from which account's page it comes. */
+  /**
+   * The account that sends the file. Undefined until a field of the form has told from which account's page it comes.
+   */
   caller: Caller | undefined;
-  /** The device's name for this try. `about.sent` is its name for the upload, which stays the same when it tries again. */
+  /**
+   * The device's name for this try. `about.sent` is its name for the upload, which stays the same when it tries again.
+   */
   attempt: string;
   about: { name: string; type: string; module: string; sent: string; preview?: Buffer };
   file: ArrivedFile | undefined;
@@ -190,7 +194,7 @@ function readField(upload: Upload, name: string, value: string, callerOf: Caller
   }
   if (name === 'module') upload.about.module = value.slice(0, 20);
   if (name === 'sent') upload.about.sent = value.slice(0, 100);
-  // The header `referer` can lack the account, because browsers may shorten the address there. So the page also sends it.
+  // Browsers may shorten the address in the header `referer`, and leave out the account. So the page also sends it.
   if (name === 'page') upload.caller = callerOf(value);
 }
 async function takeFile(upload: Upload, caller: Caller, part: MultipartFile) {

@@ -1,6 +1,6 @@
 import { type DemoPerson, dayFrom, expect, type Person, people, signInAtDesk, test } from './fixture.ts';
 
-async function learn(person: Person, { number, account }: DemoPerson) {
+async function openAssignments(person: Person, { number, account }: DemoPerson) {
   await person.signIn(number);
   await person.open(account);
   const learning = await person.go('Learn');
@@ -13,7 +13,7 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
 }) => {
   const ravi = await person();
   const nina = await person();
-  const teacher = await learn(ravi, people.ravi);
+  const teacher = await openAssignments(ravi, people.ravi);
   await teacher.getByRole('button', { name: 'Assign Assignment' }).click();
   await teacher.getByLabel('Assignment Title').fill('Three similes');
   await teacher.getByRole('combobox', { name: 'Subject', exact: true }).selectOption('English');
@@ -36,7 +36,7 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
   const given = teacher.getByRole('listitem').filter({ hasText: 'Three similes (English)' });
   await expect(given).toContainText('0/1 Submitted');
 
-  const student = await learn(nina, people.nina);
+  const student = await openAssignments(nina, people.nina);
   const answer = async (text: string) => {
     await student.getByRole('button', { name: /Three similes/ }).click();
     await student.getByRole('button', { name: 'Upload Assignment' }).click();

@@ -270,7 +270,7 @@ test('the office keeps the photo and the documents of a colleague', async ({ pho
   await expect(page.getByRole('button', { name: /^Omar Khan/ }).locator('.avatar img')).toBeVisible();
 });
 
-test('two counters take a debt once, and a lost answer is not paid again', async ({ phone }) => {
+test('two counters take a debt once, also when the reply to the payment was lost', async ({ phone }) => {
   const clerks = [await phone(people.omar), await phone(people.omar)];
   const [first, second] = await Promise.all(
     clerks.map(async clerk => {
@@ -343,33 +343,33 @@ test('a student of two batches of a course has an attendance in each, and takes 
 }) => {
   const [omar, ravi, lena] = await Promise.all([phone(people.omar), phone(people.raviAtSummit), phone(people.lena)]);
   // The course gets a second batch, which Ravi Sen teaches too.
-  const work = omar.service(batchService);
+  const office = omar.service(batchService);
   const courses = omar.service(courseService);
   const { places } = await omar.service(enrolmentService).places({ list: 'used' });
   const course = places.find(({ className }) => className === 'Science 11')!.classId;
-  const span = { starts: dayFrom(), ends: dayFrom(90), until: dayFrom(90), admissionFee: 0, monthlyFee: 0 };
-  await work.saveBatch({ ...span, name: 'Late', id: Number(course), change: 'add' });
-  const { batches, teachers, subjects } = await work.batches({ course });
+  const dates = { starts: dayFrom(), ends: dayFrom(90), until: dayFrom(90), admissionFee: 0, monthlyFee: 0 };
+  await office.saveBatch({ ...dates, name: 'Late', id: Number(course), change: 'add' });
+  const { batches, teachers, subjects } = await office.batches({ course });
   const late = batches.find(({ name }) => name === 'Late')!.id;
   const idOf = (all: readonly { id: string; name: string }[], wanted: string) =>
     all.find(({ name }) => name === wanted)!.id;
   const lesson = { teacher: idOf(teachers, 'Ravi Sen'), subject: idOf(subjects, 'Physics'), starts: '17:00', ends: '' };
-  await work.addSlot({ ...lesson, batch: late, weekday: '1' });
+  await office.addSlot({ ...lesson, batch: late, weekday: '1' });
   const physics = (await courses.subjects()).subjects.find(({ name }) => name === 'Physics')!.key;
   const { chapters } = await courses.chapters({ subject: physics });
   const chapter = chapters.find(({ name }) => name === 'Work and Energy')!.key;
   await courses.linkChapter({ batch: late, chapter });
 
-  const office = await omar.go('Erp');
-  const figures = office.getByRole('list', { name: 'Figures' });
+  const desk = await omar.go('Erp');
+  const figures = desk.getByRole('list', { name: 'Figures' });
   await figures.getByRole('button', { name: /Student/ }).click();
-  await office.getByRole('button', { name: /Science 11 - Morning/ }).click();
-  await office.getByRole('button', { name: /^Lena Voss/ }).click();
-  await office.getByRole('tab', { name: 'Batch' }).click();
-  await office.getByRole('button', { name: 'Add to batch' }).click();
-  await office.getByRole('button', { name: /Science 11 - Late/ }).click();
-  await office.getByRole('button', { name: 'Save' }).click();
-  await expect(office.getByRole('list', { name: 'Batches' }).getByRole('listitem')).toHaveCount(2);
+  await desk.getByRole('button', { name: /Science 11 - Morning/ }).click();
+  await desk.getByRole('button', { name: /^Lena Voss/ }).click();
+  await desk.getByRole('tab', { name: 'Batch' }).click();
+  await desk.getByRole('button', { name: 'Add to batch' }).click();
+  await desk.getByRole('button', { name: /Science 11 - Late/ }).click();
+  await desk.getByRole('button', { name: 'Save' }).click();
+  await expect(desk.getByRole('list', { name: 'Batches' }).getByRole('listitem')).toHaveCount(2);
 
   const chat = await ravi.go('Chat');
   const saved = ravi.page.getByText('Saved Successfully');

@@ -184,29 +184,31 @@ test('two write on one summary and both texts are there to choose from; picked f
   await expect(again.getByRole('list', { name: 'Notes' })).toContainText('warm.pdf');
 });
 
-test('an answer that comes late is not shown in the next chapter, and what failed can be tried again', async ({
+test('a reply that comes late is not shown in the next chapter, and a chapter that failed to load is tried again', async ({
   phone,
 }) => {
   const nina = await phone(people.nina);
   const home = await nina.go('Learn');
   await home.getByRole('button', { name: /^Science/ }).click();
-  const late: (() => Promise<void>)[] = [];
+  /** Lets the call for the first chapter go on, which is held back until the next chapter is open. */
+  const heldCalls: (() => Promise<void>)[] = [];
   await nina.page.route(
     callsOf(courseService, 'lesson'),
     route => {
-      void late.push(() => route.continue());
+      heldCalls.push(() => route.continue());
     },
     { times: 1 },
   );
   await home.getByRole('button', { name: /Heat/ }).click();
-  await expect.poll(() => late.length).toBe(1);
+  await expect.poll(() => heldCalls.length).toBe(1);
   // When the call begins, the "Back" of the previous screen is still visible. The heading tells that the chapter is
   // open.
   await expect(home.getByRole('heading', { name: 'Heat' })).toBeVisible();
   await home.getByRole('button', { name: 'Back' }).click();
   await home.getByRole('button', { name: /Nutrition/ }).click();
   await expect(home.getByRole('heading', { name: 'Food made of light' })).toBeVisible();
-  await late[0]!().catch(() => {});
+  // The page may have cancelled the call, which then can't go on.
+  await heldCalls[0]!().catch(() => {});
   await home.getByRole('tab', { name: 'Files' }).click();
   await expect(home.getByText('Leaf experiment.pdf')).toBeVisible();
   await home.getByRole('tab', { name: 'Summary' }).click();
@@ -234,11 +236,14 @@ test('students search and find their recent topics where the settings say so', a
     window.OVConfig.learnSearch = true;
   });
   await home.getByRole('button', { name: 'Refresh' }).click();
-  let calls = 0;
-  nina.page.on('request', request => (calls += Number(request.url().includes('getSearchRes'))));
+  let searches = 0;
+  nina.page.on('request', request => {
+    if (callsOf(courseService, 'search').test(request.url())) searches++;
+  });
   await box.pressSequentially('PLANTS');
   await expect(home.getByRole('list', { name: 'In Chapter' })).toHaveText('Nutrition in Plants');
-  expect(calls).toBe(1);
+  // The phone searches once, after the last letter.
+  expect(searches).toBe(1);
   await home.getByRole('list', { name: 'In Chapter' }).getByRole('button').click();
   await expect(home.getByRole('list', { name: 'Topics' })).toContainText('Photosynthesis');
   await expect(nina.page.getByRole('navigation', { name: 'Modules' })).toBeVisible();
@@ -269,6 +274,7 @@ test('the right to manage the courses comes and goes while the page is open', as
   await expect(desk.getByText('You find the subjects here that you are an author of.')).toBeVisible();
   const office = asha.service(peopleService);
   const { id } = (await office.staff()).staff.find(({ name }) => name === 'Isha Nair')!;
+  // "mLMS" is the right to manage the courses.
   await office.changeRights({ member: id, access: '@@@mShare,mChat,mLMS' });
   await desk.getByRole('button', { name: 'Refresh' }).click();
   await expect(desk.getByLabel('Add Subject')).toBeVisible();
@@ -278,12 +284,15 @@ test('the right to manage the courses comes and goes while the page is open', as
   await expect(desk.getByLabel('Add Subject')).toBeHidden();
 });
 
-test('a name that was corrected after a lost reply is there once, and new names come into sight', async ({ phone }) => {
+test('a chapter whose name is corrected after a lost reply is added once, and a new one scrolls into view', async ({
+  phone,
+}) => {
   const ravi = await phone(people.ravi);
   const courses = ravi.service(courseService);
   const { subjects } = await courses.subjects();
   const { key, name } = subjects.find(({ name }) => name === 'Science')!;
-  for (let at = 1; at <= 12; at++) await courses.addChapter({ name: `Unit ${at}`, subject: key });
+  // With so many chapters a new one is added below the edge of the screen.
+  for (let unit = 1; unit <= 12; unit++) await courses.addChapter({ name: `Unit ${unit}`, subject: key });
   const desk = await ravi.go('Learn');
   await desk.getByRole('button', { name: new RegExp(`^${name}`) }).click();
   const line = desk.getByLabel('Add Chapter');

@@ -1,6 +1,6 @@
 /**
- * A page for tests of attachments, which replaces the page of a module. It has a box to write a message with files, and shows
- * the files of the messages that were sent. Tests reach it by `window.sent` and `window.show`.
+ * A page for tests of attachments, which replaces the page of a module. It has a box to write a message with files, and
+ * shows the files of the messages that were sent. Tests reach it by `window.sent` and `window.show`.
  */
 import { html } from 'lit-html';
 import { showAttachments } from '../client/kit/attachments.ts';

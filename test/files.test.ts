@@ -178,8 +178,8 @@ test('interrupted uploads and downloads are tried again, and a message is sent o
   await expect(retry).toBeHidden();
   await frame.getByRole('button', { name: 'Send' }).click();
 
-  // Three of four files are downloaded at the same time. The one that fails again and again waits for a tap, and the one that
-  // doesn't exist is shown as "File Not Found".
+  // Three of four files are downloaded at the same time. The one that fails again and again waits for a tap, and the
+  // one that doesn't exist is shown as "File Not Found".
   const nina = await phone(people.nina);
   const form = { module: 'CHAT' };
   const ids = await Promise.all(

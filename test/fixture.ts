@@ -1,4 +1,4 @@
-/** A server of its own for each story with a fresh demo, and people who know their way into the app. */
+/** Gives each story a server of its own with a new demo, and people who sign in with their phones. */
 import { type ChildProcess, spawn } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -16,9 +16,9 @@ export { expect } from '@playwright/test';
 
 export interface Server {
   url: string;
-  /** The folder that it keeps. */
+  /** The server's data folder. */
   data: string;
-  /** What it was started with, for commands that work on the same data. */
+  /** The environment variables with which the server was started, for commands that work on the same data. */
   environment: Record<string, string>;
   readonly pid: number;
   /** Stops the process and starts it again on the same port with the same data. */
@@ -28,11 +28,12 @@ export interface Server {
   otp(to: string): Promise<string>;
 }
 
-/** A server with a fresh demo; the environment can set it up otherwise. */
+/** Starts a server with a new demo. `environment` can change its settings. */
 export async function startServer(
   environment: Record<string, string> = {},
 ): Promise<Server & { end(): Promise<void> }> {
   const data = mkdtempSync(join(tmpdir(), 'orvellium-'));
+  // Undefined unless the tests run on PostgreSQL.
   const database = newDatabase();
   let port = '0';
   let serverProcess: ChildProcess;
@@ -82,26 +83,26 @@ export async function startServer(
   return server;
 }
 
-/** Somebody of the demo: the number to sign in with, and what the row of the account to open holds. */
+/** Somebody in the demo: the phone number with which to sign in, and the text of the account to open in the list. */
 export interface DemoPerson {
   number: string;
   account: string | RegExp;
 }
-/** The demo's people whom stories are about. */
+/** The people in the demo who appear in stories. */
 export const people = {
   /** Administrator of Greenfield School. */
   asha: { number: '9000000001', account: 'Asha Rao' },
   /** Class teacher of 7 B at Greenfield School. */
   ravi: { number: '9000000002', account: /Ravi Sen.*Greenfield/ },
-  /** He teaches at the coaching institute too, with the same number. */
+  /** Ravi's account at the coaching institute, where he teaches too. */
   raviAtSummit: { number: '9000000002', account: /Ravi Sen.*Summit/ },
   /** A student of 7 B. */
   meera: { number: '9000000003', account: 'Meera Das' },
-  /** Her brother, in class 10, on the same phone. */
+  /** Meera's brother, a student of class 10. Both use the same phone. */
   kiran: { number: '9000000003', account: 'Kiran Das' },
   /** A student of 8 A whose fees are unpaid. */
   dev: { number: '9000000005', account: /Dev Roy.*\(8 A\)/ },
-  /** His account among the staff. */
+  /** Dev's other account, as a member of the staff. */
   devAtWork: { number: '9000000005', account: /Dev Roy(?!.*\(8 A\))/ },
   /** A student of 5 A, where no worksheets are given. */
   tara: { number: '9000000006', account: /Tara Sen.*5 A/ },
@@ -109,9 +110,9 @@ export const people = {
   nina: { number: '9000000008', account: 'Nina Paul' },
   /** Administrator of Summit Classes, the coaching institute. */
   omar: { number: '9000000009', account: 'Omar Khan' },
-  /** A student there. */
+  /** A student of Summit Classes. */
   lena: { number: '9000000010', account: 'Lena Voss' },
-  /** She works at Greenfield School, and may post and chat, but not see the office. */
+  /** A member of Greenfield's staff who may post and chat, but has no rights in the office. */
   isha: { number: '9000000011', account: 'Isha Nair' },
   /** Looks after the school's buses. */
   mohan: { number: '9000000014', account: 'Mohan Lal' },
@@ -119,15 +120,15 @@ export const people = {
   ella: { number: '9000000020', account: 'Ella Brook' },
   /** Administrator of a coaching institute that has nothing yet. */
   paul: { number: '9000000030', account: 'Paul Dean' },
-  /** She learns physics with Lena. */
+  /** A student of physics at Summit Classes, as Lena is. */
   saanvi: { number: '9000001027', account: 'Saanvi Kapoor' },
 } satisfies Record<string, DemoPerson>;
 
-/** The address of a method's calls: a story waits for them, or loses them on the way. */
+/** Matches the addresses of a method's calls, so that a story can wait for them or stop them. */
 export const callsOf = <M>({ name, methods }: Service<M>, method: keyof M & string) =>
   new RegExp(`/${name}\\.${(methods[method] as Method).wire}\\.dwr$`);
 
-/** One person with a phone: a window of its own, with its own storage. */
+/** A person with a phone. The phone is a browser window with storage of its own. */
 export class Person {
   readonly page: Page;
   readonly server: Server;
@@ -135,20 +136,21 @@ export class Person {
     this.page = page;
     this.server = server;
   }
-  /** Installs the app and waits for its first screen. */
+  /** Installs the app and waits for the sign-in. */
   async install() {
     await this.page.goto(this.server.url);
     await this.page.getByText('Enter Your Mobile Number').waitFor();
   }
-  /** Signs in on a new device: number, one-time password, and the PIN 1234 where a new one has to be made. */
+  /** Signs in on a new phone with a one-time password. If the app asks for a new PIN, it becomes 1234. */
   async signIn(number: string) {
     const { page, server } = this;
     await this.install();
     await page.keyboard.type(number);
     await page.keyboard.press('Enter');
-    const chooses = page.getByText('Get OTP on');
-    await page.getByText('Enter OTP').or(chooses).waitFor();
-    if (await chooses.isVisible()) await page.getByRole('button', { name: number }).click();
+    // People with more than one number or e-mail address choose where the password goes.
+    const otpChoice = page.getByText('Get OTP on');
+    await page.getByText('Enter OTP').or(otpChoice).waitFor();
+    if (await otpChoice.isVisible()) await page.getByRole('button', { name: number }).click();
     await page.getByText('Enter OTP').waitFor();
     await page.keyboard.type(await server.otp(number));
     await page.keyboard.press('Enter');
@@ -161,31 +163,34 @@ export class Person {
     }
     await page.getByRole('heading', { name: 'Users' }).waitFor();
   }
-  /** Opens the account whose row holds the text, and waits for its modules. */
+  /** Opens the account whose row in the list contains the text, and waits for its modules. */
   async open(account: string | RegExp) {
     await this.page.getByRole('button', { name: account }).first().click();
     await this.page.getByRole('navigation', { name: 'Modules' }).waitFor();
-    // The menu is there with the first page; the others follow it.
-    for (const part of ['/chat/', '/lms/', '/notification/']) await this.started(part);
+    // The menu appears with the first page, before the other pages have loaded.
+    for (const path of ['/chat/', '/lms/', '/notification/']) await this.started(path);
   }
-  /** A module's page, once its script has run. */
-  async started(part: string) {
-    await expect.poll(() => !!this.frame(part), { message: `The page ${part}`, intervals: [20] }).toBe(true);
-    const frame = this.frame(part);
+  /** Waits until the script of a module's page has run, and returns the page's frame. */
+  async started(path: string) {
+    await expect.poll(() => !!this.frame(path), { message: `The page ${path}`, intervals: [20] }).toBe(true);
+    const frame = this.frame(path);
     await frame.waitForLoadState('domcontentloaded');
     return frame;
   }
-  /** Goes to a module by its caption in the bottom menu. */
+  /** Opens a module by its caption in the bottom menu. */
   async go(caption: 'Share' | 'Chat' | 'Learn' | 'Erp' | 'Switch') {
     await this.page.getByRole('navigation', { name: 'Modules' }).getByRole('button', { name: caption }).click();
     return this.module(caption);
   }
-  /** The page of a module. */
+  /** The page of a module, for finding things in it. */
   module(caption: string) {
     return this.page.frameLocator(`iframe[title="${caption}"]`);
   }
-  /** A service as this person's device may call it, without what its screens hide. */
-  service<M>(service: Service<M>, supplied: Record<string, string> = {}): Client<M, [written?: Written]> {
+  /**
+   * Calls a service with this person's session, past the screens. `accountValues` are the parameters that pages usually take
+   * from the open account, such as `session`.
+   */
+  service<M>(service: Service<M>, accountValues: Record<string, string> = {}): Client<M, [written?: Written]> {
     const { page, server } = this;
     const call = async (path: string, name: string, method: string, args: unknown[]) => {
       const { write, read } = textsThatTravel(path.startsWith('/Orvell/'));
@@ -197,23 +202,24 @@ export class Person {
       if (answer && 'result' in answer) return read(answer.result);
       throw new Error(answer?.error.message ?? 'No answer');
     };
-    return connect(service, { call } as unknown as Remote, () => supplied);
+    return connect(service, { call } as unknown as Remote, () => accountValues);
   }
-  frame(part: string): Frame {
-    return this.page.frames().find(frame => frame.url().includes(part))!;
+  /** The frame of a module's page, such as "/chat/", for running scripts in it. */
+  frame(path: string): Frame {
+    return this.page.frames().find(frame => frame.url().includes(path))!;
   }
 
-  /** Sets the clocks of the server and of this phone, whose clock was installed. */
+  /** Sets the clocks of the server and of this phone. The story has to call `page.clock.install` before. */
   async moveTo(time: number) {
     await fetch(`${this.server.url}/clock?now=${new Date(time).toISOString()}`, { method: 'POST' });
     await this.page.clock.setSystemTime(time);
   }
-  /** Looks at the page of a module again, which was open all the time. */
-  lookAgainAt(part: string) {
-    return this.frame(part).evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  /** Tells a module's page that the person looks at it again, as after unlocking the phone. */
+  lookAgainAt(path: string) {
+    return this.frame(path).evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   }
 
-  /** The server hears the next of these calls, and its reply is lost on the way. */
+  /** The next of these calls reaches the server, but its reply is lost. */
   loseReply(calls: RegExp) {
     const lose = async (route: Route) => {
       await route.fetch();
@@ -221,7 +227,7 @@ export class Person {
     };
     return this.page.route(calls, lose, { times: 1 });
   }
-  /** Taps something that saves by such a call, and its reply is lost. */
+  /** Runs `tap`, which saves something by one of these calls, and waits until the reply is lost. */
   async saveAndLoseReply(calls: RegExp, tap: () => Promise<unknown>) {
     await this.loseReply(calls);
     const lost = this.page.waitForEvent('requestfailed', request => calls.test(request.url()));
@@ -232,15 +238,15 @@ export class Person {
 
 interface Tools {
   server: Server;
-  /** A new person with a new phone. */
+  /** Returns a new person with a new phone. */
   person(): Promise<Person>;
-  /** Somebody who is signed in, with an account open. */
+  /** Signs somebody in on a new phone and opens the account. */
   phone(someone: DemoPerson): Promise<Person>;
 }
 
 /**
- * Each story has the demo to itself, so it comes out the same wherever and whenever it runs. Day and hour are the real
- * ones, as phones have clocks of their own: no story counts on them, nor on what a month or a session has by then.
+ * Each story has a demo of its own, so stories don't influence each other. They run at the real date and time, because the
+ * phones' clocks are real. So no story may depend on the day, nor on how much a month or session already contains.
  */
 export const test = base.extend<Tools>({
   // biome-ignore lint/correctness/noEmptyPattern: the test runner wants this form
@@ -268,19 +274,21 @@ export const test = base.extend<Tools>({
     }),
 });
 
-/** The moment as the institutes' clocks show it, whatever the machine's do. */
-const indianTime = (days = 0) => new Date(Date.now() + 330 * 60_000 + days * 86_400_000);
-/** The date at the institutes, or one so many days from it. */
+const minute = 60_000;
+const day = 24 * 60 * minute;
+/** The time in India, which is 330 minutes ahead of UTC. The UTC methods of this date return the Indian day and hour. */
+const indianTime = (days = 0) => new Date(Date.now() + 330 * minute + days * day);
+/** Today's date in India, or the date so many days later. */
 export const dayFrom = (days = 0) => indianTime(days).toISOString().slice(0, 10);
 /**
- * Sets the server's clock to the last noon of the school year: who signs in on its first day may have to do so again
- * before the next one begins.
+ * Sets the server's clock to noon on the last day of the school year, 31 March. Stories call this before anybody signs in:
+ * a sign-in lasts for a year only, and an earlier one could end before the next school year begins.
  */
 export function endYear({ url }: Server) {
   const [year, month] = dayFrom().split('-').map(Number) as [number, number];
   return fetch(`${url}/clock?now=${month > 3 ? year + 1 : year}-03-31T12:00%2B05:30`, { method: 'POST' });
 }
-/** For phones far from home: a zone in which it is another day than at the institute, whatever the hour. */
+/** A time zone in which the date now differs from that in India, for phones that are far from home. */
 export const farZone = indianTime().getUTCHours() < 16 ? 'Etc/GMT+12' : 'Pacific/Kiritimati';
 
 /** Signs in to the web edition. */

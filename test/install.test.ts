@@ -6,6 +6,7 @@ import { filesIn, writeArchive } from '../build/archives.ts';
 import { chatService } from '../contract/services/chat.ts';
 import { expect, Person, people, startServer, test } from './fixture.ts';
 
+/** The archive from which new phones install the app. */
 const firstArchive = 'update_25-03-2023.zip';
 const storedText = (person: Person, key: string) => person.page.evaluate(name => localStorage.getItem(name), key);
 

@@ -1,3 +1,4 @@
+/** Tests every component of `client/kit` on the page that shows them, `test/kit/page.ts`. */
 import { expect, type Page, test } from '@playwright/test';
 import { serveKit } from './kit/serve.ts';
 
@@ -7,6 +8,7 @@ test.beforeAll(async () => {
 });
 test.afterAll(() => kit.end());
 
+/** Opens the kit's page. `#toast`, `#menu` and `#place` show what the page asks of the shell, which it doesn't have here. */
 async function open(page: Page) {
   await page.goto(kit.url);
   const frame = page.frameLocator('iframe');
@@ -16,14 +18,14 @@ async function open(page: Page) {
   return { frame, press, back, toast: page.locator('#toast'), menu: page.locator('#menu') };
 }
 
-test('the back key takes away what is on top, one thing at a time', async ({ page }) => {
+test('the back key closes one question, menu or screen at a time', async ({ page }) => {
   const { frame, press, back, menu } = await open(page);
   await press('List');
   const row = frame.getByRole('button', { name: 'Row 150' });
   await row.click();
   await expect(frame.getByRole('heading', { name: 'Row 150' })).toBeFocused();
   await frame.getByRole('button', { name: 'Back', exact: true }).click();
-  // The list is where it was left, for eyes and keyboard.
+  // The list is still scrolled to the row, and the row has the focus again.
   await expect(row).toBeInViewport();
   await expect(row).toBeFocused();
   await row.click();
@@ -45,7 +47,7 @@ test('the back key takes away what is on top, one thing at a time', async ({ pag
   await expect(page.locator('#place')).toHaveText('Account list');
 });
 
-test('options ask before they delete, and Yes counts once', async ({ page }) => {
+test('"Delete" asks before it deletes, and a double tap on "Yes" does nothing else', async ({ page }) => {
   const { frame, press, menu } = await open(page);
   await press('Options');
   await press('Delete');
@@ -61,33 +63,34 @@ test('options ask before they delete, and Yes counts once', async ({ page }) => 
   await expect(menu).toHaveText('Menu hidden');
 });
 
-test('a second tap in the same place counts only on the control that the first one hit', async ({ page }) => {
-  const slow = await page.context().newCDPSession(page);
+test('a double tap on "Delete" does not delete the row that moves up under the finger', async ({ page }) => {
+  const devTools = await page.context().newCDPSession(page);
   const { frame, press } = await open(page);
   const rows = frame.getByRole('list', { name: 'Records' }).getByRole('listitem');
   await press('Pages');
   const box = (await frame.getByRole('button', { name: 'Delete Record 23' }).boundingBox())!;
-  const at = [box.x + box.width / 2, box.y + box.height / 2] as const;
-  let left = 10;
-  const tap = () => page.touchscreen.tap(...at);
-  // With a mouse, with a finger, and on a phone that is busy.
-  for (const [twice, rate] of [
-    [() => page.mouse.dblclick(...at), 1],
-    [() => Promise.all([tap(), tap()]), 1],
-    [() => Promise.all([tap(), tap()]), 6],
-  ] as const) {
-    await slow.send('Emulation.setCPUThrottlingRate', { rate });
+  const [x, y] = [box.x + box.width / 2, box.y + box.height / 2];
+  const tap = () => page.touchscreen.tap(x, y);
+  const doubleTap = () => Promise.all([tap(), tap()]);
+  const cases = [
+    { tapTwice: () => page.mouse.dblclick(x, y), slowdown: 1 },
+    { tapTwice: doubleTap, slowdown: 1 },
+    { tapTwice: doubleTap, slowdown: 6 },
+  ];
+  let rowsLeft = 10;
+  for (const { tapTwice, slowdown } of cases) {
+    await devTools.send('Emulation.setCPUThrottlingRate', { rate: slowdown });
     await page.waitForTimeout(600);
-    await twice();
-    await expect(rows).toHaveCount(--left);
-    // Who has looked means the row that stands there now.
+    await tapTwice();
+    await expect(rows).toHaveCount(--rowsLeft);
+    // After this pause the person has seen the next row, and means to delete it.
     await page.waitForTimeout(600);
     await tap();
-    await expect(rows).toHaveCount(--left);
+    await expect(rows).toHaveCount(--rowsLeft);
   }
 });
 
-test('a form tells all its problems at once, keeps what a refusal leaves and empties after a save', async ({
+test('a form shows all its problems at once, keeps its values after a refusal, and is empty after a save', async ({
   page,
 }) => {
   const { frame, press, back, toast } = await open(page);
@@ -105,7 +108,7 @@ test('a form tells all its problems at once, keeps what a refusal leaves and emp
   await name.fill('Nobody');
   await frame.getByLabel('Ph No.').fill('+91 98765 43210');
   await frame.getByLabel('Amount').fill('12.345');
-  // Nobody is corrected while still typing.
+  // The problem appears only when the person leaves the field, and not while typing.
   const decimals = frame.getByText('Only numbers with up to two decimals allowed');
   await page.waitForTimeout(400);
   await expect(decimals).toBeHidden();
@@ -136,7 +139,7 @@ test('a form tells all its problems at once, keeps what a refusal leaves and emp
   await back();
   await press('No');
   await expect(frame.getByLabel('Remark')).toHaveValue('Travel');
-  // As keyboards write what they propose.
+  // A phone's keyboard puts a blank behind each word that it proposes. The form drops it.
   await name.fill('Asha Rao ');
   await name.press('Enter');
   await expect(toast).toHaveText('Submitted Successfully');
@@ -150,7 +153,7 @@ test('a form tells all its problems at once, keeps what a refusal leaves and emp
   await expect(frame.getByRole('heading', { name: 'Kit' })).toBeVisible();
 });
 
-test('long lists turn their pages, and a failed one never looks empty', async ({ page }) => {
+test('a long list has pages, and a list that could not be loaded does not look empty', async ({ page }) => {
   const { frame, press } = await open(page);
   await press('Pages');
   const range = frame.getByRole('navigation').getByRole('status');
@@ -159,8 +162,8 @@ test('long lists turn their pages, and a failed one never looks empty', async ({
   await press('Older');
   await expect(range).toHaveText('Showing 21-23 of 23');
   await expect(frame.getByRole('button', { name: 'Older' })).toBeDisabled();
-  for (const left of [3, 2, 1]) await press(`Delete Record ${left}`);
-  // The last page is gone with its last row.
+  for (const number of [3, 2, 1]) await press(`Delete Record ${number}`);
+  // The last page has no rows any more, so the list shows the first one.
   await expect(range).toHaveText('Showing 1-10 of 23');
   await press('none');
   await expect(range).toHaveText('Showing 0 of 0');
@@ -171,7 +174,9 @@ test('long lists turn their pages, and a failed one never looks empty', async ({
   await expect(range).toHaveText('Showing 1-10 of 23');
 });
 
-test('a record changes its tab once it is saved, and the period moves by its own length', async ({ page }) => {
+test('a saved record moves to another tab, and the arrows of a period go on by a day or by a month', async ({
+  page,
+}) => {
   const { frame, press } = await open(page);
   await press('Records');
   const people = frame.getByRole('list', { name: 'People' });
@@ -191,7 +196,7 @@ test('a record changes its tab once it is saved, and the period moves by its own
   await expect(frame.locator('b').getByText('Feb 2020')).toBeVisible();
 });
 
-test('names are added, renamed and deleted where they stand', async ({ page }) => {
+test('names are added, renamed and deleted within their list', async ({ page }) => {
   const { frame, press, back, toast } = await open(page);
   await press('Names');
   const add = frame.getByLabel('Add Class');
@@ -212,15 +217,17 @@ test('names are added, renamed and deleted where they stand', async ({ page }) =
   await press('Delete 8');
   await press('Yes');
   await expect(names.getByRole('listitem')).toHaveText([/7 A/]);
-  // What was not renamed in the end shows its name when the list is opened again.
-  for (const _ of [1, 2]) {
+  // When a person leaves the list while renaming a row, the row shows its name the next time.
+  for (const _ of ['first time', 'second time']) {
     await back();
     await press('Names');
     await press('Rename 8');
   }
 });
 
-test('a sheet keeps its ticks, and the pad leads from person to person', async ({ page }) => {
+test('boxes of attendance can be ticked and unlocked, and the pad for marks goes on to the next student', async ({
+  page,
+}) => {
   const { frame, press, back, toast } = await open(page);
   await press('Sheet');
   const box = (name: string) => frame.getByRole('checkbox', { name });
@@ -229,7 +236,7 @@ test('a sheet keeps its ticks, and the pad leads from person to person', async (
   await expect(frame.getByText('Fever')).toBeVisible();
   await box('A/P, Meera Das').click();
   await expect(box('A/P, Meera Das')).not.toBeChecked();
-  // The first tap opens what is locked.
+  // The first tap unlocks a locked box, and the next one ticks it.
   await box('L, Tara Sen, locked').click();
   await expect(box('L, Tara Sen')).not.toBeChecked();
   await box('L, Tara Sen').click();
@@ -237,21 +244,21 @@ test('a sheet keeps its ticks, and the pad leads from person to person', async (
   await back();
 
   const row = (name: string) => frame.getByRole('row', { name });
-  const type = async (keys: string) => {
+  const typeOnPad = async (keys: string) => {
     for (const key of keys) await press(key);
   };
   await press('Marks');
   await row('Meera Das').click();
-  await type('101');
+  await typeOnPad('101');
   await expect(toast).toHaveText('Maximum marks is 100');
-  await type('0');
+  await typeOnPad('0');
   await expect(row('Kiran Das')).toHaveAttribute('aria-current', 'true');
   await press('Abs');
   await press('Up');
-  await type('0');
-  // Absent until there are marks.
+  await typeOnPad('0');
+  // The 0 is the mark of Meera, above Kiran. Kiran stays absent until his own marks are typed.
   await expect(row('Kiran Das')).toContainText('Abs');
-  await type('85');
+  await typeOnPad('85');
   await expect(frame.getByRole('cell')).toHaveText(['0', '85', '', '']);
   await back();
 
@@ -262,7 +269,7 @@ test('a sheet keeps its ticks, and the pad leads from person to person', async (
   await expect(row('Kiran Das')).toHaveAttribute('aria-current', 'true');
 });
 
-test('a failed callback, an unknown one and a bare record leave the page working', async ({ page }) => {
+test('the page goes on working after callbacks that fail, are unknown or have no parameters', async ({ page }) => {
   const { frame } = await open(page);
   const alerts: string[] = [];
   page.on('dialog', dialog => {
@@ -275,14 +282,14 @@ test('a failed callback, an unknown one and a bare record leave the page working
   });
   await expect(frame.getByText('Refreshed: 1')).toBeVisible();
   expect(alerts).toEqual(['Not match found-nobody']);
-  // A screen whose file is gone says so: its button would do nothing.
+  // When the file of a screen can't be loaded, the page offers a restart.
   await frame.locator('body').evaluate(() => {
     void import(String('/gone.js'));
   });
   await frame.getByRole('dialog', { name: 'This screen could not be loaded. Restart the app ?' }).waitFor();
 });
 
-test('answers of the server are told in words, and texts are safe', async ({ page }) => {
+test('every way in which a call can end has a message, and markup in texts is not run', async ({ page }) => {
   const { frame, press, toast } = await open(page);
   const cases = [
     ['Call that goes well', 'Updated Successfully'],
@@ -304,9 +311,9 @@ test('a tip stays beside its button until somebody taps elsewhere', async ({ pag
   await press('Floating');
   await press('Options');
   const tip = frame.getByRole('status').filter({ hasText: 'Edit' });
-  const own = await tip.boundingBox();
-  const of = await frame.getByRole('button', { name: 'Options' }).boundingBox();
-  expect(own!.x + own!.width).toBeLessThan(of!.x);
+  const tipBox = (await tip.boundingBox())!;
+  const buttonBox = (await frame.getByRole('button', { name: 'Options' }).boundingBox())!;
+  expect(tipBox.x + tipBox.width).toBeLessThan(buttonBox.x);
   await frame.getByRole('heading', { name: 'Floating' }).click();
   await expect(tip).toBeHidden();
   await press('Dialog');

@@ -10,17 +10,17 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 
-/** Debian keeps the programs of each version in a folder of their own. */
-const debian = '/usr/lib/postgresql';
-const folders = [
+/** Debian doesn't put PostgreSQL on the PATH. Each version has a folder here, such as "15/bin". */
+const debianFolder = '/usr/lib/postgresql';
+const possibleFolders = [
   ...(process.env.PATH ?? '').split(':'),
-  ...(existsSync(debian) ? readdirSync(debian).map(version => join(debian, version, 'bin')) : []),
+  ...(existsSync(debianFolder) ? readdirSync(debianFolder).map(version => join(debianFolder, version, 'bin')) : []),
 ];
-const programFolder = folders.find(
+const programFolder = possibleFolders.find(
   folder => existsSync(join(folder, 'initdb')) && existsSync(join(folder, 'postgres')),
 );
 
-/** Why no server can be started on this machine; nothing when one can. */
+/** Says why no PostgreSQL server can be started on this machine. Returns undefined when one can. */
 export function whyNoPostgres() {
   if (!programFolder) return 'PostgreSQL is not installed.';
   try {
@@ -34,10 +34,10 @@ export function whyNoPostgres() {
 /** PostgreSQL refuses to run as root. Where the tests run as root, it runs as this user, who has no rights. */
 function userWithoutRights() {
   if (process.getuid?.() !== 0) return undefined;
-  const numberOf = (option: '-u' | '-g', name: string) =>
+  const idOf = (name: string, option: '-u' | '-g') =>
     Number(execFileSync('id', [option, name], { stdio: ['ignore', 'pipe', 'ignore'] }));
-  const name = ['postgres', 'nobody'].find(one => spawnSync('id', [one]).status === 0)!;
-  return { uid: numberOf('-u', name), gid: numberOf('-g', name) };
+  const user = ['postgres', 'nobody'].find(name => spawnSync('id', [name]).status === 0)!;
+  return { uid: idOf(user, '-u'), gid: idOf(user, '-g') };
 }
 
 export async function startPostgres() {
@@ -48,8 +48,8 @@ export async function startPostgres() {
   const data = join(folder, 'data');
   const initdb = ['-D', data, '-U', 'postgres', '-A', 'trust', '-E', 'UTF8', '--locale=C', '--no-sync'];
   execFileSync(join(programFolder!, 'initdb'), initdb, { ...options, stdio: ['ignore', 'ignore', 'inherit'] });
-  // No data outlives the tests, so no write waits for the disk. Tests use temporary tables, and each of them takes a
-  // lock.
+  // The data isn't needed after the tests, so `fsync=off` saves the time of writing it safely to the disk. The tests use
+  // many temporary tables, and each needs a lock.
   const settings = ['listen_addresses=', 'fsync=off', 'max_connections=200', 'max_locks_per_transaction=512'];
   const start = async () => {
     const server = spawn(
@@ -58,12 +58,12 @@ export async function startPostgres() {
       { ...options, stdio: 'ignore' },
     );
     const ended = new Promise<void>(done => server.once('exit', () => done()));
-    const state = join(data, 'postmaster.pid');
-    while (!existsSync(state) || !/^ready/m.test(readFileSync(state, 'utf8'))) {
+    const stateFile = join(data, 'postmaster.pid');
+    while (!existsSync(stateFile) || !/^ready/m.test(readFileSync(stateFile, 'utf8'))) {
       if (server.exitCode !== null) throw new Error('PostgreSQL did not start.');
       await wait(50);
     }
-    // This signal ends the server at once, also when somebody is still connected.
+    // On SIGQUIT the server ends at once. On other signals it may wait until all programs have disconnected.
     return () => {
       server.kill('SIGQUIT');
       return ended;
@@ -85,15 +85,16 @@ export async function startPostgres() {
   };
 }
 
-if (process.argv[1] === fileURLToPath(import.meta.url)) {
+const isRunAsScript = process.argv[1] === fileURLToPath(import.meta.url);
+if (isRunAsScript) {
   const why = whyNoPostgres();
   if (why) console.log(`Not run on PostgreSQL: ${why}`);
   else {
     const { address, stop } = await startPostgres();
     const [command, ...args] = process.argv.slice(2);
     const env = { ...process.env, ORVELLIUM_DATABASE: address };
-    const run = spawn(command!, args, { stdio: 'inherit', env });
-    process.exitCode = await new Promise<number>(done => run.once('exit', code => done(code ?? 1)));
+    const program = spawn(command!, args, { stdio: 'inherit', env });
+    process.exitCode = await new Promise<number>(done => program.once('exit', code => done(code ?? 1)));
     await stop();
   }
 }

@@ -1,4 +1,4 @@
-/** A deployment of several servers on one database: people who have reached different ones work together. */
+/** Stories of people whose phones are connected to different servers, which share one database. */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -21,7 +21,7 @@ const test = base.extend<{ database: Database; servers: [Server, Server] }>({
   servers: async ({ database }, use) => {
     const data = mkdtempSync(join(tmpdir(), 'orvellium-'));
     const shared = { ORVELLIUM_DATABASE: database.address, ORVELLIUM_DATA: data };
-    // Both find the database empty, and one of them fills it.
+    // Both servers find the database empty when they start, and only one of them may fill it.
     const servers = await Promise.all([startServer(shared), startServer(shared)]);
     await use(servers);
     await Promise.all(servers.map(server => server.end()));
@@ -29,7 +29,7 @@ const test = base.extend<{ database: Database; servers: [Server, Server] }>({
   },
 });
 
-test('a teacher and a student who reached different servers talk, and one server ends meanwhile', async ({
+test('a teacher and a student on different servers chat, also after one of the servers was down', async ({
   browser,
   servers,
 }) => {
@@ -41,27 +41,33 @@ test('a teacher and a student who reached different servers talk, and one server
   await Promise.all([ravi.open(/Greenfield/), nina.open('Nina Paul')]);
   const chats = await Promise.all(both.map(person => person.go('Chat')));
   const [teacher, student] = chats as [FrameLocator, FrameLocator];
-  const card = (chat: FrameLocator) =>
-    chat.getByRole('list', { name: 'Groups' }).getByRole('button', { name: /^(\w+ )?7 B/ });
-  const say = async (chat: FrameLocator, text: string) => {
+  const groupRow = (chat: FrameLocator) =>
+    chat
+      .getByRole('list', { name: 'Groups' })
+      .getByRole('button', { name: /^(\w+ )?7 B/ })
+      .first();
+  const send = async (chat: FrameLocator, text: string) => {
     await chat.getByRole('textbox', { name: 'Message' }).fill(text);
     await chat.getByRole('button', { name: 'Send', exact: true }).click();
   };
-  /** A chat that is not on view asks for nothing by itself: it has to be told. */
-  async function hears(person: Person, chat: FrameLocator, other: FrameLocator, text: string) {
-    await person.go('Share');
-    await say(other, text);
-    await expect(card(chat).first()).toContainText(text);
-    await person.go('Chat');
-    await card(chat).first().click();
+  /**
+   * Checks that a message reaches the receiver's chat while another module is open. The chat doesn't ask for messages then,
+   * so the server has to announce the message.
+   */
+  async function expectToReceive(receiver: Person, chat: FrameLocator, sendersChat: FrameLocator, text: string) {
+    await receiver.go('Share');
+    await send(sendersChat, text);
+    await expect(groupRow(chat)).toContainText(text);
+    await receiver.go('Chat');
+    await groupRow(chat).click();
   }
-  await card(teacher).first().click();
-  await hears(nina, student, teacher, 'The bus leaves at eight');
+  await groupRow(teacher).click();
+  await expectToReceive(nina, student, teacher, 'The bus leaves at eight');
   await teacher.getByRole('button', { name: 'Back' }).click();
-  await hears(ravi, teacher, student, 'I shall be there');
+  await expectToReceive(ravi, teacher, student, 'I shall be there');
 
   await servers[0].stop();
-  await say(student, 'Is there room for my brother?');
+  await send(student, 'Is there room for my brother?');
   await expect(student.getByRole('listitem').last().getByRole('img', { name: 'Sent' })).toBeVisible();
   await servers[0].start();
   await expect(teacher.getByText('Is there room for my brother?')).toBeInViewport();
@@ -69,7 +75,7 @@ test('a teacher and a student who reached different servers talk, and one server
   await Promise.all(both.map(({ page }) => page.context().close()));
 });
 
-test('the database is away while comments wait to be told, and the servers find it again', async ({
+test('the server goes on working after the database was down for some seconds', async ({
   browser,
   database,
   servers: [server],
@@ -83,6 +89,7 @@ test('the database is away while comments wait to be told, and the servers find 
     community.addComment({ post: post!.key, text, action: adding, author: '', counted: '' });
   await comment('Which hall?');
   await comment('And when?');
+  // The server hasn't announced these comments yet when the database stops.
   await database.restart(6000);
   await expect(async () => void (await comment('See you there'))).toPass();
   await nina.page.context().close();

@@ -45,7 +45,7 @@ test('a person switches between accounts, and finds each as it was left', async 
   expect(await ravi.frame('/chat/').evaluate(() => (window as never as { wasLeft: boolean }).wasLeft)).toBe(true);
   expect(accountOpenings).toHaveLength(1);
 
-  // When two accounts are tapped quickly, the second one opens.
+  // When two accounts are tapped one right after the other, the one that was tapped last opens.
   await ravi.go('Switch');
   await page.getByRole('button', { name: 'Ravi Sen' }).evaluateAll(([first, second]) => {
     (second as HTMLElement).click();

@@ -70,7 +70,7 @@ test('a person who signs in for the first time enters names, and the account sho
   await page.keyboard.press('Enter');
   await page.getByPlaceholder('First Name').waitFor();
 
-  // The person leaves before choosing a PIN. The device knows the number from now on, so it asks for a PIN that doesn't exist.
+  // The person leaves before choosing a PIN. The device knows the number now, so it asks for the missing PIN.
   await page.reload();
   await page.keyboard.type('9000000004');
   await page.keyboard.press('Enter');

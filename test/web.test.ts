@@ -1,4 +1,4 @@
-/** The web edition: an office at its PC, and a family at the computer that it shares. */
+/** Stories of the web edition: the office at its computers, a teacher, and a family that shares a computer. */
 import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
@@ -7,38 +7,36 @@ import { expect, people, signInAtDesk, startServer, test } from './fixture.ts';
 
 test.use({ viewport: { width: 1280, height: 800 }, hasTouch: false });
 
-test('the office signs in on a page and works beside the news, with a menu for everything', async ({
-  page,
-  server,
-}) => {
+test('the office signs in on the web and opens its screens from a menu, beside the news', async ({ page, server }) => {
   await signInAtDesk(page, server, people.asha.number);
   await page.getByRole('button', { name: /Asha Rao/ }).click();
   await expect(page).toHaveURL(`${server.url}/school`);
   const modules = page.getByRole('navigation', { name: 'Modules' });
   await modules.getByRole('button', { name: 'Erp' }).click();
-  const [erp, share] = ['Erp', 'Share'].map(title => page.frameLocator(`iframe[title="${title}"]`));
-  await expect(share!.getByText('Our water rocket')).toBeVisible();
-  const menu = erp!.getByRole('navigation', { name: 'Erp' });
+  const erp = page.frameLocator('iframe[title="Erp"]');
+  const share = page.frameLocator('iframe[title="Share"]');
+  await expect(share.getByText('Our water rocket')).toBeVisible();
+  const menu = erp.getByRole('navigation', { name: 'Erp' });
   await menu.getByRole('button', { name: 'Notice' }).click();
-  await expect(erp!.getByRole('heading', { name: 'Notice', level: 1 })).toBeVisible();
+  await expect(erp.getByRole('heading', { name: 'Notice', level: 1 })).toBeVisible();
   await expect(menu.getByRole('button', { name: 'Notice' })).toHaveAttribute('aria-current', 'page');
   await menu.getByRole('button', { name: 'Drive' }).click();
-  await expect(erp!.getByRole('tabpanel', { name: 'Drive' })).toBeVisible();
+  await expect(erp.getByRole('tabpanel', { name: 'Drive' })).toBeVisible();
   await menu.getByRole('button', { name: 'Calendar' }).click();
-  await erp!.getByRole('heading', { name: 'Calendar' }).waitFor();
+  await erp.getByRole('heading', { name: 'Calendar' }).waitFor();
   await page.goBack();
-  await expect(erp!.getByRole('heading', { name: 'Drive' })).toBeVisible();
+  await expect(erp.getByRole('heading', { name: 'Drive' })).toBeVisible();
   await menu.getByRole('button', { name: 'Home', exact: true }).click();
-  await expect(erp!.getByRole('heading', { name: /^\d{4}-\d\d$/ })).toBeVisible();
-  // What the home leads to has its entry in the menu too.
-  await erp!.getByRole('list', { name: 'Figures' }).getByRole('button', { name: /Dues$/ }).click();
+  await expect(erp.getByRole('heading', { name: /^\d{4}-\d\d$/ })).toBeVisible();
+  // A screen that was opened from the home is marked in the menu, too.
+  await erp.getByRole('list', { name: 'Figures' }).getByRole('button', { name: /Dues$/ }).click();
   await expect(menu.getByRole('button', { name: 'Dues' })).toHaveAttribute('aria-current', 'page');
-  // A reload leads back there.
+  // A reload opens the same screen again.
   await page.reload();
-  await expect(erp!.getByRole('heading', { name: 'Dues', level: 1 })).toBeVisible();
+  await expect(erp.getByRole('heading', { name: 'Dues', level: 1 })).toBeVisible();
   await expect(menu.getByRole('button', { name: 'Dues' })).toHaveAttribute('aria-current', 'page');
 
-  // Who comes back is led on; to another host, never.
+  // `/login` leads a person who is signed in to the site of the account, but never to another host.
   await page.goto(`${server.url}/login`);
   await expect(page).toHaveURL(`${server.url}/school`);
   await modules.getByRole('button', { name: 'Switch' }).click();
@@ -47,7 +45,7 @@ test('the office signs in on a page and works beside the news, with a menu for e
   await page.goto(`${server.url}/login`);
   await expect(page.getByRole('heading', { name: 'Users' })).toBeVisible();
 
-  // Without the server nobody is led into an empty page.
+  // While the server is down, the person stays on the list of accounts instead of getting an empty page.
   await server.stop();
   await page.getByRole('button', { name: /Asha Rao/ }).click();
   await expect(page.getByText('No internet connection.').first()).toBeVisible();
@@ -57,7 +55,7 @@ test('the office signs in on a page and works beside the news, with a menu for e
   await expect(page.getByText('Enter Your Mobile Number')).toBeVisible();
 });
 
-test('lists are tables, and stay beside what they open', async ({ page, server }) => {
+test('lists are shown as tables, and stay beside the record that is opened from them', async ({ page, server }) => {
   await page.setViewportSize({ width: 1440, height: 900 });
   await signInAtDesk(page, server, people.asha.number);
   await page.getByRole('button', { name: /Asha Rao/ }).click();
@@ -81,7 +79,7 @@ test('lists are tables, and stay beside what they open', async ({ page, server }
   await students.getByRole('button', { name: 'Meera Das' }).click();
   const name = erp.getByRole('textbox', { name: 'Name' });
   await expect(name).toHaveValue('Meera Das');
-  // What was written there is asked for before another one takes its place.
+  // The app asks before another student replaces one with unsaved changes.
   await name.fill('Meera D');
   const nina = erp.getByRole('list', { name: 'Students' }).getByRole('button', { name: 'Nina Paul' });
   await nina.click();
@@ -90,13 +88,13 @@ test('lists are tables, and stay beside what they open', async ({ page, server }
   await nina.click();
   await erp.getByRole('button', { name: 'Yes' }).click();
   await expect(name).toHaveValue('Nina Paul');
-  // A reload leads back to the student, and from there the way is as before.
+  // A reload opens the student again, and "Back" still leads to the list.
   await page.reload();
   await expect(name).toHaveValue('Nina Paul');
   await erp.getByRole('button', { name: 'Back' }).last().click();
   await expect(students).toBeVisible();
 
-  // A receipt opens beside the others, and goes with its place there.
+  // A receipt opens beside the list of receipts. When it is cancelled, it closes and leaves the list.
   await erp.getByRole('navigation', { name: 'Erp' }).getByRole('button', { name: 'Home', exact: true }).click();
   await erp.getByRole('button', { name: 'Search' }).click();
   await erp.getByPlaceholder('search ...').fill('meera');
@@ -121,7 +119,7 @@ test('lists are tables, and stay beside what they open', async ({ page, server }
     await expect(chat.getByRole('heading', { name: group, exact: true })).toBeVisible();
   }
 
-  // Without a connection a message waits; Log Out asks before it throws it away.
+  // Without a connection a message stays on the computer. Log Out asks before it deletes the message.
   await page.route('**/*ChatService*', route => route.abort());
   await chat.getByRole('textbox', { name: 'Message' }).fill('The hall is free');
   await page.keyboard.press('Enter');
@@ -141,10 +139,7 @@ test('lists are tables, and stay beside what they open', async ({ page, server }
   await expect(page.getByText('Enter Your Mobile Number')).toBeVisible();
 });
 
-test('a teacher marks a class with the keyboard, cell by cell, and reads the other subjects beside', async ({
-  page,
-  server,
-}) => {
+test('a teacher enters marks and attendance with the keyboard', async ({ page, server }) => {
   await signInAtDesk(page, server, people.ravi.number);
   await page
     .getByRole('button', { name: /Greenfield/ })
@@ -162,12 +157,12 @@ test('a teacher marks a class with the keyboard, cell by cell, and reads the oth
   await page.keyboard.press('ControlOrMeta+a');
   for (const key of ['8', '8', 'Enter']) await page.keyboard.press(key);
   await expect(cell('Nina Paul')).toBeFocused();
-  // Below the last one there is nothing but to save.
+  // "a" stands for absent. Enter in the last row saves the marks.
   for (const key of ['a', 'Enter']) await page.keyboard.press(key);
   await expect(page.getByText('Saved Successfully')).toBeVisible();
   await expect(cell('Nina Paul')).toHaveValue('Abs');
   await chat.getByRole('columnheader', { name: 'Hindi' }).getByRole('button').click();
-  // The cursor comes with the subject's marks; Escape before them would give them up.
+  // The cursor appears once the marks of the subject have loaded. An earlier Escape would cancel the loading.
   await expect(chat.locator('input:focus')).toBeVisible();
   await expect(chat.getByRole('row', { name: /Meera Das/ })).toContainText('88');
 
@@ -182,7 +177,7 @@ test('a teacher marks a class with the keyboard, cell by cell, and reads the oth
   await expect(late).toBeChecked();
 });
 
-test('two windows have an account each, also after a reload', async ({ page, server }) => {
+test('two windows can each have another account open, also after a reload', async ({ page, server }) => {
   await signInAtDesk(page, server, people.ravi.number);
   await page
     .getByRole('button', { name: /Greenfield/ })
@@ -196,7 +191,7 @@ test('two windows have an account each, also after a reload', async ({ page, ser
     .first()
     .click();
   await expect(other).toHaveURL(`${server.url}/coaching`);
-  const devices = new Set<string>();
+  const deviceIds = new Set<string>();
   for (const window of [page, other, page]) {
     await window.reload();
     await window.getByRole('navigation', { name: 'Modules' }).getByRole('button', { name: 'Chat' }).click();
@@ -209,13 +204,13 @@ test('two windows have an account each, also after a reload', async ({ page, ser
     await window.keyboard.press('Enter');
     const sent = chat.getByRole('listitem').filter({ hasText: 'From this window' }).last();
     await expect(sent.getByRole('img', { name: 'Sent', exact: true })).toBeVisible();
-    devices.add(await window.evaluate(() => (globalThis as unknown as { getDeviceID(): string }).getDeviceID()));
+    deviceIds.add(await window.evaluate(() => (globalThis as unknown as { getDeviceID(): string }).getDeviceID()));
   }
-  // A message says which account's window it comes from.
-  expect(devices.size).toBe(2);
+  // Each account has a device id of its own, which travels with its messages.
+  expect(deviceIds.size).toBe(2);
 });
 
-test('who is held back for dues has one page, and the news beside it as soon as all is paid', async ({
+test('a student with unpaid fees sees only the page to pay them, and the news as soon as they are paid', async ({
   page,
   server,
 }) => {
@@ -226,17 +221,17 @@ test('who is held back for dues has one page, and the news beside it as soon as 
   const news = page.locator('iframe[title="Share"]');
   await expect(news).toBeHidden();
   await erp.getByRole('button', { name: 'Pay Now' }).click();
-  const [bank] = await Promise.all([
+  const [bankPage] = await Promise.all([
     page.context().waitForEvent('page'),
     erp.getByRole('link', { name: 'Pay' }).click(),
   ]);
-  await bank.getByRole('button', { name: 'Success' }).click();
+  await bankPage.getByRole('button', { name: 'Success' }).click();
   await page.bringToFront();
   await expect(news).toBeVisible();
   await expect(erp.getByText('Fee : 0')).toBeVisible();
 });
 
-test('logging out ends every window and leaves nothing on a shared computer', async ({ page, server }) => {
+test('Log Out signs out every window and deletes everything on a shared computer', async ({ page, server }) => {
   await signInAtDesk(page, server, people.nina.number);
   await page.getByRole('button', { name: /Nina Paul/ }).click();
   const menu = page.frameLocator('iframe[title="Learn"]').getByRole('navigation', { name: 'Learn' });
@@ -245,29 +240,30 @@ test('logging out ends every window and leaves nothing on a shared computer', as
   await menu.getByRole('button', { name: /Science/ }).click();
   await expect(menu.getByRole('button', { name: /Science/ })).toHaveAttribute('aria-current', 'page');
 
-  // Somebody still writes there while the other window clears everything.
-  const writing = () => {
+  // The first window still stores a draft while Log Out in the other window deletes everything.
+  const keepStoring = () => {
     void setInterval(() => localStorage.setItem('draft late', 'Nina'), 10);
   };
   await page
     .frames()
     .find(frame => frame.url().includes('/lms/'))!
-    .evaluate(writing);
+    .evaluate(keepStoring);
   const other = await page.context().newPage();
   await other.goto(`${server.url}/switch`);
   await other.getByRole('button', { name: 'Log Out' }).click();
   await other.getByRole('button', { name: 'Yes' }).click();
   for (const window of [other, page]) await expect(window.getByText('Enter Your Mobile Number')).toBeVisible();
-  const kept = await page.evaluate(() => JSON.stringify({ ...localStorage }) + document.cookie);
-  expect(kept).not.toMatch(/nina|9000000008/i);
+  const leftovers = await page.evaluate(() => JSON.stringify({ ...localStorage }) + document.cookie);
+  expect(leftovers).not.toMatch(/nina|9000000008/i);
 });
 
 test('after a new build everybody has to sign in again', async ({ page, server }) => {
-  const open = () => page.getByRole('button', { name: /Nina Paul/ }).click();
+  const openAccount = () => page.getByRole('button', { name: /Nina Paul/ }).click();
   const modules = page.getByRole('navigation', { name: 'Modules' });
   await signInAtDesk(page, server, people.nina.number);
-  await open();
+  await openAccount();
   await modules.waitFor();
+  // This cookie has the date of the build with which the person has signed in.
   await page.context().addCookies([{ name: 'edate', value: '"08-Oct-2018"', url: server.url }]);
   await page.reload();
   await expect(page.getByText('You were signed out. Please sign in again.')).toBeVisible();
@@ -278,19 +274,22 @@ test('after a new build everybody has to sign in again', async ({ page, server }
   await page.getByText('Enter PIN').waitFor();
   await page.keyboard.type('1234');
   await page.keyboard.press('Enter');
-  await open();
+  await openAccount();
   await modules.waitFor();
   await page.reload();
   await modules.waitFor();
   await expect(page).toHaveURL(`${server.url}/school`);
 });
 
-test('what was begun lasts through a reload, and the browser asks about the rest', async ({ page, server }) => {
+test('attached files survive a reload, and the browser asks before unsaved changes are lost', async ({
+  page,
+  server,
+}) => {
   await signInAtDesk(page, server, people.asha.number);
   await page.getByRole('button', { name: /Asha Rao/ }).click();
   const modules = page.getByRole('navigation', { name: 'Modules' });
   const chat = page.frameLocator('iframe[title="Chat"]');
-  const openFiles = async (group: RegExp) => {
+  const openAttachments = async (group: RegExp) => {
     await modules.getByRole('button', { name: 'Chat' }).click();
     await chat.getByRole('list', { name: 'Groups' }).getByRole('button', { name: group }).first().click();
     await chat.getByRole('heading', { name: group }).waitFor();
@@ -302,18 +301,18 @@ test('what was begun lasts through a reload, and the browser asks about the rest
     await (await choosing).setFiles({ name, mimeType: '', buffer: Buffer.from(name) });
     await chat.getByRole('button', { name: `Remove ${name}` }).waitFor();
   };
-  await openFiles(/^7 B/);
+  await openAttachments(/^7 B/);
   await attach('One.txt');
   await page.reload();
-  // The thread is open again.
+  // The reload has opened the thread again.
   await chat.getByRole('heading', { name: /^7 B/ }).waitFor();
-  await openFiles(/^Staff/);
+  await openAttachments(/^Staff/);
   await attach('Two.txt');
   await chat.getByRole('button', { name: 'Back' }).last().click();
-  await openFiles(/^7 B/);
+  await openAttachments(/^7 B/);
   await chat.getByRole('button', { name: 'Remove One.txt' }).click();
   await page.reload();
-  await openFiles(/^Staff/);
+  await openAttachments(/^Staff/);
   await expect(chat.getByRole('button', { name: 'Remove Two.txt' })).toBeVisible();
 
   await modules.getByRole('button', { name: 'Erp' }).click();
@@ -321,28 +320,28 @@ test('what was begun lasts through a reload, and the browser asks about the rest
   await erp.getByRole('navigation', { name: 'Erp' }).getByRole('button', { name: 'Area' }).click();
   const area = erp.getByRole('checkbox').first();
   await area.click();
-  const chosen = await area.isChecked();
-  const asked: string[] = [];
-  page.once('dialog', question => {
-    asked.push(question.type());
-    void question.dismiss();
+  const isChecked = await area.isChecked();
+  const dialogTypes: string[] = [];
+  page.once('dialog', dialog => {
+    dialogTypes.push(dialog.type());
+    void dialog.dismiss();
   });
   await modules.getByRole('button', { name: 'Switch' }).click();
-  await expect.poll(() => asked).toEqual(['beforeunload']);
-  await expect(area).toBeChecked({ checked: chosen });
+  await expect.poll(() => dialogTypes).toEqual(['beforeunload']);
+  await expect(area).toBeChecked({ checked: isChecked });
   await page.getByRole('link', { name: 'Log Out' }).click();
   await expect(page.getByText('Not sent yet: 2 drafts')).toBeVisible();
   await page.getByRole('button', { name: 'Yes' }).click();
   await expect(page.getByText('Enter Your Mobile Number')).toBeVisible();
 });
 
-test('files open in the page: what can run is saved, and a viewer gets the one file for a while', async ({ page }) => {
-  // A viewer as others run them: it fetches the file by its address, without anybody's session.
-  const fetched: string[] = [];
+test('texts and documents open in the page, and a file that could contain scripts is downloaded', async ({ page }) => {
+  // Documents are shown by a viewer that others run. It fetches a file by its address, without a session.
+  const fetchedAddresses: string[] = [];
   const viewer = createServer(async (request, response) => {
     const address = new URL(request.url!, 'http://viewer').searchParams.get('url')!;
     const file = await fetch(address);
-    fetched.push(address);
+    fetchedAddresses.push(address);
     response.setHeader('Content-Type', 'text/html').end(`<p>Viewed: ${await file.text()}</p>`);
   }).listen(0, 'localhost');
   await once(viewer, 'listening');
@@ -385,19 +384,20 @@ test('files open in the page: what can run is saved, and a viewer gets the one f
     await expect(page.frameLocator('#docIframe').getByText('Viewed: the plan')).toBeVisible();
     await page.goBack();
     await expect(page.getByRole('dialog')).toBeHidden();
-    const [address] = fetched;
-    const status = async (changed: string) => (await fetch(changed)).status;
-    expect(await status(address!)).toBe(200);
-    expect(await status(address!.replace(/\?.*/, ''))).toBe(404);
-    const ticket = new URL(address!).search;
-    const other = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name));
-    expect(other.every(name => !name.includes(ticket))).toBe(true);
+    // The address contains a ticket, which only the viewer gets. After ten minutes the ticket has expired.
+    const address = fetchedAddresses[0]!;
+    const statusOf = async (url: string) => (await fetch(url)).status;
+    expect(await statusOf(address)).toBe(200);
+    expect(await statusOf(address.replace(/\?.*/, ''))).toBe(404);
+    const ticket = new URL(address).search;
+    const loadedByPage = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name));
+    expect(loadedByPage.every(name => !name.includes(ticket))).toBe(true);
     await fetch(`${server.url}/clock?now=${new Date(Date.now() + 11 * 60_000).toISOString()}`, { method: 'POST' });
-    expect(await status(address!)).toBe(404);
+    expect(await statusOf(address)).toBe(404);
 
-    const trick = page.waitForEvent('download');
+    const savingTrick = page.waitForEvent('download');
     await sent('Trick.html').click();
-    expect((await trick).suggestedFilename()).toBe('Trick.html');
+    expect((await savingTrick).suggestedFilename()).toBe('Trick.html');
     await expect(page.getByRole('dialog')).toBeHidden();
     expect(await page.evaluate(() => 'tricked' in window)).toBe(false);
   } finally {
@@ -406,44 +406,44 @@ test('files open in the page: what can run is saved, and a viewer gets the one f
   }
 });
 
-test('sites on hosts of their own know who has signed in, and forget it with the others', async ({ page, server }) => {
+test('one sign-in counts for sites on several hosts, and Log Out ends it on all of them', async ({ page, server }) => {
   const { port } = new URL(server.url);
   const domain = '.orvellium.localhost';
-  const at = (label: string) => `http://${label}${domain}:${port}`;
+  const siteAt = (label: string) => `http://${label}${domain}:${port}`;
   Object.assign(server.environment, {
-    ORVELLIUM_ORIGINS: ['accounts', 'school', 'coaching'].map(at).join(),
+    ORVELLIUM_ORIGINS: ['accounts', 'school', 'coaching'].map(siteAt).join(),
     ORVELLIUM_DOMAIN: domain,
     ORVELLIUM_FILE_SERVER: 'files',
     ORVELLIUM_BOX_SERVER: 'box',
   });
   await server.stop();
   await server.start();
-  // As whoever runs the servers edits it.
+  // The people who run the servers edit this file to name their own hosts.
   const body = readFileSync('dist/web/app/properties.js', 'utf8')
     .replace('mode = 1', 'mode = 2')
     .replace(/scheme: "https:\/\/",\s*domain: "\.test[^"]*"/, `scheme: "http://", domain: "${domain}:${port}"`);
   expect(body).toContain(`${domain}:${port}`);
   await page.context().route('**/properties.js*', route => route.fulfill({ body, contentType: 'text/javascript' }));
-  await signInAtDesk(page, { ...server, url: at('accounts') }, '9000000002');
-  const open = async (institute: RegExp) => {
+  await signInAtDesk(page, { ...server, url: siteAt('accounts') }, '9000000002');
+  const openAccount = async (institute: RegExp) => {
     await page.getByRole('button', { name: institute }).first().click();
     return page.getByRole('navigation', { name: 'Modules' });
   };
-  await (await open(/Greenfield/)).waitFor();
-  await expect(page).toHaveURL(`${at('school')}/school`);
+  await (await openAccount(/Greenfield/)).waitFor();
+  await expect(page).toHaveURL(`${siteAt('school')}/school`);
   await expect(page.frameLocator('iframe[title="Share"]').getByText('Our water rocket')).toBeVisible();
   await page.reload();
   await page.getByRole('navigation', { name: 'Modules' }).getByRole('button', { name: 'Switch' }).click();
-  await expect(page).toHaveURL(`${at('accounts')}/switch`);
-  await (await open(/Summit/)).waitFor();
-  await expect(page).toHaveURL(`${at('coaching')}/coaching`);
-  await page.goto(`${at('accounts')}/login`);
-  await expect(page).toHaveURL(`${at('coaching')}/coaching`);
+  await expect(page).toHaveURL(`${siteAt('accounts')}/switch`);
+  await (await openAccount(/Summit/)).waitFor();
+  await expect(page).toHaveURL(`${siteAt('coaching')}/coaching`);
+  await page.goto(`${siteAt('accounts')}/login`);
+  await expect(page).toHaveURL(`${siteAt('coaching')}/coaching`);
 
-  // Others of the domain read whose site it is, and nothing that opens it.
-  const cookies = await page.context().cookies(at('school'));
-  const told = cookies.find(({ name }) => name === 'wcookie')!.value;
-  const record = JSON.parse(JSON.parse(told));
+  // Other sites of the domain can read from a cookie who is signed in, but none of the keys that open the account.
+  const cookies = await page.context().cookies(siteAt('school'));
+  const cookieText = cookies.find(({ name }) => name === 'wcookie')!.value;
+  const record = JSON.parse(JSON.parse(cookieText));
   expect(record).toMatchObject({
     phone: '9000000002',
     fname: 'ravi',
@@ -453,13 +453,13 @@ test('sites on hosts of their own know who has signed in, and forget it with the
     bxid: 'box',
   });
   expect(JSON.parse(record.obj)).toMatchObject({ otype: 'C', phone1: '9000000002' });
-  expect(told).not.toMatch(/cookie|euserid/);
+  expect(cookieText).not.toMatch(/cookie|euserid/);
 
   await page.getByRole('link', { name: 'Log Out' }).click();
-  await expect(page).toHaveURL(`${at('accounts')}/login`);
+  await expect(page).toHaveURL(`${siteAt('accounts')}/login`);
   await expect(page.getByText('Enter Your Mobile Number')).toBeVisible();
   for (const label of ['accounts', 'school', 'coaching']) {
-    await page.goto(`${at(label)}/icon.svg`);
+    await page.goto(`${siteAt(label)}/icon.svg`);
     expect(await page.evaluate(() => JSON.stringify({ ...localStorage }) + document.cookie)).not.toMatch(
       /ravi|9000000002/i,
     );

@@ -1,4 +1,4 @@
-/** The workbench: a text with pictures, files that go to the server and come back, and what lies under the app. */
+/** Stories of the workbench: texts with emoji, files, recordings, raw calls, the local database and a questionnaire. */
 import { questionnaireService } from '../contract/services/questionnaire.ts';
 import config from '../playwright.config.ts';
 import { callsOf, expect, Person, people, type Server, test } from './fixture.ts';
@@ -10,24 +10,21 @@ test.use({
   },
 });
 
-/** A person's workbench, beside the app, where these were tapped. */
-async function openBench(person: Person, server: Server, ...names: (string | RegExp)[]) {
+/** Opens the workbench in a second window of the person, and taps the buttons with these names. */
+async function openWorkbench(person: Person, server: Server, ...names: (string | RegExp)[]) {
   const page = await person.page.context().newPage();
   const tap = (name: string | RegExp) => page.getByRole('button', { name }).last().click();
-  const open = async () => {
-    await page.goto(`${server.url}/workbench`);
-    for (const name of names) await tap(name);
-  };
-  await open();
-  return { page, tap, open };
+  await page.goto(`${server.url}/workbench`);
+  for (const name of names) await tap(name);
+  return { page, tap };
 }
 
-test('a text keeps its caret while pictures are tapped in, and a file arrives, fails, and is fetched again', async ({
+test('emoji are inserted at the cursor, and a file is sent after a failed upload and opened by its receiver', async ({
   phone,
   server,
 }) => {
   const ravi = await phone(people.ravi);
-  const { page, tap } = await openBench(ravi, server, /^Text with pictures/);
+  const { page, tap } = await openWorkbench(ravi, server, /^Text with pictures/);
   const text = page.getByLabel('Text with pictures');
   await text.fill('Well done!');
   for (let n = 0; n < 6; n++) await text.press('ArrowLeft');
@@ -39,11 +36,11 @@ test('a text keeps its caret while pictures are tapped in, and a file arrives, f
   await page.getByRole('button', { name: 'Erase' }).click();
   await page.keyboard.type('!');
   await expect(text).toHaveValue('Well😀😁! done!');
-  // Back takes the pictures away first.
+  // The back key closes the emoji first, and not the screen.
   await page.keyboard.press('Escape');
   await expect(page.getByRole('button', { name: 'Erase' })).toBeHidden();
 
-  // The first try hangs until it is stopped.
+  // The first upload hangs. Ravi cancels it and tries again.
   await page.route('**/AppUpload', () => {}, { times: 1 });
   const choosing = page.waitForEvent('filechooser');
   const sending = page.waitForRequest('**/AppUpload');
@@ -58,39 +55,39 @@ test('a text keeps its caret while pictures are tapped in, and a file arrives, f
 
   await page.getByRole('button', { name: 'Download Plan.txt' }).click();
   const plan = page.getByRole('button', { name: /Plan\.txt/ });
-  // Nothing is left to do but to open it.
+  // Once the file is downloaded, its only button opens it.
   await expect(plan).toHaveCount(1);
   const opened = page.waitForEvent('popup');
   await plan.click();
   await expect((await opened).getByText('At four.')).toBeVisible();
 
-  // The same in words, as before; the first edition asks.
+  // The tab "First" has an older look, which asks before it sends or downloads a file.
   await tap('Back');
   await tap(/^Attachments/);
   await page.getByRole('tab', { name: 'First' }).click();
   await tap('Attach');
-  const others = page.waitForEvent('filechooser');
+  const choosingOther = page.waitForEvent('filechooser');
   await tap('Others');
-  // Whoever gets it must be able to open it.
-  await (await others).setFiles({ name: 'List', mimeType: 'text/plain', buffer: Buffer.from('Chalk.') });
+  // The file has no extension. The app adds one, so that the receiver can open the file.
+  await (await choosingOther).setFiles({ name: 'List', mimeType: 'text/plain', buffer: Buffer.from('Chalk.') });
   await tap('Yes');
   await tap('Download: List.txt');
   await tap('Yes');
-  // One's own copy, and the one that came.
+  // Ravi can open the file that he has sent, and the one that he has downloaded.
   await expect(page.getByRole('button', { name: 'Open: List.txt' })).toHaveCount(2);
-  const again = page.waitForEvent('popup');
+  const openedList = page.waitForEvent('popup');
   await tap('Open: List.txt');
-  await expect((await again).getByText('Chalk.')).toBeVisible();
+  await expect((await openedList).getByText('Chalk.')).toBeVisible();
 
   await page.close();
 });
 
-test('what is recorded and photographed stands in the register of files, until that goes', async ({
+test('recordings and photos appear in the table of local files, until that table is dropped', async ({
   phone,
   server,
 }) => {
   const ravi = await phone(people.ravi);
-  const { page, tap } = await openBench(ravi, server, /^Attachments/);
+  const { page, tap } = await openWorkbench(ravi, server, /^Attachments/);
   const attach = async (source: string) => {
     await tap('Attach');
     await tap(source);
@@ -108,9 +105,9 @@ test('what is recorded and photographed stands in the register of files, until t
   await tap('Take photo');
   const picture = page.getByRole('button', { name: /^Enlarge/ });
   const width = async () => (await picture.boundingBox())!.width;
-  const small = await width();
+  const widthBefore = await width();
   await picture.click();
-  await expect.poll(width).toBeGreaterThan(2 * small);
+  await expect.poll(width).toBeGreaterThan(2 * widthBefore);
   await expect(page.getByRole('list', { name: 'Download Attachments' }).getByRole('listitem')).toHaveCount(3);
 
   await tap('Back');
@@ -124,17 +121,17 @@ test('what is recorded and photographed stands in the register of files, until t
   await page.close();
 });
 
-test('two calls travel as one request, and each is answered', async ({ phone, server }) => {
-  const { page, tap } = await openBench(await phone(people.ravi), server, /^Calls/);
+test('two calls travel in one request, and each gets its reply', async ({ phone, server }) => {
+  const { page, tap } = await openWorkbench(await phone(people.ravi), server, /^Calls/);
   const sent = page.waitForRequest('**/Multiple.2.dwr');
   await tap('Call: module');
   await sent;
   await expect(page.getByText(/Answered in/)).toBeVisible();
 });
 
-test('a post for several pages is on the timeline of its writer', async ({ phone, server }) => {
+test('a post for two pages appears on both, and on the timeline of its writer', async ({ phone, server }) => {
   const asha = await phone(people.asha);
-  const { page, tap } = await openBench(asha, server, /^Several pages/);
+  const { page, tap } = await openWorkbench(asha, server, /^Several pages/);
   await tap('Write Something');
   await expect(page.getByText('Please select apllicable for')).toBeVisible();
   for (const name of ['Science Club', 'Library Corner', 'Write Something']) await tap(name);
@@ -151,7 +148,7 @@ test('a post for several pages is on the timeline of its writer', async ({ phone
 
 test('the office finds a student by name and sends her a message', async ({ phone, server }) => {
   const asha = await phone(people.asha);
-  const { page, tap } = await openBench(asha, server, /^Message to a student/);
+  const { page, tap } = await openWorkbench(asha, server, /^Message to a student/);
   await page.getByLabel('Search').fill('meera');
   await tap(/^Meera Das/);
   await expect(page.getByRole('heading', { name: 'Msg to Meera Das' })).toBeVisible();
@@ -167,14 +164,11 @@ test('the office finds a student by name and sends her a message', async ({ phon
   await expect(message).toContainText('Meera Das');
 });
 
-test('a branch writes its questionnaire, and the Activity page runs without the app around it', async ({
-  phone,
-  server,
-}) => {
+test('the office writes a questionnaire, and the Activity page runs without the shell', async ({ phone, server }) => {
   const omar = await phone(people.omar);
-  const { page, tap } = await openBench(omar, server, /^Questionnaire/);
+  const { page, tap } = await openWorkbench(omar, server, /^Questionnaire/);
   const add = page.getByLabel('Add Question');
-  // One question comes of a corrected one whose first reply was lost.
+  // The reply to the first save is lost. Omar corrects the question and saves again, and learns that it was saved already.
   await new Person(page, server).loseReply(callsOf(questionnaireService, 'saveQuestions'));
   await add.fill('Is it lowd?');
   await add.press('Enter');

@@ -1,6 +1,6 @@
 /**
- * Reads and writes files on the device, in the browser's origin private file system. The folder "data" holds the installed
- * app, the folder "media" what people record and download. Windows and workers can both use these functions.
+ * Reads and writes files on the device, in the browser's origin private file system. The folder "data" holds the
+ * installed app, the folder "media" what people record and download. Windows and workers can both use these functions.
  */
 
 export async function openFolder(parts: readonly string[], create: boolean) {

@@ -30,9 +30,9 @@ export function showAttachments(
   files: readonly Attachment[],
   { inPlace = false, tools }: ShowOptions = {},
 ): TemplateResult {
-  const all = files.map(receivedFile);
-  if (!inPlace) return html`<ul class="files">${repeat(all, idOf, one => fileRow(one, { tools }))}</ul>`;
-  const ofKind = (kind: string) => all.filter(({ file }) => fileKind(file.name) === kind);
+  const received = files.map(receivedFile);
+  if (!inPlace) return html`<ul class="files">${repeat(received, idOf, one => fileRow(one, { tools }))}</ul>`;
+  const ofKind = (kind: string) => received.filter(({ file }) => fileKind(file.name) === kind);
   const pictures = ofKind('image');
   const media = [...ofKind('video'), ...ofKind('audio')];
   const documents = ofKind('file');
@@ -113,8 +113,8 @@ function grid(pictures: readonly Received[]) {
     });
 }
 /**
- * Shows the server's preview until the picture itself has been downloaded. Each has its own element, because an element whose
- * picture failed to load stays hidden.
+ * Shows the server's preview until the picture itself has been downloaded. Each has its own element, because an element
+ * whose picture failed to load stays hidden.
  */
 const image = ({ address, file }: Received) =>
   address

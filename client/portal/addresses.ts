@@ -23,21 +23,21 @@ const postcodes = serviceOf(postcodeService);
 
 const branches = createRecords<BranchAddress>();
 const mayWrite = holds({ role: account.role, access: account.access }, addressService.methods.changeAddress.right);
-const isReadOnly = () => !mayWrite;
+const locked = () => !mayWrite;
 
 function createAddressForm() {
   const form = createForm([
-    { name: 'name', label: 'Name', rule: text(1, 100), isReadOnly },
-    { name: 'code', label: 'Branch code', rule: text(0, 20), isReadOnly },
-    { name: 'mail', label: 'Email', kind: 'mail', rule: mail(0, 200), isReadOnly },
-    { name: 'phone', label: 'Ph No.', kind: 'phone', rule: phone(0, 20), isReadOnly },
-    { name: 'address', label: 'Address', kind: 'area', rule: text(0, 200), isReadOnly },
-    { name: 'postcode', label: 'Pin code', kind: 'number', rule: postcode(0, 6), isReadOnly, onChange: fillPlace },
-    { name: 'city', label: 'City', rule: text(0, 80), isReadOnly },
-    { name: 'state', label: 'State', rule: text(0, 80), isReadOnly },
-    { name: 'country', label: 'Country', rule: text(0, 80), isReadOnly },
+    { name: 'name', label: 'Name', rule: text(1, 100), locked },
+    { name: 'code', label: 'Branch code', rule: text(0, 20), locked },
+    { name: 'mail', label: 'Email', kind: 'mail', rule: mail(0, 200), locked },
+    { name: 'phone', label: 'Ph No.', kind: 'phone', rule: phone(0, 20), locked },
+    { name: 'address', label: 'Address', kind: 'area', rule: text(0, 200), locked },
+    { name: 'postcode', label: 'Pin code', kind: 'number', rule: postcode(0, 6), locked, changed: fillPlace },
+    { name: 'city', label: 'City', rule: text(0, 80), locked },
+    { name: 'state', label: 'State', rule: text(0, 80), locked },
+    { name: 'country', label: 'Country', rule: text(0, 80), locked },
   ]);
-  /** Fills in city, state and country for a postcode. New postcodes are missing on the server, so people can also type them. */
+  /** Fills in city, state and country. People can also type them, because the server lacks new postcodes. */
   async function fillPlace(postcode: string) {
     if (!/^\d{6}$/.test(postcode)) return;
     const place = await ask(postcodes.place({ postcode }));
@@ -71,7 +71,7 @@ function showBranch(branch: BranchAddress) {
 }
 /** Reads the branch anew before it opens: somebody else may have changed it. */
 async function openBranch({ id }: BranchAddress) {
-  const branch = (await ask(server.address({ branch: id }), { coversPage: true }))?.branches[0];
+  const branch = (await ask(server.address({ branch: id }), { cover: true }))?.branches[0];
   if (!branch) return;
   branches.change(branch, branch);
   showBranch(branch);
@@ -83,7 +83,7 @@ const openNewBranch = () =>
       form: createAddressForm(),
       closesAfterSave: true,
       async save(entered, written) {
-        const saved = await ask(server.addAddress(entered, written), { coversPage: true, successText: texts.added });
+        const saved = await ask(server.addAddress(entered, written), { cover: true, done: texts.added });
         if (saved) branches.add({ ...entered, id: String(saved.id) });
         return saved;
       },
@@ -109,8 +109,7 @@ const compareBranches = (one: BranchAddress, other: BranchAddress) => {
 };
 
 export async function showAddresses() {
-  const read = async () =>
-    (await ask(mayWrite ? server.addresses() : server.ownAddress(), { coversPage: true }))?.branches;
+  const read = async () => (await ask(mayWrite ? server.addresses() : server.ownAddress(), { cover: true }))?.branches;
   if (!(await branches.load(read))) return;
   if (!mayWrite) return showBranch(branches.rows[0]!);
   Object.assign(state, { search: '', order: 'name' });
@@ -135,7 +134,7 @@ export async function showAddresses() {
           recordRow({
             title: branch.name,
             note: [branch.code, branch.address, branch.city].filter(Boolean).join(', ') || undefined,
-            afterTitle: dial(branch.name, branch.phone || undefined),
+            end: dial(branch.name, branch.phone || undefined),
             open: () => openBranch(branch),
           }),
         { label: 'Addresses', icon: 'place', only: matchesSearch, order: compareBranches },

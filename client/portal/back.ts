@@ -1,6 +1,6 @@
 /**
- * Makes the browser's back button go back one screen in the portal. On the first screen the button leaves the portal: an
- * institute's site can show the portal in a frame, and people must be able to go back to the page before.
+ * Makes the browser's back button go back one screen in the portal. On the first screen the button leaves the portal:
+ * an institute's site can show the portal in a frame, and people must be able to go back to the page before.
  */
 
 /** Marks the entries that this page has added to the browser's history. */
@@ -13,16 +13,14 @@ export function connectBackButton(hasScreenBefore: () => boolean, goToScreenBefo
   canGoBack = hasScreenBefore;
   goBack = goToScreenBefore;
 }
-/**
- * To be called after each change of screens. The back button stays within the page only if the browser's history has an
- * entry for that.
- */
+/** To be called after each change of screens, so that the back button goes back within the page. */
 export function addHistoryEntry() {
   if (canGoBack() && history.state !== historyMark) history.pushState(historyMark, '');
 }
 window.addEventListener('popstate', () => {
   if (!canGoBack()) return;
-  // The entry is used up, so a new one is added first: a form may ask whether to leave it, and people may press back again.
+  // That press has used up the entry. Another is added first, since a form may ask whether to leave it, and people may
+  // then press the button again.
   addHistoryEntry();
   void goBack();
 });

@@ -1,6 +1,10 @@
-/** The portal has cookies of its own, so that signing in or out there changes nothing for the app in the same browser. */
+/**
+ * The portal has cookies of its own, so that signing in or out there changes nothing for the app in the same browser.
+ */
 
-/** The window of the institute's site that shows the portal in a frame; undefined when the portal is a page of its own. */
+/**
+ * The window of the institute's site that shows the portal in a frame; undefined when the portal is a page of its own.
+ */
 export const siteWindow = window.parent === window ? undefined : window.parent;
 
 /** Sets a cookie that lasts until the browser is closed. Without a value the cookie is removed. */

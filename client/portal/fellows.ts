@@ -1,6 +1,6 @@
 /**
- * The portal's lists of colleagues, teachers and classmates, and the card of each person. Colleagues can print a card, and
- * write to the person from there.
+ * The portal's lists of colleagues, teachers and classmates, and the card of each person. Colleagues can print a card,
+ * and write to the person from there.
  */
 import { html } from 'lit-html';
 import { holds } from '../../contract/rights.ts';
@@ -35,13 +35,13 @@ const fellowRow = (one: Fellow) =>
   recordRow({
     title: one.name,
     note: one.teaches ?? undefined,
-    beforeTitle: avatar(one.name, one.photo && previewAddress(one.photo)),
+    start: avatar(one.name, one.photo && previewAddress(one.photo)),
     open: () => showCard(one),
   });
 
 export async function showFellows(title: string, read: () => ReturnType<typeof server.staff>) {
   state.search = '';
-  if (!(await fellows.load(async () => (await ask(read(), { coversPage: true }))?.people))) return;
+  if (!(await fellows.load(async () => (await ask(read(), { cover: true }))?.people))) return;
   go({
     title,
     full: true,
@@ -56,27 +56,29 @@ export async function showFellows(title: string, read: () => ReturnType<typeof s
 const messageForm = createForm([{ name: 'text', label: 'Message', kind: 'area', rule: text(1, 1000) }]);
 const maySendSms = holds({ role: account.role, access: account.access }, fellowSms.methods.send.right);
 
+/** Sends the typed message with `call`, as SMS or in the chat. What people type meanwhile stays in the field. */
 async function send(call: (text: string) => Promise<unknown>) {
   if (!messageForm.isValid()) return;
   const sent = { ...messageForm.values };
-  if (await ask(call(messageForm.read().text), { coversPage: true, successText: 'Sent Successfully' }))
-    messageForm.reset(sent);
+  if (await ask(call(messageForm.read().text), { cover: true, done: 'Sent Successfully' })) messageForm.reset(sent);
 }
 
-/** Staff read a colleague's whole record. Students read only the class of a classmate, and of a teacher only the role. */
+/**
+ * Staff read a colleague's whole record. Students read only the class of a classmate, and of a teacher only the role.
+ */
 function factsOf(reply: CardReply): Record<string, string | null> {
   const card = reply.cards[0];
   if (card) return { ...personFacts(card), ...townFacts(card, reply) };
   return reply.place ? { 'Class - Section': reply.place } : { Role: 'Teacher' };
 }
 async function showCard(one: Fellow) {
-  const reply = await ask(server.card({ key: one.key }), { coversPage: true });
+  const reply = await ask(server.card({ key: one.key }), { cover: true });
   if (!reply) return;
   const card = reply.cards[0];
   messageForm.reset();
   go({
     title: one.name,
-    cssClass: 'fellow',
+    look: 'fellow',
     full: true,
     hasUnsaved: messageForm.isChanged,
     mayLeave: () => leaveUnsaved(messageForm.isChanged, 'Leave without sending ?', `Not sent: Message to ${one.name}`),

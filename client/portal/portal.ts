@@ -7,7 +7,9 @@ import { showChrome } from '../shell/alone.ts';
 import { showError } from '../shell/chrome.ts';
 import { portal, signIn } from './session.ts';
 
-/** The kit reads the open account as soon as it is imported, so the screens are imported after the account is stored. */
+/**
+ * The kit reads the open account as soon as it is imported, so the screens are imported after the account is stored.
+ */
 async function start() {
   try {
     const { account, others } = await portal.accounts();

@@ -1,4 +1,6 @@
-/** The portal's forms to sign in with a user id and a password, to get a new password, and to unlock a locked account. */
+/**
+ * The portal's forms to sign in with a user id and a password, to get a new password, and to unlock a locked account.
+ */
 import { html } from 'lit-html';
 import { digits, password, text } from '../../contract/rules.ts';
 import { portalCode } from '../../contract/services/portal.ts';
@@ -53,7 +55,7 @@ const unlockForm = createForm([{ name: 'password', label: 'Password', kind: 'pas
 async function signInByPassword() {
   const { user, password } = entryForm.read();
   const opened = await ask(signIn.signIn({ user, password, site: siteInstitute() }), {
-    onErrorCode: {
+    codes: {
       [portalCode.signInAnew]() {
         Object.assign(state, { user, step: 'choose', hasRequested: false });
         addHistoryEntry();
@@ -69,7 +71,7 @@ async function requestPassword() {
 }
 async function choosePassword() {
   const { password } = newPasswordForm.read();
-  const saved = await ask(signIn.choosePassword({ user: state.user, password }), { successText: texts.updated });
+  const saved = await ask(signIn.choosePassword({ user: state.user, password }), { done: texts.updated });
   if (!saved) return;
   entryForm.reset();
   entryForm.write('user', state.user);
@@ -77,7 +79,7 @@ async function choosePassword() {
 }
 async function unlock() {
   const opened = await ask(signIn.unlock(unlockForm.read()), {
-    onErrorCode: {
+    codes: {
       [portalCode.notUnlocked]: ({ number }) => say(`The password is wrong.\nTries left: ${number}`),
       [portalCode.signInAnew]: leavePortal,
     },

@@ -1,7 +1,7 @@
 /**
- * Prepares the portal's window for the kit's screens, which expect the window of the app. `localStorage` is replaced by one
- * that lasts as long as the page: the browser's belongs to the app, and can be denied to a page in a frame of another site.
- * Calls and files go to the portal's own addresses.
+ * Prepares the portal's window for the kit's screens, which expect the window of the app. `localStorage` is replaced by
+ * one that lasts as long as the page: the browser's belongs to the app, and can be denied to a page in a frame of
+ * another site. Calls and files go to the portal's own addresses.
  */
 // Must be imported before the code below replaces `window.parent`, which `cookies.ts` reads.
 import './cookies.ts';

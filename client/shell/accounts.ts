@@ -38,7 +38,7 @@ function instituteText({ branchName, organisationName }: Account) {
 const classText = ({ className, sectionName }: Account) =>
   className ? `(${[className, sectionName].filter(Boolean).join(' ')})` : '';
 
-/** False for students of the institute that uses only worksheets. The list has no row for them, only the worksheets above it. */
+/** False for students whose institute has only worksheets: these stand above the list, which has no row for them. */
 const hasModules = ({ role, organisation }: Account) =>
   !(role === roles.student && Number(organisation) === worksheetsOnlyInstitute);
 
@@ -67,7 +67,7 @@ export async function refresh(silent = false) {
   if (!person || view.leaving) return;
   const sent = signInArguments(person.numberKey);
   let reply = await (silent ? quietly(accountsService.signIn, sent) : ask(accountsService.signIn(sent)));
-  // The person may have got a new number on another device. A call without a number asks the server who is signed in here.
+  // The person may have got a new number on another device. Without a number the call asks who is signed in here.
   if (reply?.code === loginCode.notSignedIn) reply = await quietly(accountsService.signIn, signInArguments(''));
   // A reply that comes after Log Out would sign the person in again.
   if (!reply || view.leaving) return;
@@ -81,7 +81,9 @@ export async function followNumber(person: string) {
   if (reply?.code === loginCode.ok) acceptPerson(reply);
 }
 
-/** Switches the notifications of the closed app on or off. The app asks for them once; here people change their answer. */
+/**
+ * Switches the notifications of the closed app on or off. The app asks for them once; here people change their answer.
+ */
 async function switchAlerts() {
   const isDone = await alerts.answer(!alerts.areOn).catch(console.error);
   if (!isDone)

@@ -1,6 +1,6 @@
 /**
- * The screens of the sign-in. People enter their mobile number, then its PIN or, on a new device, a one-time password and a
- * new PIN. The first time they also enter their names.
+ * The screens of the sign-in. People enter their mobile number, then its PIN or, on a new device, a one-time password
+ * and a new PIN. The first time they also enter their names.
  */
 import { html, type TemplateResult } from 'lit-html';
 import { isName } from '../../contract/names.ts';
@@ -25,8 +25,8 @@ const mobilePattern = /^[1-9]\d{9}$/;
 const resendAfterSeconds = 90;
 const timeText = (moment: Date) => new Intl.DateTimeFormat(undefined, { timeStyle: 'short' }).format(moment);
 /**
- * Stored on a device after the first right one-time password. People whose device lacks it signed in with an older app, and
- * have to sign in again.
+ * Stored on a device after the first right one-time password. People whose device lacks it signed in with an older app,
+ * and have to sign in again.
  */
 export const signedInMark = '19062019';
 
@@ -36,19 +36,22 @@ interface Target {
   id: string;
 }
 const state = store({
-  /** The mobile number in the field, and the one with which Continue was tapped. */
+  /** The mobile number in the field. */
   typed: '',
+  /** The mobile number that is signing in: it was in the field when Continue was tapped. */
   number: '',
   /** The last number that no institute knew: while it stays in the field, a hint is shown. */
   unknownNumber: undefined as string | undefined,
-  /** The PIN or one-time password in the field, and the one that was sent last. */
+  /** The PIN or one-time password in the field. */
   code: '',
+  /** The PIN or one-time password that was sent to the server last. */
   sent: '',
   firstName: '',
   lastName: '',
   /** A name was refused, so the fields with invalid names are marked. */
   hasWrongName: false,
   targets: [] as Target[],
+  /** The target to which the last one-time password was sent. */
   target: undefined as Target | undefined,
   /** How many digits the one-time password has. */
   digits: 4,
@@ -56,8 +59,11 @@ const state = store({
   before: undefined as Date | undefined,
   /** Seconds until the password can be sent again. */
   seconds: 0,
-  /** The opaque id of the number. The device has kept it, or the server has answered it to a right one-time password. */
+  /**
+   * The opaque id of the number. The device has kept it, or the server has answered it to a right one-time password.
+   */
   person: '',
+  /** What the last screen asks for. */
   next: 'pin' as NextStep,
   /** The address of the page that shows the demo's messages, where the server has one. */
   outbox: '',
@@ -72,7 +78,11 @@ export function openSignInScreen(screen: ScreenName) {
   Object.assign(state, { code: '', sent: '' });
   show(screen);
 }
+/**
+ * Calls the server. The call is cancelled when the person goes back, so that its reply doesn't open the next screen.
+ */
 async function ask<Args, T>(method: (args: Args, options: CallOptions) => Promise<T>, args: Args) {
+  // The server may still be ending the session of the last Log Out, and would end a new one with it.
   await sessionEnd;
   return askServer(method(args, { signal: staying() }));
 }
@@ -96,9 +106,9 @@ async function chooseTarget() {
     state.unknownNumber = number;
     return showError('This number is not registered');
   }
-  const { ownId: own, phone, phoneId, mail, mailId } = reply;
+  const { ownId, phone, phoneId, mail, mailId } = reply;
   const targets: [string | null, string | null][] = [
-    [number, own],
+    [number, ownId],
     [phone, phoneId],
     [mail, mailId],
   ];
@@ -159,11 +169,11 @@ async function enterPin() {
     return chooseTarget();
   }
   if (reply.code !== loginCode.ok) return showError('Incorrect PIN');
-  await finish(null);
+  await signInWith(null);
 }
 
 /** Signs in, with a new PIN if there is one, and loads the page again with the person's accounts. */
-async function finish(pin: string | null) {
+async function signInWith(pin: string | null) {
   const reply = await ask(accounts.signIn, signInArguments(state.person, pin));
   if (reply) startWithAccounts(reply);
 }
@@ -178,7 +188,7 @@ function startWithAccounts(reply: Parameters<typeof acceptPerson>[0]) {
 
 async function setPin() {
   if (state.code.length < 4) return;
-  if (state.next !== 'namesAndPin') return finish(state.code);
+  if (state.next !== 'namesAndPin') return signInWith(state.code);
   const firstName = state.firstName.trim();
   const lastName = state.lastName.trim();
   if (!isName(firstName) || !isName(lastName)) {
@@ -207,7 +217,7 @@ const codePad = (label: string, { hidden = false, length = 4 } = {}) =>
 
 let isWorking = false;
 /** Does nothing while the work of an earlier tap still runs. */
-async function once(work: () => Promise<unknown>) {
+async function unlessBusy(work: () => Promise<unknown>) {
   if (isWorking) return;
   isWorking = true;
   await work().finally(() => {
@@ -216,8 +226,8 @@ async function once(work: () => Promise<unknown>) {
 }
 
 /**
- * A screen of the sign-in. It is a form, so that Enter does the same as Continue: both call `onContinue`, and without it
- * there is no such button. `besideTitle` is a button at the right of the title.
+ * A screen of the sign-in. It is a form, so that Enter does the same as Continue: both call `onContinue`, and without
+ * it there is no such button. `besideTitle` is a button at the right of the title.
  */
 function signInPage(
   title: string,
@@ -228,7 +238,7 @@ function signInPage(
   const submit = (event: Event) => {
     event.preventDefault();
     state.sent = state.code;
-    if (onContinue) void once(onContinue);
+    if (onContinue) void unlessBusy(onContinue);
   };
   const hasBack = ['target', 'otp', 'pin'].includes(view.screen);
   return html`
@@ -272,7 +282,7 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
       html`<p>Get OTP on</p>
         <ul class="list">${state.targets.map(
           target => html`<li><button type="button" class="row" aria-current=${target === state.target}
-            @click=${() => once(() => sendOtp(target))}>
+            @click=${() => unlessBusy(() => sendOtp(target))}>
             ${icon(target.text.includes('@') ? 'mail' : 'phone')}<span class="text">${target.text}</span>${icon('next')}</button></li>`,
         )}</ul>`,
     ),
@@ -288,7 +298,7 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
             : ''
         }
         ${codePad('OTP', { length: state.digits })}
-        <button type="button" class="quiet" ?disabled=${state.seconds > 0} @click=${() => once(() => sendOtp(state.target!))}>
+        <button type="button" class="quiet" ?disabled=${state.seconds > 0} @click=${() => unlessBusy(() => sendOtp(state.target!))}>
           Resend OTP${state.seconds > 0 ? ` in ${state.seconds} seconds` : ''}</button>`,
     ),
   pin: () =>
@@ -297,7 +307,7 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
       enterPin,
       html`<p>+91 ${state.number}</p>
         ${codePad('PIN', { hidden: true })}
-        <button type="button" class="quiet" @click=${() => once(chooseTarget)}>Forgot ?</button>`,
+        <button type="button" class="quiet" @click=${() => unlessBusy(chooseTarget)}>Forgot ?</button>`,
     ),
   newPin: () =>
     signInPage(
@@ -316,7 +326,7 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
         }
         <p>PIN</p>${codePad('PIN')}`,
       state.next === 'optionalPin'
-        ? html`<button type="button" class="word" @click=${() => once(() => finish(null))}>Skip</button>`
+        ? html`<button type="button" class="word" @click=${() => unlessBusy(() => signInWith(null))}>Skip</button>`
         : undefined,
     ),
 };

@@ -1,6 +1,6 @@
 /**
- * Shows attachments as two earlier editions of the app did, in rows with words as buttons. Both use today's functions for
- * picking, uploading and downloading files; each edition has options for what it did differently.
+ * Shows attachments as two earlier editions of the app did, in rows with words as buttons. Both use today's functions
+ * for picking, uploading and downloading files; each edition has options for what it did differently.
  */
 import { html } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
@@ -164,7 +164,7 @@ function incomingRow(item: Outgoing) {
 export const showAttachments = () =>
   go({
     title: 'Attachments',
-    cssClass: 'workbench',
+    look: 'workbench',
     view: () => html`
       ${tabBar(Object.keys(editions) as (keyof typeof editions)[], state.edition, name => {
         state.edition = name;

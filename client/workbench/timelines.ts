@@ -44,7 +44,7 @@ async function openFiles(person: Person, kind: Strip) {
   const view = store({ files: [] as readonly PostedFile[], ended: false });
   async function load() {
     const anchor = view.files.at(-1)?.key ?? '0';
-    const reply = await ask(server.postedFiles({ person: person.key, kind, anchor }), { coversPage: true });
+    const reply = await ask(server.postedFiles({ person: person.key, kind, anchor }), { cover: true });
     fetchAhead(reply?.files ?? []);
     if (reply) Object.assign(view, { files: [...view.files, ...reply.files], ended: !reply.files.length });
     return reply;
@@ -52,7 +52,7 @@ async function openFiles(person: Person, kind: Strip) {
   if (await load()) {
     go({
       title: strips[kind].all,
-      cssClass: 'workbench',
+      look: 'workbench',
       view: () => html`<div class="card">${filesView(view.files)}</div>
         ${view.ended ? '' : html`<button class="quiet" @click=${load}>More</button>`}`,
     });
@@ -73,7 +73,7 @@ const friendsView = () => html`
 
 async function openTimeline(person: Person) {
   const asked = nextNumber();
-  const reply = await ask(server.post({ key: person.key, of: 'person' }), { coversPage: true });
+  const reply = await ask(server.post({ key: person.key, of: 'person' }), { cover: true });
   if (!reply) return;
   // The pictures in posts are loaded when they are scrolled into view. These files are in view at once.
   for (const strip of Object.keys(strips) as Strip[]) fetchAhead(reply[strip] ?? []);
@@ -84,7 +84,7 @@ async function openTimeline(person: Person) {
   addTo(feed, keepPosts(reply.posts, asked));
   go({
     title: person.name,
-    cssClass: 'workbench',
+    look: 'workbench',
     view: () => html`<div class="scroll" @scroll=${onScroll(feed)}>
       ${(Object.keys(strips) as Strip[]).map(
         strip => html`<h2 class="section">${strips[strip].title}</h2>
@@ -104,7 +104,7 @@ async function openTimeline(person: Person) {
 /** Opens the person's own timeline. All people whose posts the person can see are listed as friends. */
 export async function showTimeline() {
   void createTables();
-  const [reply] = await Promise.all([ask(server.contacts(), { coversPage: true }), refreshFeed()]);
+  const [reply] = await Promise.all([ask(server.contacts(), { cover: true }), refreshFeed()]);
   const [me] = reply?.people ?? [];
   if (!me) return;
   const authors = [...posts.values()].map(

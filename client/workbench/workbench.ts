@@ -112,7 +112,7 @@ startPage({
   frame: 'workbench',
   menuItem: '',
   messages: { ...activityMessages, ...messages },
-  leavePage() {},
+  leave() {},
   home: {
     title: 'Workbench',
     view: () => html`

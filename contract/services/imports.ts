@@ -24,12 +24,14 @@ export const importService = service('dwrElearningService', {
     'subjects:subject[] courses:learningSubject[] schoolClass:class $eovid $otype',
   ),
 
-  /** `own`: the key of the same class in this branch, which `takeContents` sends back. */
-  headContentClasses: reads('getIprtCls', 'admin', '$hbid $oid $otype', { classes: 'schRes: id name _ own key=xd' }),
+  /** `ownClass`: the key of the same class in this branch, which `takeContents` sends back. */
+  headContentClasses: reads('getIprtCls', 'admin', '$hbid $oid $otype', {
+    classes: 'schRes: id name _ ownClass key=xd',
+  }),
   /** `taken`: this branch has copied the subject's content before. */
   headContents: reads('getIprtSub', 'admin', 'schoolClass:class $oid $otype', {
     subjects: 'schRes: id name taken:yes? key=xd',
   }),
-  takeContents: does('imprtDta', 'admin', 'subjects:headSubject[] $oid $bid $hbid own:class $eovid $otype'),
+  takeContents: does('imprtDta', 'admin', 'subjects:headSubject[] $oid $bid $hbid ownClass:class $eovid $otype'),
   syncContents: does('syncDta', 'admin', '$oid $bid $hbid $eovid $otype'),
 });

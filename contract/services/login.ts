@@ -15,8 +15,8 @@ export const loginCode = {
 } as const;
 
 /**
- * Where a one-time password can be sent: to the number itself, or to another phone or mail address that its owner has proved.
- * People read `phone` and `mail`, whose middle is hidden; a call of `sendOtp` names its target by one of the three ids.
+ * Where a one-time password can be sent: to the number itself, or to another phone or mail address that its owner has
+ * proved. `phone` and `mail` have their middle hidden. `sendOtp` gets one of the three ids as its target.
  */
 export interface OtpTargets {
   code: number;
@@ -52,7 +52,9 @@ const signedIn = {
   accounts: as<Account[] | undefined>('account', accountFields),
 };
 
-/** In these calls `person` is the opaque id of a mobile number. `checkOtp` answers it to whoever has proved the number. */
+/**
+ * In these calls `person` is the opaque id of a mobile number. `checkOtp` answers it to whoever has proved the number.
+ */
 export const appLoginService = service(
   'appLoginService',
   {

@@ -71,6 +71,7 @@ export const fellowService = service('dwrDashboardService', {
     ...town,
   }),
 });
+/** A colleague, teacher or classmate in a list. */
 export type Fellow = RowOf<typeof fellowService, 'staff', 'people'>;
 export type FellowCard = RowOf<typeof fellowService, 'card', 'cards'>;
 

@@ -1,4 +1,5 @@
 /** The assignments of the demo: one is due soon, one has more time, and one was reviewed. */
+import { roles } from '../../contract/records.ts';
 import { handOut, stateLetters } from '../domain/assignments.ts';
 import { dayLength, now } from '../domain/clock.ts';
 import { placeOf } from '../domain/places.ts';
@@ -58,16 +59,14 @@ const science11: readonly DemoAssignment[] = [
   },
 ];
 
-/** Hands assignments out to students of one class. `students` has their phone numbers by their first names. */
-function fill(branch: number, students: Record<string, string>, list: readonly DemoAssignment[]) {
-  const ravi = accountOf('9000000002', 'Ravi', branch, 'E');
+/** Hands assignments out to students of one class. `phones` has their phone numbers by their first names. */
+function fill(branch: number, phones: Record<string, string>, list: readonly DemoAssignment[]) {
+  const ravi = accountOf('9000000002', 'Ravi', branch, roles.staff);
   const accounts = new Map(
-    Object.entries(students).map(([name, phone]) => [name, accountOf(phone, name, branch, 'S')]),
+    Object.entries(phones).map(([name, phone]) => [name, accountOf(phone, name, branch, roles.student)]),
   );
-  const { section } = store.one<{ section: number }>(
-    'select section from enrolment where account = ?',
-    [...accounts.values()][0],
-  )!;
+  const students = [...accounts.values()];
+  const { section } = store.one<{ section: number }>('select section from enrolment where account = ?', students[0])!;
   const { head } = store.one<{ head: number }>(
     'select h.id head from branch b join branch h on h.organisation = b.organisation and h.head = 1 where b.id = ?',
     branch,
@@ -81,7 +80,6 @@ function fill(branch: number, students: Record<string, string>, list: readonly D
       file,
     )!;
     const time = now() + given * dayLength;
-    const students = [...accounts.values()];
     const assignment = handOut(ravi, { ...fields, material, place, due: dayFrom(due), students }, time);
     for (const { by, text, rating = 0, comment = '' } of answers) {
       const isReviewed = rating > 0;

@@ -1,8 +1,14 @@
-/** The enquiries of the demo. */
+/** The enquiries of the demo, about several classes and with all levels of interest. */
+import { letterOf } from '../../contract/kinds.ts';
+import { type Level, levelKind, levels, type Source, sourceKind, sources } from '../../contract/services/enquiries.ts';
 import { now } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
 import { dayFrom } from './people.ts';
 
+const allLevels = Object.keys(levels) as Level[];
+const allSources = Object.keys(sources) as Source[];
+
+/** `people` are the names of those who ask. The first one should have been called yesterday. */
 export function addEnquiries(branch: number, people: string[]) {
   const classes = store.all<{ id: number }>(
     `select c.id from class c join running_session y on y.branch = ? and c.academic_session = y.id
@@ -16,8 +22,8 @@ export function addEnquiries(branch: number, people: string[]) {
       class: classes[index % classes.length]?.id,
       name,
       phone: `55501001${String(index).padStart(2, '0')}`,
-      level: 'LMH'[index % 3],
-      source: String((index % 5) + 1),
+      level: letterOf(levelKind, allLevels[index % allLevels.length]!),
+      source: letterOf(sourceKind, allSources[index % allSources.length]!),
       reminder: dayFrom(index - 1),
     });
     store.run("insert into enquiry_remark(enquiry, text, time) values (?, 'Asked for the fees', ?)", enquiry, now());

@@ -1,4 +1,4 @@
-/** Reads the people who sign in with a mobile number, and their accounts. `callers.ts` finds the account that makes a call. */
+/** Reads the people who sign in with a mobile number, and the accounts of these people. */
 import { type Account, type OrgType, type Person, type Role, roles } from '../../contract/records.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
@@ -33,8 +33,8 @@ export interface AccountRow {
   session: number | null;
 }
 /**
- * Selects accounts with their branch and institute. A student's row also has today's class, section and session, or in a
- * coaching institute the newest batch.
+ * Selects accounts with their branch and institute. A student's row also has today's class, section and session, or in
+ * a coaching institute the newest batch.
  */
 export const accountsSql = `
   select a.id, a.person, p.phone, p.first_name, p.last_name, a.role, a.access, a.photo, a.since,
@@ -48,8 +48,8 @@ export const accountsSql = `
     left join class c on c.id = e.class left join section s on s.id = e.section`;
 
 /**
- * Whether an account `a` can be opened. People who have left the institute can't open theirs, nor can students of a coaching
- * institute whose last batch is over.
+ * Whether an account `a` can be opened. People who have left the institute can't open theirs, nor can students of a
+ * coaching institute whose last batch is over.
  */
 export const mayOpenSql = `a.active = 1 and (a.role <> '${roles.student}' or coalesce((
   select max(coalesce(t.until, '${noLastDay}')) from enrolment n join batch t on t.section = n.section

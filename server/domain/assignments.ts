@@ -139,6 +139,7 @@ function stateFor({ student }: Caller, { state, reviewed }: Submission) {
   if (reviewed === null) return 'open';
   return state === stateLetters.accepted ? 'accepted' : 'sent';
 }
+/** The answers to an assignment, for its teacher. A student gets only the own one. */
 export const submissionsTo = (caller: Caller, { id }: Assignment) =>
   store
     .all<Submission & { name: string; admission: string | null }>(

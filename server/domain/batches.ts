@@ -1,5 +1,4 @@
 /** The batches of a coaching institute's courses: sections with dates, fees and weekly lessons. */
-import type { Row } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Class } from './classes.ts';
@@ -38,7 +37,7 @@ export const batchOf = ({ branch }: Caller, id: string | number) =>
  * batches altogether, `enquiries` the open enquiries.
  */
 export const coursesOf = ({ branch, head }: Caller) =>
-  store.all<Row<'id name batches# all# enquiries#'>>(
+  store.all<{ id: number; name: string; batches: number; all: number; enquiries: number }>(
     `select c.id, c.name, (
        select count(*) from section s join batch b on b.section = s.id
        where s.class = c.id and s.branch = :branch and ${batchRunsSql}) batches, (
@@ -58,7 +57,10 @@ export const batchesOf = ({ branch }: Caller, { id }: Class) =>
     branch,
   );
 
-/** Saves a batch, or adds one when there is no `id`. Returns a refusal if the course has another batch of that name. */
+/**
+ * Saves a batch, or adds one when there is no `id`. Returns a refusal if the course has another batch of that name, and
+ * otherwise undefined.
+ */
 export const saveBatch = (caller: Caller, { id, course }: { id?: number; course: number }, details: BatchDetails) =>
   store.transaction(() => {
     const { name, starts, ends, until, admissionFee, monthlyFee } = details;
@@ -93,8 +95,16 @@ export const slotOf = ({ branch }: Caller, id: string) =>
     id,
     branch,
   );
+interface Slot {
+  id: number;
+  weekday: number;
+  subject: number;
+  teacher: number;
+  starts: string;
+  ends: string | null;
+}
 export const slotsIn = ({ id }: Batch) =>
-  store.all<Row<'id weekday subject teacher starts ends?'>>(
+  store.all<Slot>(
     'select id, weekday, subject, teacher, starts, ends from slot where section = ? order by weekday, starts, id',
     id,
   );

@@ -8,7 +8,7 @@ import type { Session } from './signin.ts';
 /** Finds an account by its id, if it belongs to the mobile number of the session. */
 const findAccount = ({ phone }: Session, id: number | string) =>
   store.one<AccountRow>(`${accountsSql} where a.id = ? and p.phone = ? and ${mayOpenSql}`, id, phone);
-/** A session that began with a portal password opens only the accounts of one person, also when a family shares the number. */
+/** A session that began with a portal password opens the accounts of one person, not those of the whole family. */
 const isForPerson = ({ hash }: Session, { person }: AccountRow) =>
   !store.one('select 1 from portal_session where session = ? and person <> ?', hash, person);
 /** An account that was locked in the portal opens only with its password. */
@@ -25,8 +25,8 @@ interface LoginAddress {
   key: string;
 }
 /**
- * Opens an account for a session. Returns the key that the account's calls and uploads have to send, or undefined when the
- * account can't be opened. If it is open already with `knownKey`, that key stays valid, since pages may be using it.
+ * Opens an account for a session. Returns the key that the account's calls and uploads have to send, or undefined when
+ * the account can't be opened. An account that is open already keeps its `knownKey`, since pages may be using it.
  */
 export function openAccount(session: Session, address: LoginAddress, knownKey?: string) {
   const id = reveal('account', address.id);
@@ -78,8 +78,8 @@ export function callerByAccount(session: Session, account: number): Caller | und
   return row && isForPerson(session, row) ? toCaller(row, session) : undefined;
 }
 /**
- * The account that makes a call from a page. In the web edition each window can have an account of its own, which is named in
- * the addresses of its pages. Everywhere else it is the account that was opened last.
+ * The account that makes a call from a page. In the web edition each window can have an account of its own, which is
+ * named in the addresses of its pages. Everywhere else it is the account that was opened last.
  */
 export function callerInWindow(page: string | undefined, session: Session | undefined, key: string | undefined) {
   return /\/web\//.test(page ?? '') ? callerOfPage(page, session, key) : callerOf(session, key);

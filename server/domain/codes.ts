@@ -38,10 +38,15 @@ const sharedDigits = 12;
 const sharedLifetime = 30 * minute;
 /** A shared password that is valid for less than this gives nobody time to type it, so a new one is sent. */
 const shortestRemainingTime = 5 * minute;
+/**
+ * Until somebody has used a shared password, its row has no device. The column `device` then has this text, followed by
+ * a fingerprint of the address and the message.
+ */
+const sharedPrefix = 'all ';
 
 /** "m*******as@example.org", "9*******03" */
 export const masked = (text: string) =>
-  text.replace(/^([^@])([^@]*)([^@]{2})/, (_, a, b, c) => a + '*'.repeat(b.length) + c);
+  text.replace(/^([^@])([^@]*)([^@]{2})/, (_, first, hidden, last) => first + '*'.repeat(hidden.length) + last);
 
 /** An address to which a one-time password can be sent. */
 export interface Destination {
@@ -60,9 +65,10 @@ export const provedDestinations = (number: string): Destination[] =>
 export function otpTargets(number: string) {
   const target = (place: 'own' | Channel) => opaque('target', `${place} ${number}`);
   const destinations = provedDestinations(number);
-  const [phone, mail] = (['sms', 'mail'] as const).map(
-    channel => canSend(channel) && destinations.find(destination => destination.channel === channel)?.address,
-  );
+  const newestAddress = (channel: Channel) =>
+    canSend(channel) ? destinations.find(destination => destination.channel === channel)?.address : undefined;
+  const phone = newestAddress('sms');
+  const mail = newestAddress('mail');
   return {
     ownId: target('own'),
     phone: phone ? masked(phone) : null,
@@ -89,9 +95,8 @@ export async function sendOtp(number: string, target: string, asker: Asker): Pro
   const [place, owner] = reveal('target', target)?.split(' ') ?? [];
   const destination =
     place === 'own' ? smsTo(number) : provedDestinations(number).find(({ channel }) => channel === place);
-  return destination && owner === number && phoneOf(number)
-    ? sendOtpBy(destination, number, asker)
-    : { outcome: 'unknown' };
+  if (!destination || owner !== number || !phoneOf(number)) return { outcome: 'unknown' };
+  return sendOtpBy(destination, number, asker);
 }
 export const smsTo = (address: string): Destination => ({ channel: 'sms', address });
 /** Sends a new password, unless a shared one was sent that is still valid. `more` is added to the message. */
@@ -146,11 +151,6 @@ export async function sendOtpBy(
   return { outcome: 'unsent' };
 }
 const randomDigits = (length: number) => Array.from({ length }, () => randomInt(10)).join('');
-/**
- * Until somebody has used a shared password, its row has no device. The column `device` then has this text, followed by
- * a fingerprint of the address and the message.
- */
-const sharedPrefix = 'all ';
 const sharedHash = (number: string, code: string) => signature(`code ${number} ${code}`);
 /** A new password replaces the one before. */
 const saveOtp = (number: string, device: string, hash: string, sent: number) =>
@@ -158,7 +158,8 @@ const saveOtp = (number: string, device: string, hash: string, sent: number) =>
 
 /** Counts a try of an own password. Returns the stored hash to compare with, or the reason why the try failed. */
 function tryOwnPassword(number: string, asker: Asker, source: string) {
-  const allowed = isGuessed(number, asker, source) ? 1 : ownTries;
+  // When somebody seems to be guessing, each password can be tried only once.
+  const allowedTries = isGuessed(number, asker, source) ? 1 : ownTries;
   const device = fingerprint(asker.device);
   const sent = store.one<{ hash: string; tries: number }>(
     `update one_time_password set tries = tries + 1 where phone = ? and device = ? and sent > ? returning hash, tries`,
@@ -168,7 +169,7 @@ function tryOwnPassword(number: string, asker: Asker, source: string) {
   );
   // This device has no valid password.
   if (!sent) return 'wrong';
-  if (sent.tries > allowed) return 'blocked';
+  if (sent.tries > allowedTries) return 'blocked';
   // The try counts as a wrong one until `checkOtp` has found it right and deletes it.
   noteAttempt('wrong', number, source);
   return sent;

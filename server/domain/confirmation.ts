@@ -1,6 +1,6 @@
 /**
- * One-time passwords that confirm a single action which can't be undone, such as deleting bookings or changing the number for
- * the sign-in. A password works only for the account that asked for it and for the action that the message names.
+ * One-time passwords that confirm an action which can't be undone, such as deleting bookings or changing the number for
+ * the sign-in. Each works only for the account that asked for it, and for the action that the message names.
  */
 import { randomInt } from 'node:crypto';
 import { store } from '../store/store.ts';
@@ -13,7 +13,9 @@ import { isTrialBranch } from './signin.ts';
 
 const codeLife = 10 * minute;
 const mostTries = 5;
-/** The time between two codes for the same action. Otherwise somebody could ask for new codes until a guess is right. */
+/**
+ * The time between two codes for the same action. Otherwise somebody could ask for new codes until a guess is right.
+ */
 const pauseMs = 30_000;
 /** For how many actions an account can have codes at the same time. More would let it flood somebody else's phone. */
 const mostWaiting = 10;
@@ -62,8 +64,8 @@ function saveCode({ account, phone }: Caller, action: string, hash: string, to: 
   return known!.tries < mostTries ? 'sent' : 'soon';
 }
 /**
- * Returns the hash of the code that was sent if the typed one is right, else undefined. The try is counted before the slow
- * comparison, so that tries at the same time can't exceed the limit.
+ * Returns the hash of the code that was sent if the typed one is right, else undefined. The try is counted before the
+ * slow comparison, so that tries at the same time can't exceed the limit.
  */
 export async function tryConfirmation({ account, phone }: Caller, action: string, code: string) {
   const sent = store.one<{ hash: string }>(

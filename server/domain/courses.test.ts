@@ -20,17 +20,24 @@ after(() => rmSync(settings.data, { recursive: true }));
 
 const names = (list: readonly { name: string }[]) => list.map(({ name }) => name);
 const courses = (phone: string) => actAs(phone).service(courseService);
-const [asha, ravi, maya, nina, lena, omar, leela, isha, tara] = [
-  '9000000001',
-  '9000000002',
-  '9000000061',
-  '9000000008',
-  '9000000010',
-  '9000000009',
-  '9000000012',
-  '9000000011',
-  '9000000006',
-] as const;
+
+/* The phone numbers of the people who act here. */
+/** Administrator of the school's head branch. */
+const asha = '9000000001';
+/** The author of all subjects that class 7 studies. */
+const ravi = '9000000002';
+/** A teacher who is no author of any subject. */
+const isha = '9000000011';
+/** Students of 7 A and 7 B. */
+const maya = '9000000061';
+const nina = '9000000008';
+/** A student of class 5. */
+const tara = '9000000006';
+/** Administrator of the school's branch Lakeside. */
+const leela = '9000000012';
+/** Administrator and student of the coaching institute. */
+const omar = '9000000009';
+const lena = '9000000010';
 
 test('students read what is published for their class; staff work on what they write', async () => {
   const teacher = courses(ravi);
@@ -48,8 +55,9 @@ test('students read what is published for their class; staff work on what they w
   const open = (phone: string, lesson: string) =>
     courses(phone).lesson({ lesson, context: '', flag: 'A', chapter: '' });
   await assert.rejects(open(nina, chapters[0]!.key), refused(commonCodes.notAllowed));
-  // A student of another class, a teacher who is no author of the subject, and a student who may only read.
+  // Tara's class doesn't study the subject.
   await assert.rejects(read(tara), refused(commonCodes.notAllowed));
+  // Only the authors of a subject add chapters to it.
   await assert.rejects(
     courses(isha).addChapter({ name: 'Mine', subject: english!.key }),
     refused(commonCodes.notAllowed),
@@ -58,6 +66,7 @@ test('students read what is published for their class; staff work on what they w
     courses(nina).addChapter({ name: 'Mine', subject: english!.key }),
     refused(commonCodes.notAllowed),
   );
+  // Only those who manage the courses add subjects.
   await assert.rejects(teacher.addSubject({ name: 'Robotics', colour: 'pink' }), refused(commonCodes.notAllowed));
 
   // The lesson of a topic has only the summaries that are about this topic.
@@ -116,24 +125,18 @@ test('names and texts are kept without the blanks around them, and refused when 
 
   const [english] = (await office.subjects()).subjects;
   const other = (await office.chapters({ subject: english!.key })).chapters[0]!.key;
-  for (const wrong of [
-    office.addSubject({ name: ' \n ', colour: 'pink' }),
-    office.addSubject({ name: 'Ink', colour: 'red;x' }),
-    office.renameChapter({ name: 'x'.repeat(51), chapter }),
-    office.addSummary({ heading: 'One', text: '  ', chapter, topics: [] }),
-    // A topic of another chapter
-    office.addSummary({ heading: 'One', text: 'Two', chapter: other, topics: [topic] }),
-    office.addVideo({ chapter, video: '"><script>', title: 'One', picture: '', module: videoModule, topics: [] }),
-    office.addVideo({
-      chapter,
-      video: 'WUvTyaaNkzM',
-      title: 'One',
-      picture: 'javascript:1',
-      module: videoModule,
-      topics: [],
-    }),
-  ])
-    await assert.rejects(wrong, refused(commonCodes.notValid));
+  const video = { chapter, video: 'WUvTyaaNkzM', title: 'One', picture: '', module: videoModule, topics: [] };
+  const refusedCalls = {
+    'a name of blanks': office.addSubject({ name: ' \n ', colour: 'pink' }),
+    'an unknown colour': office.addSubject({ name: 'Ink', colour: 'red;x' }),
+    'a name of more than 50 characters': office.renameChapter({ name: 'x'.repeat(51), chapter }),
+    'a text of blanks': office.addSummary({ heading: 'One', text: '  ', chapter, topics: [] }),
+    'a topic of another chapter': office.addSummary({ heading: 'One', text: 'Two', chapter: other, topics: [topic] }),
+    'no id of a video': office.addVideo({ ...video, video: '"><script>' }),
+    'no web address of a picture': office.addVideo({ ...video, picture: 'javascript:1' }),
+  };
+  for (const [fault, call] of Object.entries(refusedCalls))
+    await assert.rejects(call, refused(commonCodes.notValid), fault);
 });
 
 test('two who write on one summary, file or video lose nothing, and are told of newer texts', async () => {
@@ -147,54 +150,62 @@ test('two who write on one summary, file or video lose nothing, and are told of 
   const file = files[0]!;
   const video = videos[0]!;
   const topics = [ownTopics[0]!.key];
-  const seenTopic = (text: string | null) => text?.split('@@')[0] ?? '';
+  /** What a form sends beside its values: the names of the changed fields, and what it showed in them before. */
+  const changes = (shown: object) => ({ changed: Object.keys(shown).join(), seen: Object.values(shown) });
+  const topicId = (text: string | null) => text?.split('@@')[0] ?? '';
+  /**
+   * For each kind of material: `save` sends a form with a new title, in which the fields of `shown` were changed.
+   * `titleField` is the title's name in that form, `title` and `topic` are what the form showed when it was opened.
+   */
   const cases = {
     summary: {
-      save: (text: string, more: object) =>
+      save: (heading: string, shown: object) =>
         teacher.changeSummary({
           summary: summary.key,
-          heading: text,
+          heading,
           text: 'As it was opened',
           topics,
-          ...changes(more),
+          ...changes(shown),
         }),
-      fields: { heading: summary.heading, topic: seenTopic(summary.topics) },
-      text: async () => (await lesson()).summaries[0]!,
+      titleField: 'heading',
+      title: summary.heading,
+      topic: topicId(summary.topics),
+      stored: async () => (await lesson()).summaries[0]!,
     },
     file: {
-      save: (text: string, more: object) =>
-        teacher.changeFile({ chapterFile: file.key, name: `${text}.pdf`, tag: 'Book', topics, ...changes(more) }),
-      fields: { name: file.name.replace(/\.\w+$/, ''), topic: seenTopic(file.topics) },
-      text: async () => (await lesson()).files.find(({ id }) => id === file.id)!,
+      save: (name: string, shown: object) =>
+        teacher.changeFile({ chapterFile: file.key, name: `${name}.pdf`, tag: 'Book', topics, ...changes(shown) }),
+      titleField: 'name',
+      title: file.name.replace(/\.\w+$/, ''),
+      topic: topicId(file.topics),
+      stored: async () => (await lesson()).files.find(({ id }) => id === file.id)!,
     },
     video: {
-      save: (text: string, more: object) =>
+      save: (title: string, shown: object) =>
         teacher.changeVideo({
           chapterVideo: video.id,
           video: 'EK32jo7i5LQ',
-          title: text,
+          title,
           picture: '',
           module: videoModule,
           topics,
-          ...changes(more),
+          ...changes(shown),
         }),
-      fields: { title: 'Old', topic: '' },
-      text: async () => (await lesson()).videos[0]!,
+      titleField: 'title',
+      title: 'Old',
+      topic: '',
+      stored: async () => (await lesson()).videos[0]!,
     },
   };
-  /** What a form sends: the names of the changed fields, and their values before the change. */
-  function changes(seen: object) {
-    return { changed: Object.keys(seen).join(), seen: Object.values(seen) };
-  }
-  for (const [kind, { save, fields, text }] of Object.entries(cases)) {
-    const [[name, before], [, topic]] = Object.entries(fields) as [[string, string], [string, string]];
-    await save('Hers', { [name]: before });
-    // This form was opened before "Hers" was saved. Only its topic was changed, so its old text is not saved.
+  for (const [kind, { save, titleField, title, topic, stored }] of Object.entries(cases)) {
+    await save('Hers', { [titleField]: title });
+    // This form was opened before "Hers" was saved. Only its topic was changed, so its old title is not saved.
     await save('Opened before', { topic });
-    assert.match(JSON.stringify(await text()), /Hers.*@@|@@.*Hers/, kind);
-    await assert.rejects(save('His', { [name]: before }), refused(commonCodes.changedMeanwhile), kind);
-    await save('His', { [name]: 'Hers' });
-    assert.match(JSON.stringify(await text()), /His/, kind);
+    // The record has her title and his topic, which is stored as "id@@name".
+    assert.match(JSON.stringify(await stored()), /Hers.*@@|@@.*Hers/, kind);
+    await assert.rejects(save('His', { [titleField]: title }), refused(commonCodes.changedMeanwhile), kind);
+    await save('His', { [titleField]: 'Hers' });
+    assert.match(JSON.stringify(await stored()), /His/, kind);
   }
   assert.equal((await lesson()).summaries[0]!.text, summary.text);
 });
@@ -209,7 +220,7 @@ test('a branch takes courses over and renews them without losing what it changed
   const copied = (await branch.subjects()).subjects;
   // Only one of its authors works in both branches.
   assert.deepEqual([copied[0]!.name, copied[0]!.classes, copied[0]!.authors], ['English', '7', 'Joseph Varghese']);
-  await imports.takeContents({ subjects: [english!.key, science!.key], own: seven!.key });
+  await imports.takeContents({ subjects: [english!.key, science!.key], ownClass: seven!.key });
 
   const chaptersOf = async (office: typeof branch, name: string) => {
     const subject = (await office.subjects()).subjects.find(one => one.name === name)!;
@@ -251,7 +262,7 @@ test('a branch takes courses over and renews them without losing what it changed
   }
 
   // Importing the content again restores the summary that the branch had deleted.
-  await imports.takeContents({ subjects: [english!.key], own: seven!.key });
+  await imports.takeContents({ subjects: [english!.key], ownClass: seven!.key });
   assert.deepEqual(
     (await lesson(branch, copies.list[0]!.key)).summaries.map(({ heading }) => heading),
     ['Ours', ...source.summaries.slice(1).map(({ heading }) => heading), 'Added'],

@@ -26,19 +26,24 @@ import { opaque, reveal } from './secrets.ts';
 
 export const managesCourses = (caller: Caller) => holds(caller, 'learn');
 
+/*
+ * The statements below have the same short names for the same tables: `s` is a learning subject, `c` a chapter, `t` a
+ * topic, `k` a class, `b` a batch, `e` a class or batch that the student attends, `a` an account, and `l` a link between two records.
+ */
+
 /** The classes and batches that a student is in. */
 export const attendedSql = '(select class, section from belongs where account = :account)';
 
 const studiesSubjectSql = `exists (
   select 1 from subject_class l join ${attendedSql} e on e.class = l.class where l.learning_subject = s.id)`;
 const writesSubjectSql = `(:all or exists (
-  select 1 from subject_author w where w.learning_subject = s.id and w.account = :account))`;
+  select 1 from subject_author l where l.learning_subject = s.id and l.account = :account))`;
 /** Whether the caller may open a "learning_subject s". The statement needs the values of `sqlValues(caller)`. */
 export const maySeeSubjectSql = ({ student }: Caller) =>
   `s.branch = :branch and s.removed = 0 and ${student ? studiesSubjectSql : writesSubjectSql}`;
 
 const batchTakesChapterSql = `exists (
-  select 1 from batch_chapter b join ${attendedSql} e on e.section = b.section where b.chapter = c.id)`;
+  select 1 from batch_chapter l join ${attendedSql} e on e.section = l.section where l.chapter = c.id)`;
 /** Whether students who study a subject may read its "chapter c". */
 const isForStudentsSql = ({ type }: Caller) =>
   type === orgTypes.coaching ? `c.published = 1 and ${batchTakesChapterSql}` : 'c.published = 1';
@@ -68,6 +73,8 @@ export const classRunsSql = '(k.academic_session = :session or k.academic_sessio
  * promoted.
  */
 const classHasStudentsSql = `(${classRunsSql} or k.id in (select class from (${leftBehindSql}) w))`;
+/** The order of classes "k": those of the running session come first. */
+const classOrderSql = 'k.academic_session <> :session, k.position, k.id';
 /** The name of a "class k". A class of another session has that session's name behind it, "7 (2026-27)". */
 const classNameSql = `k.name || coalesce((
   select ' (' || name || ')' from academic_session where id = k.academic_session and id <> :session), '')`;
@@ -169,7 +176,7 @@ export const writtenSubjects = (caller: Caller) =>
     `select s.id, s.name, s.colour, (select count(*) from chapter c where ${isInSubjectSql}) chapters,
        ${countInSubjectSql('file')} files, ${countInSubjectSql('video')} videos,
        (select json_group_array(name) from (select ${classNameSql} name from subject_class l join class k on k.id = l.class
-         where l.learning_subject = s.id and ${classHasStudentsSql} order by k.academic_session <> :session, k.position, k.id) n) classes,
+         where l.learning_subject = s.id and ${classHasStudentsSql} order by ${classOrderSql}) n) classes,
        (select json_group_array(name) from (select ${fullNameSql} name from subject_author l join account a on a.id = l.account
          join person p on p.id = a.person where l.learning_subject = s.id and ${worksHereSql} order by l.id) n) authors
      from learning_subject s where ${maySeeSubjectSql(caller)} order by s.id`,
@@ -189,16 +196,16 @@ export const studyingClasses = (caller: Caller) =>
     caller,
     `select k.id, ${classNameSql} name from class k where ${classHasStudentsSql} and exists (select 1 from subject_class l
        join learning_subject s on s.id = l.learning_subject where l.class = k.id and ${maySeeSubjectSql(caller)})
-     order by k.academic_session <> :session, k.position, k.id`,
+     order by ${classOrderSql}`,
   );
 
 export function studiedSubjects(caller: Caller) {
-  const isReadSql = isForStudentsSql(caller);
+  const isReadableSql = isForStudentsSql(caller);
   return findAll<Omit<StudiedSubject, 'key' | 'classKey' | 'sectionKey'>>(
     caller,
     `select s.id, s.name, s.colour, k.id classId, k.name className, b.id sectionId, b.name sectionName,
-       (select count(*) from chapter c where ${isInSubjectSql} and ${isReadSql}) chapters,
-       ${countInSubjectSql('file', isReadSql)} files, ${countInSubjectSql('video', isReadSql)} videos
+       (select count(*) from chapter c where ${isInSubjectSql} and ${isReadableSql}) chapters,
+       ${countInSubjectSql('file', isReadableSql)} files, ${countInSubjectSql('video', isReadableSql)} videos
      from ${attendedSql} e join class k on k.id = e.class left join section b on b.id = e.section
        join subject_class l on l.class = k.id join learning_subject s on s.id = l.learning_subject
      where s.branch = :branch and s.removed = 0 order by s.id, k.id, b.id`,
@@ -347,6 +354,7 @@ export function linkAuthor(subject: number, account: number) {
   store.run('delete from former_author where learning_subject = ? and account = ?', subject, account);
   return linkOnce('subject_author', { learning_subject: subject, account });
 }
+/** Notes who was taken off a subject, so that "Sync Authors" doesn't bring the author back. */
 export function unlinkAuthor(id: number) {
   store.run(
     `insert into former_author(learning_subject, account)

@@ -37,9 +37,9 @@ const isAboutClassSql = `class in (
 export const enquiriesOf = ({ branch }: Caller, classId: string) =>
   store.all<Enquiry>(
     `select * from (
-       select *, row_number() over (partition by open order by id desc) place from enquiry
+       select *, row_number() over (partition by open order by id desc) row_number from enquiry
        where branch = :branch and ${classId === allClasses ? 'true' : isAboutClassSql}) e
-     where open = 1 or place <= ${mostClosed} order by reminder, id`,
+     where open = 1 or row_number <= ${mostClosed} order by reminder, id`,
     { branch, classId },
   );
 

@@ -1,6 +1,6 @@
 /** The batches of a coaching student: joining one with a first payment, leaving it and coming back. */
 import type { PayMode } from '../../contract/payment-modes.ts';
-import { orgTypes } from '../../contract/records.ts';
+import { orgTypes, roles } from '../../contract/records.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -24,7 +24,7 @@ export interface FirstFees {
 /**
  * Returns the id of the enrolment, or a refusal if the student is in the batch already. Former students can join again.
  */
-export const joinBatch = (caller: Caller, student: number, batch: Batch, first: FirstFees): number | Refusal =>
+export const joinBatch = (caller: Caller, student: number, batch: Batch, fees: FirstFees): number | Refusal =>
   store.transaction(() => {
     const joined = store.one<{ id: number }>(
       `insert into enrolment(account, class, section, since) values (:student, :course, :batch, :today)
@@ -34,7 +34,7 @@ export const joinBatch = (caller: Caller, student: number, batch: Batch, first: 
     );
     if (!joined) return duplicate;
     tellMoved(caller, [student]);
-    const { registration, fee, paid, mode, note } = first;
+    const { registration, fee, paid, mode, note } = fees;
     // The charge names the course too, because two courses can both have a batch "Morning".
     const forBatch = { about: `${batch.course} - ${batch.name}`, section: batch.id };
     const charges = [
@@ -59,14 +59,15 @@ export const joinBatch = (caller: Caller, student: number, batch: Batch, first: 
  * Returns the account of the new student. Somebody of the same name and number who was a student before gets the old
  * account back, with all its data.
  */
-export const admitToBatch = (caller: Caller, batch: Batch, entered: Entered, first: FirstFees): number | Refusal =>
+export const admitToBatch = (caller: Caller, batch: Batch, entered: Entered, fees: FirstFees): number | Refusal =>
   store.transaction(() => {
-    const known = findNamesake(caller, 'students', entered)?.id;
-    const student = known ?? addAccount(caller, 'S', entered);
-    const joined = joinBatch(caller, student, batch, first);
+    const formerStudent = findNamesake(caller, 'students', entered)?.id;
+    const student = formerStudent ?? addAccount(caller, roles.student, entered);
+    const joined = joinBatch(caller, student, batch, fees);
     if (typeof joined !== 'number') return joined;
+    // Details that were left empty now stay as the old account has them.
     const { other, mail } = entered;
-    if (known) saveDetails(known, { ...(other && { other }), ...(mail && { mail }) });
+    if (formerStudent) saveDetails(formerStudent, { ...(other && { other }), ...(mail && { mail }) });
     return student;
   });
 

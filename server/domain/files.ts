@@ -1,7 +1,7 @@
 /**
- * The files that people attach. Only people of the institute in which a file was uploaded can download it, and only with its
- * id: that can't be guessed, and they get it with the record that uses the file. The table `file_use` says which record uses
- * which file, and files that no record uses any more are deleted.
+ * The files that people attach. Only people of the institute in which a file was uploaded can download it, and only
+ * with its id: that can't be guessed, and they get it with the record that uses the file. The table `file_use` says
+ * which record uses which file, and files that no record uses any more are deleted.
  */
 import { randomBytes } from 'node:crypto';
 import { createWriteStream, rmSync } from 'node:fs';
@@ -40,8 +40,8 @@ export const pathOf = (id: string, preview = false) =>
   join(filesFolder(), id.slice(1, 3), preview ? `${id}.preview` : id);
 
 /**
- * Makes the folders for files, and removes what is left of uploads that were cut off. Uploads of the last hour stay, since
- * another server process may be receiving them now.
+ * Makes the folders for files, and removes what is left of uploads that were cut off. Uploads of the last hour stay,
+ * since another server process may be receiving them now.
  */
 export async function prepareFileFolders() {
   await mkdir(arrivingFolder(), { recursive: true });
@@ -52,14 +52,18 @@ export async function prepareFileFolders() {
   }
 }
 
-/** Makes an id such as "f3a9...": it can be told from the numbers of records, and has none of the signs that join lists. */
+/**
+ * Makes an id such as "f3a9...": it can be told from the numbers of records, and has none of the signs that join lists.
+ */
 export const newFileId = () => `f${randomBytes(14).toString('hex')}`;
 
-/** Finds a file by its id. In feeds the id has a prefix for the kind of institute and record, "Sle-f12", which is ignored. */
+/** Finds a file by its id. The prefix that ids have in feeds, as "Sle-f12", is ignored. */
 export const fileOf = (id: string) =>
   store.one<StoredFile>('select * from file where id = ?', id.replace(/^[A-Z]?(hw|le)-/, ''));
 
-/** Saves the bytes of an upload while they arrive. Nobody can download the file before `keepFile` has made its record. */
+/**
+ * Saves the bytes of an upload while they arrive. Nobody can download the file before `keepFile` has made its record.
+ */
 export async function receiveFile(data: Readable) {
   const id = newFileId();
   const path = join(arrivingFolder(), id);
@@ -76,8 +80,8 @@ export async function receiveFile(data: Readable) {
 export type ArrivedFile = Awaited<ReturnType<typeof receiveFile>>;
 
 /**
- * Makes an uploaded file available, and returns its id. `about.sent` is the device's own name for the upload, which stays the
- * same when the device sends the file again.
+ * Makes an uploaded file available, and returns its id. `about.sent` is the device's own name for the upload, which
+ * stays the same when the device sends the file again.
  */
 export async function keepFile(
   { id, path, size }: ArrivedFile,
@@ -106,7 +110,9 @@ export async function keepFile(
   return findArrivedUpload(caller, about.sent!)!;
 }
 
-/** The id of the file that an earlier try of the same upload has stored. The device may not have got the reply to it. */
+/**
+ * The id of the file that an earlier try of the same upload has stored. The device may not have got the reply to it.
+ */
 export const findArrivedUpload = ({ account }: Caller, sent: string) =>
   store.one<{ id: string }>('select id from file where account = ? and sent = ?', account, sent)?.id;
 
@@ -139,7 +145,9 @@ export function removeFile(id: string) {
 
 /** Whether any record uses the file. Then nobody can remove it, not even the person who uploaded it. */
 export const isFileUsed = ({ id }: Pick<StoredFile, 'id'>) => !!store.one('select 1 from file_use where file = ?', id);
-/** Values of the column "freed", for files that no record uses: a record used the file before, or none has ever used it. */
+/**
+ * Values of the column "freed", for files that no record uses: a record used the file before, or none has ever used it.
+ */
 const released = 1;
 const neverUsed = 2;
 /** Removes the files that records have used before. That can release further files, so it looks until none is left. */
@@ -159,8 +167,8 @@ export function removeUnusedFiles() {
 
 const week = 7 * dayLength;
 /**
- * Removes uploads that no record has ever used, but only after a week: the message with the file may still wait on a phone
- * that has no network.
+ * Removes uploads that no record has ever used, but only after a week: the message with the file may still wait on a
+ * phone that has no network.
  */
 export function removeNeverUsed() {
   const old = now() - week;
@@ -178,8 +186,8 @@ export function removeNeverUsed() {
 /** The refusal for a text whose file was removed before the text arrived. */
 export const missingFile = refuse('A file is not there any more. Please attach it again.');
 /**
- * The text in which a record stores its attached files. Undefined when there are more than `most`, or when the caller has not
- * uploaded all of them.
+ * The text in which a record stores its attached files. Undefined when there are more than `most`, or when the caller
+ * has not uploaded all of them.
  */
 export function ownFiles(caller: Caller, list: string | readonly string[], most = Number.POSITIVE_INFINITY) {
   const files = readStoredList(list);

@@ -37,6 +37,7 @@ export const materialOf = (kind: MaterialKind, idKind?: string) => (caller: Call
 
 /** The material of a lesson, grouped by its kind. Summaries and files start with the oldest, videos with the newest. */
 export function materialIn({ chapter, topic }: Lesson) {
+  // The cast tells PostgreSQL the type of a `topic` that is null.
   const rows = store.all<Material>(
     `select m.* from material m where m.chapter = ? and m.removed = 0
        and (cast(? as integer) is null or exists (select 1 from material_topic where material = m.id and topic = ?))

@@ -1,6 +1,6 @@
 /**
- * The portal's passwords, its lock, and the people whom somebody finds there. A password is for all accounts of one person,
- * also when a family shares a mobile number.
+ * The portal's passwords, its lock, and the people whom somebody finds there. A password is for all accounts of one
+ * person, also when a family shares a mobile number.
  */
 import { phoneNumber } from '../../contract/phones.ts';
 import { type Account, roles } from '../../contract/records.ts';
@@ -45,8 +45,8 @@ export function findAccountsByName(name: string, contact: string) {
 }
 
 /**
- * A typed password is compared with this hash when the user id has no password or doesn't exist. Without the comparison the
- * reply would come sooner, and strangers could find out which user ids exist.
+ * A typed password is compared with this hash when the user id has no password or doesn't exist. Without the comparison
+ * the reply would come sooner, and strangers could find out which user ids exist.
  */
 let hashOfNobody: Promise<string> | undefined;
 export async function tryPassword(
@@ -62,11 +62,11 @@ export async function tryPassword(
   );
   return checkPassword(phone, password, found?.hash ?? fallbackHash, asker);
 }
-/** Whether a text can be chosen as a password. It is longer than a one-time password of four digits, so they can be told apart. */
+/** Whether a text can be chosen as a password. One-time passwords of four digits can't. */
 export const isPassword = (text: string) => text.length >= 8 && text.length <= 100;
 /**
- * Sets a new password, and ends the person's other sessions in the portal: somebody else may have known the old password.
- * `session` is the hash of the session that stays.
+ * Sets a new password, and ends the person's other sessions in the portal: somebody else may have known the old
+ * password. `session` is the hash of the session that stays.
  */
 export async function setPassword(account: number, phone: string, password: string, session: string) {
   const hash = await hashCode(phone, password);
@@ -89,7 +89,9 @@ export async function setPassword(account: number, phone: string, password: stri
   });
 }
 
-/** Opens an account in a portal session, given as its key or as its record. Returns the key that the calls have to send. */
+/**
+ * Opens an account in a portal session, given as its key or as its record. Returns the key that the calls have to send.
+ */
 export function openPortal(session: string | Session, { member, type, role, loginId: id, loginKey: key }: Account) {
   const portalSession = typeof session === 'string' ? sessionByKey(session)! : session;
   store.run(
@@ -144,7 +146,7 @@ export function fellowsOf(caller: Caller, groups: 'class' | 'staff'): Fellow[] {
     );
   return [...new Map(all.map(fellow => [fellow.id, fellow])).values()].filter(({ id }) => id !== caller.account);
 }
-/** The subjects that each teacher teaches the caller's class or courses, by the teacher's account: "Mathematics, Science". */
+/** The subjects that each teacher teaches the caller's class, by the teacher's account: "Mathematics, Science". */
 export function subjectsTaught({ account: student }: Caller) {
   const rows = store.all<{ account: number; name: string }>(
     `select distinct w.account, s.name from subject_class l

@@ -1,7 +1,7 @@
 /**
- * Lets people prove a mail address or a second phone number, so that one-time passwords can be sent there too. A mail address
- * is proved by the link in a mail, a number by a password that was sent to it. An address that is only written in a
- * person's record gets no passwords.
+ * Lets people prove a mail address or a second phone number, so that one-time passwords can be sent there too. A mail
+ * address is proved by the link in a mail, a number by a password that was sent to it. An address that is only written
+ * in a person's record gets no passwords.
  *
  * A mistyped address belongs to a stranger. So people who follow the link also have to enter their mobile number.
  */
@@ -21,10 +21,7 @@ import { isEverybodysNumber, isPortalSession } from './signin.ts';
 const linkLife = 3 * dayLength;
 const mostTries = 5;
 
-/**
- * Whether the caller has proved to own the mobile number. A portal password doesn't prove that, and the trial number belongs
- * to nobody.
- */
+/** Whether the caller has proved to own the number. A portal password proves nothing, nor does the trial number. */
 export const holdsNumber = ({ phone, device }: Caller) =>
   !isEverybodysNumber(phone) && !isPortalSession({ hash: device });
 
@@ -46,9 +43,9 @@ export function mailOf(caller: Caller) {
   const isAnswered = asked !== null && (given ? asked > now() - linkLife : !mail);
   const isKnown = mail ? isProved(phone, mail) : provedDestinations(phone).some(({ channel }) => channel === 'mail');
   return {
-    // The address in a record is suggested only when all accounts of the number are students. A colleague who edits records
-    // could write an address of their own there: if people confirmed it unread, it would open all accounts of their number,
-    // also that of a parent who works at a school.
+    // The address in a record is suggested only when all accounts of the number are students. A colleague who edits
+    // records could write an address of their own there: if people confirmed it unread, it would open all accounts of
+    // their number, also that of a parent who works at a school.
     mail: given ?? (accountsOf(phone).every(isStudent) ? mail : null),
     isAsked: canSend('mail') && !isAnswered && !isKnown && holdsNumber(caller),
   };
@@ -57,7 +54,7 @@ export function mailOf(caller: Caller) {
 /** Stores the person's answer to the question for a mail address: null when they have none. */
 const saveAnswer = ({ account, phone }: Caller, address: string | null, hash: string | null) =>
   store.upsert('mail_question', { account }, { phone, address, hash, time: now(), tries: 0 });
-/** Removes the caller's mail address from the records of everybody with the same mobile number, such as brothers and sisters. */
+/** Removes the caller's mail address, also from the records of brothers and sisters with the same mobile number. */
 export function forgetMail(caller: Caller) {
   const { account, phone } = caller;
   store.run(
@@ -69,8 +66,8 @@ export function forgetMail(caller: Caller) {
   saveAnswer(caller, null, null);
 }
 /**
- * Mails the link that confirms an address. Returns false when the account has asked for too many messages to other addresses,
- * which could be those of strangers.
+ * Mails the link that confirms an address. Returns false when the account has asked for too many messages to other
+ * addresses, which could be those of strangers.
  */
 export function sendLink(caller: Caller, address: string) {
   const { account } = caller;
@@ -94,8 +91,8 @@ const linkValues = (key: string) => [fingerprint(key), now() - linkLife, mostTri
 export const isValidLink = (key: string) =>
   !!store.one(`select 1 from mail_question where ${isValidLinkSql}`, ...linkValues(key));
 /**
- * Proves the address of a link, and returns whether that worked. `number` has to be the mobile number that the account had
- * when the link was sent, and still has.
+ * Proves the address of a link, and returns whether that worked. `number` has to be the mobile number that the account
+ * had when the link was sent, and still has.
  */
 export function followLink(key: string, number: string) {
   const found = store.one<{ account: number; phone: string | null; address: string }>(

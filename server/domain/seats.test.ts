@@ -63,8 +63,8 @@ for (const [kind, open] of Object.entries(openers)) {
     assert.equal(lateAnswers(), 1);
     await refused(3, ends + hour, 'after the end');
 
-    // The phone makes another call, so it has a network again and has to send its answers soon. Setting `back` to 0 makes the
-    // server forget earlier calls after the end.
+    // The phone makes another call, so it has a network again and has to send its answers soon. Setting `back` to 0
+    // makes the server forget earlier calls after the end.
     store.run('update seat set back = 0');
     await person.service(courseService).studiedSubjects();
     setClock(ends + 3 * hour);

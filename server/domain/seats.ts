@@ -1,7 +1,7 @@
 /**
- * Decides which late answers count in exams and tests. A phone without a network keeps the answers and sends them later, each
- * with the time when it was given. The server believes that time as long as the phone may have had no network. Late answers
- * are marked, so that teachers can judge them.
+ * Decides which late answers count in exams and tests. A phone without a network keeps the answers and sends them
+ * later, each with the time when it was given. The server believes that time as long as the phone may have had no
+ * network. Late answers are marked, so that teachers can judge them.
  */
 import { isDiskFull, store } from '../store/store.ts';
 import { dayLength, minute, now } from './clock.ts';
@@ -19,7 +19,9 @@ const latestArrival = dayLength;
 export interface Part {
   kind: 'exam_sheet' | 'test_sheet';
   id: number;
-  /** Grows by one whenever another phone takes the exam over, so each phone's answers can be told apart. Tests have 0. */
+  /**
+   * Grows by one whenever another phone takes the exam over, so each phone's answers can be told apart. Tests have 0.
+   */
   turn: number;
   started: number;
   ends: number;
@@ -35,8 +37,8 @@ const seatOf = ({ kind, id, turn }: Part, device: string) =>
   store.one<Seat>(`select until, back from seat where ${kind} = ? and turn = ? and device = ?`, id, turn, device);
 
 /**
- * The seat of a phone, which is made when the phone is new. A phone that first appears after the end gets no full time to send
- * answers: its time began when the student signed in on it, or when another of the student's phones was back.
+ * The seat of a phone, which is made when the phone is new. A phone that first appears after the end gets no full time
+ * to send answers: its time began when the student signed in on it, or when another of the student's phones was back.
  */
 export function takeSeat(part: Part, device: string): Seat {
   const found = seatOf(part, device);
@@ -75,8 +77,8 @@ export const reopenSeats = (exam: number) =>
   );
 
 /**
- * To be called for every call of a phone. If the phone has an exam or test that is over, this notes that it has a network
- * again: from now on it has `timeToSend` for the answers that it kept.
+ * To be called for every call of a phone. If the phone has an exam or test that is over, this notes that it has a
+ * network again: from now on it has `timeToSend` for the answers that it kept.
  */
 export function hearFrom(device: string) {
   const over = store.all<{ id: number }>(
@@ -100,8 +102,8 @@ export interface Times {
   arrived: number | null;
 }
 /**
- * The times of an answer that arrives now, or why it doesn't count: "over" after the end, "left" when another phone has taken
- * the exam over. `at` is the time that the phone says, or 0 when it says none.
+ * The times of an answer that arrives now, or why it doesn't count: "over" after the end, "left" when another phone has
+ * taken the exam over. `at` is the time that the phone says, or 0 when it says none.
  */
 export function timesOfAnswer(part: Part, device: string, at: number): Times | 'over' | 'left' {
   const time = now();

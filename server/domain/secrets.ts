@@ -12,8 +12,8 @@ export const signature = (text: string) => {
 };
 
 /**
- * A signed id that nobody else can make up, for example for account 12. Everybody can decode kind and value from it, so it
- * must not contain secrets.
+ * A signed id that nobody else can make up, for example for account 12. Everybody can decode kind and value from it, so
+ * it must not contain secrets.
  */
 export const opaque = (kind: string, id: string | number) => {
   const name = `${kind}:${id}`;
@@ -36,7 +36,9 @@ export function reveal(kind: string, id: string): string | undefined {
   return found === kind ? rest.join(':') : undefined;
 }
 
-/** Compares secrets in a time that doesn't depend on the letters, so that nobody can guess a secret letter by letter. */
+/**
+ * Compares secrets in a time that doesn't depend on the letters, so that nobody can guess a secret letter by letter.
+ */
 export function areEqual(secret: string, other: string) {
   const bytes = Buffer.from(secret);
   const others = Buffer.from(other);
@@ -50,8 +52,8 @@ const derive = promisify(scrypt) as (secret: string, salt: string, length: numbe
 const slowHash = async (who: string, code: string, salt: string) =>
   (await hashInTurn(who, () => derive(code, salt, 24))).toString('base64url');
 /**
- * A slow, salted hash for codes and passwords that people type. The hashes for one `who`, a mobile number or a stranger, are
- * made one after the other, so that nobody can keep the server busy with them.
+ * A slow, salted hash for codes and passwords that people type. The hashes for one `who`, a mobile number or a
+ * stranger, are made one after the other, so that nobody can keep the server busy with them.
  */
 export async function hashCode(who: string, code: string) {
   const salt = randomBytes(12).toString('base64url');

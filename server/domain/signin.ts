@@ -1,4 +1,6 @@
-/** Mobile numbers that sign in, their PINs, and the sessions of signed-in devices. One-time passwords are in `codes.ts`. */
+/**
+ * Mobile numbers that sign in, their PINs, and the sessions of signed-in devices. One-time passwords are in `codes.ts`.
+ */
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { dayLength, minute, now } from './clock.ts';
@@ -17,7 +19,9 @@ export interface Phone {
   pin: string | null;
   pin_failures: number;
 }
-/** A mobile number with which people can sign in. Undefined when nobody has it, also when all its people changed theirs. */
+/**
+ * A mobile number with which people can sign in. Undefined when nobody has it, also when all its people changed theirs.
+ */
 export const phoneOf = (number: string) =>
   store.one<Phone>(
     'select * from phone where number = ? and exists (select 1 from person where phone = number)',
@@ -47,8 +51,8 @@ export async function checkPin(number: string, pin: string): Promise<Outcome | '
 }
 
 /**
- * Whether this is the trial number, with which everybody can try the app. Nobody can set a PIN for it, since that would lock
- * out everybody else. Signing in with it doesn't prove who somebody is.
+ * Whether this is the trial number, with which everybody can try the app. Nobody can set a PIN for it, since that would
+ * lock out everybody else. Signing in with it doesn't prove who somebody is.
  */
 export const isEverybodysNumber = (number: string) => number === settings.deployment.trial?.number;
 /** Whether strangers who try the app have an account in this branch: no SMS or mail may be sent in its name. */
@@ -59,7 +63,9 @@ export const isTrialBranch = (branch: number) =>
     branch,
     settings.deployment.trial.number,
   );
-/** Whether a text can be a PIN, or a one-time password as it usually is. Longer ones are sent after too many requests. */
+/**
+ * Whether a text can be a PIN, or a one-time password as it usually is. Longer ones are sent after too many requests.
+ */
 export const hasFourDigits = (text: string) => /^\d{4}$/.test(text);
 /** Sets a new PIN and signs the number out on all other devices, because people do this when they have lost a phone. */
 export async function setPin({ phone, hash }: Session, pin: string) {
@@ -95,10 +101,12 @@ export const sessionByKey = (key: string | undefined) =>
         oldest: now() - sessionLife,
       })
     : undefined;
-/** Whether the session began with a portal password. That stands for one person, and doesn't prove the mobile number. */
+/**
+ * Whether the session began with a portal password. That stands for one person, and doesn't prove the mobile number.
+ */
 export const isPortalSession = ({ hash }: Pick<Session, 'hash'>) =>
   !!store.one('select 1 from portal_session where session = ?', hash);
-/** The first word of the message that tells all server processes which session has ended, so that they close its streams. */
+/** Begins the message that tells all server processes to close the streams of a session that has ended. */
 export const sessionsEndedWord = 'ended';
 export function endSession({ hash }: Session) {
   store.run('delete from session where hash = ?', hash);
@@ -112,8 +120,8 @@ export function endOtherSessions(number: string, hash: string) {
   }
 }
 /**
- * Phone companies give a number that was given up to somebody else. The new owner's accounts must not open with the PIN,
- * the passwords or the devices of the person who had the number before.
+ * Phone companies give a number that was given up to somebody else. The new owner's accounts must not open with the
+ * PIN, the passwords or the devices of the person who had the number before.
  */
 export function forgetHolder(number: string) {
   for (const session of sessionsOf(number)) endSession(session);

@@ -67,7 +67,7 @@ test('an assignment goes to the chosen students, is answered once, given back an
   assert.deepEqual([(await listed())?.state, (await listed())?.rating], ['accepted', 5]);
 });
 
-test('an assignment is due today or later, and one that never was stands in the month in which it was given', async () => {
+test('no assignment is due in the past; one whose last day was moved there is listed in the month it was given in', async () => {
   const form = await filledForm();
   await assert.rejects(ravi().addAssignment({ ...form, due: '2020-05-01' }), refused(commonCodes.withReason));
   await ravi().addAssignment({ ...form, title: 'Limericks' });
@@ -108,11 +108,16 @@ test('students see their own answers alone, staff what they gave, and nobody wha
     [submissions.map(({ account }) => account), files[0]?.name],
     [[actAs('9000000008').account.member], 'Leaf experiment.pdf'],
   );
-  for (const phone of ['9000000061', '9000000011', '9000000009']) {
+  const strangers = {
+    'a student of 7 A': '9000000061',
+    'a teacher who did not hand it out': '9000000011',
+    'the administrator of another institute': '9000000009',
+  };
+  for (const [stranger, phone] of Object.entries(strangers)) {
     await assert.rejects(
       actAs(phone).service(assignmentService).assignment({ assignment: given.key }),
       refused(commonCodes.notAllowed),
-      phone,
+      stranger,
     );
   }
   const asha = await actAs('9000000001').service(assignmentService).assignments({ kind: 'running', month: '' });
@@ -125,19 +130,16 @@ test('the form takes one chapter, its worksheet and students of one class', asyn
   const studentOfOtherClass = store.one<{ id: number }>(
     "select a.id from account a join person p on p.id = a.person where p.phone = '9000000061'",
   )!;
-  for (const wrong of [
-    { title: ' ' },
-    { title: 'x'.repeat(51) },
-    { due: '2026-02-30' },
-    { students: [] },
-    { students: [String(studentOfOtherClass.id)] },
-    { chapter: chapters[0]!.key },
-  ])
-    await assert.rejects(
-      ravi().addAssignment({ ...form, ...wrong }),
-      refused(commonCodes.notValid),
-      JSON.stringify(wrong),
-    );
+  const refusedEntries = {
+    'a title of blanks': { title: ' ' },
+    'a title of more than 50 characters': { title: 'x'.repeat(51) },
+    'a day that does not exist': { due: '2026-02-30' },
+    'no students': { students: [] },
+    'a student of another class': { students: [String(studentOfOtherClass.id)] },
+    'a chapter without this worksheet': { chapter: chapters[0]!.key },
+  };
+  for (const [fault, entry] of Object.entries(refusedEntries))
+    await assert.rejects(ravi().addAssignment({ ...form, ...entry }), refused(commonCodes.notValid), fault);
 });
 
 test('a worksheet that left its chapter stays with the assignment until that is gone', async () => {
@@ -155,7 +157,7 @@ test('a worksheet that left its chapter stays with the assignment until that is 
   await assert.rejects(
     ravi().deleteAssignment({ assignment: row.key, seen: '9/9' }),
     refused(commonCodes.changedMeanwhile),
-    'others handed in',
+    'more students have submitted since',
   );
   await ravi().deleteAssignment({ assignment: row.key, seen: row.submitted });
   assert.ok(!fileExists());

@@ -3,6 +3,7 @@ import { beforeEach, test } from 'node:test';
 import type { Refused } from '../../client/remote/client.ts';
 import { activityCodes, commonCodes } from '../../contract/codes.ts';
 import { payMode } from '../../contract/payment-modes.ts';
+import { orgTypes, roles } from '../../contract/records.ts';
 import { batchService, courseService } from '../../contract/services/batches.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { allClasses } from '../../contract/services/classes.ts';
@@ -27,6 +28,8 @@ import { actAs, openDemo, refused } from '../testing.ts';
 beforeEach(openDemo);
 const omar = () => actAs('9000000009');
 const lena = () => actAs('9000000010');
+/** Chooses the account at the coaching institute of somebody who also has one at the school. */
+const isCoaching = ({ type }: { type: string }) => type === orgTypes.coaching;
 const dayFrom = (days: number) => plusDays(today(), days);
 
 const dates = { starts: dayFrom(0), ends: dayFrom(90), until: dayFrom(100) };
@@ -47,18 +50,15 @@ test('a new institute teaches its first course and admits its first student with
 
   const service = paul.service(batchService);
   const adding = { ...dates, ...fees, name: 'Monday', id: course, change: 'add' };
-  for (const wrong of [
-    { ends: dayFrom(-1) },
-    { name: ' ' },
-    { admissionFee: -1 },
-    { monthlyFee: 1.234 },
-    { starts: '' },
-  ])
-    await assert.rejects(
-      service.saveBatch({ ...adding, ...wrong }),
-      refused(commonCodes.notValid),
-      JSON.stringify(wrong),
-    );
+  const refusedEntries = {
+    'ends before it starts': { ends: dayFrom(-1) },
+    'a name of blanks': { name: ' ' },
+    'a fee below 0': { admissionFee: -1 },
+    'a fee with parts of a paisa': { monthlyFee: 1.234 },
+    'no first day': { starts: '' },
+  };
+  for (const [fault, entry] of Object.entries(refusedEntries))
+    await assert.rejects(service.saveBatch({ ...adding, ...entry }), refused(commonCodes.notValid), fault);
   await service.saveBatch(adding);
   await assert.rejects(service.saveBatch(adding), refused(activityCodes.duplicate));
   const { batches, teachers, subjects } = await service.batches({ course });
@@ -66,8 +66,9 @@ test('a new institute teaches its first course and admits its first student with
   assert.deepEqual([teachers.map(({ name }) => name), subjects.map(({ name }) => name)], [['Paul Dean'], ['Scales']]);
   const slot = { subject, teacher: teachers[0]!.id, batch: place, starts: '17:00', ends: '18:00' };
   await service.addSlot({ ...slot, weekday: String(new Date(`${today()}T00:00Z`).getUTCDay()) });
-  for (const wrong of [{ weekday: '7' }, { weekday: '1', ends: '16:00' }])
-    await assert.rejects(service.addSlot({ ...slot, ...wrong }), refused(commonCodes.notValid));
+  const refusedSlots = { 'no weekday': { weekday: '7' }, 'ends before it starts': { weekday: '1', ends: '16:00' } };
+  for (const [fault, entry] of Object.entries(refusedSlots))
+    await assert.rejects(service.addSlot({ ...slot, ...entry }), refused(commonCodes.notValid), fault);
   await assert.rejects(paulsCourses.deleteSubject({ subject }), refused(activityCodes.inUse));
   await assert.rejects(paulsCourses.deleteCourse({ course }), refused(activityCodes.inUse));
 
@@ -96,13 +97,12 @@ test('batches and courses of others are out of reach, and each change asks for i
     paul.saveBatch({ ...change, id: Number(course!.id), change: 'add' }),
     refused(commonCodes.notAllowed),
   );
+  // "mnMnu_12" is the right to add batches. Ravi doesn't get the one to change them.
   store.run("update account set access = '@mnMnu_12@@' where id = ?", actAs('9000000002', isCoaching).account.id);
   const ravi = actAs('9000000002', isCoaching).service(batchService);
   await assert.rejects(ravi.saveBatch({ ...change, id: Number(id), change: 'save' }), refused(commonCodes.notAllowed));
   await ravi.saveBatch({ ...change, id: Number(course!.id), change: 'add' });
 });
-const isCoaching = ({ type }: { type: string }) => type === 'C';
-
 test('two who change the same batch or enquiry lose nothing', async () => {
   const { id } = await batch('Morning');
   const service = omar().service(batchService);
@@ -113,19 +113,19 @@ test('two who change the same batch or enquiry lose nothing', async () => {
   await service.saveBatch({ ...opened, name: 'Early', changed: 'name' });
   assert.deepEqual(await read(), { ...(await read()), name: 'Early', starts, ends, until, monthlyFee: '2000' });
   await service.saveBatch({ ...opened, ends: dayFrom(5), changed: 'ends' });
-  const late = { ...opened, starts: dayFrom(6), ends: dayFrom(90), changed: 'starts' };
-  await assert.rejects(service.saveBatch(late), refused(commonCodes.notValid));
+  // This form still shows the old last day. The stored one is earlier than the new first day.
+  const startsTooLate = { ...opened, starts: dayFrom(6), ends: dayFrom(90), changed: 'starts' };
+  await assert.rejects(service.saveBatch(startsTooLate), refused(commonCodes.notValid));
 
   const enquiries = omar().service(enquiryService);
-  const find = async () => (await enquiries.enquiries({ classId: allClasses })).enquiries[0]!;
-  const one = await find();
-  const asked = { enquiry: one.id, name: one.name, phones: one.phone, address: '', reminder: today() };
-  await enquiries.changeEnquiry({ ...asked, change: 'save', phones: `${one.phone},9111111111`, changed: 'alternate' });
-  await enquiries.changeEnquiry({ ...asked, change: 'save', address: 'Mill Lane 4', changed: 'address' });
-  const { other, address, reminder } = (await enquiries.enquiries({ classId: allClasses })).enquiries.find(
-    ({ id }) => id === one.id,
-  )!;
-  assert.deepEqual([other, address, reminder], ['9111111111', 'Mill Lane 4', one.reminder]);
+  const readEnquiries = async () => (await enquiries.enquiries({ classId: allClasses })).enquiries;
+  const enquiry = (await readEnquiries())[0]!;
+  const { id: enquiryId, phone } = enquiry;
+  const form = { enquiry: enquiryId, name: enquiry.name, phones: phone, address: '', reminder: today() };
+  await enquiries.changeEnquiry({ ...form, change: 'save', phones: `${phone},9111111111`, changed: 'alternate' });
+  await enquiries.changeEnquiry({ ...form, change: 'save', address: 'Mill Lane 4', changed: 'address' });
+  const { other, address, reminder } = (await readEnquiries()).find(({ id }) => id === enquiryId)!;
+  assert.deepEqual([other, address, reminder], ['9111111111', 'Mill Lane 4', enquiry.reminder]);
 });
 
 test('a student in two batches has the groups, lessons and notices of both, until one is left', async () => {
@@ -153,13 +153,13 @@ test('a student in two batches has the groups, lessons and notices of both, unti
   const lessons = async () =>
     (await lena().service(coachingHome).home({ day: monday, session: 'null' })).lessons.length;
   for (const { id } of [noon, await batch('Morning')])
-    addFeedItem({ type: 'C', kind: 'Test', text: 'On Friday', audience: [{ section: Number(id) }] });
+    addFeedItem({ type: orgTypes.coaching, kind: 'Test', text: 'On Friday', audience: [{ section: Number(id) }] });
   assert.deepEqual(await seen(), { groups: 2, lessons: 3, told: 2, receipt: true, charged: true, asked: 1 });
 
   const leave = { enrolment, student, batch: noon.id };
   await service.changeEnrolment({ ...leave, change: 'leave' });
   assert.deepEqual(await seen(), { groups: 1, lessons: 2, told: 1, receipt: true, charged: true, asked: 1 });
-  const { enrolments } = await omar().service(peopleService).details({ role: 'S', member: student });
+  const { enrolments } = await omar().service(peopleService).details({ role: roles.student, member: student });
   assert.deepEqual(
     enrolments.map(({ batch, ended }) => [batch, ended]),
     [
@@ -184,9 +184,11 @@ test('whoever has a lesson of a batch teaches it, until the last one is taken aw
   const slots = [];
   for (const weekday of ['1', '2']) slots.push((await office.addSlot({ ...lesson, weekday })).id);
   const { key } = (await group())!;
-  const { members } = await chat.members({ branch: '', group: key, type: 'C', kind: 'S' });
+  const { members } = await chat.members({ branch: '', group: key, type: orgTypes.coaching, kind: 'class' });
   assert.ok(members.some(({ account }) => account === teacher));
-  const { colleagues } = await omar().service(chatService).colleagues({ branch: '', group: key, type: 'C' });
+  const { colleagues } = await omar()
+    .service(chatService)
+    .colleagues({ branch: '', group: key, type: orgTypes.coaching });
   const known = colleagues.find(({ name }) => name === 'Ravi Sen')!;
   assert.deepEqual([known.membershipId, known.membership], ['0', null]);
   await office.deleteSlot({ slot: slots[0]! });
@@ -232,11 +234,17 @@ test('payments, charges and discounts change the balance, and a batch knows what
     await service.book({ ...booking, type, amount });
     assert.equal((await balance()).balance, left);
   }
-  for (const wrong of [{ amount: 0 }, { amount: -5 }, { type: 'X' }, { mode: 'Z' }, { day: '' }])
-    await assert.rejects(
-      service.book({ ...booking, type: 'payment', amount: 1, ...wrong }),
-      refused(commonCodes.notValid),
-    );
+  const refusedEntries = {
+    'an amount of 0': { amount: 0 },
+    'an amount below 0': { amount: -5 },
+    'an unknown type': { type: 'X' },
+    'an unknown way of paying': { mode: 'Z' },
+    'no day': { day: '' },
+  };
+  for (const [fault, entry] of Object.entries(refusedEntries)) {
+    const call = service.book({ ...booking, type: 'payment', amount: 1, ...entry });
+    await assert.rejects(call, refused(commonCodes.notValid), fault);
+  }
   assert.equal(Number((await collected()).total), Number(before.total) + 500);
   const { bookings } = await service.bookings({ student });
   const sum = bookings.reduce((total, { type, amount }) => total + (type === 'debit' ? 1 : -1) * Number(amount), 0);
@@ -262,7 +270,8 @@ test('two counters take a debt once, and a second try with another remark books 
   assert.equal((await counters[0]!.book(entry)).owed, '800');
   for (const again of [entry, { ...entry, note: 'Half' }, { ...entry, type: 'charge' }]) {
     await assert.rejects(counters[1]!.book(again), error => {
-      assert.deepEqual([(error as Refused).code, (error as Refused).reply.owed], [2000, '800']);
+      const { code, reply } = error as Refused;
+      assert.deepEqual([code, reply.owed], [commonCodes.withReason, '800']);
       return true;
     });
   }
@@ -301,7 +310,7 @@ test('money goes to the batch that it was owed for, also to one that was left', 
   assert.deepEqual(await received(), [1800, 1800.5]);
 
   // She leaves both batches and joins them again: each payment goes to the batch that it is owed for.
-  const { enrolments } = await office.service(peopleService).details({ role: 'S', member: student });
+  const { enrolments } = await office.service(peopleService).details({ role: roles.student, member: student });
   for (const { id, place } of enrolments)
     await office.service(enrolmentService).changeEnrolment({ enrolment: id, student, batch: place, change: 'leave' });
   for (const { id: batch, classId } of [noon, morning])
@@ -314,7 +323,8 @@ test('who has left every batch is no student any more, but stays to be found unt
   const morning = await batch('Morning');
   const office = omar();
   const student = lena().account.id;
-  const [enrolment] = (await office.service(peopleService).details({ role: 'S', member: student })).enrolments;
+  const details = await office.service(peopleService).details({ role: roles.student, member: student });
+  const [enrolment] = details.enrolments;
   const leave = { enrolment: enrolment!.id, student, batch: morning.id, change: 'leave' } as const;
   await office.service(enrolmentService).changeEnrolment(leave);
 

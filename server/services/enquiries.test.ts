@@ -14,12 +14,14 @@ test('an enquiry needs a name, a number and a day to call', async () => {
   const wanted = store.one<{ id: number }>('select class id from enquiry where branch = 1')!.id;
   const asked = { name: "S. Leela D'Souza", phones: '5550100123,', mail: '', address: '', note: '', reminder: today() };
   const sent = { class: wanted, level: 'high', source: 'hoarding', ...asked };
-  for (const wrong of [{ name: 'R2' }, { phones: '555' }, { reminder: '' }, { level: 'X' }])
-    await assert.rejects(
-      enquiries.addEnquiry({ ...sent, ...wrong }),
-      refused(commonCodes.notValid),
-      JSON.stringify(wrong),
-    );
+  const refusedEntries = {
+    'a digit in the name': { name: 'R2' },
+    'a number that is too short': { phones: '555' },
+    'no day to call': { reminder: '' },
+    'an unknown level of interest': { level: 'X' },
+  };
+  for (const [fault, entry] of Object.entries(refusedEntries))
+    await assert.rejects(enquiries.addEnquiry({ ...sent, ...entry }), refused(commonCodes.notValid), fault);
   await enquiries.addEnquiry(sent);
   const found = (await enquiries.enquiries({ classId: wanted })).enquiries.find(({ name }) => name === asked.name)!;
   await enquiries.changeEnquiry({

@@ -44,7 +44,7 @@ serve(importService, {
   },
 
   // All branches share the classes of the head branch, so this branch's class has the same id.
-  headContentClasses: caller => ({ classes: headClasses(caller).map(row => ({ ...withKey(row), own: row.id })) }),
+  headContentClasses: caller => ({ classes: headClasses(caller).map(row => ({ ...withKey(row), ownClass: row.id })) }),
   headContents: (caller, { schoolClass }) => ({ subjects: headSubjects(caller, schoolClass.id, 'content') }),
   takeContents(caller, { subjects }) {
     if (!subjects.length) return invalid;

@@ -13,7 +13,9 @@ const number = '9000000003';
 let cookie: string | undefined;
 let asker = { device: 'phone', address: 'home' };
 
-/** The fields of replies that these tests read, under the names that travel. `evcode` is the opaque id of the number. */
+/**
+ * The fields of replies that these tests read, under the names that travel. `evcode` is the opaque id of the number.
+ */
 interface Answer {
   code: number;
   ecode: string;
@@ -22,7 +24,9 @@ interface Answer {
   account?: { fname: string }[];
   error?: Error;
 }
-/** Calls a method as the device in `asker`, with the session in `cookie`. A right password or PIN starts a new session. */
+/**
+ * Calls a method as the device in `asker`, with the session in `cookie`. A right password or PIN starts a new session.
+ */
 async function call(method: string, ...args: unknown[]) {
   const body = encodeRequest([{ service: 'appLoginService', method, args }], { batchId: 1 });
   const text = await answerRequest(body, 'Login', { session: cookie, ...asker }, (phone, byOtp) => {
@@ -82,8 +86,8 @@ test('however often strangers ask for codes, the owner of the number can sign in
   asker = owner;
   assert.equal((await call('validateOtp', number, ownersCode)).code, 0);
 
-  // The owner signs in on a new phone, on the same Wi-Fi as the strangers. No new message is sent, but the long code of the
-  // last one works, also after many wrong tries by a stranger.
+  // The owner signs in on a new phone, on the same Wi-Fi as the strangers. No new message is sent, but the long code of
+  // the last one works, also after many wrong tries by a stranger.
   const [, code] = /^(\d{12}) is/.exec(readOutbox()[0]!.text)!;
   asker = { device: 'script', address: 'the same Wi-Fi' };
   for (let n = 0; n < 200; n++) assert.equal((await call('validateOtp', number, `1000000000${n + 10}`)).code, 1);
@@ -91,7 +95,7 @@ test('however often strangers ask for codes, the owner of the number can sign in
   const { digits, before: since } = (await send()) as unknown as { digits: number; before: Date };
   assert.deepEqual([digits, since instanceof Date], [12, true]);
   assert.equal((await call('validateOtp', number, code)).code, 0);
-  // When the reply is lost, the code can be entered again on this phone, but not on others, and only until the owner goes on.
+  // When the reply is lost, the code can be entered again, but only on this phone and until the owner goes on.
   const { evcode } = await call('validateOtp', number, code);
   asker = { device: 'script', address: 'the same Wi-Fi' };
   assert.equal((await call('validateOtp', number, code)).code, 1);
@@ -118,8 +122,8 @@ test('somebody who tries codes of many numbers is stopped, while others on the s
     await call('sendOtp', phone, 'p', ecode);
     await Promise.all(['1', '2', '3', '4', '5'].map(code => call('validateOtp', phone, `x${code}`)));
   }
-  // With five tries for each number, the limit of 100 wrong tries is reached after 20 numbers. From then on only long codes
-  // are sent, which nobody can guess.
+  // With five tries for each number, the limit of 100 wrong tries is reached after 20 numbers. From then on only long
+  // codes are sent, which nobody can guess.
   assert.equal(countShortCodes() - countBefore, 20);
   // Somebody else on the same network signs in on a new phone.
   asker = { device: 'new phone', address: 'one address' };

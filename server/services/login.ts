@@ -1,4 +1,4 @@
-/** The calls of the sign-in. They answer the people and accounts of a mobile number only to those who have proved the number. */
+/** The calls of the sign-in. Only people who have proved a mobile number get its people and accounts. */
 import { isTrialNumber } from '../../contract/deployment.ts';
 import { isName } from '../../contract/names.ts';
 import { appLoginService, loginCode as code, type NextStep, type SignedIn } from '../../contract/services/login.ts';
@@ -39,7 +39,9 @@ function provedNumber({ session, asker }: Visitor, person: string) {
   return session.phone;
 }
 
-/** The people and accounts of a number. When all its people have changed their number, the reply signs the device out. */
+/**
+ * The people and accounts of a number. When all its people have changed their number, the reply signs the device out.
+ */
 function personReply(phone: string): SignedIn {
   const people = peopleOf(phone);
   if (!people.length) return { code: code.notSignedIn };
@@ -83,7 +85,7 @@ servePublic(appLoginService, {
   },
 
   async signIn(visitor, { person, pin }) {
-    // Without id and PIN the call asks who is signed in. Sites on another host do that, since they have no stored number.
+    // Without id and PIN the call asks who is signed in. Sites on another host do that: they have no stored number.
     const { session } = visitor;
     const sessionNumber = session && !isPortalSession(session) ? session.phone : undefined;
     const phone = person || pin ? provedNumber(visitor, person) : sessionNumber;

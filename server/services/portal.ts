@@ -1,4 +1,6 @@
-/** The calls of the portal: signing in with a password, the lock, and the lists and cards of colleagues and classmates. */
+/**
+ * The calls of the portal: signing in with a password, the lock, and the lists and cards of colleagues and classmates.
+ */
 import { type Account, roles } from '../../contract/records.ts';
 import {
   fellowService,
@@ -49,6 +51,7 @@ const maySignInAt = (site: string, { organisation, member }: Account) =>
 servePublic(portalSignIn, {
   async signIn({ asker, signIn }, { user, password, site }) {
     const account = accountByUserId(user);
+    // A password for an unknown user id is checked too. Otherwise the quick reply would tell that the id doesn't exist.
     const tried = account ?? { member: '', phone: `user ${user.slice(0, 40)}` };
     const codeOutcome =
       hasFourDigits(password) || isSharedCode(password) ? await checkOtp(tried.phone, password, asker) : 'wrong';

@@ -10,8 +10,8 @@ interface TableWithFiles {
 }
 
 /**
- * Makes the triggers that keep `file_use` right whenever a row of a table is added, changed or deleted. Write it below each
- * table whose rows have attached files.
+ * Makes the triggers that keep `file_use` right whenever a row of a table is added, changed or deleted. Write it below
+ * each table whose rows have attached files.
  */
 export const watchFiles = ({ table, text = 'new.files', key = 'new.id' }: TableWithFiles) => {
   /** The same SQL for the row as it was before a change or deletion. */

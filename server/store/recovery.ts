@@ -5,15 +5,15 @@ create table proof(
   phone text not null references phone, address text not null, since integer not null,
   primary key (phone, address)) without rowid;
 create index proof_of on proof(address);
--- A proved address gets passwords only while the record of a person with this number still has it. So the office can take it
--- back by changing the record.
+-- A proved address gets passwords only while the record of a person with this number still has it. So the office can
+-- take it back by changing the record.
 create view recovery as
   select f.phone, f.address, f.since from proof f where exists (
     select 1 from person p join account a on a.person = p.id join details d on d.account = a.id
     where p.phone = f.phone and a.active = 1 and f.address in (lower(d.mail), d.other));
--- The accounts that were asked for a mail address. "address" is null when the person has none, "hash" is that of the key in
--- the link that was mailed. "phone" is the account's number at that time: if the account gets another number, the link must
--- not prove the address for that one.
+-- The accounts that were asked for a mail address. "address" is null when the person has none, "hash" is that of the
+-- key in the link that was mailed. "phone" is the account's number at that time: if the account gets another number,
+-- the link must not prove the address for that one.
 create table mail_question(
   account integer primary key references account on delete cascade, address text, hash text, time integer not null,
   tries integer not null default 0, phone text);

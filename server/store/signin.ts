@@ -1,6 +1,7 @@
 /** The tables of the sign-in. Codes, PINs and keys are stored as hashes. */
 export const signin = `
--- A one-time password works only on the device that asked for it.
+-- A one-time password works only on one device: on the one that asked for it or, while "device" begins with "all ", on
+-- the first one on which it is entered.
 create table one_time_password(
   phone text not null references phone, device text not null, hash text not null, sent integer not null,
   tries integer not null, primary key (phone, device)) without rowid;
@@ -8,8 +9,8 @@ create table one_time_password(
 create table proved_device(
   device text not null, phone text not null references phone, primary key (device, phone)) without rowid;
 create index proved_device_by_phone on proved_device(phone);
--- For limits. "what" is "sent" for a code that was sent, "wrong" for a wrong one that was tried, and "password" for a wrong
--- portal password. "source" is the IP address, or the device if it has proved the number before.
+-- For limits. "what" is "sent" for a code that was sent, "wrong" for a wrong one that was tried, and "password" for a
+-- wrong portal password. "source" is the IP address, or the device if it has proved the number before.
 create table attempt(what text not null, phone text not null, source text not null, time integer not null);
 create index attempt_for on attempt(phone, what, source);
 create index attempt_by on attempt(source, what);

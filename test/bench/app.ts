@@ -1,4 +1,7 @@
-/** From the start to the drawn home, on phones and at desks, what travels for it, and what runs while nobody does anything. */
+/**
+ * Measures how soon the app is drawn on phones and computers, how large its scripts are, how fast calls are answered, and
+ * what an open app does while nobody uses it.
+ */
 import { readdirSync, readFileSync } from 'node:fs';
 import { Agent, request } from 'node:http';
 import { gzipSync } from 'node:zlib';
@@ -10,49 +13,51 @@ import { Person, people, type Server, signInAtDesk, startServer } from '../fixtu
 type Figure = [name: string, value: number, unit: string];
 const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!;
 
-/** What is measured of seven new pages, on a processor that is so many times slower. */
-async function timeOf(
+/** Opens seven pages one after another, and returns the median of the measured times. */
+async function medianOfPages(
   context: BrowserContext,
-  slower: number,
-  measure: (page: Page, tools: CDPSession) => Promise<number>,
+  slowdown: number,
+  measure: (page: Page, devTools: CDPSession) => Promise<number>,
 ) {
   const times: number[] = [];
-  for (let n = 0; n < 7; n++) {
+  for (let run = 0; run < 7; run++) {
     const page = await context.newPage();
-    const tools = await context.newCDPSession(page);
-    await tools.send('Emulation.setCPUThrottlingRate', { rate: slower });
-    times.push(await measure(page, tools));
+    const devTools = await context.newCDPSession(page);
+    await devTools.send('Emulation.setCPUThrottlingRate', { rate: slowdown });
+    times.push(await measure(page, devTools));
     await page.close();
   }
   return median(times);
 }
 
-/** The web edition, signed in: from `/login` to the drawn home of the site that it leads to. */
-const homeTime = (context: BrowserContext, url: string, slower: number) =>
-  timeOf(context, slower, async (page, tools) => {
-    // A locator would put the test's own scripts into both pages, which then start later.
+/** The web edition, for somebody who is signed in: the time from opening `/login` until the posts of the home are drawn. */
+const homeTime = (context: BrowserContext, url: string, slowdown: number) =>
+  medianOfPages(context, slowdown, async (page, devTools) => {
+    // A Playwright locator would add scripts to the pages, which would then start later.
     const expression = `!!document.querySelector('iframe[title=Share]')?.contentDocument?.querySelector('.post')?.offsetHeight`;
-    const isDrawn = async () => (await tools.send('Runtime.evaluate', { expression })).result.value === true;
+    const isDrawn = async () => (await devTools.send('Runtime.evaluate', { expression })).result.value === true;
     const start = Date.now();
     await page.goto(`${url}/login`, { waitUntil: 'commit' });
     while (!(await isDrawn())) await page.waitForTimeout(10);
     return Date.now() - start;
   });
 
-/** From opening the address to the first account on the screen. */
-const startTime = (context: BrowserContext, url: string, slower: number) =>
-  timeOf(context, slower, async (page, tools) => {
-    await tools.send('Page.enable');
-    await tools.send('Page.setLifecycleEventsEnabled', { enabled: true });
-    // Looking for the list any earlier would put the test's own scripts into the page, which take 20 ms.
+/** The time from opening the installed app until the list of accounts is drawn. */
+const startTime = (context: BrowserContext, url: string, slowdown: number) =>
+  medianOfPages(context, slowdown, async (page, devTools) => {
+    await devTools.send('Page.enable');
+    await devTools.send('Page.setLifecycleEventsEnabled', { enabled: true });
+    // The locator below comes after the first paint, because Playwright's scripts would delay the page by 20 ms.
     const drawn = new Promise<void>(done => {
-      tools.on('Page.lifecycleEvent', ({ name }) => name === 'firstContentfulPaint' && done());
+      devTools.on('Page.lifecycleEvent', ({ name }) => {
+        if (name === 'firstContentfulPaint') done();
+      });
     });
     const start = Date.now();
     await page.goto(url, { waitUntil: 'commit' });
     await drawn;
     await page.getByRole('button', { name: 'Nina Paul' }).waitFor();
-    // The first paint with any content is the list's: nothing stands on the page before it.
+    // The first paint with any content is that of the list, because the page is empty before.
     const painted = await page.evaluate(() => {
       const [paint] = performance.getEntriesByName('first-contentful-paint');
       return performance.timeOrigin + (paint?.startTime ?? performance.now());
@@ -76,50 +81,57 @@ async function callFigures(url: string): Promise<Figure[]> {
       call.end(data);
     });
   const call = () => send('/Login/dwr/call/plaincall/appLoginService.ecodeTarget.dwr', body);
-  const time = async (work: () => Promise<void>) => {
+  const medianTime = async (sendOne: () => Promise<void>) => {
     const times: number[] = [];
-    for (let n = 0; n < 500; n++) {
+    for (let run = 0; run < 500; run++) {
       const start = performance.now();
-      await work();
+      await sendOne();
       times.push(performance.now() - start);
     }
     return median(times);
   };
-  const overhead = (await time(call)) - (await time(() => send('/ping')));
-  const end = Date.now() + 3000;
-  let calls = 0;
-  const caller = async () => {
-    for (; Date.now() < end; calls++) await call();
+  const overhead = (await medianTime(call)) - (await medianTime(() => send('/ping')));
+
+  // 32 callers send one call after another for three seconds.
+  const seconds = 3;
+  const end = Date.now() + seconds * 1000;
+  let callCount = 0;
+  const callUntilEnd = async () => {
+    while (Date.now() < end) {
+      await call();
+      callCount++;
+    }
   };
-  await Promise.all(Array.from({ length: 32 }, caller));
+  await Promise.all(Array.from({ length: 32 }, callUntilEnd));
   agent.destroy();
   return [
     ['one call over an empty request', overhead, 'ms'],
-    ['calls answered by one process', calls / 3, 'per second'],
+    ['calls answered by one process', callCount / seconds, 'per second'],
   ];
 }
 
-/** What a module loads in all, its first screen and what is opened later. */
-function weights(): Figure[] {
+/** The size of all scripts of each module, those of later screens included. */
+function scriptSizes(): Figure[] {
   return readdirSync('dist/app').flatMap(folder => {
     const scripts = readdirSync(`dist/app/${folder}`).filter(file => file.endsWith('.js'));
     const sizes = scripts.map(name => gzipSync(readFileSync(`dist/app/${folder}/${name}`)).length);
-    const sum = sizes.reduce((sum, size) => sum + size, 0) / 1024;
-    return sizes.length ? [[`scripts of ${folder}`, sum, 'KB compressed'] as Figure] : [];
+    const kilobytes = sizes.reduce((sum, size) => sum + size, 0) / 1024;
+    return sizes.length ? [[`scripts of ${folder}`, kilobytes, 'KB compressed'] as Figure] : [];
   });
 }
 
-/** An open account with all its frames: a job of the local database, and what runs while nobody does anything. */
+/** Measures an open account: how long a statement in the local database takes, and how many timers run in a minute. */
 async function idleFigures(context: BrowserContext, server: Server): Promise<Figure[]> {
+  // Every frame counts the timers that run in it.
   await context.addInitScript(() => {
-    const counted = window as unknown as { fired: number };
-    counted.fired = 0;
+    const counter = window as unknown as { timersRun: number };
+    counter.timersRun = 0;
     for (const name of ['setTimeout', 'setInterval'] as const) {
       const original = window[name] as (run: TimerHandler, ...rest: unknown[]) => number;
       const count = (run: TimerHandler, ...rest: unknown[]) =>
         original(
           (...args: unknown[]) => {
-            counted.fired++;
+            counter.timersRun++;
             if (typeof run === 'function') run(...args);
           },
           ...rest,
@@ -130,24 +142,28 @@ async function idleFigures(context: BrowserContext, server: Server): Promise<Fig
   const nina = new Person(await context.newPage(), server);
   await nina.page.goto(server.url);
   await nina.open('Nina Paul');
-  const job = await nina.frame('/lms/').evaluate(async () => {
+  const statementTime = await nina.frame('/lms/').evaluate(async () => {
     const { runSql } = parent as unknown as { runSql(list: object[]): Promise<unknown> };
+    const runs = 200;
     const start = performance.now();
-    for (let n = 0; n < 200; n++) await runSql([{ sql: 'SELECT 1' }]);
-    return (performance.now() - start) / 200;
+    for (let run = 0; run < runs; run++) await runSql([{ sql: 'SELECT 1' }]);
+    return (performance.now() - start) / runs;
   });
-  const fired = async () => {
+  const countTimers = async () => {
     const counts = await Promise.all(
-      nina.page.frames().map(frame => frame.evaluate(() => (window as unknown as { fired?: number }).fired ?? 0)),
+      nina.page
+        .frames()
+        .map(frame => frame.evaluate(() => (window as unknown as { timersRun?: number }).timersRun ?? 0)),
     );
     return counts.reduce((sum, count) => sum + count, 0);
   };
+  // In the first seconds the app is still loading.
   await nina.page.waitForTimeout(5000);
-  const before = await fired();
+  const countBefore = await countTimers();
   await nina.page.waitForTimeout(60_000);
   return [
-    ['one database job from a frame and back', job, 'ms'],
-    ['timers in a minute of an idle app', (await fired()) - before, 'timers'],
+    ['one database job from a frame and back', statementTime, 'ms'],
+    ['timers in a minute of an idle app', (await countTimers()) - countBefore, 'timers'],
   ];
 }
 
@@ -165,13 +181,13 @@ export async function bench(): Promise<Figure[]> {
   await office.waitForURL('**/school');
   await office.close();
 
-  const slower = ', processor 6 times slower';
+  const onSlowPhone = ', processor 6 times slower';
   const figures: Figure[] = [
     ['installed app to drawn accounts', await startTime(phone, server.url, 1), 'ms'],
-    [`installed app to drawn accounts${slower}`, await startTime(phone, server.url, 6), 'ms'],
+    [`installed app to drawn accounts${onSlowPhone}`, await startTime(phone, server.url, 6), 'ms'],
     ['web edition from /login to a drawn home', await homeTime(desk, server.url, 1), 'ms'],
-    [`web edition from /login to a drawn home${slower}`, await homeTime(desk, server.url, 6), 'ms'],
-    ...weights(),
+    [`web edition from /login to a drawn home${onSlowPhone}`, await homeTime(desk, server.url, 6), 'ms'],
+    ...scriptSizes(),
     ...(await callFigures(server.url)),
     ...(await idleFigures(phone, server)),
   ];

@@ -37,9 +37,9 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   await home.getByRole('button', { name: /^English/ }).click();
   const chapter = home.getByRole('button', { name: /A hundred summaries/ });
   await chapter.waitFor();
-  const drawn: number[] = [];
+  const drawingTimes: number[] = [];
   for (let n = 0; n < 7; n++) {
-    drawn.push(
+    drawingTimes.push(
       await nina.frame('/lms/').evaluate(async () => {
         const buttons = [...document.querySelectorAll('button')];
         const button = buttons.find(one => one.textContent?.includes('A hundred summaries'));
@@ -55,18 +55,18 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   }
 
   const courses = nina.service(courseService);
-  const searches: number[] = [];
+  const searchTimes: number[] = [];
   for (let n = 0; n < 30; n++) {
     const start = performance.now();
     const { topics } = await courses.search({ text: 'topic 1150' });
-    searches.push(performance.now() - start);
+    searchTimes.push(performance.now() - start);
     if (topics.length !== 10) throw new Error(`The search found ${topics.length} topics.`);
   }
   await browser.close();
   await server.end();
   rmSync(data, { recursive: true, force: true });
   return [
-    ['chapter of 100 items drawn', median(drawn), 'ms'],
-    ['search over 2000 topics', median(searches), 'ms'],
+    ['chapter of 100 items drawn', median(drawingTimes), 'ms'],
+    ['search over 2000 topics', median(searchTimes), 'ms'],
   ];
 }

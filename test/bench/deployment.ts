@@ -1,6 +1,6 @@
 /**
- * Measures a deployment with many institutes: 30 schools that save at the same time through four server processes and one
- * PostgreSQL server, the start of a server with 2,000 institutes, and 3,000 phones that connect again after a restart.
+ * Measures a deployment with many institutes: schools that save at the same time through several server processes, the
+ * start of a server with 2,000 institutes, and phones that connect again after a restart.
  */
 import { randomUUID } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';

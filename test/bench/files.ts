@@ -1,4 +1,4 @@
-/** Measures how fast large files are uploaded and downloaded, and how much memory the server needs for 20 downloads at once. */
+/** Measures the speed of large uploads and downloads, and the memory that the server needs for 20 downloads at once. */
 import { randomBytes } from 'node:crypto';
 import { readFileSync, writeFileSync } from 'node:fs';
 import { get } from 'node:http';

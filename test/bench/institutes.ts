@@ -1,18 +1,23 @@
-/** Whether calls stay quick where many institutes have used one database for two years: every method, by several people. */
+/** Measures every method of the server on the large database of `test/institutes.ts`, and prints the slowest ones. */
 import { readFileSync, rmSync } from 'node:fs';
 import { today } from '../../server/domain/clock.ts';
 import { servedMethods } from '../../server/remoting.ts';
 import { store } from '../../server/store/store.ts';
-import { actAs } from '../../server/testing.ts';
+import { type ActingPerson, actAs } from '../../server/testing.ts';
 import { tryMethod } from '../../server/trying.ts';
 import { openInstitutes } from '../institutes.ts';
 
-/** Milliseconds that the processor has worked for this thread, which serves everybody; busy neighbours don't count. */
-const worked = () => Number(readFileSync('/proc/thread-self/schedstat', 'utf8').split(' ')[0]) / 1e6;
+type Served = ReturnType<typeof servedMethods>[number];
+
+/**
+ * The time in milliseconds that the processor has spent on this thread, which handles all calls. Other programs on a busy
+ * machine don't change it.
+ */
+const processorTime = () => Number(readFileSync('/proc/thread-self/schedstat', 'utf8').split(' ')[0]) / 1e6;
 
 const day = today();
 const month = day.slice(0, 7);
-/** What pages send under these names. Types and kinds have a letter each: all of those are tried. */
+/** A valid value for each parameter that isn't the id of a record. */
 const values = {
   day,
   starts: day,
@@ -51,6 +56,7 @@ const values = {
   files: '',
   picture: '',
 };
+/** Some parameters accept different letters or words in different methods. Each method is tried with all these variants. */
 const variants = [
   { ...values, type: 'S', kind: 'S', class: '0', direction: '0', of: 'page' },
   { ...values, type: 'B', kind: 'B', direction: 'N', of: 'pages' },
@@ -68,58 +74,65 @@ const variants = [
   { ...values, type: 'A', kind: 'Q', state: 'P', from: '0', to: '0', value: 'P', what: 'published', of: 'news' },
 ];
 
-/** Statements ask for the day once a row. */
-function askForDays(rows: number) {
-  const before = worked();
+/** Measures a query that calls the SQL function `today()` in each of its rows, as many queries of the server do. */
+function timeOfToday(rows: number) {
+  const start = processorTime();
   store.one(`with recursive n(i) as (select 1 union all select i + 1 from n where i < ${rows})
     select count(*) from n where today() > ''`);
-  return worked() - before;
+  return processorTime() - start;
+}
+
+/** The shortest of three calls with these values, or undefined when the server refuses them. */
+async function timeOf(served: Served, person: ActingPerson, values: Record<string, string>) {
+  const times: number[] = [];
+  // The first of the four calls doesn't count, because SQL statements are prepared then.
+  for (let run = 0; run < 4; run++) {
+    store.run('begin');
+    const start = processorTime();
+    const isAnswered = await tryMethod(served, { S: person, C: person }, values).then(
+      () => true,
+      () => false,
+    );
+    times.push(processorTime() - start);
+    store.run('rollback');
+    if (!isAnswered) return undefined;
+  }
+  return Math.min(...times.slice(1));
 }
 
 export async function bench(): Promise<[name: string, value: number, unit: string][]> {
   const folder = await openInstitutes();
+  // The output of the server must not mix with the figures.
   const print = console.log;
   console.log = () => {};
-  const coaching = actAs('9000000009');
-  const school = [actAs('9000000001'), actAs('9000000002', ({ type }) => type === 'S'), actAs('9000000008')];
+  const peopleOfCoaching = [actAs('9000000009')];
+  const peopleOfSchool = [actAs('9000000001'), actAs('9000000002', ({ type }) => type === 'S'), actAs('9000000008')];
   const slowest = { read: { name: '', time: 0 }, write: { name: '', time: 0 } };
-  let answered = 0;
+  let answeredMethods = 0;
   for (const served of servedMethods()) {
     if (served.method.right === 'public') continue;
-    const [, path = '', only] = served.address.split(' ');
+    const [, path = '', instituteType] = served.address.split(' ');
     const name = path.split('.')[1]!;
     const kind = served.method.effect === 'reads' ? 'read' : 'write';
     let isAnswered = false;
-    for (const person of only === 'C' ? [coaching] : school) {
+    for (const person of instituteType === 'C' ? peopleOfCoaching : peopleOfSchool) {
       for (const variant of variants) {
-        const times: number[] = [];
-        // The first time counts for nothing: its statements are prepared then.
-        for (let n = 0; n < 4; n++) {
-          store.run('begin');
-          const before = worked();
-          const isRight = await tryMethod(served, { S: person, C: person }, variant).then(
-            () => true,
-            () => false,
-          );
-          times.push(worked() - before);
-          store.run('rollback');
-          isAnswered ||= isRight;
-          if (!isRight) break;
-        }
-        const time = Math.min(...times.slice(1));
-        if (Number.isFinite(time) && time > slowest[kind].time) slowest[kind] = { name, time };
+        const time = await timeOf(served, person, variant);
+        if (time === undefined) continue;
+        isAnswered = true;
+        if (time > slowest[kind].time) slowest[kind] = { name, time };
       }
     }
-    if (isAnswered) answered++;
+    if (isAnswered) answeredMethods++;
   }
   console.log = print;
-  const days = askForDays(100_000);
+  const timeOfDays = timeOfToday(100_000);
   store.close();
   rmSync(folder, { recursive: true });
   return [
     [`slowest read among twenty institutes (${slowest.read.name})`, slowest.read.time, 'ms of processor time'],
     [`slowest write among twenty institutes (${slowest.write.name})`, slowest.write.time, 'ms of processor time'],
-    ['methods tried for that', answered, 'methods'],
-    ['100,000 rows that ask SQL for the day', days, 'ms of processor time'],
+    ['methods tried for that', answeredMethods, 'methods'],
+    ['100,000 rows that ask SQL for the day', timeOfDays, 'ms of processor time'],
   ];
 }

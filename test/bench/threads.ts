@@ -1,4 +1,4 @@
-/** What the server does to open a thread of 50 messages, and how much of it travels. */
+/** Measures how many threads of 50 messages the server can open in a second, and how large the reply with one is. */
 import { gzipSync } from 'node:zlib';
 import { chatService } from '../../contract/services/chat.ts';
 import { encodeRequest } from '../../contract/wire.ts';
@@ -7,35 +7,44 @@ import { store } from '../../server/store/store.ts';
 import { actAs, openDemo } from '../../server/testing.ts';
 
 export async function bench(): Promise<[name: string, value: number, unit: string][]> {
+  // `openDemo` silences the log, which is needed for the figures afterwards.
   const print = console.log;
   await openDemo();
   console.log = print;
   const { sender, service } = actAs('9000000002', ({ type }) => type === 'S');
   const chat = service(chatService);
   const group = (await chat.groups()).groups.find(({ name }) => name === 'Staff')!;
-  const each = <T>(value: T) => Array.from({ length: 50 }, () => value);
-  const none = each('');
-  const lists = { senders: none, senderNames: none, roles: none, files: none, devices: none, localIds: none };
-  const msg = none.map((_, at) => `Message ${at + 1} has a few words, as most of them do`);
+  // The call has a list for each part of a message. Parts that this bench doesn't need are empty.
+  const fiftyTimes = <T>(value: T) => Array.from({ length: 50 }, () => value);
+  const empty = fiftyTimes('');
   await chat.sendMessages({
-    ...lists,
-    texts: msg,
-    groups: each(group.id),
+    texts: empty.map((_, index) => `Message ${index + 1} has a few words, as most of them do`),
+    groups: fiftyTimes(group.id),
     groupName: '',
-    addressees: none,
-    addresseeNames: none,
+    senders: empty,
+    senderNames: empty,
+    roles: empty,
+    files: empty,
+    devices: empty,
+    localIds: empty,
+    addressees: empty,
+    addresseeNames: empty,
   });
 
   const call = { service: chatService.name, method: 'getMsg', args: [group.key, '', ''] };
-  const open = () => answerRequest(encodeRequest([call], { batchId: 0 }), 'Orvell', sender, () => '');
-  const reply = await open();
+  const openThread = () => answerRequest(encodeRequest([call], { batchId: 0 }), 'Orvell', sender, () => '');
+  const reply = await openThread();
   if (!reply.includes('Message 50')) throw new Error('The thread was not opened.');
-  const start = performance.now();
-  let threads = 0;
-  for (; performance.now() < start + 2000; threads++) await open();
+  const seconds = 2;
+  const end = performance.now() + seconds * 1000;
+  let opened = 0;
+  while (performance.now() < end) {
+    await openThread();
+    opened++;
+  }
   store.close();
   return [
-    ['threads of 50 messages opened by one process', threads / 2, 'per second'],
+    ['threads of 50 messages opened by one process', opened / seconds, 'per second'],
     ['reply with a thread of 50 messages', gzipSync(reply, { level: 1 }).length / 1024, 'KB compressed'],
   ];
 }

@@ -1,6 +1,6 @@
 /**
- * What lies over a screen without covering it: a message in its middle, a tip beside what it is about, a row's options;
- * and overlays that come in ways of their own. No screen of the app has them.
+ * Tips and short messages that float over a screen, and overlays that appear with an effect. No screen of the app uses
+ * them.
  */
 import './floating.css';
 import { html, render } from 'lit-html';
@@ -8,33 +8,42 @@ import { drawn, wait } from '../../client/kit/draw.ts';
 import { prefersLessMotion } from '../../client/kit/motion.ts';
 import { go, showMenu, showOverlay } from '../../client/kit/screens.ts';
 
-/** Where the corner of a box comes to lie, beside what it belongs to. */
-type Place = (box: DOMRect, beside: DOMRect) => [left: number, top: number];
-const middle: Place = ({ width, height }, around) => [(around.width - width) / 2, (around.height - height) / 2];
-/** Below what stands high in the window, above all else. */
-const near: Place = ({ height }, { left, top, bottom }) => [left + 15, top < innerHeight / 4 ? bottom : top - height];
-const before: Place = ({ width }, { left, top }) => [left - width - 5, top + 5];
-const over: Place = ({ width, height }, { left, top, width: wide }) => [
-  Math.min(Math.max(0, left + (wide - width) / 2), innerWidth - width),
-  top - height - 10,
+/** Returns the position of a box beside the element to which it belongs. */
+type Position = (box: DOMRect, element: DOMRect) => [left: number, top: number];
+const inMiddle: Position = (box, element) => [(element.width - box.width) / 2, (element.height - box.height) / 2];
+/** Below an element near the top of the window, and above any other. */
+const belowOrAbove: Position = (box, { left, top, bottom }) => [
+  left + 15,
+  top < innerHeight / 4 ? bottom : top - box.height,
+];
+const toTheLeft: Position = (box, { left, top }) => [left - box.width - 5, top + 5];
+const centredAbove: Position = (box, { left, top, width }) => [
+  Math.min(Math.max(0, left + (width - box.width) / 2), innerWidth - box.width),
+  top - box.height - 10,
 ];
 
-/** It goes with a tap elsewhere, and after its time. */
-function float(text: string, place: Place, beside?: Element, time?: number) {
+interface FloatOptions {
+  /** The element to which the text belongs. Without one, the text belongs to the whole window. */
+  element?: Element;
+  closesAfterMs?: number;
+}
+/** Shows a text until the person taps somewhere else. */
+function float(text: string, position: Position, { element, closesAfterMs }: FloatOptions = {}) {
   const box = Object.assign(document.createElement('div'), { popover: 'auto', className: 'floating', role: 'status' });
   render(text, box);
   document.body.append(box);
   box.showPopover();
-  const [left, top] = place(
+  const [left, top] = position(
     box.getBoundingClientRect(),
-    beside?.getBoundingClientRect() ?? new DOMRect(0, 0, innerWidth, innerHeight),
+    element?.getBoundingClientRect() ?? new DOMRect(0, 0, innerWidth, innerHeight),
   );
   Object.assign(box.style, { left: `${left}px`, top: `${top}px` });
   box.addEventListener('toggle', ({ newState }) => newState === 'closed' && box.remove());
-  if (time) void wait(time).then(() => box.remove());
+  if (closesAfterMs) void wait(closesAfterMs).then(() => box.remove());
 }
 
-const ways = {
+/** How an overlay looks at the first moment of each effect. */
+const effects = {
   fade: { opacity: 0 },
   scale: { scale: 0.7, opacity: 0 },
   newspaper: { transform: 'scale(0) rotate(720deg)' },
@@ -51,25 +60,30 @@ const ways = {
   'elastic-flip': { transform: 'perspective(60rem) rotateY(90deg)', easing: 'cubic-bezier(0.3, 1.8, 0.6, 1)' },
   'bounce-zoom': { scale: 0, easing: 'cubic-bezier(0.3, 1.8, 0.6, 1)' },
 } satisfies Record<string, Keyframe>;
-async function showFrom(way: keyof typeof ways) {
-  showOverlay(way, () => html`<p class="ask">${way}</p>`);
+type Effect = keyof typeof effects;
+async function showWithEffect(effect: Effect) {
+  showOverlay(effect, () => html`<p class="ask">${effect}</p>`);
   await drawn();
-  if (!prefersLessMotion()) document.querySelector('.panel')?.animate([ways[way], {}], 250);
+  if (!prefersLessMotion()) document.querySelector('.panel')?.animate([effects[effect], {}], 250);
 }
+const chooseEffect = () =>
+  showMenu((Object.keys(effects) as Effect[]).map(label => ({ label, run: () => showWithEffect(label) })));
 
-const here = (event: Event) => event.currentTarget as Element;
+const tappedElement = (event: Event) => event.currentTarget as Element;
+const showTip = (event: Event) => float('Below what stands high', belowOrAbove, { element: tappedElement(event) });
+const showMessage = () => float('Here for three seconds', inMiddle, { closesAfterMs: 3000 });
+const showProblem = (event: Event) =>
+  float('Can not be empty', centredAbove, { element: tappedElement(event), closesAfterMs: 1500 });
+const showRowOptions = (event: Event) => float('Edit', toTheLeft, { element: tappedElement(event) });
 export const openFloating = () =>
   go({
     title: 'Floating',
     view: () => html`<div class="form">
-      <button class="main soft" @click=${(event: Event) => float('Below what stands high', near, here(event))}>Tip</button>
-      <button class="main soft" @click=${() => float('Here for three seconds', middle, undefined, 3000)}>Message</button>
-      <input aria-label="Field" @change=${(event: Event) => float('Can not be empty', over, here(event), 1500)}>
-      <button class="main soft" @click=${() =>
-        showMenu(
-          (Object.keys(ways) as (keyof typeof ways)[]).map(label => ({ label, run: () => showFrom(label) })),
-        )}>Dialog</button>
+      <button class="main soft" @click=${showTip}>Tip</button>
+      <button class="main soft" @click=${showMessage}>Message</button>
+      <input aria-label="Field" @change=${showProblem}>
+      <button class="main soft" @click=${chooseEffect}>Dialog</button>
     </div>
     <ul class="list"><li class="row"><span class="text"><b>Row</b></span><button class="chip"
-      @click=${(event: Event) => float('Edit', before, here(event))}>Options</button></li></ul>`,
+      @click=${showRowOptions}>Options</button></li></ul>`,
   });

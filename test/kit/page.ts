@@ -1,15 +1,17 @@
 /**
- * The kit: every piece on one page. Find it here, try it, copy the way it is used; `npm run kit` opens it. The head of
- * each file in `client/kit` has its shortest example.
+ * A page that shows every component of `client/kit`, to try it and to copy how it is used. `npm run kit` serves it. Each
+ * file of the kit begins with a short example. They are, by purpose:
  *
- * to fill in      form, form-screen, fields (the kinds), keypad, people (names and numbers)
- * lists           records (rows that are patched), pages (ten at a time), names (that people keep), linker (two lists)
- *                 notes (what people wrote)
- * tables          record-table, people-sheet (today's boxes), score-grid (marks and ratings with a pad)
- * over a list     tabs, period (a day or month), search, filter, no-rows (what to do about an empty one)
- * texts           messages, amounts, dates, dateblock, richtext
- * floating.ts     tips, short messages and overlays with effects, which no screen has
- * around it all   screens, layers (questions, menus and overlays), ask (a call and what is said of it), draw (state), composer and attachments (files)
+ * forms             form, form-screen, fields, keypad, composer (a text with files)
+ * lists             records, pages (ten rows at a time), names (added and renamed in place), linker (two lists), notes
+ * tables            record-table, people-sheet (attendance), score-grid (marks and ratings)
+ * above a list      tabs, period (a day or a month), search, filter
+ * empty lists       no-rows, blank (while the list loads)
+ * texts             messages, amounts, dates, dateblock, richtext, attachments
+ * state and calls   draw (state, and drawing it), ask (calls the server and shows how the call has ended)
+ * screens           screens, layers (questions, menus and overlays)
+ *
+ * `floating.ts` beside this file has tips and effects that no screen of the app uses.
  */
 import '../../client/kit/page.css';
 import { html } from 'lit-html';
@@ -48,8 +50,18 @@ import { Refused } from '../../client/remote/client.ts';
 import { digits, mail, mobile, money, past, personName, required, text } from '../../contract/rules.ts';
 import { openFloating } from './floating.ts';
 
-const state = store({ answer: '', saved: '', calls: 0, late: false, filter: 'all', period: dayOf('2020-01-31') });
+const state = store({
+  answer: '',
+  /** What the form has saved, as JSON. */
+  saved: '',
+  refreshCount: 0,
+  subjectsLoaded: false,
+  filter: 'all',
+  period: dayOf('2020-01-31'),
+});
 
+/* Replies of a server that this page doesn't have. */
+const saved = () => wait(200).then(() => ({}));
 const refused = (code: number, reason = '') => Promise.reject(new Refused(code, { reason }));
 
 const subjects = [
@@ -69,27 +81,21 @@ const form = createForm([
     label: 'Subject',
     kind: 'select',
     rule: required,
-    options: () => (state.late ? subjects : undefined),
+    options: () => (state.subjectsLoaded ? subjects : undefined),
   },
   { name: 'also', label: 'Also', kind: 'several', options: subjects },
   {
     name: 'mode',
     label: 'Mode',
     kind: 'choice',
-    initialValue: 'cash',
+    start: 'cash',
     keptAfterSave: true,
     options: [
       { value: 'cash', label: 'Cash' },
       { value: 'cheque', label: 'Cheque' },
     ],
   },
-  {
-    name: 'number',
-    label: 'Cheque number',
-    kind: 'number',
-    rule: digits(6, 6),
-    isShown: ({ mode }) => mode === 'cheque',
-  },
+  { name: 'number', label: 'Cheque number', kind: 'number', rule: digits(6, 6), when: ({ mode }) => mode === 'cheque' },
   { name: 'text', label: 'Message', kind: 'area' },
   { name: 'agreed', label: 'Send a receipt', kind: 'check' },
   {
@@ -101,14 +107,14 @@ const form = createForm([
 ]);
 function findSubject() {
   const search = store({ text: '' });
-  const found = () => subjects.filter(({ label }) => search.text && nameContains(label, search.text));
+  const matches = () => subjects.filter(({ label }) => search.text && nameContains(label, search.text));
   go(
     searchScreen({
       hint: 'A part of the name',
-      onChange: text => {
+      changed: text => {
         search.text = text;
       },
-      view: () => html`<ul class="list">${found().map(({ label }) => recordRow({ title: label }))}</ul>`,
+      view: () => html`<ul class="list">${matches().map(({ label }) => recordRow({ title: label }))}</ul>`,
     }),
   );
 }
@@ -127,24 +133,26 @@ const formView = formScreen({
 });
 function openForm() {
   go(formView);
+  // The subjects arrive a moment later, as they would from a server.
   setTimeout(() => {
-    state.late = true;
+    state.subjectsLoaded = true;
   }, 300);
 }
 
-/** 23 records of a server, and how each way of asking for them ends. */
-const records = Array.from({ length: 23 }, (_, n) => ({ id: `${23 - n}`, name: `Record ${23 - n}` }));
+/** The rows of the screen "Pages", from "Record 23" down to "Record 1". */
+const records = Array.from({ length: 23 }, (_, index) => ({ id: `${23 - index}`, name: `Record ${23 - index}` }));
 const paged = createPages({
   opensEmpty: true,
   count: async () => {
     await wait(150);
-    return state.filter === 'fails' ? refused(5001) : { count: state.filter === 'none' ? 0 : 23, sum: 1234567.5 };
+    if (state.filter === 'fails') return refused(5001);
+    return { count: state.filter === 'none' ? 0 : records.length };
   },
   async page({ direction, anchor }) {
     await wait(150);
-    const at = records.findIndex(({ id }) => id === anchor);
-    const from = { first: 0, newer: at - 10, older: at + 1 }[direction];
-    return { rows: records.slice(Math.max(0, from), from + 10) };
+    const anchorIndex = records.findIndex(({ id }) => id === anchor);
+    const start = { first: 0, newer: anchorIndex - 10, older: anchorIndex + 1 }[direction];
+    return { rows: records.slice(Math.max(0, start), start + 10) };
   },
 });
 const pagesScreen: Screen = {
@@ -161,7 +169,7 @@ const pagesScreen: Screen = {
       row => html`<li class="row"><span class="text"><b>${row.name}</b></span>
       <button class="tool" aria-label="Delete ${row.name}" @click=${() => paged.remove(row)}>${icon('bin')}</button></li>`,
       {
-        whenEmpty: { text: 'Nothing booked on this day', hint: 'Choose another day, or book an entry.' },
+        none: { text: 'Nothing booked on this day', hint: 'Choose another day, or book an entry.' },
       },
     )}`,
 };
@@ -169,7 +177,7 @@ async function openPages() {
   if (await paged.open()) go(pagesScreen);
 }
 
-const rows = Array.from({ length: 200 }, (_, n) => `Row ${n + 1}`);
+const rows = Array.from({ length: 200 }, (_, index) => `Row ${index + 1}`);
 const listScreen: Screen = {
   title: 'List',
   view: () =>
@@ -191,21 +199,21 @@ const classes = createNames<{ id: string; name: string; open: boolean }>({
       name: 'level',
       label: 'Stands for',
       kind: 'select',
-      initialValue: '1',
-      options: ['Class 6', 'Class 7', 'Class 8'].map((label, at) => ({ value: `${at + 1}`, label })),
+      start: '1',
+      options: ['Class 6', 'Class 7', 'Class 8'].map((label, index) => ({ value: `${index + 1}`, label })),
     },
   ],
-  add: async name => (await ask(saved(), { coversPage: true })) && { id: name, name, open: false },
-  rename: (_, name) => ask(name === 'taken' ? refused(2000, 'Duplicate Record Error') : saved(), { coversPage: true }),
-  remove: () => ask(saved(), { coversPage: true, successText: texts.deleted }),
-  switches: [{ label: 'Open', isOn: one => one.open, flip: async one => ({ open: !one.open }) }],
+  add: async name => (await ask(saved(), { cover: true })) && { id: name, name, open: false },
+  rename: (_, name) => ask(name === 'taken' ? refused(2000, 'Duplicate Record Error') : saved(), { cover: true }),
+  remove: () => ask(saved(), { cover: true, done: texts.deleted }),
+  switches: [{ label: 'Open', isOn: row => row.open, flip: async row => ({ open: !row.open }) }],
 });
 async function openNames() {
   await classes.load(async () => [{ id: '8', name: '8', open: true }]);
   go({ title: 'Names', full: true, view: classes.view });
 }
 
-const students = ['Meera Das', 'Kiran Das', 'Nina Paul', 'Tara Sen'].map((name, at) => ({ id: `${at}`, name }));
+const students = ['Meera Das', 'Kiran Das', 'Nina Paul', 'Tara Sen'].map((name, index) => ({ id: `${index}`, name }));
 const sheet = createPeopleSheet({ present: 'A/P', late: 'L' }, ['present']);
 function openSheet() {
   sheet.fill(
@@ -219,17 +227,18 @@ function openSheet() {
   );
   go({ title: 'Sheet', full: true, view: () => sheet.view({ notice: 'The Attendance is already taken' }) });
 }
-const heads = ['Enthusiastic', 'Manners', 'Neatness', 'Reading'];
-const marks = createScoreGrid();
-const grades = createScoreGrid();
-const meeting = createScoreGrid();
-const openScores = (title: string, grid: typeof marks, columns: string[], pad: Pad) => () => {
-  grid.fill(students.map(one => ({ ...one, cells: columns.map(() => '') })));
+const ratedHeads = ['Enthusiastic', 'Manners', 'Neatness', 'Reading'];
+const marksGrid = createScoreGrid();
+const gradesGrid = createScoreGrid();
+const ratingsGrid = createScoreGrid();
+/** Returns the function that opens a grid. `pad` says which keys the pad below it has. */
+const scoresOpener = (title: string, grid: typeof marksGrid, columns: string[], pad: Pad) => () => {
+  grid.fill(students.map(student => ({ ...student, cells: columns.map(() => '') })));
   go({ title, full: true, view: () => grid.view(columns, pad) });
 };
 const clubs = createLinker({
-  linkedHeading: 'Added Clubs',
-  othersHeading: 'All Clubs',
+  linked: 'Added Clubs',
+  others: 'All Clubs',
   searches: true,
   add: async ({ id }) => ({ key: id }),
   remove: () => saved(),
@@ -237,75 +246,81 @@ const clubs = createLinker({
 const openClubs = () =>
   clubs.open(
     'Clubs',
-    ['Chess', 'Drama', 'Robots'].map((name, at) => ({ name, id: name, key: name, link: at ? null : name })),
+    // The first club is linked already.
+    ['Chess', 'Drama', 'Robots'].map((name, index) => ({ name, id: name, key: name, link: index ? null : name })),
   );
 
-/** Looks that need no code of their own: the classes are all there is to it. */
 const figures = { Students: '412', Dues: '25 K', Present: '96 %', Enquiries: '7' };
-interface Due {
+interface Student {
   id: string;
   name: string;
   due: number;
   paid: number;
   phone?: string;
-  ended?: boolean;
+  hasLeft?: boolean;
   active?: boolean;
 }
-const dues: Due[] = [
+const studentsWithDues: Student[] = [
   { id: '1', name: 'Meera Das', due: 12500, paid: 12500, phone: '9000000003', active: true },
   { id: '2', name: 'Kiran Das', due: 14000, paid: 9500.5 },
-  { id: '3', name: 'Nina Paul', due: 14000, paid: 0, ended: true },
+  { id: '3', name: 'Nina Paul', due: 14000, paid: 0, hasLeft: true },
 ];
-/** A reply of the server. */
-const saved = () => wait(200).then(() => ({}));
-const people = createRecords<Due>();
-const personRow = (one: Due) =>
-  recordRow({
-    title: one.name,
-    note: one.phone ?? 'No number',
-    beforeTitle: avatar(one.name),
-    isCrossedOut: one.ended,
-    current: one.id === people.state.openedId,
-    open: () => people.markOpened(one),
-    afterTitle: html`${dial(one.name, one.phone)}
-      ${labelledSwitch('Active', !!one.active, () => people.save(one, { active: !one.active }, saved()), one.name)}`,
+const studentRecords = createRecords<Student>();
+function studentRow(student: Student) {
+  const flipActive = () => studentRecords.save(student, { active: !student.active }, saved());
+  return recordRow({
+    title: student.name,
+    note: student.phone ?? 'No number',
+    start: avatar(student.name),
+    struck: student.hasLeft,
+    current: student.id === studentRecords.state.openedId,
+    open: () => studentRecords.markOpened(student),
+    end: html`${dial(student.name, student.phone)}
+      ${labelledSwitch('Active', !!student.active, flipActive, student.name)}`,
   });
+}
+const takeNinaBack = () =>
+  studentRecords.save(studentsWithDues[2]!, { hasLeft: false }, saved(), 'Termination Reverted Successfully');
 const recordsScreen: Screen = {
   title: 'Records',
   view: () => html`
     ${periodBar(state.period, period => {
       state.period = period;
     })}
-    ${people.view(personRow, {
+    ${studentRecords.view(studentRow, {
       label: 'People',
-      tabs: { Here: one => !one.ended, Left: one => !!one.ended },
-      whenEmpty: { text: 'Nobody has left' },
+      tabs: { Here: student => !student.hasLeft, Left: student => !!student.hasLeft },
+      none: { text: 'Nobody has left' },
     })}
     <button class="quiet" @click=${() => {
       state.period = monthOf(state.period.from);
     }}>Whole month</button>
-    <button class="quiet" @click=${() => people.save(dues[2]!, { ended: false }, saved(), 'Termination Reverted Successfully')}>Take Nina back</button>
+    <button class="quiet" @click=${takeNinaBack}>Take Nina back</button>
     <h2 class="section">A table as records</h2>
     ${recordTable(
-      dues,
+      studentsWithDues,
       {
-        Name: one => one.name,
-        Due: one => amount(one.due),
-        Paid: one => amount(one.paid),
-        Balance: one =>
-          html`<span class=${one.due > one.paid ? 'is-bad' : 'is-good'}>${amount(one.due - one.paid)}</span>`,
+        Name: ({ name }) => name,
+        Due: ({ due }) => amount(due),
+        Paid: ({ paid }) => amount(paid),
+        Balance: ({ due, paid }) => html`<span class=${due > paid ? 'is-bad' : 'is-good'}>${amount(due - paid)}</span>`,
       },
-      one => !!one.ended,
+      ({ hasLeft }) => !!hasLeft,
     )}`,
 };
 async function openRecords() {
-  await people.load(async () => dues);
+  await studentRecords.load(async () => studentsWithDues);
   go(recordsScreen);
 }
 
-/** Here no server takes the files: each waits for its retry. */
+/** This page has no server, so the upload of a file fails and the composer offers to try again. */
 const composer = createComposer({ module: 'KIT', placeholder: 'Type a message' });
-const received = ['Plan.pdf', 'Song.mp3'].map((name, at) => ({ id: `f${at}`, name, size: 48_000, duration: '' }));
+const receivedFiles = ['Plan.pdf', 'Song.mp3'].map((name, index) => ({
+  id: `f${index}`,
+  name,
+  size: 48_000,
+  duration: '',
+}));
 
 const piecesScreen: Screen = {
   title: 'Pieces',
@@ -337,7 +352,7 @@ const piecesScreen: Screen = {
     <h2 class="section">Text and files to send</h2>
     <div class="form">${composer.view()}</div>
     <h2 class="section">Files that came</h2>
-    <div class="form">${showAttachments(received)}</div>
+    <div class="form">${showAttachments(receivedFiles)}</div>
     <div class="form">${noteList('What people wrote', [
       { title: 'Isha Nair', text: 'Six of us would like a chess club.', time: '2026-12-21' },
     ])}</div>
@@ -347,10 +362,10 @@ const piecesScreen: Screen = {
     ${notLoaded(() => say('Tried again', 'note'))}`,
 };
 
-async function question() {
+async function askQuestion() {
   state.answer = (await showConfirm()) ? 'yes' : 'no';
 }
-const options = () =>
+const showOptions = () =>
   showMenu([
     { label: 'Edit', run: () => openForm() },
     {
@@ -363,7 +378,7 @@ const options = () =>
     },
     false,
   ]);
-function overlay() {
+function openOverlay() {
   const close = showOverlay(
     'Overlay',
     () => html`<div class="form"><p>Taps beside this box close it.</p>
@@ -371,15 +386,16 @@ function overlay() {
   );
 }
 
-/** Calls that end in every way, to see what `ask` makes of them. */
-const calls: [string, () => Promise<unknown>][] = [
-  ['Call that goes well', () => ask(wait(400), { successText: texts.updated, coversPage: true })],
+/** Calls that end in different ways, to see the message that `ask` shows for each. */
+const calls: [label: string, run: () => Promise<unknown>][] = [
+  ['Call that goes well', () => ask(wait(400), { done: texts.updated, cover: true })],
   ['Call without the right', () => ask(refused(1001))],
   ['Call with a warning', () => ask(refused(2000, 'Already taken today'))],
   ['Call with an unknown code', () => ask(refused(777))],
 ];
 
-const entries: [string, () => unknown][] = [
+/** The rows of the first screen. */
+const entries: [label: string, open: () => unknown][] = [
   ['Form', () => openForm()],
   ['List', () => go(listScreen)],
   ['Pages', openPages],
@@ -387,14 +403,14 @@ const entries: [string, () => unknown][] = [
   ['Names', openNames],
   ['Two lists', openClubs],
   ['Sheet', openSheet],
-  ['Marks', openScores('Marks', marks, ['Marks'], { maximum: 100 })],
-  ['Grades', openScores('Grades', grades, ['Grade'], { grades: ['A1', 'A2', 'B1', 'B2', 'C'] })],
-  ['Ratings', openScores('Ratings', meeting, heads, { heads })],
+  ['Marks', scoresOpener('Marks', marksGrid, ['Marks'], { maximum: 100 })],
+  ['Grades', scoresOpener('Grades', gradesGrid, ['Grade'], { grades: ['A1', 'A2', 'B1', 'B2', 'C'] })],
+  ['Ratings', scoresOpener('Ratings', ratingsGrid, ratedHeads, { heads: ratedHeads })],
   ['Search', findSubject],
   ['Pieces', () => go(piecesScreen)],
-  ['Question', question],
-  ['Options', options],
-  ['Overlay', overlay],
+  ['Question', askQuestion],
+  ['Options', showOptions],
+  ['Overlay', openOverlay],
   ['Floating', openFloating],
   [
     'Screen with a fault',
@@ -403,14 +419,14 @@ const entries: [string, () => unknown][] = [
   ...calls,
 ];
 
-const sample = 'See www.example.org, <b>bold</b>, <script>alert(1)</script> and a < b & c';
+const textWithMarkup = 'See www.example.org, <b>bold</b>, <script>alert(1)</script> and a < b & c';
 
 startPage({
   frame: 'kit',
   menuItem: 'Kit',
   callbacks: {
     refresh: () => {
-      state.calls++;
+      state.refreshCount++;
     },
     broken: () => {
       throw new Error('A callback that throws');
@@ -419,12 +435,12 @@ startPage({
   home: {
     title: 'Kit',
     view: () => html`<ul class="list">${entries.map(
-      ([label, run]) =>
-        html`<li><button class="row" @click=${run}><span class="text"><b>${label}</b></span>${icon('next')}</button></li>`,
+      ([label, open]) =>
+        html`<li><button class="row" @click=${open}><span class="text"><b>${label}</b></span>${icon('next')}</button></li>`,
     )}</ul>
     <div class="form">
-      <p>${richText(sample, { markup: true })}</p>
-      <p>Answer: <output>${state.answer}</output> Refreshed: ${state.calls}</p>
+      <p>${richText(textWithMarkup, { markup: true })}</p>
+      <p>Answer: <output>${state.answer}</output> Refreshed: ${state.refreshCount}</p>
       <div class="nothing">${icon('chat')}<b>Nothing here yet</b><p>An empty state says what to do.</p></div>
     </div>`,
   },

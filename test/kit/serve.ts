@@ -1,4 +1,4 @@
-/** Serves the kit's page, built anew for each look at it. */
+/** Serves the page that shows the kit. The scripts are built again whenever the page is loaded. */
 import { context } from 'esbuild';
 
 export async function serveKit(port = 0) {

@@ -1,6 +1,6 @@
 /**
- * The addresses of files on the file server. File ids come in texts that other people wrote, so only a well-formed id becomes
- * part of an address. For any other id the address leads to no file.
+ * The addresses of files on the file server. File ids come in texts that other people wrote, so only a well-formed id
+ * becomes part of an address. For any other id the address leads to no file.
  */
 import { isFileId } from '../../../contract/files.ts';
 

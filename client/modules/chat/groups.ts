@@ -82,7 +82,7 @@ function view() {
 }
 export const groupScreen: Screen = {
   title: 'Chat',
-  cssClass: 'groups',
+  look: 'groups',
   staysBeside: true,
   purpose: () => legend(state.groups),
   view,

@@ -137,7 +137,7 @@ const openVideos = async () => (await import('./videos/library.ts')).openLibrary
 
 export const homeScreen: Screen = {
   title: 'Share',
-  cssClass: 'home',
+  look: 'home',
   corner: () => ({ label: 'Pages', icon: 'people', run: openPages }),
   actions: () => [
     { label: 'Videos', icon: 'film', run: openVideos },

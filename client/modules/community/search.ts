@@ -25,8 +25,8 @@ export function openSearch() {
   go(
     searchScreen({
       hint: 'Search',
-      cssClass: 'finding',
-      onChange: text => {
+      look: 'finding',
+      changed: text => {
         search.text = text;
       },
       view: () => html`<div class="scroll">${results()}</div>`,

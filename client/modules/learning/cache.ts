@@ -4,7 +4,7 @@
  */
 import { escapeName, joiner, unescapeName } from '../../../contract/attachments.ts';
 import { rowFromTexts, rowToTexts } from '../../../contract/replies.ts';
-import type { Row as RowOf } from '../../../contract/service.ts';
+import type { Row as ReplyRow } from '../../../contract/service.ts';
 import { lessons, visits } from '../../../contract/tables.ts';
 import type { Statement } from '../../device/database.ts';
 import { account } from '../../frame/session.ts';
@@ -28,7 +28,7 @@ export interface KeptRow {
 
 /** Converts rows of a server reply to cached rows and back. Each of `columns` becomes one of the `parts`. */
 export const converterFor = <const S extends string>(columns: S) => ({
-  pack: (row: RowOf<S> & { id: string; key: string }): KeptRow => ({
+  pack: (row: ReplyRow<S> & { id: string; key: string }): KeptRow => ({
     id: row.id,
     key: row.key,
     parts: rowToTexts(columns, row),
@@ -42,6 +42,18 @@ const { columns } = lessons;
 /** Resolves when the tables exist with all their columns. Everything that reads or writes them waits for it. */
 const tablesReady = prepareTables([lessons, visits]).catch(console.error);
 
+/** A row as the table has it. */
+interface StoredRow {
+  /** The id of the record to which the list belongs: the subject of a chapter, the lesson of a summary. */
+  parent: string;
+  id: string;
+  key: string;
+  /** The joined `parts`. */
+  names: string;
+  type: Kind;
+  /** The classes and authors of a subject. */
+  about: string | null;
+}
 /** The columns that say to which account a row belongs, with the values of the open account. */
 const accountColumns = {
   [columns.member]: account.member,
@@ -54,8 +66,8 @@ const joinParts = (parts: KeptRow['parts']) => parts.map(part => escapeName(Stri
 const { parent: parentColumn, id, key, names, type, about } = columns;
 const columnNames = [parentColumn, id, key, names, type, about, ...Object.keys(accountColumns)];
 /**
- * Caches the lists of one parent, such as the topics and files of a chapter. Each replaces the cached list of its kind,
- * in one transaction, so that no row is there twice.
+ * Caches the lists of one parent, such as the topics and files of a chapter. Each list replaces the cached one of its
+ * kind, in one transaction, so that no row is there twice.
  */
 export async function keepLists(parent: string | number, lists: Partial<Record<Kind, readonly KeptRow[]>>) {
   await tablesReady;
@@ -81,15 +93,6 @@ export async function keepLists(parent: string | number, lists: Partial<Record<K
   ).catch(console.error);
 }
 
-/** A row as the table has it: `names` are its joined parts, `about` its classes and authors. */
-interface Row {
-  parent: string;
-  id: string;
-  key: string;
-  names: string;
-  type: Kind;
-  about: string | null;
-}
 type ReadRow = Omit<KeptRow, 'parts'> & { parts: string[] };
 /** The cached lists of one parent, or undefined when none of them has a row. */
 export async function readLists(
@@ -97,7 +100,7 @@ export async function readLists(
   kinds: readonly Kind[],
 ): Promise<Partial<Record<Kind, ReadRow[]>> | undefined> {
   await tablesReady;
-  const found = await rows<Row>(
+  const found = await rows<StoredRow>(
     `SELECT ${lessons.selectList} FROM ${lessons.name}
      WHERE ${columns.parent} = ? AND ${columns.type} IN (${kinds.map(() => '?')}) AND ${ownRows.sql} ORDER BY rowid`,
     String(parent),
@@ -129,13 +132,14 @@ export interface Hit {
  */
 export async function searchKept(text: string) {
   await tablesReady;
-  const found = await rows<Row>(
+  const found = await rows<StoredRow>(
     `SELECT ${lessons.selectList} FROM ${lessons.name}
      WHERE ${columns.type} IN ('SUB', 'CHAP', 'TPC') AND ${ownRows.sql} ORDER BY rowid`,
     ...ownRows.values,
   );
   const rowsOf = (type: Kind) => found.filter(row => row.type === type);
-  const partAt = ({ names }: Row, index: number) => unescapeName(names.split('@@')[index] ?? '');
+  const partAt = ({ names }: StoredRow, index: number) => unescapeName(names.split('@@')[index] ?? '');
+  // The parts of a subject begin with its name and its colour.
   const colourOfSubject = new Map(rowsOf('SUB').map(row => [row.id, partAt(row, 1)]));
   const subjectOfChapter = new Map(rowsOf('CHAP').map(row => [row.id, row.parent]));
   const hits = (type: Kind, subjectOf: (parent: string) => string | undefined) =>
@@ -170,7 +174,7 @@ const visitColumns = [
 ];
 /** Records that a topic was opened. Returns the topics that were opened last, each once and the newest first. */
 export async function keepVisit({ id, key, name, subject }: Visit): Promise<Visit[]> {
-  const latest = `SELECT max(rowid) FROM ${visits.name} WHERE ${ownRows.sql}
+  const latestRowsSql = `SELECT max(rowid) FROM ${visits.name} WHERE ${ownRows.sql}
     GROUP BY ${visits.columns.id} ORDER BY max(rowid) DESC LIMIT ${mostVisits}`;
   await tablesReady;
   const outcomes = await sql([
@@ -179,7 +183,7 @@ export async function keepVisit({ id, key, name, subject }: Visit): Promise<Visi
       values: [id, key, name, subject, ...Object.values(accountColumns)],
     },
     {
-      sql: `DELETE FROM ${visits.name} WHERE ${ownRows.sql} AND rowid NOT IN (${latest})`,
+      sql: `DELETE FROM ${visits.name} WHERE ${ownRows.sql} AND rowid NOT IN (${latestRowsSql})`,
       values: [...ownRows.values, ...ownRows.values],
     },
     {

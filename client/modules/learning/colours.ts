@@ -1,4 +1,6 @@
-/** The five colours of subjects. The screens of a subject, its chapters and its topics are drawn in its colour. */
+/** How lists show subjects and chapters: in the subject's colour, with the counts of what they contain. */
+
+/** The hue of each colour that a subject can have, in degrees. */
 const hues: Record<string, number> = { blueD: 255, green: 150, purple: 300, pink: 350, orange: 60 };
 /** The `style` of an element of the class "tone": the element and everything in it get the colour. */
 export const colourOf = (name: string) => `--hue:${hues[name] ?? hues.blueD}`;

@@ -15,13 +15,13 @@ startPage({
   messages,
   callbacks: { rfshPlaces: startHome },
   linksFiles: false,
-  monthFormat: 'Mmm-yyyy',
+  month: 'Mmm-yyyy',
 });
 if (WEB) startMenu('LMS', home, menu);
 void startHome();
 /** Sends the answers that an earlier run of the page could not send. */
-async function sendLeftAnswers() {
-  const { sendLeftAnswers: sendLeft } = await import('./answering/answers.ts');
-  await sendLeft(async () => (await import('./sittings/photos.ts')).sendLeftPhotos());
+async function resumeSending() {
+  const { sendLeftAnswers } = await import('./answering/answers.ts');
+  await sendLeftAnswers(async () => (await import('./sittings/photos.ts')).sendLeftPhotos());
 }
-if (isStudent) void sendLeftAnswers();
+if (isStudent) void resumeSending();

@@ -11,7 +11,7 @@ import { typed } from '../../kit/typed.ts';
 interface Options {
   texts: readonly string[];
   /** The letter or number that is shown for the option at an index. */
-  mark(index: number): string | number;
+  labelOf(index: number): string | number;
   placeholder?: string;
   /** The index of the correct option. */
   correct: number;
@@ -25,13 +25,13 @@ interface Options {
 }
 
 /**
- * Finds the first text that can't be saved as an option. `at` is its index, or -1 if all are right. The problem is
- * shown below all options, so it names the option: "Option B: ...".
+ * Finds the first text that can't be saved as an option. `index` is -1 if all are right. The problem is shown below all
+ * options, so it names the option: "Option B: ...".
  */
-export function wrongOption(texts: readonly string[], longest: number, mark: Options['mark']) {
+export function wrongOption(texts: readonly string[], longest: number, labelOf: Options['labelOf']) {
   const problems = texts.map(option => checkRule(option.trim(), text(1, longest)));
-  const at = problems.findIndex(Boolean);
-  return { at, problem: at < 0 ? undefined : `Option ${mark(at)}: ${problems[at]}` };
+  const index = problems.findIndex(Boolean);
+  return { index, problem: index < 0 ? undefined : `Option ${labelOf(index)}: ${problems[index]}` };
 }
 
 /** The text fields of the options on the open screen. The field that adds an option is the last. */
@@ -39,7 +39,7 @@ export const optionBoxes = () => [
   ...document.querySelectorAll<HTMLInputElement>('.screen:not(.covered) .options-to-write input'),
 ];
 
-export function optionsToWrite({ texts, mark, placeholder, correct, choose, write, remove, next }: Options) {
+export function optionsToWrite({ texts, labelOf, placeholder, correct, choose, write, remove, next }: Options) {
   /** Enter moves to the next field, and in the last one adds the option. */
   const goToNext = (event: KeyboardEvent) => {
     if (event.key !== 'Enter') return;
@@ -50,16 +50,16 @@ export function optionsToWrite({ texts, mark, placeholder, correct, choose, writ
     else boxes[index + 1]?.focus();
   };
   const row = (text: string, index: number) => {
-    const name = mark(index);
+    const label = labelOf(index);
     const isCorrect = index === correct;
     const change = (event: Event) =>
       write?.(texts.map((other, otherIndex) => (otherIndex === index ? typed(event) : other)));
-    return html`<li><button type="button" class="letter" aria-pressed=${isCorrect} aria-label="Correct, option ${name}"
-        @click=${() => choose(index)}>${isCorrect ? icon('check') : name}</button>
-      <input class="input" aria-label="Option ${name}" placeholder=${placeholder ?? `Option ${name}`} enterkeyhint="next" autocomplete="off"
+    return html`<li><button type="button" class="letter" aria-pressed=${isCorrect} aria-label="Correct, option ${label}"
+        @click=${() => choose(index)}>${isCorrect ? icon('check') : label}</button>
+      <input class="input" aria-label="Option ${label}" placeholder=${placeholder ?? `Option ${label}`} enterkeyhint="next" autocomplete="off"
         ?readonly=${!write} .value=${live(text)} @keydown=${goToNext}
         @input=${change}>
-      ${remove ? html`<button type="button" class="tool" aria-label="Delete option ${name}" @click=${() => remove(index)}>${icon('bin')}</button>` : ''}</li>`;
+      ${remove ? html`<button type="button" class="tool" aria-label="Delete option ${label}" @click=${() => remove(index)}>${icon('bin')}</button>` : ''}</li>`;
   };
   // The keys count from the last option, so that the options behind a removed one keep their elements.
   return html`<ol class="options-to-write">${repeat(texts, (_, index) => texts.length - index, row)}

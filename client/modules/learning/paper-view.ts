@@ -28,7 +28,7 @@ interface Look<Question, Section> {
   below?(one: Numbered<Question>): unknown;
   isShown?(one: Numbered<Question>): boolean;
   marksHidden?: boolean;
-  /** Drawn in sections without questions. If it is missing, such sections are left out. */
+  /** Drawn in sections without questions. Without it, such sections are left out. */
   empty?: unknown;
 }
 
@@ -37,8 +37,8 @@ export const filesOf = (list: string) => {
   const files = readStoredList(list);
   return files.length ? showAttachments(files, { inPlace: true }) : '';
 };
-/** `lookOf` returns the class and the note of an option. It gets the option's index as answers store it: "0", "1". */
-export const optionList = (options: string, lookOf: (place: string) => { look?: string; note?: string } = () => ({})) =>
+/** `lookOf` gets an option's index as answers store it, "0" or "1", and returns the option's style class and note. */
+export const optionList = (options: string, lookOf: (index: string) => { look?: string; note?: string } = () => ({})) =>
   html`<ol class="options-of">${readOptions(options).map((text, index) => {
     const { look = '', note } = lookOf(String(index));
     return html`<li class=${look}><b>${letter(index)}.</b><span>${text}</span>${note ? html`<small>${note}</small>` : ''}</li>`;

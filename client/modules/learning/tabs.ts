@@ -5,7 +5,7 @@
  *   const tabs = createTabs<OpenSubject>([
  *     { name: 'chapters', label: 'Chapter', right: 'anyone', load: async () => chaptersView },
  *   ]);
- *   await tabs.start();   // then tabs.view(subject) in the screen's view
+ *   await tabs.load();   // then tabs.view(subject) in the screen's view
  */
 import { html, type TemplateResult } from 'lit-html';
 import { store } from '../../kit/draw.ts';
@@ -21,18 +21,18 @@ interface Tab<Open> extends Entry {
 }
 
 export function createTabs<Open = void>(entries: readonly Tab<Open>[]) {
-  /** `open` is the name of the open tab; while it is empty, the first one is open. */
+  /** `open` is the name of the open tab, or empty for the first one. `views` has the views that have loaded. */
   const state = store({ open: '', views: {} as Record<string, View<Open>> });
   const offeredTabs = () => entries.filter(isOffered);
-  async function load({ name, load }: Tab<Open>) {
-    const view = await load();
-    state.views = { ...state.views, [name]: view };
+  async function loadTab(tab: Tab<Open>) {
+    const view = await tab.load();
+    state.views = { ...state.views, [tab.name]: view };
   }
   const loadAll = () =>
     Promise.all(
       offeredTabs()
         .filter(({ when }) => !when)
-        .map(load),
+        .map(loadTab),
     );
   return {
     /** Loads the code of the tabs. */
@@ -43,13 +43,13 @@ export function createTabs<Open = void>(entries: readonly Tab<Open>[]) {
       return loadAll();
     },
     view(record: Open) {
-      const tabs = offeredTabs().filter(({ when }) => when?.(record) ?? true);
+      const tabs = offeredTabs().filter(({ when }) => !when || when(record));
       const current = tabs.find(({ name }) => name === state.open) ?? tabs[0];
-      const open = (tab: Tab<Open>) => {
+      const openTab = (tab: Tab<Open>) => {
         state.open = tab.name;
-        void load(tab);
+        void loadTab(tab);
       };
-      const bar = () => tabBar(tabs, current!, open, ({ label }) => label);
+      const bar = () => tabBar(tabs, current!, openTab, ({ label }) => label);
       return html`${tabs.length > 1 ? bar() : ''}
         <div class="tab" role=${tabs.length > 1 ? 'tabpanel' : 'group'} aria-label=${current?.label ?? ''}>${
           current && state.views[current.name]?.(record)

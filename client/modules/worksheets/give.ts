@@ -18,12 +18,12 @@ const server = serviceOf(worksheetService);
 const group = queryValue('group');
 
 const form = createForm([
-  { name: 'day', label: 'For', kind: 'date', rule: required, min: schoolDay, initialValue: schoolDay },
+  { name: 'day', label: 'For', kind: 'date', rule: required, min: schoolDay, start: schoolDay },
   {
     name: 'stars',
     label: 'Stars to collect',
     kind: 'choice',
-    initialValue: '5',
+    start: '5',
     options: ['5', '10', '15', '20'].map(value => ({ value, label: value })),
   },
 ]);
@@ -38,14 +38,14 @@ function openForm(subject: Subject, code: string, entry: Entry) {
     );
     const showDay = () => tell('routeIframeCall', 'Chat', 'showWrkshtHw', [day]);
     // If the server's answer was lost, the worksheet may be saved all the same: then the chat lists it on that day.
-    if (!(await ask(call, { successText: 'Handed Out Successfully', onFailure: showDay }))) return;
+    if (!(await ask(call, { done: 'Handed Out Successfully', failed: showDay }))) return;
     showDay();
     tell('showSubject');
   }
   go(
     formScreen({
       title: titleOf(entry),
-      cssClass: 'sheet',
+      look: 'sheet',
       form: { ...form, fields: () => form.fields(isDrawing ? ['day'] : undefined) },
       buttonLabel: `Hand out to ${group}`,
       keepsDraft: true,

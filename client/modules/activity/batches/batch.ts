@@ -60,7 +60,7 @@ export function addBatch({ id, name }: Class) {
         const batch = { ...toBatch(entered), id: Number(id), change: 'add', changed: '' };
         // `saveBatch` can also change a batch. "adds" makes sure that a batch which is sent twice is added once.
         const call = server.saveBatch(batch, { ...newBatch, effect: 'adds' });
-        const saved = await ask(call, { successText: texts.added });
+        const saved = await ask(call, { done: texts.added });
         if (saved) void refreshInstitute();
         return saved;
       },
@@ -71,13 +71,14 @@ export function addBatch({ id, name }: Class) {
 const days = ['SUN', 'MON', 'TUE', 'WED', 'THU', 'FRI', 'SAT'];
 const mustBeChosen = (chosen: string) => (chosen ? undefined : 'Please select all options');
 /** The weekly lessons of a batch. `teachers` and `subjects` are those of its course, to choose from. */
-function createLessons(batch: string, { teachers, subjects }: CourseBatches, firstShown: number) {
+function createLessons(batch: string, { teachers, subjects }: CourseBatches, firstWeekday: number) {
   /** The weekday whose lessons are on view; 0 is Sunday. */
-  const state = store({ day: firstShown });
+  const state = store({ day: firstWeekday });
   const slots = createRecords<Slot>();
-  const staff = teachers.filter(({ gone }) => !gone);
+  // Teachers who have left the institute are listed only for the lessons that still name them.
+  const currentTeachers = teachers.filter(({ gone }) => !gone);
   const form = createForm([
-    { name: 'teacher', label: 'Staff', kind: 'select', options: optionsOf(staff), check: mustBeChosen },
+    { name: 'teacher', label: 'Staff', kind: 'select', options: optionsOf(currentTeachers), check: mustBeChosen },
     { name: 'subject', label: 'Subject', kind: 'select', options: optionsOf(subjects), check: mustBeChosen },
     { name: 'starts', label: 'Starts at', kind: 'time', rule: required },
     {
@@ -95,14 +96,14 @@ function createLessons(batch: string, { teachers, subjects }: CourseBatches, fir
     event.preventDefault();
     if (!form.isValid()) return;
     const slot = { ...form.read(), weekday: String(state.day) };
-    const saved = await ask(server.addSlot({ ...slot, batch }, form), { successText: texts.added });
+    const saved = await ask(server.addSlot({ ...slot, batch }, form), { done: texts.added });
     if (!saved) return;
     slots.add({ ...slot, id: String(saved.id) });
     form.reset();
   }
   async function remove(slot: Slot) {
-    const about = `Delete: ${nameIn(subjects, slot.subject)}, ${slot.starts}`;
-    if (!(await askSure(about, { danger: true }))) return;
+    const question = `Delete: ${nameIn(subjects, slot.subject)}, ${slot.starts}`;
+    if (!(await askSure(question, { danger: true }))) return;
     if (await ask(server.deleteSlot({ slot: slot.id }))) slots.remove(slot);
   }
   function slotRow(slot: Slot) {
@@ -110,7 +111,7 @@ function createLessons(batch: string, { teachers, subjects }: CourseBatches, fir
     return recordRow({
       title: subject,
       note: nameIn(teachers, slot.teacher),
-      afterTitle: html`<time>${[slot.starts, slot.ends].filter(Boolean).join(' - ')}</time>
+      end: html`<time>${[slot.starts, slot.ends].filter(Boolean).join(' - ')}</time>
         <button class="tool" aria-label="Delete ${subject} at ${slot.starts}" @click=${() => remove(slot)}>${icon('bin')}</button>`,
     });
   }
@@ -137,7 +138,7 @@ function createLessons(batch: string, { teachers, subjects }: CourseBatches, fir
 
 /** `course` has the teachers and subjects that the batch's lessons can choose from. */
 export async function openBatch({ id }: { id: string }, course: CourseBatches) {
-  const reply = await ask(server.batch({ batch: id }), { coversPage: true });
+  const reply = await ask(server.batch({ batch: id }), { cover: true });
   const [batch] = reply?.batches ?? [];
   if (!reply || !batch) return;
   const { ends, until, ...others } = batch;
@@ -147,13 +148,13 @@ export async function openBatch({ id }: { id: string }, course: CourseBatches) {
   lessons.fill(reply.slots);
   const editing = formScreen({
     title: () => form.values.name,
-    cssClass: 'slots batch',
+    look: 'slots batch',
     form,
     otherForms: [lessons.form],
     editsRecord: true,
     async save(entered) {
       const call = server.saveBatch({ ...toBatch(entered), id: Number(id), change: 'save', changed: form.changed() });
-      const saved = await ask(call, { successText: texts.updated });
+      const saved = await ask(call, { done: texts.updated });
       if (saved) void refreshInstitute();
       return saved;
     },

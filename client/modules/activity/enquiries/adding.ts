@@ -17,7 +17,7 @@ const server = serviceOf(enquiryService);
 export const personFields = [
   { name: 'name', label: 'Name', rule: personName(1, 50) },
   { name: 'phone', label: 'Number', kind: 'phone', rule: mobile(10, 10), placeholder: 'Mobile' },
-  { name: 'other', label: 'Alternate Number', kind: 'phone', rule: mobile(0, 10), isShown: () => isSchool },
+  { name: 'other', label: 'Alternate Number', kind: 'phone', rule: mobile(0, 10), when: () => isSchool },
   { name: 'address', label: 'Address', rule: text(0, 50) },
 ] as const;
 export const reminderField = { name: 'reminder', label: 'Remind on', kind: 'date', rule: required } as const;
@@ -28,7 +28,7 @@ const form = createForm([
     name: 'level',
     label: 'Interest Level',
     kind: 'choice',
-    initialValue: 'medium',
+    start: 'medium',
     keptAfterSave: true,
     options: optionsFromLabels(levels),
     oldDraftValues: { L: 'low', M: 'medium', H: 'high' },
@@ -37,7 +37,7 @@ const form = createForm([
     name: 'source',
     label: 'Source',
     kind: 'choice',
-    initialValue: 'reference',
+    start: 'reference',
     keptAfterSave: true,
     // This button is spelled so on purpose: offices know it by this label.
     options: optionsFromLabels({ ...sources, pamphlets: 'Phamphlets' }),
@@ -54,11 +54,11 @@ const addingScreen = ({ id }: Class) =>
     keepsDraft: true,
     save({ phone, other, ...entry }) {
       const call = server.addEnquiry({ ...entry, class: id, phones: joinPhones(phone, other), mail: '' }, form);
-      return ask(call, { successText: 'Enquiry Created Successfully' });
+      return ask(call, { done: 'Enquiry Created Successfully' });
     },
   });
 export const addEnquiry = () =>
   chooseClass(
     { title: 'Add Enquiry', purpose: `Choose the ${isSchool ? 'class' : 'course'} that is asked about` },
-    one => go(addingScreen(one)),
+    chosen => go(addingScreen(chosen)),
   );

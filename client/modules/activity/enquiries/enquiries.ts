@@ -39,10 +39,11 @@ const columns = {
 };
 
 const enquiries = createRecords<Enquiry>();
+// Schools know the list of classes as "Classs", so it is written like that.
 export const showEnquiries = () =>
   chooseClass({ title: isSchool ? 'Classs' : 'Courses', list: 'withEnquiries' }, showEnquiriesAbout);
 async function showEnquiriesAbout({ id }: Class) {
-  const read = async () => (await ask(server.enquiries({ classId: id }), { coversPage: true }))?.enquiries;
+  const read = async () => (await ask(server.enquiries({ classId: id }), { cover: true }))?.enquiries;
   if (!(await enquiries.load(read))) return;
   function writeToListed() {
     const tab = enquiries.state.tab === 'Closed' ? 'Closed' : 'Open';
@@ -62,7 +63,7 @@ async function showEnquiriesAbout({ id }: Class) {
             title: one.name,
             note: `${one.phone}, ${levelOf(one)}`,
             current: enquiries.isOpenedLast(one),
-            afterTitle: reminderTag(one),
+            end: reminderTag(one),
             open: () => open(one),
           }),
         { label: 'Enquiries', icon: 'question', tabs, table: WEB && { columns, open } },
@@ -85,8 +86,9 @@ function createRemarks(
     if (!form.isValid()) return;
     const { text } = form.read();
     const call = server.addRemark({ enquiry: id, text }, form);
-    if (!(await ask(call, { successText: 'Remark Added Successfully' }))) return;
+    if (!(await ask(call, { done: 'Remark Added Successfully' }))) return;
     form.reset({ text });
+    // A remark without a day is shown with "Now".
     state.remarks = [...state.remarks, { text, day: '' }];
   }
   const view = () => html`<section class="form remarks"><header><h2>Remarks</h2>
@@ -101,26 +103,26 @@ function createRemarks(
 }
 
 async function open(enquiry: Enquiry) {
-  const { id, name, phone, other, address, source, reminder: day } = enquiry;
-  const reply = await ask(server.remarks({ enquiry: id }), { coversPage: true });
+  const { id, name, phone, other, address, source, reminder } = enquiry;
+  const reply = await ask(server.remarks({ enquiry: id }), { cover: true });
   if (!reply) return;
   enquiries.markOpened(enquiry);
   /** Returns the enquiry with what was saved since it was opened. */
   const currentRow = enquiries.follow(enquiry);
   /** The fields of a closed enquiry can't be changed. */
-  const isReadOnly = () => !isOpen(enquiry);
+  const locked = () => !isOpen(enquiry);
   const form = createForm([
-    ...personFields.map(field => ({ ...field, isReadOnly })),
+    ...personFields.map(field => ({ ...field, locked })),
     { name: 'level', label: 'Interest', kind: 'fixed' },
     { name: 'source', label: 'Source', kind: 'fixed' },
-    { ...reminderField, isReadOnly },
+    { ...reminderField, locked },
   ]);
   form.begin(`enquiry ${id}`, {
     name,
     phone,
     address,
     other: other ?? '',
-    reminder: day.slice(0, 10),
+    reminder: reminder.slice(0, 10),
     level: levelOf(enquiry),
     source: sources[source],
   });
@@ -132,6 +134,7 @@ async function open(enquiry: Enquiry) {
     if (!(await askSure(`Close: ${saved.name}`))) return;
     // A remark that was typed but not sent would be lost with the screen.
     if (!(await leaveUnsaved(() => [form, remarks.form].some(one => one.isChanged())))) return;
+    // Closing an enquiry changes none of its details, so they are left empty.
     const call = server.changeEnquiry({
       enquiry: id,
       name: '',
@@ -149,7 +152,7 @@ async function open(enquiry: Enquiry) {
   }
   const editing = formScreen({
     title: 'Enquiry Details',
-    cssClass: 'enquiry',
+    look: 'enquiry',
     form,
     otherForms: [remarks.form],
     editsRecord: true,
@@ -163,7 +166,7 @@ async function open(enquiry: Enquiry) {
   });
   const details: Screen = {
     ...editing,
-    actions: () => (isReadOnly() ? [] : [{ label: 'Close', run: close }, ...editing.actions!()]),
+    actions: () => (locked() ? [] : [{ label: 'Close', run: close }, ...editing.actions!()]),
     view: () => html`${editing.view()}${remarks.view()}`,
   };
   go(details, id);

@@ -40,7 +40,7 @@ const { cash, cheque, draft, voucher, online, paytm, transfer } = payMode;
 const referenceField = (label: string, ...modes: PayMode[]) => ({
   name: `reference${modes[0]}`,
   label,
-  isShown: ({ mode }: Record<string, string>) => modes.includes(mode as PayMode),
+  when: ({ mode }: Record<string, string>) => modes.includes(mode as PayMode),
 });
 const referenceRule = lettersAndDigits(1, 30);
 const referenceFields = [
@@ -72,7 +72,7 @@ function createBill({ key: student, classId }: Student) {
     },
     /** Loads the open fees. When they are loaded again, fees that the person has deselected stay deselected. */
     async read() {
-      const reply = await ask(server.openFees({ student, classId }), { coversPage: true });
+      const reply = await ask(server.openFees({ student, classId }), { cover: true });
       if (!reply) return false;
       const deselected = state.lines.filter(line => !line.chosen).map(({ key }) => key);
       const lines = reply.lines.map(line => ({ ...line, chosen: !deselected.includes(line.key) }));
@@ -97,15 +97,15 @@ function createPaymentForm(bill: Bill, banks: readonly { name: string }[]) {
         return Number(paid) * 100 < payable ? `Paid Amount cannot be less than ${rupees(payable)}` : undefined;
       },
     },
-    { ...moneyDay, initialValue: schoolDay },
+    { ...moneyDay, start: schoolDay },
     {
       name: 'mode',
       label: 'Payment Mode',
       kind: 'select',
-      initialValue: cash,
+      start: cash,
       options: offeredModes.map(value => ({ value, label: payModes[value] })),
       // The details of the former way of paying don't belong to the new one.
-      onChange: () => form.fill({ ...Object.fromEntries(referenceFields.map(({ name }) => [name, ''])), bank: '' }),
+      changed: () => form.fill({ ...Object.fromEntries(referenceFields.map(({ name }) => [name, ''])), bank: '' }),
     },
     ...referenceFields,
     {
@@ -113,14 +113,14 @@ function createPaymentForm(bill: Bill, banks: readonly { name: string }[]) {
       label: 'Bank Name',
       kind: 'select',
       options: optionsOf(banks, 'name'),
-      isShown: ({ mode }) => mode === cheque || mode === draft,
+      when: ({ mode }) => mode === cheque || mode === draft,
       check: bank => (bank ? undefined : 'Please select Bank Name'),
     },
     {
       name: 'chequeDay',
       label: 'Cheque Date',
       kind: 'date',
-      isShown: ({ mode }) => mode === cheque,
+      when: ({ mode }) => mode === cheque,
       check: day => (day ? undefined : 'Please select date'),
     },
   ]);
@@ -130,7 +130,7 @@ function createPaymentForm(bill: Bill, banks: readonly { name: string }[]) {
 export async function receiveFee(student: Student) {
   const { key, name, classId } = student;
   const bill = createBill(student);
-  const [isRead, listed] = await Promise.all([bill.read(), ask(server.banks(), { coversPage: true })]);
+  const [isRead, listed] = await Promise.all([bill.read(), ask(server.banks(), { cover: true })]);
   if (!isRead || !listed) return;
   const form = createPaymentForm(bill, listed.banks);
   /** The counter takes whole rupees, so the amount is rounded up. The difference counts for the next receipt. */
@@ -163,7 +163,7 @@ export async function receiveFee(student: Student) {
 
   const entry = formScreen({
     title: 'Receive Fee',
-    cssClass: 'fees',
+    look: 'fees',
     form,
     closesAfterSave: true,
     async save({ paid, mode, day, bank, chequeDay, ...rest }) {
@@ -194,7 +194,7 @@ export async function receiveFee(student: Student) {
         },
         form,
       );
-      return ask(call, { successText: texts.created });
+      return ask(call, { done: texts.created });
     },
   });
   form.begin(`receipt ${key}`, proposedPayment());

@@ -22,7 +22,7 @@ const server = serviceOf(counterService);
  * balance.
  */
 export async function addTransaction(student: Student, balance: string, type: ChargeType = 'credit') {
-  const reply = await ask(server.feeKinds(), { coversPage: true });
+  const reply = await ask(server.feeKinds(), { cover: true });
   if (!reply) return;
   const { key, classId } = student;
   let seen = balance;
@@ -46,12 +46,12 @@ export async function addTransaction(student: Student, balance: string, type: Ch
       name: 'type',
       label: 'Trans Type',
       kind: 'choice',
-      initialValue: type,
+      start: type,
       options: optionsFromLabels({ credit: 'Credit', debit: 'Debit' }),
       oldDraftValues: { C: 'credit', D: 'debit' },
     },
     { name: 'note', label: 'Remark', rule: text(1, 30), placeholder: 'Enter remark here' },
-    { ...moneyDay, initialValue: schoolDay },
+    { ...moneyDay, start: schoolDay },
   ]);
   form.begin(`transaction ${key}`);
   const adding = formScreen({
@@ -78,8 +78,8 @@ export async function addTransaction(student: Student, balance: string, type: Ch
         form,
       );
       return ask(call, {
-        successText: texts.saved,
-        onErrorCode: {
+        done: texts.saved,
+        codes: {
           [commonCodes.withReason]({ reason, owed }) {
             say(String(reason));
             if (owed) seen = String(owed);

@@ -154,7 +154,7 @@ onAccountsStored(redraw);
 
 export const home: Screen = {
   title,
-  cssClass: 'home erp',
+  look: 'home erp',
   heading,
   purpose: isStudent ? nameAndClass : branchIfSeveral(),
   // A coaching student has no figures that could be refreshed.

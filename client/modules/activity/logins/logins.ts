@@ -36,7 +36,7 @@ const state = store({
 
 /** `place` is the key of a section, or `allPlaces`. */
 const loadRows = async (place: string, period: Period) =>
-  (await ask(server.logins({ place, period }), { coversPage: true }))?.rows;
+  (await ask(server.logins({ place, period }), { cover: true }))?.rows;
 async function loadPeriod(period: Period) {
   const rows = await loadRows(allPlaces, period);
   if (!rows) return false;
@@ -63,7 +63,7 @@ const form = createForm([
     name: 'channel',
     label: 'Send as',
     kind: 'choice',
-    initialValue: 'smsAndMail',
+    start: 'smsAndMail',
     keptAfterSave: true,
     options: optionsFromLabels({ smsAndMail: 'SMS + Mail', mail: 'Mail' }),
     oldDraftValues: { Y: 'smsAndMail', N: 'mail' },
@@ -84,7 +84,7 @@ function remind(sections: readonly Section[]) {
       save({ text, channel }) {
         const places = sections.map(({ key }) => key);
         const call = server.remind({ places, period, text, sms: channel === 'smsAndMail' }, form);
-        return ask(call, { successText: 'Notified Successfully' });
+        return ask(call, { done: 'Notified Successfully' });
       },
     }),
   );
@@ -107,7 +107,7 @@ async function openSection(section: Section) {
     title: name,
     actions: () => [notifyButton([section])],
     view: () => html`${loginShare(students - silent.length, students)}
-      ${listOf(silent, silentRow, { label: 'Students', icon: 'present', whenEmpty: { text } })}`,
+      ${listOf(silent, silentRow, { label: 'Students', icon: 'present', none: { text } })}`,
   });
 }
 
@@ -130,7 +130,7 @@ const screen: Screen = {
         label: 'Sections',
         icon: 'people',
         table: WEB && { columns, open: openSection },
-        whenEmpty: noClasses(),
+        none: noClasses(),
       })}`;
   },
 };

@@ -33,7 +33,7 @@ export const portrait = (
     ${uploadButtons('photo', {
       module,
       async save(file) {
-        const saved = await ask(server.changePhoto({ file: file.id, person: id }), { successText: texts.updated });
+        const saved = await ask(server.changePhoto({ file: file.id, person: id }), { done: texts.updated });
         if (saved) changed(file.id);
         if (saved && id === account.member) tell('updProfilePic');
         return saved;
@@ -55,7 +55,7 @@ export function memberScreen({ title, top, parts }: MemberScreen): Screen {
   const openPart = () => parts[state.tab]!;
   return {
     title,
-    cssClass: 'people',
+    look: 'people',
     full: true,
     actions: () => openPart().actions?.() ?? [],
     view: () =>

@@ -63,9 +63,9 @@ export async function saveWithProof<T extends object>(
     let isUnproved = false;
     let problem = '';
     const saved = await ask(save(code), {
-      coversPage: true,
-      successText: texts.updated,
-      onErrorCode: {
+      cover: true,
+      done: texts.updated,
+      codes: {
         [unprovedNumber]({ others }) {
           isUnproved = true;
           hasOthers = Number(others) > 0;

@@ -51,13 +51,13 @@ async function proveOther(profile: Profile) {
 async function removeMail(profile: Profile) {
   if (!(await askSure(`Remove ${profile.mail}: notices and one-time passwords go there no more`, { danger: true })))
     return;
-  if (await ask(community.changeOwnMail({ email: '', alternate: '', person: '' }), { successText: texts.updated }))
+  if (await ask(community.changeOwnMail({ email: '', alternate: '', person: '' }), { done: texts.updated }))
     state.profile = { ...profile, mail: null };
 }
 
 const screen: Screen = {
   title: 'My Profile',
-  cssClass: 'people',
+  look: 'people',
   view() {
     const profile = state.profile!;
     const { name, photo } = profile;
@@ -80,7 +80,7 @@ const screen: Screen = {
   },
 };
 export async function showOwnProfile() {
-  const reply = await ask(server.profile(), { coversPage: true });
+  const reply = await ask(server.profile(), { cover: true });
   if (!reply?.people[0]) return;
   state.profile = reply.people[0];
   go(screen);

@@ -68,7 +68,7 @@ export async function openProfile(student: Student, beforeOpening?: () => void) 
   beforeOpening?.();
   go({
     title: () => reading.value!.student.name,
-    cssClass: 'profile',
+    look: 'profile',
     view() {
       const known = reading.value!;
       const { student, promoted } = known;

@@ -29,8 +29,8 @@ const personRow = (person: FoundPerson, open: Open) => {
   return recordRow({
     title: name,
     note: isStudent(person) ? where : phone,
-    beforeTitle: avatar(name),
-    afterTitle: dial(name, phone),
+    start: avatar(name),
+    end: dial(name, phone),
     ...(isStudent(person) && { open: () => open(person, where) }),
   });
 };
@@ -59,8 +59,8 @@ export function searchPeople(open = openFoundProfile) {
   go(
     searchScreen({
       hint: 'search ...',
-      cssClass: 'people',
-      onChange: search,
+      look: 'people',
+      changed: search,
       view() {
         const { found } = state;
         if (!found)

@@ -17,7 +17,7 @@ import { institute } from '../institute.ts';
 
 const server = serviceOf(sessionService);
 async function loadPlaces(session: string) {
-  const reply = await ask(serviceOf(placeService, { session }).places({ list: 'used' }), { coversPage: true });
+  const reply = await ask(serviceOf(placeService, { session }).places({ list: 'used' }), { cover: true });
   return reply?.places.filter(({ earlier }) => !earlier);
 }
 type Place = NonNullable<Awaited<ReturnType<typeof loadPlaces>>>[number];
@@ -61,7 +61,7 @@ function createChoiceForm(choice: Choice) {
       label: 'From',
       kind: 'select',
       options: () => optionsOf(institute.sessions),
-      async onChange(session) {
+      async changed(session) {
         form.fill({ to: '' });
         Object.assign(choice, emptyChoice(session));
         await loadWaiting(choice, session);
@@ -72,7 +72,7 @@ function createChoiceForm(choice: Choice) {
       label: 'To',
       kind: 'select',
       options: () => optionsOf(sessionsAfter(choice.fromSession)),
-      async onChange(session) {
+      async changed(session) {
         Object.assign(choice, { toSession: session, toPlaces: [], newPlaces: {} });
         if (!session) return;
         if (!choice.fromSession) {
@@ -87,7 +87,7 @@ function createChoiceForm(choice: Choice) {
       name: 'charges',
       label: 'Charge Fees',
       kind: 'choice',
-      initialValue: 'Y',
+      start: 'Y',
       options: yesOrNo,
     },
   ]);
@@ -113,7 +113,7 @@ async function promote(choice: Choice, charges: boolean) {
     target: choice.toSession,
     charges,
   });
-  if (await ask(call, { successText: 'Promoted Successfully' })) choice.newPlaces = {};
+  if (await ask(call, { done: 'Promoted Successfully' })) choice.newPlaces = {};
 }
 
 const placeRow = (choice: Choice, place: Place) => html`<li>
@@ -127,7 +127,7 @@ const placeRow = (choice: Choice, place: Place) => html`<li>
         choice.newPlaces = { ...choice.newPlaces, [place.id]: to };
       },
       empty: 'Select',
-      isLocked: !choice.toPlaces.length,
+      locked: !choice.toPlaces.length,
     })}</li>`;
 
 export function promoteStudents() {
@@ -135,7 +135,7 @@ export function promoteStudents() {
   const form = createChoiceForm(choice);
   go({
     title: 'Promote Students',
-    cssClass: 'next-class',
+    look: 'next-class',
     full: true,
     purpose: () =>
       choice.fromSession && !sessionsAfter(choice.fromSession).length

@@ -22,7 +22,7 @@ const server = serviceOf(sessionService);
 type Session = RowOf<typeof sessionService, 'sessions', 'sessions'>;
 
 const sessions = createRecords<Session>();
-const loadSessions = () => sessions.load(async () => (await ask(server.sessions(), { coversPage: true }))?.sessions);
+const loadSessions = () => sessions.load(async () => (await ask(server.sessions(), { cover: true }))?.sessions);
 
 /** The form that changes a session. Without one, it adds a new session. */
 const sessionForm = (session?: Session) =>
@@ -46,9 +46,9 @@ const sessionForm = (session?: Session) =>
       label: 'Copy from',
       kind: 'select',
       // The classes of a new session are mostly those of the newest one so far.
-      initialValue: () => sessions.rows[0]?.id ?? noCopy,
+      start: () => sessions.rows[0]?.id ?? noCopy,
       options: () => [{ value: noCopy, label: 'None' }, ...optionsOf(sessions.rows)],
-      isShown: () => !session,
+      when: () => !session,
     },
   ]);
 
@@ -66,11 +66,11 @@ function editSession(session?: Session) {
       async save({ name, starts, ends, copy }) {
         const saved = session
           ? await ask(server.changeSession({ session: session.id, name, starts, ends, changed: form.changed() }), {
-              successText: texts.updated,
+              done: texts.updated,
             })
           : await ask(server.addSession({ name, starts, ends, copy }, form), {
-              successText: texts.added,
-              onFailure: sessions.refresh,
+              done: texts.added,
+              failed: sessions.refresh,
             });
         // The home shows a session too, and may have to show this one now: an institute's first, for example.
         if (saved) await Promise.all([loadSessions(), loadInstitute()]);
@@ -144,7 +144,7 @@ const screen: Screen = {
       label: 'Sessions',
       icon: 'calendar',
       table: WEB && { columns },
-      whenEmpty: {
+      none: {
         text: 'No session yet',
         hint: 'A session is a school year. Classes and students belong to one.',
         action: { label: 'Add the first', run: () => editSession() },

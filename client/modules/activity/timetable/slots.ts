@@ -37,7 +37,7 @@ function teacherChoice() {
       chosen,
       choose: teacher => Object.assign(teacherState, { teacher, slots: institute.slots }),
       empty: teachers.size ? undefined : 'Select',
-      isLocked: !teachers.size,
+      locked: !teachers.size,
     })}</div>`;
   return { view, chosen };
 }
@@ -51,7 +51,7 @@ function lessonList(slots: readonly Slot[]) {
 }
 const screen: Screen = {
   title: 'Slots',
-  cssClass: 'slots',
+  look: 'slots',
   view() {
     const { slots, week } = institute;
     const teacher = canChooseTeacher() ? teacherChoice() : undefined;

@@ -46,7 +46,7 @@ function screenOf(page: Page): Screen {
   }
   const screen: Screen = {
     title: 'Promotion',
-    cssClass: 'promotion',
+    look: 'promotion',
     full: true,
     actions() {
       const { promotion, mayChange, tab } = readState();

@@ -1,6 +1,7 @@
 /** The batches of a coaching institute, each with the chapters that are taught in it. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { orgTypes } from '../../../../contract/records.ts';
 import type { Batch } from '../../../../contract/services/courses.ts';
 import type { BatchTest } from '../../../../contract/services/tests.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -31,17 +32,17 @@ export interface OpenBatch {
 const nameWithCourse = ({ className, name }: Batch) => `${className} - ${name}`;
 
 async function openSubject(batch: Batch, subject: Subject) {
-  const read = () => ask(courses.chaptersOfBatch({ batch: batch.key, subject: subject.key }), { coversPage: true });
+  const read = () => ask(courses.chaptersOfBatch({ batch: batch.key, subject: subject.key }), { cover: true });
   const reply = await read();
   if (!reply) return;
   const state = store({ tests: reply.tests });
   async function refreshTests() {
-    const newer = await read();
-    if (newer) state.tests = newer.tests;
+    const newReply = await read();
+    if (newReply) state.tests = newReply.tests;
   }
   const chapters = createLinker({
-    linkedHeading: 'Added Chapters',
-    othersHeading: 'All Chapters',
+    linked: 'Added Chapters',
+    others: 'All Chapters',
     searches: true,
     asksToRemove: true,
     mayChange: managesCourses,
@@ -56,7 +57,7 @@ async function openSubject(batch: Batch, subject: Subject) {
       name: 'tests',
       label: 'Assessment',
       right: 'staff',
-      only: 'C',
+      only: orgTypes.coaching,
       load: async () => (await import('../tests/scheduled.ts')).scheduledTests,
     },
   ]);
@@ -72,7 +73,7 @@ async function openSubject(batch: Batch, subject: Subject) {
 const row = (name: string, open: () => unknown) =>
   html`<li><button class="row" @click=${open}><span class="text"><b>${name}</b></span>${icon('next')}</button></li>`;
 async function openBatch(batch: Batch) {
-  const reply = await ask(courses.subjectsOfBatch({ schoolClass: batch.classKey }), { coversPage: true });
+  const reply = await ask(courses.subjectsOfBatch({ schoolClass: batch.classKey }), { cover: true });
   if (!reply) return;
   const { subjects } = reply;
   go({

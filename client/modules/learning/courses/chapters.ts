@@ -1,6 +1,7 @@
 /** The screen of a subject, with a tab for its chapters and one for its tests. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { orgTypes } from '../../../../contract/records.ts';
 import { recordFromWire, recordToWire } from '../../../../contract/replies.ts';
 import type { Chapter } from '../../../../contract/services/courses.ts';
 import { type GivenTest, givenTestFields, type Test } from '../../../../contract/services/tests.ts';
@@ -37,9 +38,11 @@ interface Content {
   tests: readonly Test[];
 }
 
+/** Reads the chapters and tests that the device has cached for a subject. */
 async function readKept(subject: Subject): Promise<Content | undefined> {
-  const found = await readLists(subject.id, ['CHAP', 'TEST']);
-  const chapters = found?.CHAP?.map(({ id, key, parts: [name = '', published = 'Y', files, videos] }) => ({
+  const lists = await readLists(subject.id, ['CHAP', 'TEST']);
+  if (!lists) return undefined;
+  const chapters = lists.CHAP?.map(({ id, key, parts: [name = '', published = 'Y', files, videos] }) => ({
     id: Number(id),
     key,
     name,
@@ -47,10 +50,10 @@ async function readKept(subject: Subject): Promise<Content | undefined> {
     files: Number(files),
     videos: Number(videos),
   }));
-  const tests = found?.TEST?.map(({ parts: [test = '{}'] }) =>
+  const tests = lists.TEST?.map(({ parts: [test = '{}'] }) =>
     recordFromWire<GivenTest>(JSON.parse(test), givenTestFields),
   );
-  return found && { chapters: chapters ?? [], tests: tests ?? [] };
+  return { chapters: chapters ?? [], tests: tests ?? [] };
 }
 const keep = (subject: Subject, { chapters, tests }: Content) =>
   keepLists(subject.id, {
@@ -132,7 +135,11 @@ function createChapters(
 let latestContent = {};
 export async function openSubject(subject: Subject) {
   const content = createKeptReading<Content>('chapters');
-  const open = (chapter: Chapter) => openChapter(chapter, subject, changed => changed && content.renew());
+  const open = (chapter: Chapter) =>
+    openChapter(chapter, subject, changed => {
+      // The chapter's row shows how many files and videos it has.
+      if (changed) void content.renew();
+    });
   const chapters = createChapters(subject, content, open);
   const tabs = createTabs<OpenSubject>([
     { name: 'chapters', label: 'Chapter', right: 'anyone', load: async () => chapters },
@@ -140,14 +147,15 @@ export async function openSubject(subject: Subject) {
       name: 'written',
       label: 'Assessment',
       right: 'staff',
-      only: 'C',
+      only: orgTypes.coaching,
       load: async () => (await import('../tests/written.ts')).writtenTests,
     },
     {
       name: 'given',
+      // Students know the tab by this spelling.
       label: 'Assesment',
       right: 'student',
-      only: 'C',
+      only: orgTypes.coaching,
       load: async () => (await import('../tests/given.ts')).givenView,
     },
   ]);

@@ -20,7 +20,7 @@ import { tagField, unsavedUploads, waysToAdd } from './upload.ts';
 const form = createForm([{ name: 'name', label: 'Filename', rule: text(1, 40) }, topicField, tagField]);
 const fieldsOf = ({ name, tag, topics }: ChapterFile) => ({
   name: splitFileName(name).name,
-  tag: offeredTags.find(one => one === tag) ?? '',
+  tag: offeredTags.find(offered => offered === tag) ?? '',
   topic: firstTopicId(topics),
 });
 function edit(edited: ChapterFile) {
@@ -29,10 +29,10 @@ function edit(edited: ChapterFile) {
     form,
     closesAfterSave: true,
     async save({ name, tag, topic }) {
-      const full = joinName(name, splitFileName(edited.name).extension);
+      const fullName = joinName(name, splitFileName(edited.name).extension);
       const call = courses.changeFile({
         chapterFile: edited.key,
-        name: full,
+        name: fullName,
         tag,
         topics: chosenTopicKeys(topic),
         changed: form.changed(),
@@ -63,17 +63,19 @@ const options = (file: ChapterFile) =>
   );
 
 const row = (file: ChapterFile) => {
-  const { file: link, name, size, duration, topics } = file;
+  const { file: id, name, size, duration, topics } = file;
   return html`<li class="card">
-    <div class="titled">${showAttachments([{ id: link, name, size, duration: duration ?? '' }])}
+    <div class="titled">${showAttachments([{ id, name, size, duration: duration ?? '' }])}
       ${isStudent ? '' : optionsButton(name, () => options(file))}</div>${topicLabels(topics)}</li>`;
 };
 /** Tags are compared without their blanks: a file with the tag "NCERTBook" is listed under "NCERT Book". */
 const withoutBlanks = (tag: string) => tag.replaceAll(' ', '');
-/** The tags that occur, each with its files. Files without a tag are listed under "Notes". */
+/** Files without a tag are listed under "Notes". */
+const isListedUnder = (tag: string, file: ChapterFile) => withoutBlanks(file.tag || 'Notes') === withoutBlanks(tag);
+/** The tags that occur, each with its files. */
 const groupByTag = (files: readonly ChapterFile[]) =>
   fileTags
-    .map(tag => ({ tag, files: files.filter(file => withoutBlanks(file.tag || 'Notes') === withoutBlanks(tag)) }))
+    .map(tag => ({ tag, files: files.filter(file => isListedUnder(tag, file)) }))
     .filter(group => group.files.length);
 
 export const filesView = () =>

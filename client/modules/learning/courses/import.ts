@@ -23,8 +23,8 @@ const server = serviceOf(importService);
 interface Class {
   name: string;
   key: string;
-  /** The key of the same class in this branch. */
-  own?: string;
+  /** On "Import Content", whose classes are the head branch's: the key of the same class in this branch. */
+  ownClass?: string;
 }
 interface Subject {
   id: string;
@@ -45,6 +45,7 @@ interface Page<Reply> {
   subjectsIn(reply: Reply): readonly Subject[];
   view(subjects: readonly Subject[], reply: Reply): TemplateResult;
   send(chosen: readonly Subject[], schoolClass: Class): Promise<unknown>;
+  /** The message after a save. */
   done: string;
 }
 const state = store({
@@ -76,7 +77,7 @@ function createPage<Reply>({ title, readClasses, readSubjects, subjectsIn, view,
   async function save() {
     const chosen = chosenSubjects();
     if (!chosen.length) return say('Please select at least one Subject');
-    if (!(await ask(send(chosen, state.schoolClass!), { coversPage: true, successText: done }))) return;
+    if (!(await ask(send(chosen, state.schoolClass!), { cover: true, done }))) return;
     state.subjects = state.subjects.filter(subject => !chosen.includes(subject));
     void loadSubjects();
   }
@@ -91,7 +92,7 @@ function createPage<Reply>({ title, readClasses, readSubjects, subjectsIn, view,
   }
   const screen: Screen = {
     title,
-    cssClass: 'import',
+    look: 'import',
     actions: () => [{ label: 'Save', run: save }],
     mayLeave: () => leaveUnsaved(() => chosenSubjects().length > 0),
     view: () => html`<div class="form"><div class="field"><label for="import-class">Select Class</label>
@@ -105,7 +106,7 @@ function createPage<Reply>({ title, readClasses, readSubjects, subjectsIn, view,
       ${subjectsView()}`,
   };
   return async () => {
-    const found = await ask(readClasses(), { coversPage: true });
+    const found = await ask(readClasses(), { cover: true });
     if (!found) return;
     const { classes } = found;
     Object.assign(state, { classes, schoolClass: undefined, reply: undefined, subjects: [], chosen: {} });
@@ -150,7 +151,7 @@ const importContent = createPage({
   readSubjects: ({ key }, options) => server.headContents({ schoolClass: key }, options),
   subjectsIn: ({ subjects }) => subjects,
   view: tickBoxes,
-  send: (chosen, { own }) => server.takeContents({ subjects: keysOf(chosen), own }),
+  send: (chosen, { ownClass }) => server.takeContents({ subjects: keysOf(chosen), ownClass }),
   done: moduleTexts.imported,
 });
 const linkSubjects = createPage({
@@ -177,10 +178,12 @@ const linkSubjects = createPage({
     }),
   done: texts.updated,
 });
+/** Waits for a call that copies what is new at the head branch, and then shows the message `done`. */
 async function sync(call: Promise<unknown>, done: string) {
-  if (await ask(call, { coversPage: true, successText: done })) void loadSubjects();
+  if (await ask(call, { cover: true, done })) void loadSubjects();
 }
 
+/** In the order in which a new branch takes these steps. */
 const steps: [label: string, about: string, run: () => unknown][] = [
   ['Import Subjects & Authors', 'From the head branch, class by class', importSubjects],
   ['Sync Authors', 'Who writes there and works here too', () => sync(server.syncAuthors(), texts.updated)],

@@ -4,6 +4,7 @@
  */
 import './lesson.css';
 import { html } from 'lit-html';
+import { orgTypes } from '../../../../contract/records.ts';
 import type { Chapter, Topic } from '../../../../contract/services/courses.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
@@ -36,7 +37,7 @@ const tabs = createTabs<OpenLesson>([
     name: 'written',
     label: 'Assignment',
     right: 'staff',
-    only: 'C',
+    only: orgTypes.coaching,
     // Tests belong to the whole chapter, and staff write them on its page alone.
     when: lesson => !isTopic(lesson),
     load: async () => (await import('../tests/chapter-written.ts')).writtenTests,
@@ -45,7 +46,7 @@ const tabs = createTabs<OpenLesson>([
     name: 'given',
     label: 'Assignment',
     right: 'student',
-    only: 'C',
+    only: orgTypes.coaching,
     when: ({ reply }) => !!reply?.tests.length,
     load: async () => (await import('../tests/chapter-given.ts')).givenTests,
   },
@@ -53,7 +54,7 @@ const tabs = createTabs<OpenLesson>([
 
 const screen: Screen = {
   title: () => state.lesson!.name,
-  cssClass: 'lesson',
+  look: 'lesson',
   full: true,
   heading: () =>
     html`${titleOf(state.lesson!.name)}${

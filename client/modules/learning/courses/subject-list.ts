@@ -18,11 +18,11 @@ import { classOrder, clearFilter, loadSubjects, type Subject, subjectFilter, sub
 
 /** Adds a subject. New subjects get the colours in turn: a cookie has the index of the next one. */
 async function add(name: string, writtenIn: Written) {
-  const next = Number(window.getCookie('clrid').replaceAll('"', '')) % colours.length || 0;
-  const made = await subjects.save(courses.addSubject({ name, colour: colours[next]! }, writtenIn));
+  const index = Number(window.getCookie('clrid').replaceAll('"', '')) % colours.length || 0;
+  const added = await subjects.save(courses.addSubject({ name, colour: colours[index]! }, writtenIn));
   // The cookie changes only after the save: a second try that sent another colour would add a second subject.
-  if (made) window.setCookie('clrid', next + 1, 365);
-  return made;
+  if (added) window.setCookie('clrid', index + 1, 365);
+  return added;
 }
 const names = createNaming<Subject>({
   what: 'Subject',

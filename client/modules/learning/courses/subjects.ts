@@ -76,19 +76,20 @@ let sessionText = '';
  */
 export const sessionDates = () => readSessionDays(sessionText);
 
-let wantsQuestions = true;
+let isAskingAllowed = true;
 /** Whether students may ask questions about lessons, which each institute decides. */
-export const mayAsk = () => wantsQuestions;
+export const mayAsk = () => isAskingAllowed;
 
 /** The subjects for a student, each once. One that is learnt in two batches is shown without the name of a batch. */
 async function fetchStudied(options: CallOptions): Promise<Subject[]> {
   const reply = await courses.studiedSubjects({}, options);
   sessionText = reply.session ?? '';
-  wantsQuestions = reply.asks;
+  isAskingAllowed = reply.asks;
   const byId = new Map<string, Subject>();
-  for (const { id: number, className, sectionName, key, name, colour, chapters, files, videos } of reply.subjects) {
-    const id = String(number);
-    const classes = byId.has(id) ? '' : [className, sectionName].filter(Boolean).join('-');
+  for (const { className, sectionName, key, name, colour, chapters, files, videos, ...row } of reply.subjects) {
+    const id = String(row.id);
+    const isInSeveralBatches = byId.has(id);
+    const classes = isInSeveralBatches ? '' : [className, sectionName].filter(Boolean).join('-');
     byId.set(id, { id, key, name, colour, chapters, files, videos, classes, authors: '' });
   }
   return [...byId.values()];

@@ -1,4 +1,4 @@
-/** The list of a chapter's topics, to read only: the topics can't be opened. The device caches it. */
+/** A read-only list of a chapter's topics, which the device caches. The topics can't be opened. */
 import { html } from 'lit-html';
 import type { Topic } from '../../../../contract/services/courses.ts';
 import { isStudent } from '../../../frame/session.ts';

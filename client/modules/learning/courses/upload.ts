@@ -57,7 +57,7 @@ const state = store({
   /** The key of the chapter for which the files were picked. */
   chapter: '',
 });
-const form = createForm([{ ...tagField, initialValue: 'Notes' }, topicField]);
+const form = createForm([{ ...tagField, start: 'Notes' }, topicField]);
 
 /** A picked file in the draft. It survives a reload of the page, until it is saved or removed. */
 interface Unsaved extends DraftFile {
@@ -75,11 +75,13 @@ function keepUnsaved() {
 /** Opens the screen with the files that were picked for this chapter, also those from before the page was closed. */
 function openUploads() {
   if (state.chapter !== openLessonKey()) state.uploads = [];
-  const unsaved = state.uploads.length ? [] : readUnsaved();
-  if (!state.uploads.length) {
-    state.chapter = openLessonKey();
-    form.begin(`${draftName(state.chapter)}, tagged`);
+  if (hasUploads()) {
+    go(screen);
+    return;
   }
+  state.chapter = openLessonKey();
+  form.begin(`${draftName(state.chapter)}, tagged`);
+  const unsaved = readUnsaved();
   go(screen);
   for (const upload of unsaved) void restoreUpload(upload);
 }
@@ -93,9 +95,10 @@ async function restoreUpload({ typed: name, ...draftFile }: Unsaved) {
 }
 /** A button that opens the files that were picked before the page was closed and are not saved yet. */
 export const unsavedUploads = () => {
-  const { length } = isOnTop(screen) ? [] : readUnsaved();
-  const text = length === 1 ? '1 file waits to be saved' : `${length} files wait to be saved`;
-  return length ? html`<button class="main soft" @click=${openUploads}>${text}</button>` : '';
+  const count = isOnTop(screen) ? 0 : readUnsaved().length;
+  if (!count) return '';
+  const text = count === 1 ? '1 file waits to be saved' : `${count} files wait to be saved`;
+  return html`<button class="main soft" @click=${openUploads}>${text}</button>`;
 };
 
 /** Pictures are scaled down to fit into a square of this many pixels. */
@@ -177,7 +180,10 @@ function buttons(file: Outgoing) {
     removeUpload(file);
     forget(file);
   };
-  const cancel = () => (file.control ? file.control.abort() : remove());
+  function cancel() {
+    if (file.control) file.control.abort();
+    else remove();
+  }
   if (file.state === 'uploading') {
     return html`<button class="travel" aria-label="Cancel ${file.name}" @click=${cancel}>${ring(file.progress)}</button>`;
   }
@@ -201,7 +207,7 @@ function row({ file, name, problem }: Upload) {
 const hasUploads = () => state.uploads.length > 0;
 const screen: Screen = {
   title: 'Upload',
-  cssClass: 'uploading',
+  look: 'uploading',
   full: true,
   actions: () => [{ label: 'Save', run: save }],
   view: () => html`<ul class="cards" aria-label="Files">${repeat(state.uploads, ({ file }) => file.key, row)}</ul>

@@ -105,7 +105,7 @@ export async function chooseStudents(part: Part, schoolClass: Class | undefined)
   const sections = sectionsOf(part, schoolClass);
   async function loadStudents() {
     const call = exams.students({ ...params, sections: sections.map(({ id }) => id).join() });
-    const students = (await ask(call, { coversPage: true }))?.students;
+    const students = (await ask(call, { cover: true }))?.students;
     return students && { students, saved: new Set(students.filter(one => one.chosen).map(({ key }) => key)) };
   }
   const found = await loadStudents();
@@ -130,11 +130,11 @@ export async function chooseStudents(part: Part, schoolClass: Class | undefined)
       sections: [...new Set(chosen.map(({ section }) => section))],
       students: chosen.map(({ key }) => key),
     });
-    if (await ask(call, { successText: texts.updated })) choice.saved = ticked;
+    if (await ask(call, { done: texts.updated })) choice.saved = ticked;
   }
   go({
     title: 'Applicable for',
-    cssClass: 'applicable',
+    look: 'applicable',
     full: true,
     actions: () => [{ label: 'Save', run: save }],
     mayLeave: () => leaveUnsaved(() => isChanged(choice)),

@@ -43,14 +43,14 @@ type Checking = ReturnType<typeof createChecking>;
 function loadSection({ exam, answers, state }: Checking, section: string) {
   state.section = section;
   return answers.open(async () => {
-    const reply = await ask(sittings.sheets({ exam: exam.key, section }), { coversPage: true });
+    const reply = await ask(sittings.sheets({ exam: exam.key, section }), { cover: true });
     if (reply) state.freed = new Set();
     return reply?.students;
   });
 }
 
 async function askToFreeDevice(checking: Checking, { key, name }: CheckingRow) {
-  const reply = await ask(sittings.device({ sitting: key }), { coversPage: true });
+  const reply = await ask(sittings.device({ sitting: key }), { cover: true });
   if (!reply) return;
   const [held] = reply.devices;
   const facts = held && [
@@ -82,7 +82,7 @@ async function freeDevice(
   onOutdated = () => {},
 ) {
   const call = sittings.freeDevice({ sitting: key, answers, seen });
-  if (await ask(call, { onErrorCode: { [commonCodes.changedMeanwhile]: onOutdated } }))
+  if (await ask(call, { codes: { [commonCodes.changedMeanwhile]: onOutdated } }))
     state.freed = new Set([...state.freed, key]);
 }
 
@@ -153,7 +153,7 @@ export function openChecking(exam: ExamRow, afterLeaving: () => unknown) {
   const refresh = () => state.section && answers.refresh();
   go({
     title: titleOf(exam),
-    cssClass: 'checking',
+    look: 'checking',
     full: true,
     actions: () => [{ label: 'Refresh', icon: 'refresh', run: refresh }],
     view: () => html`

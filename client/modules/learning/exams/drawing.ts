@@ -203,7 +203,7 @@ async function send() {
 }
 async function save() {
   if (!photo) return;
-  const id = await ask(send(), { coversPage: true });
+  const id = await ask(send(), { cover: true });
   if (id) await showReplacement(id);
   else say('Upload Failed. Please retry');
 }
@@ -255,7 +255,7 @@ const drawingTools = () => html`
 
 const screen: Screen = {
   title: () => (state.isDrawing ? 'Draw on the photo' : `Photo ${state.photoIndex + 1}/${state.photos.length}`),
-  cssClass: 'drawing',
+  look: 'drawing',
   full: true,
   hasUnsaved: isChanged,
   async mayLeave() {

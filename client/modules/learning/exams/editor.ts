@@ -56,7 +56,7 @@ function addSection(paper: OpenPaper) {
         : '',
     async save({ total, ...values }) {
       const call = exams.addSection({ exam, total: total || '0', ...values }, form);
-      const added = await ask(call, { successText: texts.created, onFailure: reload });
+      const added = await ask(call, { done: texts.created, failed: reload });
       // The section is saved even if the paper can't be reloaded now. If the form stayed filled, it would be sent
       // twice.
       if (added) await reload();
@@ -73,7 +73,7 @@ function changeSection({ id, key, name, remark, total }: SectionRow) {
       editsRecord: true,
       async save({ total, ...values }) {
         const call = exams.changeSection({ section: key, total: total || '0', ...values });
-        return ask(call, { successText: texts.updated });
+        return ask(call, { done: texts.updated });
       },
     }),
   );
@@ -133,7 +133,7 @@ function view(paper: OpenPaper, mayChange: boolean) {
 export async function openPaper(exam: ExamRow) {
   const paper = store<OpenPaper>({ exam, sections: [], questions: [], reload });
   async function reload() {
-    const reply = await ask(exams.questions({ exam: exam.key }), { coversPage: true });
+    const reply = await ask(exams.questions({ exam: exam.key }), { cover: true });
     if (reply) Object.assign(paper, { sections: reply.sections, questions: reply.questions });
     return !!reply;
   }
@@ -141,7 +141,7 @@ export async function openPaper(exam: ExamRow) {
   const mayChange = isAuthor(exam);
   go({
     title: titleOf(exam),
-    cssClass: 'exam-paper',
+    look: 'exam-paper',
     full: true,
     refresh: reload,
     actions: () =>

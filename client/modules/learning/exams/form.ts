@@ -22,8 +22,8 @@ const form = createForm([
     name: 'kind',
     label: 'Assessment Type',
     kind: 'choice',
-    initialValue: () => lastKind,
-    onChange: kind => {
+    start: () => lastKind,
+    changed: kind => {
       lastKind = kind;
     },
     options: optionsFromLabels({ exam: 'Exam', practice: 'Practice' }),
@@ -34,10 +34,10 @@ const form = createForm([
     name: 'shuffle',
     label: 'Shuffle questions',
     kind: 'select',
-    initialValue: 'Y',
+    start: 'Y',
     options: yesOrNo,
   },
-  { name: 'startDay', label: 'Start Date', kind: 'date', rule: required, min: schoolDay, onChange: moveEndDay },
+  { name: 'startDay', label: 'Start Date', kind: 'date', rule: required, min: schoolDay, changed: moveEndDay },
   { name: 'startTime', label: 'Time', kind: 'time', rule: required },
   {
     name: 'endDay',
@@ -67,7 +67,7 @@ function moveEndDay(startDay: string) {
   if (!values.endDay || values.endDay === startDayBefore) values.endDay = startDay;
   startDayBefore = startDay;
 }
-const common = { title: 'Create Assessment', cssClass: 'exam-form', form } as const;
+const common = { title: 'Create Assessment', look: 'exam-form', form } as const;
 
 const callValues = (values: typeof form.values) => ({ ...values, shuffle: form.isYes('shuffle') });
 
@@ -86,10 +86,7 @@ export function addExam(
       keepsDraft: true,
       closesAfterSave: true,
       async save(values) {
-        const reply = await ask(exams.addExam(callValues(values), form), {
-          successText: texts.created,
-          onFailure: reload,
-        });
+        const reply = await ask(exams.addExam(callValues(values), form), { done: texts.created, failed: reload });
         added = reply && { key: reply.key, day: values.startDay };
         return added;
       },
@@ -115,7 +112,7 @@ export function changeExam(exam: ExamRow, showDraft: (day: string) => unknown) {
       editsRecord: true,
       async save(values) {
         const call = exams.changeExam({ exam: exam.key, ...callValues(values) });
-        const saved = await ask(call, { coversPage: true, successText: texts.updated });
+        const saved = await ask(call, { cover: true, done: texts.updated });
         if (saved) void showDraft(values.startDay);
         return saved;
       },

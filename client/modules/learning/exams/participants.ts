@@ -32,7 +32,7 @@ function createPartForm(state: Participants) {
       label: 'Class',
       kind: 'select',
       options: () => optionsOf(state.classes, 'key'),
-      onChange: loadSubjects,
+      changed: loadSubjects,
       check: schoolClass => (schoolClass ? undefined : 'Please Select Class'),
     },
     {
@@ -58,7 +58,7 @@ export async function openParticipants(exam: string, afterLeaving: (goesOn: bool
   const state = store<Participants>({ classes: [], parts: [], subjects: [] });
   const form = createPartForm(state);
   async function load() {
-    const reply = await ask(exams.classes({ exam }), { coversPage: true });
+    const reply = await ask(exams.classes({ exam }), { cover: true });
     if (reply) Object.assign(state, { classes: reply.classes, parts: reply.parts });
     return !!reply;
   }
@@ -72,9 +72,7 @@ export async function openParticipants(exam: string, afterLeaving: (goesOn: bool
   }
   async function remove(part: Part) {
     if (!(await askSure(`Delete: ${nameOf(part)}`, { danger: true }))) return;
-    await ask(exams.deletePart({ exam, subject: part.subject, schoolClass: part.class }), {
-      successText: texts.updated,
-    });
+    await ask(exams.deletePart({ exam, subject: part.subject, schoolClass: part.class }), { done: texts.updated });
   }
   const choose = (part: Part) => {
     const schoolClass = state.classes.find(({ id }) => id === part.class);

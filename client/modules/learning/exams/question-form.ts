@@ -56,7 +56,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: 'may' | 'must' |
       kind: 'select',
       keptAfterSave: true,
       options: () => optionsOf(paper.sections),
-      onChange: () => form.fill({ parent: '' }),
+      changed: () => form.fill({ parent: '' }),
       check: requireChoice('Please Select Section'),
     },
     { name: 'marks', label: 'Marks', kind: 'select', options: marks, check: requireChoice('Please Select Marks') },
@@ -66,14 +66,14 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: 'may' | 'must' |
       kind: 'select',
       keptAfterSave: true,
       options: stems,
-      isShown: () => mode === 'part',
+      when: () => mode === 'part',
       check: requireChoice('Please Select Part Of'),
     },
     {
       name: 'type',
       label: 'Define question',
       kind: 'choice',
-      initialValue: 'words',
+      start: 'words',
       options: optionsFromLabels({ options: 'Objective', words: 'Subjective' }),
       oldDraftValues: { O: 'options', S: 'words' },
     },
@@ -83,23 +83,23 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: 'may' | 'must' |
     {
       name: 'options',
       label: 'Options',
-      initialValue: emptyOptions,
-      isShown: isObjective,
+      start: emptyOptions,
+      when: isObjective,
       check: () => firstWrongOption().problem,
-      focus: () => optionBoxes()[firstWrongOption().at]?.focus(),
+      focus: () => optionBoxes()[firstWrongOption().index]?.focus(),
     },
     {
       name: 'correct',
       label: 'Correct',
-      initialValue: noOption,
-      isShown: isObjective,
+      start: noOption,
+      when: isObjective,
       check: correct => (Number(correct) in options() ? undefined : 'Please select correct answer'),
     },
     {
       name: 'more',
       label: 'Add option',
       rule: text(0, limits.option),
-      isShown: isObjective,
+      when: isObjective,
       focus: () => optionBoxes().at(-1)?.focus(),
     },
   ]);
@@ -129,7 +129,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: 'may' | 'must' |
   const optionRows = () => html`<div class="field"><span class="label">Options: tap the letter of the correct one</span>
   ${optionsToWrite({
     texts: options(),
-    mark: letter,
+    labelOf: letter,
     correct: Number(form.values.correct),
     choose: at => form.write('correct', String(at)),
     write: writeOptions,
@@ -177,7 +177,7 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
   else if (!paper.sections.some(({ id }) => id === form.values.section)) form.fill({ section });
   go(
     formScreen({
-      cssClass: 'question-form',
+      look: 'question-form',
       form,
       keepsDraft: true,
       title: stem ? 'Add Sub Question' : 'Add Question',
@@ -193,7 +193,7 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
           },
           form,
         );
-        if (!(await ask(call, { successText: texts.created, onFailure: reload }))) return false;
+        if (!(await ask(call, { done: texts.created, failed: reload }))) return false;
         composer.reset();
         void reload();
         void drawn().then(() => document.querySelector<HTMLElement>('.question-form textarea')?.focus());
@@ -220,14 +220,14 @@ export function changeQuestion(paper: Paper, question: QuestionRow, reload: () =
   form.begin(`exam question ${id}`, { section, marks: String(marks), type, text, correct, options });
   go(
     formScreen({
-      cssClass: 'question-form',
+      look: 'question-form',
       form,
       title: 'Edit Question',
       editsRecord: true,
       async save() {
         const { type: _, ...values } = readQuestion();
         const call = exams.changeQuestion({ ...values, question: key });
-        const saved = await ask(call, { successText: texts.updated });
+        const saved = await ask(call, { done: texts.updated });
         if (saved) void reload();
         return saved;
       },

@@ -12,7 +12,7 @@ import { sittings } from './staff.ts';
 
 export async function openVersions(answered: CheckedAnswer) {
   const call = sittings.versions({ sitting: answered.key, question: answered.id });
-  const reply = await ask(call, { coversPage: true });
+  const reply = await ask(call, { cover: true });
   if (!reply) return;
   const photosIn = ({ files }: { files: string }) => readStoredList(files).length;
   go({

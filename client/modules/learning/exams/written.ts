@@ -40,7 +40,7 @@ function load(change: Partial<typeof state> = {}) {
   const { tab, month } = state;
   return records.load(async () => {
     const call = exams.exams({ published: tab === 'Published', month: month.from });
-    const reply = await ask(call, { coversPage: true });
+    const reply = await ask(call, { cover: true });
     if (reply) {
       serverClock.hear(reply.time);
       Object.assign(state, { writes: reply.writes, publishes: reply.publishes });
@@ -141,7 +141,7 @@ const openNewExam = () => addExam(reload, showDraft, showPaper);
 const list: Screen = {
   title: 'Assessment',
   purpose: publisherHint,
-  cssClass: 'exams',
+  look: 'exams',
   actions: () => (state.writes ? [{ label: 'Add Assessment', icon: 'plus', run: openNewExam }] : []),
   view: () => html`
     ${tabBar(tabs, state.tab, openTab)}
@@ -152,7 +152,7 @@ const list: Screen = {
       icon: 'worksheet',
       only: isShown,
       table: WEB && { columns: columns(), open: openExam },
-      whenEmpty: {
+      none: {
         text: noExamsText(),
         ...(state.tab === 'Draft' && state.writes ? { action: { label: 'Add Assessment', run: openNewExam } } : {}),
       },

@@ -1,5 +1,6 @@
 /** The first screen of the learning page: the counters, and tabs with the subjects and batches. */
 import { html, type TemplateResult } from 'lit-html';
+import { orgTypes } from '../../../../contract/records.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
 import type { Screen } from '../../../kit/screens.ts';
@@ -17,7 +18,7 @@ const tabs = createTabs([
     name: 'batches',
     label: 'Batch',
     right: 'staff',
-    only: 'C',
+    only: orgTypes.coaching,
     load: async () => (await import('../courses/batches.ts')).loadBatches(),
   },
   { name: 'more', label: 'More', right: 'admin', load: async () => moreView },
@@ -27,27 +28,28 @@ const loaded = store({ search: undefined as (() => TemplateResult) | undefined }
 async function loadSearch() {
   loaded.search = (await import('./search.ts')).searchView;
 }
-function search() {
+function searchWhenLoaded() {
   if (!loaded.search) void loadSearch();
   return loaded.search?.();
 }
 
 export const home: Screen = {
   title: 'LMS',
-  cssClass: 'home',
+  look: 'home',
   corner: () => ({ label: 'Refresh', icon: 'refresh', run: startHome }),
-  view: () => html`${countersView()}${isStudent && window.OVConfig.learnSearch ? search() : ''}${tabs.view()}`,
+  view: () =>
+    html`${countersView()}${isStudent && window.OVConfig.learnSearch ? searchWhenLoaded() : ''}${tabs.view()}`,
   ...(WEB && { reopen: reopenSubject }),
 };
-/** The items of the page's menu. Students also find their subjects there. */
+/** The items of the menu that stands beside the screens in a wide window. Students also find their subjects there. */
 export function menu() {
-  const [first, ...others] = counters();
+  const [firstCounter, ...otherCounters] = counters();
   return [
     { name: 'home', label: 'Home', open() {}, isShown: () => true },
     ...menuOfSubjects(),
-    ...(first ? [first] : []),
+    ...(firstCounter ? [firstCounter] : []),
     ...(may('admin') ? [{ name: 'import', label: 'Import', open: showImport }] : []),
-    ...others,
+    ...otherCounters,
   ];
 }
 export async function startHome() {

@@ -25,7 +25,7 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 let runningSearch = new AbortController();
 
 async function fetchHits(text: string, signal: AbortSignal): Promise<Found | undefined> {
-  const reply = await ask(courses.search({ text }, { signal }), { quiet: true, coversPage: true });
+  const reply = await ask(courses.search({ text }, { signal }), { quiet: true, cover: true });
   if (!reply) return undefined;
   const toHit = ({ id, key, name, colour }: (typeof reply.chapters)[number]): Hit => ({
     id: String(id),
@@ -56,7 +56,8 @@ function search(typed: string) {
  * Gives the phone's status bar the app's colour. While a topic or chapter is open, it has the colour of the subject.
  */
 const resetStatusBar = () => tell('switchCover', 'ova');
-async function openTopic({ id, key, name }: Pick<Hit, 'id' | 'key' | 'name'>, colour: string, subject: string) {
+/** Opens a topic and puts it at the top of the recent topics. */
+async function visitTopic({ id, key, name }: Pick<Hit, 'id' | 'key' | 'name'>, colour: string, subject: string) {
   search('');
   tell('switchCover', colour);
   const visited = keepVisit({ id, key, name, subject });
@@ -93,13 +94,13 @@ export const searchView = () => {
     ${
       found?.chapters.length || found?.topics.length
         ? html`<div class="results" role="region" aria-label="Results">${hitList('In Chapter', found.chapters, openChapter)}
-          ${hitList('In Topic', found.topics, hit => openTopic(hit, hit.colour, lastSubject()))}</div>`
+          ${hitList('In Topic', found.topics, hit => visitTopic(hit, hit.colour, lastSubject()))}</div>`
         : ''
     }
     ${
       recent.length
         ? html`<h2 class="section">Recent Topics</h2><ul class="list" aria-label="Recent Topics">${recent.map(
-            visit => html`<li><button class="row" @click=${() => openTopic(visit, 'blueD', visit.subject)}>
+            visit => html`<li><button class="row" @click=${() => visitTopic(visit, 'blueD', visit.subject)}>
               <span class="text"><b>${visit.name}</b></span>${icon('next')}</button></li>`,
           )}</ul>`
         : ''

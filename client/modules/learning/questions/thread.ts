@@ -58,7 +58,7 @@ async function fetchThread(open: Open, from: From): Promise<Thread | undefined> 
     if (open.question === question) afterRemoval(question);
   };
   const reply = await ask(service.question({ question: question.key, from }), {
-    onErrorCode: { [commonCodes.notAllowed]: sayRemoved },
+    codes: { [commonCodes.notAllowed]: sayRemoved },
   });
   const [found] = reply?.questions ?? [];
   if (!reply || !found) return undefined;
@@ -135,14 +135,14 @@ async function addComment(open: Open, text: string, writtenIn: Written) {
 }
 async function removeComment(open: Open, { key, text }: CommentRow) {
   if (!(await askSure(`Delete: ${text}`, { danger: true }))) return;
-  const isDeleted = await ask(service.deleteComment({ comment: key }), { successText: texts.deleted });
+  const isDeleted = await ask(service.deleteComment({ comment: key }), { done: texts.deleted });
   // When only the reply was lost, the comment is deleted all the same, so the thread is loaded in that case too.
   if (isDeleted || connection.online) await load(open);
 }
 async function loadMoreComments(open: Open) {
   const { question, comments } = open;
   const reply = await ask(service.moreComments({ question: question.key, last: comments.at(-1)?.key }), {
-    coversPage: true,
+    cover: true,
   });
   if (!reply || open.question !== question) return;
   Object.assign(open, { comments: [...comments, ...reply.comments], added: [], moreComments: 0 });
@@ -259,7 +259,7 @@ export function openQuestion(question: QuestionRow, afterRemoval: (question: Que
   };
   const screen: Screen = {
     title: 'Question',
-    cssClass: 'thread-of',
+    look: 'thread-of',
     full: true,
     view: () => html`
       ${

@@ -54,7 +54,7 @@ const list = (questions: readonly QuestionRow[]) =>
     {
       icon: 'check',
       table: WEB && { columns: columns(), open },
-      whenEmpty: { text: 'Nothing is open', hint: 'New questions of your students appear here.' },
+      none: { text: 'Nothing is open', hint: 'New questions of your students appear here.' },
     },
   );
 const screen: Screen = {

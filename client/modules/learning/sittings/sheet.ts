@@ -85,7 +85,7 @@ const steps = {
 };
 export const sheet: Screen = {
   title: () => paper.settings.heading,
-  cssClass: 'exam-sheet',
+  look: 'exam-sheet',
   full: true,
   actions: () => (paper.step === 'questions' && !isResult() ? [{ ...navigatorAction(), icon: 'menu' }] : []),
   mayLeave: () => paper.settings.mayLeave?.() ?? true,

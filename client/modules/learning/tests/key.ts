@@ -31,7 +31,7 @@ function setMarked(key: KeyState, marked: KeyState['marked']) {
 const changedRows = ({ rows, marked }: KeyState) => rows.filter(({ id }) => id in marked);
 const answerOf = ({ marked }: KeyState, { id, answer }: KeyRow) => marked[id] ?? answer;
 
-const readRows = async (test: Test) => (await ask(server.key({ test: test.key }), { coversPage: true }))?.rows;
+const readRows = async (test: Test) => (await ask(server.key({ test: test.key }), { cover: true }))?.rows;
 /**
  * Loads the rows again, and drops the marks that turn out to be saved already. If these were sent again later, they
  * could undo a colleague's correction.
@@ -55,21 +55,21 @@ async function save(key: KeyState) {
   const sent = key.marked;
   if (!rows.length) return true;
   const call = server.saveKey({ rows: rows.map(({ key }) => key), correct: rows.map(({ id }) => sent[id]) });
-  if (!(await ask(call, { onFailure: () => reload(key) }))) return false;
+  if (!(await ask(call, { failed: () => reload(key) }))) return false;
   key.rows = key.rows.map(row => ({ ...row, answer: sent[row.id] ?? row.answer }));
   setMarked(key, Object.fromEntries(Object.entries(key.marked).filter(([id, option]) => sent[id] !== option)));
   return true;
 }
 async function add(key: KeyState) {
   const call = server.addRows({ test: key.test.key, count: '1', seen: key.rows.length }, unwritten);
-  const made = await ask(call, { onFailure: () => reload(key) });
+  const made = await ask(call, { failed: () => reload(key) });
   if (!made) return;
   key.rows = [...key.rows, { id: made.id, key: made.key, answer: null }];
   scrollToEnd();
 }
 async function remove(key: KeyState, row: KeyRow) {
   if (!(await askSure(`Delete: Q${key.rows.indexOf(row) + 1}`, { danger: true }))) return;
-  if (await ask(server.deleteRow({ row: row.key }), { onFailure: () => reload(key) }))
+  if (await ask(server.deleteRow({ row: row.key }), { failed: () => reload(key) }))
     key.rows = key.rows.filter(one => one !== row);
 }
 
@@ -97,7 +97,7 @@ export async function openKey(test: Test) {
   const key = store<KeyState>({ test, rows, marked: JSON.parse(readDraft(draftOf(test)) || '{}') });
   go({
     title: test.title,
-    cssClass: 'answer-key',
+    look: 'answer-key',
     full: true,
     actions: () => [
       ...(isScheduled(test) ? [] : [{ label: 'Add New', run: () => add(key) }]),

@@ -32,7 +32,7 @@ function createQuiz(test: Test) {
       kind: 'area',
       placeholder: 'Enter question here',
       rule: text(1, limits.question),
-      isReadOnly: areTextsFixed,
+      locked: areTextsFixed,
     },
     // The form doesn't draw the next two fields. The screen's `view` has a list of options for them, in which the right
     // one is tapped.
@@ -41,7 +41,7 @@ function createQuiz(test: Test) {
       label: 'Options',
       toText: texts => (JSON.parse(texts) as string[]).join(' / '),
       check: () => findWrongOption().problem,
-      focus: () => optionBoxes()[findWrongOption().at]?.focus(),
+      focus: () => optionBoxes()[findWrongOption().index]?.focus(),
     },
     {
       name: 'correct',
@@ -61,7 +61,7 @@ function createQuiz(test: Test) {
   const currentIndex = () => state.questions.findIndex(({ id }) => id === state.current);
 
   async function load() {
-    const reply = await ask(server.questions({ test: test.key }), { coversPage: true });
+    const reply = await ask(server.questions({ test: test.key }), { cover: true });
     if (reply) state.questions = reply.questions;
     // If a colleague has deleted the question in the form, its text stays there as a new question.
     if (reply && currentIndex() < 0) state.current = undefined;
@@ -104,14 +104,14 @@ function createQuiz(test: Test) {
       const written = { changed: form.changed(), seen: form.seen() };
       const call = server.changeQuestion({ ...typed, question: question.key, ...written });
       form.markUnconfirmed();
-      if (!(await ask(call, { onFailure: showNewer }))) return false;
+      if (!(await ask(call, { failed: showNewer }))) return false;
       state.questions = state.questions.map(one => (one === question ? { ...one, ...saved } : one));
       form.markSaved(sent);
       state.saved = current === state.current;
       return true;
     }
     const call = server.addQuestion({ ...typed, test: test.key }, form);
-    const made = await ask(call, { onFailure: load });
+    const made = await ask(call, { failed: load });
     if (!made) return false;
     state.questions = [...state.questions, { ...saved, id: made.id, key: made.key }];
     form.reset(sent);
@@ -131,7 +131,7 @@ function createQuiz(test: Test) {
   async function remove() {
     const question = state.questions[currentIndex()];
     if (!question || !(await askSure(`Delete: Q${currentIndex() + 1}`, { danger: true }))) return;
-    const deleted = await ask(server.deleteQuestion({ question: question.key }), { onFailure: load });
+    const deleted = await ask(server.deleteQuestion({ question: question.key }), { failed: load });
     // If only the reply was lost, the question is deleted all the same, and the loaded list doesn't have it any more.
     if (!deleted && state.questions.some(({ id }) => id === question.id)) return;
     form.reset();
@@ -178,7 +178,7 @@ function createQuiz(test: Test) {
   };
   const screen: Screen = {
     title: test.title,
-    cssClass: 'quiz-question',
+    look: 'quiz-question',
     full: true,
     actions() {
       const isOpen = currentIndex() >= 0;
@@ -197,7 +197,7 @@ function createQuiz(test: Test) {
     <div class="field"><span class="label">Tap on question number to mark correct answer.</span>
       ${optionsToWrite({
         texts: optionTexts(),
-        mark: numberOf,
+        labelOf: numberOf,
         placeholder: 'Enter option here ...',
         correct: Number(form.values.correct) - 1,
         choose: at => form.write('correct', String(at + 1)),
