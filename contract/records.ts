@@ -44,7 +44,10 @@ export const personFields = {
 /** The kinds of institutes, by the letter that is stored and sent. */
 export const orgTypes = { school: 'S', coaching: 'C' } as const;
 export type OrgType = (typeof orgTypes)[keyof typeof orgTypes];
-/** The role of an account, by the letter that is stored and sent. Accounts with any other letter are staff too. */
+/**
+ * The role of an account, by the letter that is stored and sent. Accounts with any other letter are staff too. Hidden
+ * accounts are in no list of accounts or of staff.
+ */
 export const roles = { administrator: 'A', student: 'S', staff: 'E', hidden: 'I' } as const;
 export type Role = (typeof roles)[keyof typeof roles];
 
@@ -145,16 +148,15 @@ export function addressOf(account: Account, name: string) {
  * A kept record has the fields of the tables above, in that order, without those that the server has left out.
  */
 const keptAccountFields = { ...accountFields, photo: 'iurl' };
-const toKept = <T extends object>(record: T, fields: WireNames<T>) =>
-  Object.fromEntries(
-    Object.entries<string>(fields as Record<string, string>).flatMap(([name, keptName]) => {
-      const value = record[name as keyof T];
-      return value === undefined ? [] : [[keptName, value]];
-    }),
+const toKept = <T extends object>(record: T, fields: WireNames<T>) => {
+  const entries = Object.entries(fields as Record<string, string>).map(
+    ([name, keptName]) => [keptName, record[name as keyof T]] as const,
   );
+  return Object.fromEntries(entries.filter(([, value]) => value !== undefined));
+};
 export const toKeptPerson = (person: Person) => toKept<Person>(person, personFields);
 export const toKeptAccount = (account: Account) => toKept<Account>(account, keptAccountFields);
 export const fromKeptPerson = (kept: object) => recordFromWire<Person>(kept, personFields);
 export const fromKeptAccount = (kept: object) => recordFromWire<Account>(kept, keptAccountFields);
 /** Devices remember which mobile numbers have signed in on them, each by its `numberKey`. */
-export const knownNumberFields = { person: 'euserid' };
+export const knownNumberFields = { numberKey: 'euserid' };

@@ -1,9 +1,16 @@
 /**
  * Who may do what. A staff member's rights are one text of four groups joined by "@", each a list of tokens joined by
  * ",": what the home counts, what can be added there, what stands under "More", and the modules. Administrators hold
- * every token. The home, the method tables, the server and the editor of a colleague's rights all read this table.
+ * every token but the personal ones. The home, the method tables, the server and the editor of a colleague's rights all read this table.
  */
-import type { OrgType } from './records.ts';
+import { type OrgType, roles } from './records.ts';
+
+export interface AccessButton {
+  label: string;
+  tokens: readonly string[];
+  /** The kind of institute that has this button, "S" for schools or "C" for coaching. Without it, both kinds have it. */
+  only?: OrgType;
+}
 
 /** The buttons with which an administrator edits a colleague's rights. One button can give several tokens. */
 export const accessGroups = [
@@ -59,13 +66,6 @@ export const accessGroups = [
     ],
   },
 ] as const satisfies readonly { title: string; buttons: readonly AccessButton[] }[];
-
-export interface AccessButton {
-  label: string;
-  tokens: readonly string[];
-  /** The kind of institute that has this button; without it, both kinds have it. */
-  only?: OrgType;
-}
 
 /** Tokens that the institute's file gives to single colleagues. The editor of rights has no button for them. */
 const personalTokens = ['chlTrkBtn', 'websiteBtn', 'exmGrpBtn'] as const;
@@ -129,15 +129,13 @@ interface Holder {
 }
 /** Whether a text has the form of a staff member's rights. */
 export const isAccess = (text: string) => {
+  if (text === 'NA') return true;
   const groups = text.split('@');
-  return (
-    text === 'NA' ||
-    (groups.length === accessGroups.length &&
-      accessGroups.every(({ buttons }, index) => {
-        const known = buttons.flatMap(({ tokens }): readonly string[] => tokens);
-        return groups[index]!.split(',').every(token => !token || known.includes(token) || isPersonal(token));
-      }))
-  );
+  if (groups.length !== accessGroups.length) return false;
+  return accessGroups.every(({ buttons }, index) => {
+    const known = buttons.flatMap(({ tokens }): readonly string[] => tokens);
+    return groups[index]!.split(',').every(token => !token || known.includes(token) || isPersonal(token));
+  });
 };
 export const tokensOf = (access: string | null) =>
   (access ?? '').split(/[@,]/).filter(token => token && token !== 'NA');
@@ -155,9 +153,14 @@ export const accessText = (tokens: readonly string[]) =>
 export function holds({ role, access }: Holder, right: Right | readonly Right[]): boolean {
   if (typeof right !== 'string') return right.some(one => holds({ role, access }, one));
   if (right === 'public' || right === 'anyone') return true;
-  if (right === 'student') return role === 'S';
-  if (right === 'staff') return role !== 'S';
-  return right === 'admin' ? role === 'A' : holdsToken({ role, access }, tokenOf(right));
+  if (right === 'student') return role === roles.student;
+  if (right === 'staff') return role !== roles.student;
+  if (right === 'admin') return role === roles.administrator;
+  return holdsToken({ role, access }, tokenOf(right));
 }
-export const holdsToken = ({ role, access }: Holder, token: string) =>
-  role !== 'S' && ((role === 'A' && !isPersonal(token)) || tokensOf(access).includes(token));
+export function holdsToken({ role, access }: Holder, token: string) {
+  if (role === roles.student) return false;
+  // Administrators hold every token but the personal ones, which their own text has to name.
+  if (role === roles.administrator && !isPersonal(token)) return true;
+  return tokensOf(access).includes(token);
+}

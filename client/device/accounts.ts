@@ -43,7 +43,7 @@ export const keepOpenAccount = (account: Account) => storage.write(keys.openAcco
 interface KnownNumber {
   phone: string;
   /** The opaque id that stands for the number in calls of the sign-in. */
-  person: string;
+  numberKey: string;
 }
 export const readNumbers = () =>
   (storage.read<{ users: object[] }>(keys.knownNumbers)?.users ?? []).map(one =>

@@ -1,4 +1,4 @@
-/** Converts names and phone numbers of people between the fields of a form and the values that calls send. */
+/** Names, phone numbers and counts of people, converted between what calls send and what screens and forms show. */
 
 /** The first word is the first name, all further words are the last name. */
 export function splitName(name: string) {

@@ -5,7 +5,7 @@
  *   const read = async () => (await ask(server.students({ place }), { cover: true }))?.students;
  *   if (await students.load(read)) go(screen);
  *   students.view(one => recordRow({ title: one.name, struck: !!one.ended, open: () => show(one) }))
- *   await students.save(one, { ended: '1' }, server.endStudents({ id: [one.id], reason }))
+ *   await students.save(one, { ended: true }, server.endStudents({ students: [one.id], reason }))
  */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { ask } from './ask.ts';

@@ -40,7 +40,7 @@ function createAddressForm() {
   /** Fills in city, state and country. People can also type them, because the server lacks new postcodes. */
   async function fillPlace(postcode: string) {
     if (!/^\d{6}$/.test(postcode)) return;
-    const place = await ask(postcodes.place({ postcode }));
+    const place = await ask(postcodes.lookUp({ postcode }));
     if (!place || form.values.postcode !== postcode) return;
     if (!place.city) return say(texts.noPin);
     for (const name of ['city', 'state', 'country'] as const) form.write(name, place[name]);

@@ -25,8 +25,9 @@ const state = store({
 let focusBefore: HTMLElement | undefined;
 function openLayer(shown: Partial<typeof state>) {
   const active = document.activeElement as HTMLIFrameElement | null;
-  if (!state.kind)
+  if (!state.kind) {
     focusBefore = (active?.contentDocument?.activeElement ?? active ?? undefined) as HTMLElement | undefined;
+  }
   clearTimeout(retryTimer);
   if (shown.local) releaseLater(state.local);
   Object.assign(state, shown);
@@ -44,22 +45,29 @@ export function closeDocument() {
   return true;
 }
 /** Frees the memory of a file, but only after a minute: a download that has just begun still reads the file. */
-const releaseLater = (address: string) => address && setTimeout(() => URL.revokeObjectURL(address), 60_000);
+function releaseLater(address: string) {
+  if (address) setTimeout(() => URL.revokeObjectURL(address), 60_000);
+}
 
-const download = (name: string, address: string) =>
-  Object.assign(document.createElement('a'), { href: address, download: name }).click();
+function download(name: string, address: string) {
+  const link = document.createElement('a');
+  link.href = address;
+  link.download = name;
+  link.click();
+}
 
 /** The most bytes of a text that are shown. */
 const longestText = 1_000_000;
 /** Decodes a text file: UTF-16 if its first two bytes say so, otherwise UTF-8, or the older encoding windows-1252. */
 async function textOf(file: Blob) {
   const bytes = new Uint8Array(await file.slice(0, longestText).arrayBuffer());
-  const utf16 = { 'ff fe': 'utf-16le', 'fe ff': 'utf-16be' }[
-    [...bytes.subarray(0, 2)].map(byte => byte.toString(16)).join(' ')
-  ];
+  const firstBytes = [...bytes.subarray(0, 2)].map(byte => byte.toString(16)).join(' ');
+  const utf16 = { 'ff fe': 'utf-16le', 'fe ff': 'utf-16be' }[firstBytes];
   const text = new TextDecoder(utf16).decode(bytes);
+  // Bytes that are no UTF-8 become "\ufffd". The last letter of a text that was cut off may have lost some of its bytes.
   const isOlder = !utf16 && text.slice(0, -3).includes('\ufffd');
-  return (isOlder ? new TextDecoder('windows-1252').decode(bytes) : text) + (file.size > longestText ? '\n…' : '');
+  const decoded = isOlder ? new TextDecoder('windows-1252').decode(bytes) : text;
+  return file.size > longestText ? `${decoded}\n…` : decoded;
 }
 
 function wayToShow(name: string, type: string) {

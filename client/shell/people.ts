@@ -29,12 +29,12 @@ export const people = store({
 });
 
 /** Stores the people and accounts that a sign-in or refresh has brought. Returns false when the reply has no person. */
-export function acceptPerson({ people: sent, accounts: sentAccounts, fileServer }: SignedIn): boolean {
-  const number = sent?.[0]?.phone;
-  if (!sent || !number) return false;
-  people.users = [...people.users.filter(({ phone }) => phone !== number), ...sent];
+export function acceptPerson({ people: sentPeople, accounts: sentAccounts, fileServer }: SignedIn): boolean {
+  const number = sentPeople?.[0]?.phone;
+  if (!sentPeople || !number) return false;
+  people.users = [...people.users.filter(({ phone }) => phone !== number), ...sentPeople];
   keepPeople(people.users);
-  saveRows(shellUsers, sent);
+  saveRows(shellUsers, sentPeople);
   // Without a list the known accounts stay. An empty list means that no account is left.
   if (sentAccounts) {
     const accounts = sentAccounts.map(account => ({

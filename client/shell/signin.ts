@@ -71,7 +71,7 @@ const state = store({
 
 function rememberNumber(number: string, person: string) {
   const others = readNumbers().filter(({ phone }) => phone !== number);
-  keepNumbers([...others, { phone: number, person }]);
+  keepNumbers([...others, { phone: number, numberKey: person }]);
 }
 
 export function openSignInScreen(screen: ScreenName) {
@@ -93,7 +93,7 @@ async function enterNumber() {
   state.number = number;
   const known = readNumbers().find(({ phone }) => phone === number);
   if (!known) return chooseTarget();
-  state.person = known.person;
+  state.person = known.numberKey;
   openSignInScreen('pin');
 }
 

@@ -13,7 +13,7 @@ import { compose } from '../modules/community/compose.ts';
 import { openPage } from '../modules/community/page.ts';
 import { postList } from '../modules/community/post.ts';
 import {
-  addTo,
+  addToFeed,
   state as community,
   createFeed,
   keepPosts,
@@ -42,7 +42,7 @@ async function showPosts(...pages: Page[]) {
   const reply = await ask(server.postsOfPages({ pages: keys, flags }), { cover: true });
   if (!reply) return;
   const feed = Object.assign(createFeed(...keys), { ended: reply.posts.length < postsAtOnce });
-  addTo(feed, keepPosts(reply.posts, callNumber));
+  addToFeed(feed, keepPosts(reply.posts, callNumber));
   go({
     title: pages.map(({ name }) => name).join(', '),
     view: () =>

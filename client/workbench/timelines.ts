@@ -20,7 +20,15 @@ import { createTables } from '../modules/community/cache.ts';
 import { refreshFeed } from '../modules/community/home.ts';
 import { openPage } from '../modules/community/page.ts';
 import { postList } from '../modules/community/post.ts';
-import { addTo, createFeed, keepPosts, nextNumber, onScroll, posts, postsOf } from '../modules/community/records.ts';
+import {
+  addToFeed,
+  createFeed,
+  keepPosts,
+  nextNumber,
+  onScroll,
+  posts,
+  postsOf,
+} from '../modules/community/records.ts';
 
 const server = serviceOf(timelineService);
 
@@ -78,10 +86,10 @@ async function openTimeline(person: Person) {
   // The pictures in posts are loaded when they are scrolled into view. These files are in view at once.
   for (const strip of Object.keys(strips) as Strip[]) fetchAhead(reply[strip] ?? []);
   const feed = Object.assign(createFeed(person.key), {
-    personal: true,
+    isOfOnePerson: true,
     ended: reply.posts.length < timelinePostsAtOnce,
   });
-  addTo(feed, keepPosts(reply.posts, asked));
+  addToFeed(feed, keepPosts(reply.posts, asked));
   go({
     title: person.name,
     look: 'workbench',

@@ -29,7 +29,7 @@ export type BranchAddress = RowOf<typeof addressService, 'addresses', 'branches'
 
 export const postcodeService = service('dwrEmployeeService', {
   /** Replies with empty texts when the postcode is unknown. */
-  place: reads('getPostcodeDetails', 'branches', 'postcode', {
+  lookUp: reads('getPostcodeDetails', 'branches', 'postcode', {
     city: as<string>(),
     state: as<string>(),
     country: as<string>(),

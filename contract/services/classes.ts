@@ -25,14 +25,15 @@ export const masterClasses = [
 ] as const;
 
 const numerals = ['I', 'II', 'III', 'IV', 'V', 'VI', 'VII', 'VIII', 'IX', 'X', 'XI', 'XII'];
-const words = 'one two three four five six seven eight nine ten eleven twelve'.split(' ');
+const numberWords = 'one two three four five six seven eight nine ten eleven twelve'.split(' ');
+/** Reads "7", "VII" and "seven" as 7, and any other word as 0. */
+const numberFrom = (word: string) =>
+  Number(word) || numerals.indexOf(word.toUpperCase()) + 1 || numberWords.indexOf(word.toLowerCase()) + 1;
 /** The standard class that a name most likely stands for: "VII", "7th" and "Class Seven" are "Class 7". */
 export function masterClassOf(name: string): number {
   if (/kg\b|nursery|play|prep/i.test(name)) return 1;
   const parts = name.match(/[a-z]+|\d+/gi) ?? [];
-  const number = parts
-    .map(part => Number(part) || numerals.indexOf(part.toUpperCase()) + 1 || words.indexOf(part.toLowerCase()) + 1)
-    .find(value => value >= 1 && value <= 12);
+  const number = parts.map(numberFrom).find(value => value >= 1 && value <= 12);
   const stream = ['Science', 'Commerce', 'Arts'].find(one => name.toLowerCase().includes(one.toLowerCase()));
   const idOf = (label: string) => masterClasses.find(([, standard]) => standard === label)?.[0];
   return idOf(`Class ${number} - ${stream}`) ?? idOf(`Class ${number}`) ?? 1;

@@ -1,7 +1,7 @@
 /**
  * The people of a branch: students by class and section, staff, their details and rights. A place is a section, or a
- * class that has none; in a coaching institute a batch of a course. `phones` is the main number, or the main and the
- * second one as in "9000000001,9000000002".
+ * class that has none; in a coaching institute a batch of a course. `other` is a person's second phone number. `phones`
+ * is the main number, or both as in "9000000001,9000000002".
  */
 import { adds, as, does, type RowOf, reads, service, sets, takesBack, valued } from '../service.ts';
 
@@ -37,7 +37,7 @@ export const peopleService = service('dwrCoachingOVService', {
     students:
       'schRes: id name phone mail? ended:1/0? photo? mother? father? address? other? gender? birth? blood? postcode?',
   }),
-  /** When people change the number that they sign in with themselves, `number` stands for the new one. */
+  /** When people change their own sign-in number, the reply's `number` is the `numberKey` of the new one. */
   changeDetails: sets('updDetails', managers, changedDetails, { number: as<string | undefined>() }),
   endStudents: takesBack('terminateStudent', 'students', 'students:student[] reason:words500 $eovid $bid $otype'),
   takeBackStudent: takesBack('revertTer', 'students', 'place? student:student $eovid $bid $otype'),
@@ -139,7 +139,7 @@ export const profileService = service('dwrChatService', {
     session: as<string>('sesId'),
   }),
   student: reads('getUsrDtls', profileReaders, 'student:student session role $bid place $otype', {
-    students: `userDetailsList: ${detailColumns} gender=gender? birth=dob? photo=photoUrl? phones=contactNo fees=fees`,
+    students: `userDetailsList: ${detailColumns} gender=gender? birth=dob? photo=photoUrl? phones=contactNo balance=fees`,
     relatives: `relList: ${personColumns}`,
     /** Attendance, a letter for each day of the session. */
     attendance: as<string>('att'),

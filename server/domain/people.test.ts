@@ -422,7 +422,7 @@ test('a search finds students of the session and staff; a profile has family, fe
     [['Asha Rao', 'Reads aloud well']],
   );
   const { students, relatives } = await profile.student({ student: key, session: '', role: roles.student, place: '' });
-  assert.equal(students[0]!.fees, '2500');
+  assert.equal(students[0]!.balance, '2500');
   assert.deepEqual(
     relatives.map(({ name }) => name),
     ['Kiran Das'],

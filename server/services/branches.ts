@@ -67,5 +67,5 @@ serve(addressService, {
   },
 });
 serve(postcodeService, {
-  place: async (_, { postcode }) => (await placeOfPostcode(postcode)) ?? { city: '', state: '', country: '' },
+  lookUp: async (_, { postcode }) => (await placeOfPostcode(postcode)) ?? { city: '', state: '', country: '' },
 });

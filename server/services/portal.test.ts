@@ -174,8 +174,8 @@ test('people who look after the branches edit all addresses, and other staff rea
   const postcodes = actAs('9000000001').service(postcodeService);
   const address = { code: 'GL', mail: '', phone: '08012345678', address: '4 Lake Road', postcode: '560001' };
   const branch = { id: '2', name: 'Lakeside', ...address, city: 'Bengaluru', state: 'Karnataka', country: 'India' };
-  assert.equal((await postcodes.place({ postcode: '560001' })).city, 'Bangalore');
-  assert.equal((await postcodes.place({ postcode: '999999' })).city, '');
+  assert.equal((await postcodes.lookUp({ postcode: '560001' })).city, 'Bangalore');
+  assert.equal((await postcodes.lookUp({ postcode: '999999' })).city, '');
   // A branch that has no address yet can start with a single field.
   await asha!.changeAddress({ ...branch, branch: branch.id, code: '', changed: 'phone' });
   assert.deepEqual((await asha!.addresses()).branches.map(({ phone, city }) => [phone, city])[1], [address.phone, '']);

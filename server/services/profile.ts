@@ -56,7 +56,7 @@ serve(profileService, {
     const session = sessionOrRunning(caller, sessionId);
     const profile = profileOf(student);
     return {
-      students: [{ ...profile, phones: phonesOf(profile), fees: rupees(balanceOf(student.id)) }],
+      students: [{ ...profile, phones: phonesOf(profile), balance: rupees(balanceOf(student.id)) }],
       relatives: siblingsOf(caller, student, session).map(personRow),
       attendance: attendanceOf(student, session),
       promoted: hasGoneOn(student, session, sessionOf(caller, caller.academicSession)) ? true : null,

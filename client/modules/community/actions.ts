@@ -37,14 +37,14 @@ export async function love(post: Post) {
   post.loving = false;
   if (!reply) return;
   changePost(post, { loved: true, loves: reply.count });
-  state.loves.add(post.id);
+  state.lovedIds.add(post.id);
   void saveLove(post.id);
 }
 
 export async function loadComments(post: Post) {
   const reply = await ask(community.comments({ post: post.key }), ifPostGone(post));
   if (!reply) return;
-  const thread = reply.comments.map(row => ({ ...row, at: serverTime(row.time) }));
+  const thread = reply.comments.map(row => ({ ...row, writtenAt: serverTime(row.time) }));
   changePost(post, { thread, comments: thread.length });
 }
 /** Answers true once the server has saved the comment. */
@@ -58,7 +58,7 @@ export async function addComment(post: Post, text: string, written: Written) {
   if (!reply) return false;
   const comment = { key: reply.key, text, author: name, authorId: '', authorKey: '', time: reply.time };
   const others = post.thread?.filter(({ key }) => key !== reply.key) ?? [];
-  const thread = [...others, { ...comment, at: serverTime(reply.time) }];
+  const thread = [...others, { ...comment, writtenAt: serverTime(reply.time) }];
   changePost(post, { thread, comments: reply.count });
   return true;
 }

@@ -33,7 +33,7 @@ void refreshFeed();
 // The database runs its jobs in order, so the queries below find the tables without waiting here.
 void createTables().catch(console.error);
 void savedLoves().then(loves => {
-  state.loves = new Set([...state.loves, ...loves]);
+  state.lovedIds = new Set([...state.lovedIds, ...loves]);
 });
 void loadRights().then(async unconfirmed => {
   if (unconfirmed) (await import('./details.ts')).confirmDetails(unconfirmed);

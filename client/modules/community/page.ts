@@ -8,7 +8,7 @@ import { say } from '../../kit/messages.ts';
 import { go, isOnTop, type Screen } from '../../kit/screens.ts';
 import { postList, skeleton } from './post.ts';
 import {
-  addTo,
+  addToFeed,
   community,
   createFeed,
   keepPosts,
@@ -38,7 +38,7 @@ function screenOf(page: Page): Screen {
     view.failed = !reply;
     if (!reply) return;
     feed.ended = reply.posts.length < postsAtOnce;
-    addTo(feed, keepPosts(reply.posts, asked));
+    addToFeed(feed, keepPosts(reply.posts, asked));
     view.loaded = true;
   }
   void load();
@@ -86,7 +86,7 @@ export async function openPost(key: string) {
   const reply = await ask(community.post({ key, of: 'post' }), { cover: true });
   if (!reply) return;
   const feed = createFeed();
-  addTo(feed, keepPosts(reply.posts, asked));
+  addToFeed(feed, keepPosts(reply.posts, asked));
   if (!postsOf(feed).length) return say(moduleTexts.postGone);
   go({
     title: 'Post',

@@ -93,7 +93,7 @@ const headerOf = (post: Post, withOptions: boolean, open: PostPlace['open']) => 
     ${avatar(post.author)}
     <div class="by">
       <p><b>${post.author}</b> posted in ${pageOf(post, open)}</p>
-      <time datetime=${post.at.toISOString()}>${timeSince(post.at)}</time>
+      <time datetime=${post.writtenAt.toISOString()}>${timeSince(post.writtenAt)}</time>
     </div>
     ${withOptions ? html`<button class="dots" aria-label="Post options" @click=${() => showPostOptions(post)}>${icon('more')}</button>` : ''}
   </header>`;
@@ -107,7 +107,7 @@ const commentOf = (post: Post, comment: Comment) => {
   };
   return html`<li @contextmenu=${openByLongPress}>
     ${avatar(comment.author)}
-    <div class="said"><b>${comment.author}</b><p>${comment.text}</p><time>${timeSince(comment.at)}</time></div>
+    <div class="said"><b>${comment.author}</b><p>${comment.text}</p><time>${timeSince(comment.writtenAt)}</time></div>
     ${showOptions ? html`<button class="dots" aria-label="Comment options" @click=${showOptions}>${icon('more')}</button>` : ''}
   </li>`;
 };

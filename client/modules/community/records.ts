@@ -21,12 +21,12 @@ export const community = serviceOf(communityService);
 
 export interface Comment extends CommentRow {
   /** When it was written. */
-  at: Date;
+  writtenAt: Date;
 }
 export interface Post
   extends Pick<PostRow, 'id' | 'key' | 'authorId' | 'authorKey' | 'author' | 'pageId' | 'pageKey' | 'page' | 'text'> {
   /** When it was written. */
-  at: Date;
+  writtenAt: Date;
   files: readonly Attachment[];
   video: { link: string; picture: string } | undefined;
   loves: number;
@@ -52,7 +52,7 @@ export const state = store({
   pages: [] as Page[],
   promotions: [] as PromotionRow[],
   /** Ids of posts that this device remembers as loved. */
-  loves: new Set<string>(),
+  lovedIds: new Set<string>(),
 });
 export const posts = new Map<string, Post>();
 const deleted = new Set<string>();
@@ -63,7 +63,7 @@ export const nextNumber = () => ++lastNumber;
 
 const isWebAddress = (address = '') => /^https?:\/\//i.test(address);
 
-export const isLoved = (post: Post) => post.loved || post.loving || state.loves.has(post.id);
+export const isLoved = (post: Post) => post.loved || post.loving || state.lovedIds.has(post.id);
 
 /** Makes a post from a row that the server has sent or the device has stored. */
 export function toPost(row: PostRow): Post {
@@ -71,7 +71,7 @@ export function toPost(row: PostRow): Post {
   return store({
     ...row,
     text,
-    at: serverTime(row.time),
+    writtenAt: serverTime(row.time),
     files: readStoredList(row.files),
     video: isWebAddress(link) ? { link, picture: isWebAddress(picture) ? picture : '' } : undefined,
     loving: false,
@@ -84,13 +84,13 @@ export function toPost(row: PostRow): Post {
 }
 const countsOf = ({ loves, comments, loved, website }: PostRow) => ({ loves, comments, loved, website });
 
-/** Stores the posts of a reply and returns their ids in the same order. `asked` is the `nextNumber` of the call. */
-export function keepPosts(rows: readonly PostRow[], asked: number) {
+/** Stores the posts of a reply and returns their ids in the same order. `callNumber` is the `nextNumber` of the call. */
+export function keepPosts(rows: readonly PostRow[], callNumber: number) {
   const kept = rows.filter(row => !deleted.has(row.id));
   for (const row of kept) {
     const known = posts.get(row.id);
     if (!known) posts.set(row.id, toPost(row));
-    else if (known.changedAt < asked) Object.assign(known, countsOf(row));
+    else if (known.changedAt < callNumber) Object.assign(known, countsOf(row));
   }
   return kept.map(row => row.id);
 }
@@ -113,7 +113,7 @@ export interface Feed {
   /** The keys of the pages whose posts the feed shows. An empty list means all pages. */
   pages: string[];
   /** True for the feed of a single person, whose key stands in `pages` then. */
-  personal?: boolean;
+  isOfOnePerson?: boolean;
   loading: boolean;
   /** True when the server has no older posts. */
   ended: boolean;
@@ -129,16 +129,16 @@ export const pageFeeds = new Set<Feed>();
 export const postsOf = (feed: Feed) => feed.ids.flatMap(id => posts.get(id) ?? []);
 
 /** Adds posts to a feed, each only once. Later posts have higher ids, so the newest come first. */
-export function addTo(feed: Feed, ids: readonly string[]) {
+export function addToFeed(feed: Feed, ids: readonly string[]) {
   feed.ids = [...new Set([...feed.ids, ...ids])].sort((a, b) => Number(b) - Number(a));
   feed.oldest = postsOf(feed).at(-1)?.key ?? feed.oldest;
 }
 
 /** Adds new posts to the home feed, and to the feeds of their pages if those are open. */
 export function showInFeeds(ids: readonly string[]) {
-  addTo(homeFeed, ids);
+  addToFeed(homeFeed, ids);
   for (const feed of pageFeeds) {
-    addTo(
+    addToFeed(
       feed,
       ids.filter(id => feed.pages.includes(posts.get(id)?.pageKey ?? '')),
     );
@@ -149,15 +149,15 @@ export async function loadOlder(feed: Feed) {
   const anchor = postsOf(feed).at(-1)?.key ?? feed.oldest;
   if (!anchor || feed.loading || feed.ended) return;
   feed.loading = true;
-  const asked = nextNumber();
+  const callNumber = nextNumber();
   const { pages } = feed;
-  const keyType = WEB && feed.personal ? 'person' : 'pages';
+  const keyType = WEB && feed.isOfOnePerson ? 'person' : 'pages';
   const call = { anchor, pages, of: keyType, each: pages.map(() => keyType) } as const;
   const reply = await quietly(community.olderPosts, call);
   feed.loading = false;
   if (!reply) return;
   feed.ended = !reply.posts.length;
-  addTo(feed, keepPosts(reply.posts, asked));
+  addToFeed(feed, keepPosts(reply.posts, callNumber));
 }
 
 /** A scroll handler that calls `load` when fewer than `ahead` pixels are left below the visible part. */

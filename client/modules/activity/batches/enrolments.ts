@@ -13,7 +13,7 @@ import { splitName } from '../../../kit/people.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { askSure, closeScreen, go } from '../../../kit/screens.ts';
 import { refreshInstitute } from '../institute.ts';
-import type { Part } from '../people/member.ts';
+import type { MemberTab } from '../people/member.ts';
 import { choosePlace, placeName } from '../people/places.ts';
 import { firstFees, proposedFees, toFees } from './first-fees.ts';
 
@@ -82,7 +82,7 @@ async function change(enrolment: Enrolment, student: Student, enrolments: Enrolm
 }
 
 /** The tab with a student's batches. `student` is a function, because another tab can change the name and number. */
-export function enrolmentsOf(student: () => Student, stored: readonly Enrolment[], onChange: OnChange): Part {
+export function enrolmentsOf(student: () => Student, stored: readonly Enrolment[], onChange: OnChange): MemberTab {
   const enrolments = createRecords<Enrolment>();
   enrolments.fill(stored);
   const row = (enrolment: Enrolment) => {

@@ -187,6 +187,6 @@ export function bookFee(owing: Owing, batch: Batch) {
     ...entry,
     refresh: balance.read,
     view: () =>
-      html`${payerCard({ name, where: batch.name }, { label: 'Balance', figure: balance.state.current })}${entry.view()}`,
+      html`${payerCard({ name, placeLabel: batch.name }, { label: 'Balance', figure: balance.state.current })}${entry.view()}`,
   });
 }

@@ -29,7 +29,7 @@ async function showBalances(place: Place) {
     const { id, classId } = place;
     if (!isSchool) return bookFee(student, { id, classId, name: placeName(place) });
     const { name, student: key } = student;
-    return openProfile({ name, key, place: id, classId, where: placeName(place) });
+    return openProfile({ name, key, place: id, classId, placeLabel: placeName(place) });
   };
   go({
     title: placeName(place),

@@ -46,7 +46,7 @@ function openStudent(student: Owing) {
   debtors.markOpened(student);
   const { name, student: key, place: where, classId, batch } = student;
   if (!may('addFee')) return showLines(student);
-  if (isSchool) return receiveFee({ name, key, place: batch, classId, where });
+  if (isSchool) return receiveFee({ name, key, place: batch, classId, placeLabel: where });
   return bookFee(student, { id: batch ?? '', classId: classId ?? '', name: where });
 }
 

@@ -7,7 +7,7 @@ import { avatar } from '../../../kit/avatar.ts';
 interface Payer {
   name: string;
   /** The name of the class or batch. */
-  where?: string | undefined;
+  placeLabel?: string | undefined;
 }
 interface Sum {
   label: string;
@@ -15,9 +15,9 @@ interface Sum {
   /** The amounts that add up to the figure, by their labels. */
   parts?: Record<string, string>;
 }
-export const payerCard = ({ name, where }: Payer, sum?: Sum) => html`
+export const payerCard = ({ name, placeLabel }: Payer, sum?: Sum) => html`
   <section class="card payer">
-    ${avatar(name)}<span class="text"><b>${name}</b>${where ? html`<small>${where}</small>` : ''}</span>
+    ${avatar(name)}<span class="text"><b>${name}</b>${placeLabel ? html`<small>${placeLabel}</small>` : ''}</span>
     ${sum ? html`<span class="sum"><b>${amount(sum.figure)}</b><small>${sum.label}</small></span>` : ''}
     ${
       sum?.parts

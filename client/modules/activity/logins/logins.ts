@@ -49,7 +49,8 @@ async function loadPeriod(period: Period) {
   }));
   return true;
 }
-const sum = (numbers: readonly number[]) => numbers.reduce((all, one) => all + one, 0);
+const total = (sections: readonly Section[], field: 'students' | 'active') =>
+  sections.reduce((sum, section) => sum + section[field], 0);
 function loginShare(active: number, students: number) {
   const percentage = students ? (100 * active) / students : 0;
   return html`<p class="section ${percentage < 50 ? 'is-bad' : ''}">Login Percentage - ${
@@ -97,17 +98,17 @@ const notifyButton = (sections: readonly Section[]) => ({
 
 const silentRow = ({ name, last }: Student) => html`<li class="row"><span class="text"><b>${name}</b>
   <small>${last ? `Last Login ${dateText(last)}` : 'Never signed in'}</small></span></li>`;
-/** The students of a section who have not signed in. */
+/** Opens the list of a section's students who have not signed in during the period. */
 async function openSection(section: Section) {
   const { key, name, students } = section;
   const silent = await loadRows(key, state.period);
   if (!silent) return;
-  const text = students ? 'They have all signed in' : 'No students yet';
+  const emptyText = students ? 'They have all signed in' : 'No students yet';
   go({
     title: name,
     actions: () => [notifyButton([section])],
     view: () => html`${loginShare(students - silent.length, students)}
-      ${listOf(silent, silentRow, { label: 'Students', icon: 'present', none: { text } })}`,
+      ${listOf(silent, silentRow, { label: 'Students', icon: 'present', none: { text: emptyText } })}`,
   });
 }
 
@@ -125,7 +126,7 @@ const screen: Screen = {
   view() {
     const { period, sections } = state;
     return html`${tabBar(Object.keys(periods) as Period[], period, loadPeriod, one => periods[one])}
-      ${loginShare(sum(sections.map(({ active }) => active)), sum(sections.map(({ students }) => students)))}
+      ${loginShare(total(sections, 'active'), total(sections, 'students'))}
       ${listOf(sections, sectionRow, {
         label: 'Sections',
         icon: 'people',

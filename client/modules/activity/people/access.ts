@@ -8,7 +8,7 @@ import { ask, lastSaveHadNoAnswer } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { texts } from '../../../kit/messages.ts';
 import { leaveUnsaved } from '../../../kit/screens.ts';
-import type { Part } from './member.ts';
+import type { MemberTab } from './member.ts';
 
 const server = serviceOf(peopleService);
 
@@ -21,7 +21,7 @@ const groupsOfInstitute = groups.map(({ title, buttons }) => ({
 const groupsOnScreen = [groupsOfInstitute.at(-1)!, ...groupsOfInstitute.slice(0, -1)];
 
 /** `member` is the id of the colleague, `access` the stored text of the rights. */
-export function accessOf(member: string, access: string | null): Part {
+export function accessTab(member: string, access: string | null): MemberTab {
   const state = store({ marked: new Set<string>(tokensOf(access)), saved: '' });
   /** A button can give several rights at once: the first one tells whether it is marked. */
   const isMarked = ({ tokens }: AccessButton) => state.marked.has(tokens[0]!);

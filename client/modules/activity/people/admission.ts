@@ -65,10 +65,10 @@ async function proposeId() {
   return true;
 }
 export async function admitTo(place: Place) {
-  // Begins with the choice made for the student before: an office that charges no admission fee says so only once.
+  // "Admission Fee" keeps the answer given for the last student: an office that charges none says so only once.
   form.begin(`admission ${place.id}`, isSchool ? { withFee: form.values.withFee } : proposedFees(place));
   if (isSchool && !(await proposeId())) return;
-  /** Shows the student who was admitted. Called once the form has been left. */
+  /** Opens the student who was admitted, once the form has been left. */
   let openAdmitted: (() => unknown) | undefined;
   go(
     formScreen({
@@ -78,7 +78,7 @@ export async function admitTo(place: Place) {
       form,
       closesAfterSave: true,
       async save(entry) {
-        openAdmitted = await (isSchool ? admitToSchool : admitToBatch)(place, entry);
+        openAdmitted = isSchool ? await admitToSchool(place, entry) : await admitToBatch(place, entry);
         return !!openAdmitted;
       },
       afterLeaving: () => {
@@ -89,6 +89,7 @@ export async function admitTo(place: Place) {
 }
 
 type Entry = ReturnType<typeof form.read>;
+/** Resolves to a function that opens the new student, or to undefined when the server has refused. */
 async function admitToSchool(place: Place, { name, phone, other, ...entered }: Entry) {
   const { first, last } = splitName(name);
   const { admissionId, gender, birth, blood, mother, father, address, mail } = entered;
@@ -128,10 +129,11 @@ async function admitToSchool(place: Place, { name, phone, other, ...entered }: E
     key: admitted.key,
     place: place.id,
     classId: place.classId,
-    where: placeName(place),
+    placeLabel: placeName(place),
   };
   return async () => (await import('./profile.ts')).openProfile(student);
 }
+/** Resolves like `admitToSchool`. */
 async function admitToBatch(place: Place, { name, phone, other, mail, ...entered }: Entry) {
   const { first, last } = splitName(name);
   const call = coaching.admitStudent(
@@ -150,5 +152,7 @@ async function admitToBatch(place: Place, { name, phone, other, mail, ...entered
   if (!admitted) return undefined;
   void refreshInstitute();
   const id = String(admitted.id);
-  return async () => may('students') && (await import('./students.ts')).openNew(id, place.id);
+  return async () => {
+    if (may('students')) await (await import('./students.ts')).openAdmitted(id, place.id);
+  };
 }

@@ -78,7 +78,7 @@ interface Details {
 type FieldName = keyof Details;
 const fieldNames = [...detailFields, ...personalFields].map(({ name }) => name);
 
-/** The texts with which the form begins that changes somebody's details. */
+/** Somebody's details as the texts that the form for changing them starts with. */
 export const formValuesOf = (details: Details) =>
   Object.fromEntries(fieldNames.map(name => [name, details[name] ?? ''])) as Record<FieldName, string>;
 
@@ -120,6 +120,7 @@ export async function saveDetails(id: string, entered: Record<FieldName, string>
   const saved = await saveWithProof(phone, call);
   // The person has changed the number with which this device is signed in.
   if (saved?.number) tell('followNumber', saved.number);
-  const changes: Partial<Record<FieldName, string>> = { ...entered, name: `${first} ${last}`.trim() };
-  return saved && (Object.fromEntries(changed.map(name => [name, changes[name]])) as typeof changes);
+  if (!saved) return undefined;
+  const values = { ...entered, name: `${first} ${last}`.trim() };
+  return Object.fromEntries(changed.map(name => [name, values[name]])) as Partial<typeof values>;
 }

@@ -16,7 +16,7 @@ import { createRecords } from '../../../kit/records.ts';
 import { askSure } from '../../../kit/screens.ts';
 import { optionsFromLabels, select } from '../../../kit/select.ts';
 import { uploadButtons } from '../../../kit/upload.ts';
-import type { Part } from './member.ts';
+import type { MemberTab } from './member.ts';
 
 const server = serviceOf(peopleService);
 
@@ -35,14 +35,14 @@ const typeForm = createForm([
 ]);
 
 /** The tab with the documents of a `member`. Uploads are filed under `module`, one of `uploadModules`. */
-export function documentsOf(member: string, module: string, stored: readonly PersonDocument[]): Part {
+export function documentsTab(member: string, module: string, stored: readonly PersonDocument[]): MemberTab {
   const documents = createRecords<Document>();
   documents.fill(stored.map(document => ({ ...document, id: document.file })));
 
-  const setType = (document: Document, type: DocumentType | '') =>
-    type
-      ? documents.save(document, { type }, server.changeDocument({ document: document.file, type }))
-      : say('Please select valid type');
+  function setType(document: Document, type: DocumentType | '') {
+    if (!type) return say('Please select valid type');
+    return documents.save(document, { type }, server.changeDocument({ document: document.file, type }));
+  }
   async function remove(document: Document) {
     if (!(await askSure(`Delete: ${document.name}`, { danger: true }))) return;
     if (await ask(server.deleteDocument({ document: document.file }))) documents.remove(document);

@@ -41,31 +41,31 @@ export const portrait = (
     })}</div>`;
 
 /** The content of one tab. Its actions stand at the foot of the screen while the tab is open. */
-export type Part = Pick<Screen, 'view' | 'actions' | 'mayLeave' | 'hasUnsaved'>;
+export type MemberTab = Pick<Screen, 'view' | 'actions' | 'mayLeave' | 'hasUnsaved'>;
 interface MemberScreen {
   title: string;
   /** Drawn above the tabs. */
   top(): TemplateResult;
   /** The tabs by their labels. */
-  parts: Record<string, Part>;
+  tabs: Record<string, MemberTab>;
 }
-export function memberScreen({ title, top, parts }: MemberScreen): Screen {
-  const labels = Object.keys(parts);
+export function memberScreen({ title, top, tabs }: MemberScreen): Screen {
+  const labels = Object.keys(tabs);
   const state = store({ tab: labels[0]! });
-  const openPart = () => parts[state.tab]!;
+  const openTab = () => tabs[state.tab]!;
   return {
     title,
     look: 'people',
     full: true,
-    actions: () => openPart().actions?.() ?? [],
+    actions: () => openTab().actions?.() ?? [],
     view: () =>
       html`${top()}${tabBar(labels, state.tab, tab => {
         state.tab = tab;
-      })}<div class="tab" role="tabpanel" aria-label=${state.tab}>${openPart().view()}</div>`,
-    hasUnsaved: () => Object.values(parts).some(part => part.hasUnsaved?.()),
+      })}<div class="tab" role="tabpanel" aria-label=${state.tab}>${openTab().view()}</div>`,
+    hasUnsaved: () => Object.values(tabs).some(tab => tab.hasUnsaved?.()),
     async mayLeave() {
-      for (const part of Object.values(parts)) {
-        const mayLeave = (await part.mayLeave?.()) ?? true;
+      for (const tab of Object.values(tabs)) {
+        const mayLeave = (await tab.mayLeave?.()) ?? true;
         if (!mayLeave) return false;
       }
       return true;

@@ -16,13 +16,13 @@ interface Question {
   number: string;
   /** Ends the sentence "Enter it ...", such as "to sign in with this number from now on". */
   purpose: string;
-  /** The person has other accounts, which keep the old number. */
-  hasOthers: boolean;
+  /** True when the person has other accounts, which keep the old number. */
+  hasOtherAccounts: boolean;
   /** Why the password that was entered before was refused; empty at first. */
   problem: string;
 }
 /** Asks for the one-time password that was sent to a number. Resolves to undefined when the person cancels. */
-const askForCode = ({ title, number, purpose, hasOthers, problem }: Question) =>
+const askForCode = ({ title, number, purpose, hasOtherAccounts, problem }: Question) =>
   new Promise<string | undefined>(resolve => {
     form.reset();
     const finish = (code?: string) => {
@@ -37,7 +37,7 @@ const askForCode = ({ title, number, purpose, hasOthers, problem }: Question) =>
       title,
       () => html`<form class="form" @submit=${submit}><h2>${title}</h2>
         <p>A one-time password was sent to ${number}. Enter it ${purpose}.</p>
-        ${hasOthers ? html`<p><b>Your other accounts keep the old number.</b></p>` : ''}
+        ${hasOtherAccounts ? html`<p><b>Your other accounts keep the old number.</b></p>` : ''}
         ${form.fields()}
         <div class="answers"><button type="button" class="main soft" @click=${() => finish()}>Cancel</button>
           <button class="main">Continue</button></div></form>`,
@@ -47,7 +47,7 @@ const askForCode = ({ title, number, purpose, hasOthers, problem }: Question) =>
     else void form.focus();
   });
 
-const newNumber = { title: 'New number', purpose: 'to sign in with this number from now on' };
+const newNumberWording = { title: 'New number', purpose: 'to sign in with this number from now on' };
 /**
  * Calls `save`. If the server first wants proof of the number, the person is asked for the one-time password that was
  * sent there, and `save` is called again with it, until the password is right or the person cancels.
@@ -55,10 +55,10 @@ const newNumber = { title: 'New number', purpose: 'to sign in with this number f
 export async function saveWithProof<T extends object>(
   number: string,
   save: (code?: string) => Promise<T>,
-  about: Pick<Question, 'title' | 'purpose'> = newNumber,
+  wording: Pick<Question, 'title' | 'purpose'> = newNumberWording,
 ) {
   let code: string | undefined;
-  let hasOthers = false;
+  let hasOtherAccounts = false;
   for (;;) {
     let isUnproved = false;
     let problem = '';
@@ -68,7 +68,7 @@ export async function saveWithProof<T extends object>(
       codes: {
         [unprovedNumber]({ others }) {
           isUnproved = true;
-          hasOthers = Number(others) > 0;
+          hasOtherAccounts = Number(others) > 0;
         },
         [activityCodes.otherOtp]() {
           isUnproved = true;
@@ -77,7 +77,7 @@ export async function saveWithProof<T extends object>(
       },
     });
     if (!isUnproved) return saved;
-    code = await askForCode({ ...about, number, hasOthers, problem });
+    code = await askForCode({ ...wording, number, hasOtherAccounts, problem });
     if (!code) return undefined;
   }
 }

@@ -44,15 +44,15 @@ function factsOf({ name, phone, other, mail, place, number, ...details }: Profil
 async function proveOther(profile: Profile) {
   const call = (code?: string) => server.proveOther({ code });
   const purpose = 'to get your one-time passwords there too';
-  if (await saveWithProof(profile.other!, call, { title: 'Alt No.', purpose }))
-    state.profile = { ...profile, unproved: null };
+  const saved = await saveWithProof(profile.other!, call, { title: 'Alt No.', purpose });
+  if (saved) state.profile = { ...profile, unproved: null };
 }
 
 async function removeMail(profile: Profile) {
-  if (!(await askSure(`Remove ${profile.mail}: notices and one-time passwords go there no more`, { danger: true })))
-    return;
-  if (await ask(community.changeOwnMail({ email: '', alternate: '', person: '' }), { done: texts.updated }))
-    state.profile = { ...profile, mail: null };
+  const question = `Remove ${profile.mail}: notices and one-time passwords go there no more`;
+  if (!(await askSure(question, { danger: true }))) return;
+  const call = community.changeOwnMail({ email: '', alternate: '', person: '' });
+  if (await ask(call, { done: texts.updated })) state.profile = { ...profile, mail: null };
 }
 
 const screen: Screen = {

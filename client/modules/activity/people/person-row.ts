@@ -14,9 +14,9 @@ interface ListedPerson {
   /** True for people who have left. */
   ended?: boolean | null;
 }
-export const personRow = ({ name, phone, photo, ended }: ListedPerson, open: () => unknown, current = false) =>
+export const personRow = ({ name, phone, photo, ended }: ListedPerson, open: () => unknown, isOpen = false) =>
   recordRow({
-    current,
+    current: isOpen,
     // Somebody who was registered by number alone has no name until the first sign-in.
     title: name || phone,
     note: name ? phone : undefined,
@@ -27,7 +27,7 @@ export const personRow = ({ name, phone, photo, ended }: ListedPerson, open: () 
   });
 
 /** The columns of a table of people, which a wide window shows in place of the rows. */
-export const contacts = {
+export const contactColumns = {
   Name: ({ name, phone, photo }: ListedPerson) => html`${avatar(name, photo && previewAddress(photo))}${name || phone}`,
   Phone: ({ phone, other }: ListedPerson) => [phone, other].filter(Boolean).join(', '),
   // A long address may break before its "@", so that the other columns keep their room.

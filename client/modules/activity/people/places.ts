@@ -22,6 +22,7 @@ const coaching = serviceOf(enrolmentService);
 
 /** A batch also has the fees that a student pays for joining. */
 export type Place = Omit<SchoolPlace, 'promoted' | 'waiting' | 'earlier'> & Partial<SchoolPlace & BatchPlace>;
+/** "used" leaves out the batches that are over and never had students. */
 type List = 'used' | 'all';
 const readPlaces = (list: List, options?: CallOptions): Promise<{ places: Place[] }> =>
   isSchool ? school.places({ list }, options) : coaching.places({ list }, options);
@@ -69,7 +70,6 @@ interface Choice {
   wholeClasses?: boolean;
   /** Also offers last year's classes in which students still wait to be promoted. */
   withEarlier?: boolean;
-  /** With "all", a coaching institute also offers batches that are over and never had students. */
   list?: List;
   title?: string;
   /** Ends the line below the title: "Choose a class for the new student". */
@@ -79,7 +79,7 @@ interface Choice {
 export async function choosePlace(
   open: (place: Place, list: Screen) => unknown,
   {
-    wholeClasses: whole = false,
+    wholeClasses = false,
     withEarlier = false,
     list = 'used',
     title = isSchool ? 'Classes' : 'Courses',
@@ -100,7 +100,7 @@ export async function choosePlace(
     refresh: () => refreshPlaces(list),
     view() {
       const offered = places.all.filter(({ earlier }) => withEarlier || !earlier);
-      return listOf(whole ? classesOf(offered) : offered, place => placeRow(place, choose), {
+      return listOf(wholeClasses ? classesOf(offered) : offered, place => placeRow(place, choose), {
         label: isSchool ? 'Classes' : 'Batches',
         icon: 'people',
         table: WEB && { columns, open: choose },

@@ -17,7 +17,7 @@ export const profileLinks: ProfileLink[] = [
 ];
 
 /** The student's balance, with buttons that receive a fee or add a transaction. Only people who take fees see it. */
-export const feeBlock = (student: Student, balance: string) =>
+export const feeCard = (student: Student, balance: string) =>
   may('addFee')
     ? html`<div class="card line">${icon('money')}<span><b>Fee : ${amount(balance)}</b></span>
         <button class="chip ${Number(balance) > 0 ? 'now' : ''}" @click=${async () => (await import('../fees/counter.ts')).receiveFee(student)}>Receive Fee</button>

@@ -14,14 +14,14 @@ import { go } from '../../../kit/screens.ts';
 import { institute } from '../institute.ts';
 import { genderName } from './details.ts';
 import { facts } from './facts.ts';
-import { feeBlock, profileLinks } from './profile-links.ts';
+import { feeCard, profileLinks } from './profile-links.ts';
 import { showRemarks } from './remarks.ts';
 import { readStudent, type Student, type StudentProfile } from './student.ts';
 
 function personalDetails(
   { student, students: [details], relatives }: StudentProfile,
-  full: boolean,
-  show: (student: Student) => unknown,
+  isFull: boolean,
+  showSibling: (sibling: Student) => unknown,
 ) {
   if (!details) return '';
   const { father, mother, phones } = details;
@@ -31,7 +31,7 @@ function personalDetails(
     <div class="calls">${numbers.map(
       phone => html`<a class="chip" href="tel:${phone}">${icon('phone')}${phone}</a>`,
     )}</div>
-    ${full ? html`${moreFacts(details)}${siblings(relatives, show)}` : ''}`;
+    ${isFull ? html`${moreFacts(details)}${siblings(relatives, showSibling)}` : ''}`;
 }
 const moreFacts = ({ registration, gender, bloodGroup, birth, address }: StudentProfile['students'][number]) =>
   facts({
@@ -41,10 +41,10 @@ const moreFacts = ({ registration, gender, bloodGroup, birth, address }: Student
     'Date of Birth': dateText(birth),
     Address: address,
   });
-const siblings = (relatives: readonly Student[], show: (student: Student) => unknown) =>
+const siblings = (relatives: readonly Student[], showSibling: (sibling: Student) => unknown) =>
   relatives.length
     ? html`<h3>Sibling</h3><div class="calls">${relatives.map(
-        sibling => html`<button class="chip" @click=${() => show(sibling)}>${sibling.name}</button>`,
+        sibling => html`<button class="chip" @click=${() => showSibling(sibling)}>${sibling.name}</button>`,
       )}</div>`
     : '';
 function attendance({ attendance: days }: StudentProfile) {
@@ -58,11 +58,12 @@ function attendance({ attendance: days }: StudentProfile) {
     ${percentage ? html`<span class="tag">${percentage} %</span>` : ''}</div>`;
 }
 
-/** `beforeOpening` is called once the profile has loaded, so that a screen can close that the profile replaces. */
+/** `beforeOpening` is called once the profile has loaded: the search, for example, closes itself then. */
 export async function openProfile(student: Student, beforeOpening?: () => void) {
-  const state = store({ full: false });
+  /** Whether "Full Details" are shown. They stay open when a sibling's profile takes the place of this one. */
+  const state = store({ isFull: false });
   const reading = createReading<StudentProfile>();
-  /** Loads the profile into this screen, also that of a sibling later on: "Full Details" stay open then. */
+  /** Loads the profile of the student, and later that of a sibling, into this screen. */
   const show = (student: Student) => reading.read(() => readStudent(student));
   if (!(await show(student))) return;
   beforeOpening?.();
@@ -70,24 +71,24 @@ export async function openProfile(student: Student, beforeOpening?: () => void) 
     title: () => reading.value!.student.name,
     look: 'profile',
     view() {
-      const known = reading.value!;
-      const { student, promoted } = known;
-      const { full } = state;
-      const details = known.students[0];
+      const profile = reading.value!;
+      const { student, promoted } = profile;
+      const { isFull } = state;
+      const details = profile.students[0];
       return html`
         <section class="card">
           <header>${avatar(student.name, details?.photo && previewAddress(details.photo))}
-            <div><h2>Personal Details</h2>${student.where ?? ''}</div></header>
-          ${personalDetails(known, full, show)}
+            <div><h2>Personal Details</h2>${student.placeLabel ?? ''}</div></header>
+          ${personalDetails(profile, isFull, show)}
           <div class="answers">
-            <button class="main soft" aria-expanded=${full} @click=${() => {
-              state.full = !full;
+            <button class="main soft" aria-expanded=${isFull} @click=${() => {
+              state.isFull = !isFull;
             }}>Full Details</button>
             <button class="main soft" @click=${() => showRemarks(student)}>Remark</button>
           </div>
         </section>
-        ${attendance(known)}
-        ${promoted ? '' : feeBlock(student, details?.fees ?? '0')}
+        ${attendance(profile)}
+        ${promoted ? '' : feeCard(student, details?.balance ?? '0')}
         ${
           profileLinks.length
             ? html`<ul class="list">${profileLinks.map(

@@ -15,8 +15,8 @@ const server = serviceOf(profileService);
 /** `key` is the opaque id of the student. */
 export async function showRemarks({ key, name }: { key: string; name: string }) {
   const remarks = createReading<readonly Remark[]>();
-  if (!(await remarks.open(async () => (await ask(server.remarks({ student: key }), { cover: true }))?.remarks)))
-    return;
+  const readRemarks = async () => (await ask(server.remarks({ student: key }), { cover: true }))?.remarks;
+  if (!(await remarks.open(readRemarks))) return;
   const form = createForm([
     { name: 'text', label: 'Remark', kind: 'area', rule: text(1, 500), placeholder: 'Type your remark here...' },
   ]);

@@ -16,22 +16,23 @@ import { openProfile } from './profile.ts';
 
 const server = serviceOf(profileService);
 
-type Open = (student: FoundPerson, where: string) => unknown;
-const openFoundProfile: Open = (student, where) => openProfile({ ...student, where }, goHome);
+/** `placeLabel` is the class and section, such as "7 - B". */
+type OpenStudent = (student: FoundPerson, placeLabel: string) => unknown;
+const openFoundProfile: OpenStudent = (student, placeLabel) => openProfile({ ...student, placeLabel }, goHome);
 /** The search waits this long after a letter, so that fast typing doesn't send a call for each one. */
 const typingMs = 80;
 
 const isStudent = ({ role }: FoundPerson) => role === roles.student;
-const personRow = (person: FoundPerson, open: Open) => {
+const personRow = (person: FoundPerson, open: OpenStudent) => {
   const { name, className, placeName, phones } = person;
   const phone = phones.split(',')[0];
-  const where = [className, placeName].filter(Boolean).join(' - ');
+  const placeLabel = [className, placeName].filter(Boolean).join(' - ');
   return recordRow({
     title: name,
-    note: isStudent(person) ? where : phone,
+    note: isStudent(person) ? placeLabel : phone,
     start: avatar(name),
     end: dial(name, phone),
-    ...(isStudent(person) && { open: () => open(person, where) }),
+    ...(isStudent(person) && { open: () => open(person, placeLabel) }),
   });
 };
 
@@ -66,11 +67,8 @@ export function searchPeople(open = openFoundProfile) {
         if (!found)
           return noRows('search', { text: 'Find students and staff', hint: 'Two letters of a name are enough.' });
         if (!found.length) return noRows('search');
-        return html`${list(
-          'Employee List',
-          found.filter(one => !isStudent(one)),
-        )}
-          ${list('Student List', found.filter(isStudent))}
+        const staff = found.filter(person => !isStudent(person));
+        return html`${list('Employee List', staff)}${list('Student List', found.filter(isStudent))}
           ${found.length < searchLimit ? '' : html`<p class="more">There are more: write on to find them.</p>`}`;
       },
     }),

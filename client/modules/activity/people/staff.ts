@@ -15,7 +15,7 @@ import { joinPhones, splitName } from '../../../kit/people.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { rowOpener } from '../../../kit/reopen.ts';
 import { askSure, closeScreen, go, type Screen } from '../../../kit/screens.ts';
-import { accessOf } from './access.ts';
+import { accessTab } from './access.ts';
 import {
   bloodGroup,
   dateOfBirth,
@@ -29,9 +29,9 @@ import {
   phoneField,
   saveDetails,
 } from './details.ts';
-import { documentsOf } from './documents.ts';
+import { documentsTab } from './documents.ts';
 import { memberScreen, portrait } from './member.ts';
-import { contacts, personRow } from './person-row.ts';
+import { contactColumns, personRow } from './person-row.ts';
 
 const server = serviceOf(peopleService);
 
@@ -52,7 +52,7 @@ const list: Screen = {
       {
         label: 'Staff',
         icon: 'people',
-        table: WEB && { columns: contacts, open: openColleague },
+        table: WEB && { columns: contactColumns, open: openColleague },
         tabs: { Active: worksHere, Terminated: ({ ended }) => ended },
       },
     ),
@@ -68,10 +68,10 @@ type StoredDetails = ReplyOf<typeof peopleService, 'details'>;
 function colleagueScreen(colleague: Colleague, { rights, documents }: StoredDetails): Screen {
   const { id } = colleague;
   const current = staff.follow(colleague);
-  const isHere = () => worksHere(current());
+  const isActive = () => worksHere(current());
   async function switchStatus() {
     const before = current();
-    const ends = isHere();
+    const ends = isActive();
     if (!(await askSure(`${ends ? 'Terminate' : 'ReAppoint'}: ${before.name}`, { danger: ends }))) return;
     // The screen closes below: changes that are not saved yet would be lost.
     if (!(await screen.mayLeave!())) return;
@@ -83,7 +83,7 @@ function colleagueScreen(colleague: Colleague, { rights, documents }: StoredDeta
   }
 
   // The details of people who have left can be read but not changed.
-  const form = createForm([...detailFields, ...personalFields].map(field => ({ ...field, locked: () => !isHere() })));
+  const form = createForm([...detailFields, ...personalFields].map(field => ({ ...field, locked: () => !isActive() })));
   form.begin(`colleague ${id}`, formValuesOf(colleague));
   const details = formScreen({
     title: '',
@@ -95,17 +95,17 @@ function colleagueScreen(colleague: Colleague, { rights, documents }: StoredDeta
       return saved;
     },
     belowFields: () =>
-      html`<button type="button" class="main ${isHere() ? 'ends' : 'soft'}" @click=${switchStatus}>${
-        isHere() ? 'Terminate' : 'ReAppoint'
+      html`<button type="button" class="main ${isActive() ? 'ends' : 'soft'}" @click=${switchStatus}>${
+        isActive() ? 'Terminate' : 'ReAppoint'
       }</button>`,
   });
   const screen = memberScreen({
     title: 'Staff Details',
     top: () => portrait(current(), uploadModules.staffPhoto, photo => staff.change(colleague, { photo })),
-    parts: {
-      Details: { ...details, actions: () => (isHere() ? details.actions!() : []) },
-      'Assign Access': accessOf(id, rights),
-      Documents: documentsOf(id, uploadModules.staffDocuments, documents),
+    tabs: {
+      Details: { ...details, actions: () => (isActive() ? details.actions!() : []) },
+      'Assign Access': accessTab(id, rights),
+      Documents: documentsTab(id, uploadModules.staffDocuments, documents),
     },
   });
   return screen;

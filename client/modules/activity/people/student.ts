@@ -14,14 +14,14 @@ export interface Student {
   place: string | null;
   classId: string | null;
   /** The class and section as people read them, such as "7 - B". */
-  where?: string;
+  placeLabel?: string;
 }
 
 export async function readStudent(student: Student) {
   const { key, place } = student;
   const call = server.student({ student: key, place, role: roles.student, session: institute.session?.id });
-  const known = await ask(call, { cover: true });
-  return known && { ...known, student };
+  const reply = await ask(call, { cover: true });
+  return reply && { ...reply, student };
 }
 /** A student with all that the profile shows. The list `students` has the details of this one student. */
 export type StudentProfile = NonNullable<Awaited<ReturnType<typeof readStudent>>>;

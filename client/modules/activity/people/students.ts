@@ -17,15 +17,15 @@ import { askSure, go, type Screen } from '../../../kit/screens.ts';
 import { enrolmentsOf } from '../batches/enrolments.ts';
 import { may } from '../institute.ts';
 import { detailFields, formValuesOf, personalFields, saveDetails } from './details.ts';
-import { documentsOf } from './documents.ts';
+import { documentsTab } from './documents.ts';
 import { memberScreen, portrait } from './member.ts';
-import { contacts, personRow } from './person-row.ts';
+import { contactColumns, personRow } from './person-row.ts';
 import { choosePlace, type Place, placeName, places } from './places.ts';
 
 const server = serviceOf(peopleService);
 
 type Student = StudentRow & {
-  /** The id of the student's place today. After a move it is another one than that of the open list. */
+  /** The id of the student's place today. After a move it differs from the place of the open list. */
   place: string;
 };
 const students = createRecords<Student>();
@@ -36,7 +36,7 @@ const loadStudents = (place: string) =>
     return reply?.students.map(student => ({ ...student, place }));
   });
 const columns = {
-  ...contacts,
+  ...contactColumns,
   ...(isSchool && {
     Father: ({ father }: Student) => father,
     Mother: ({ mother }: Student) => mother,
@@ -79,11 +79,9 @@ function studentScreen(student: Student, { documents, enrolments }: StoredDetail
       kind: 'select',
       // Offers the places of the student's academic session alone: students get to a later one by promotion.
       options: () => {
-        const { place: currentPlace } = current();
-        const isEarlier = places.all.find(({ id }) => id === currentPlace)?.earlier;
-        return places.all
-          .filter(({ id, earlier }) => (isEarlier ? id === currentPlace : !earlier))
-          .map(place => ({ value: place.id, label: placeName(place) }));
+        const ownPlace = places.all.find(({ id }) => id === current().place);
+        const offered = ownPlace?.earlier ? [ownPlace] : places.all.filter(({ earlier }) => !earlier);
+        return offered.map(place => ({ value: place.id, label: placeName(place) }));
       },
       start: '-',
       when: () => isSchool,
@@ -133,14 +131,16 @@ function studentScreen(student: Student, { documents, enrolments }: StoredDetail
     },
   });
   /** Crosses out the student in the open list, if that is the list of the batch that he or she has left. */
-  const markEnded = (place: string, ended: boolean) => place === current().place && students.change(student, { ended });
+  const markEnded = (place: string, ended: boolean) => {
+    if (place === current().place) students.change(student, { ended });
+  };
   return memberScreen({
     title: 'Student Details',
     top: () => portrait(current(), uploadModules.studentPhoto, photo => students.change(student, { photo })),
-    parts: {
+    tabs: {
       Details: details,
       ...(!isSchool && { Batch: enrolmentsOf(current, enrolments, markEnded) }),
-      Documents: documentsOf(id, uploadModules.studentDocuments, documents),
+      Documents: documentsTab(id, uploadModules.studentDocuments, documents),
     },
   });
 }
@@ -151,7 +151,7 @@ async function openStudent(student: Student) {
   go(studentScreen(student, reply), student.id);
 }
 /** Opens a student who has just been admitted to a batch. */
-export async function openNew(id: string, place: string) {
+export async function openAdmitted(id: string, place: string) {
   if (!(await loadStudents(place))) return;
   const student = students.rows.find(one => one.id === id);
   if (student) await openStudent(student);

@@ -21,6 +21,7 @@ async function loadPlaces(session: string) {
   return reply?.places.filter(({ earlier }) => !earlier);
 }
 type Place = NonNullable<Awaited<ReturnType<typeof loadPlaces>>>[number];
+/** All students of one place go on to another. */
 interface Step {
   from: Place;
   to: Place;
@@ -94,7 +95,7 @@ function createChoiceForm(choice: Choice) {
   return form;
 }
 
-/** A step in the question before it is done, such as "30 students of 7 - B to 8 - B". */
+/** "30 students of 7 - B to 8 - B", for the question that is asked before they are promoted. */
 const stepText = ({ from, to }: Step) => `${studentCount(from.waiting)} of ${placeName(from)} to ${placeName(to)}`;
 const stepsOf = ({ fromPlaces = [], toPlaces, newPlaces }: Choice) =>
   fromPlaces.flatMap((from): Step[] => {
@@ -130,6 +131,13 @@ const placeRow = (choice: Choice, place: Place) => html`<li>
       locked: !choice.toPlaces.length,
     })}</li>`;
 
+function fromPlacesView(choice: Choice) {
+  const { fromPlaces } = choice;
+  if (!fromPlaces) return '';
+  if (!fromPlaces.length) return noRows('people', { text: 'Nobody is left to promote' });
+  return html`<ul aria-label="Sections">${fromPlaces.map(place => placeRow(choice, place))}</ul>`;
+}
+
 export function promoteStudents() {
   const choice = store(emptyChoice(''));
   const form = createChoiceForm(choice);
@@ -147,11 +155,7 @@ export function promoteStudents() {
     mayLeave: () => leaveUnsaved(() => stepsOf(choice).length > 0),
     view: () => html`<div class="form">
     <div class="sessions">${form.fields(['from', 'to'])}</div>
-    ${
-      choice.fromPlaces?.length
-        ? html`<ul aria-label="Sections">${choice.fromPlaces.map(place => placeRow(choice, place))}</ul>`
-        : choice.fromPlaces && noRows('people', { text: 'Nobody is left to promote' })
-    }
+    ${fromPlacesView(choice)}
     ${form.fields(['charges'])}</div>`,
   });
 }

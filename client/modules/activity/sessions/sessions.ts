@@ -24,7 +24,7 @@ type Session = RowOf<typeof sessionService, 'sessions', 'sessions'>;
 const sessions = createRecords<Session>();
 const loadSessions = () => sessions.load(async () => (await ask(server.sessions(), { cover: true }))?.sessions);
 
-/** The form that changes a session. Without one, it adds a new session. */
+/** The form that changes a session, or adds one when no session is given. */
 const sessionForm = (session?: Session) =>
   createForm([
     { name: 'name', label: 'Name', rule: text(1, 50) },
@@ -36,9 +36,8 @@ const sessionForm = (session?: Session) =>
       rule: required,
       check(ends, { starts = '' }) {
         if (ends <= starts) return moduleTexts.endsTooSoon;
-        return Date.parse(ends) - Date.parse(starts) > longestSession * dayLength
-          ? moduleTexts.sessionTooLong
-          : undefined;
+        const days = (Date.parse(ends) - Date.parse(starts)) / dayLength;
+        return days > longestSession ? moduleTexts.sessionTooLong : undefined;
       },
     },
     {
@@ -64,14 +63,15 @@ function editSession(session?: Session) {
       form,
       closesAfterSave: !!session,
       async save({ name, starts, ends, copy }) {
-        const saved = session
-          ? await ask(server.changeSession({ session: session.id, name, starts, ends, changed: form.changed() }), {
-              done: texts.updated,
-            })
-          : await ask(server.addSession({ name, starts, ends, copy }, form), {
-              done: texts.added,
-              failed: sessions.refresh,
-            });
+        const change = ({ id }: Session) => {
+          const call = server.changeSession({ session: id, name, starts, ends, changed: form.changed() });
+          return ask(call, { done: texts.updated });
+        };
+        const add = () => {
+          const call = server.addSession({ name, starts, ends, copy }, form);
+          return ask(call, { done: texts.added, failed: sessions.refresh });
+        };
+        const saved = await (session ? change(session) : add());
         // The home shows a session too, and may have to show this one now: an institute's first, for example.
         if (saved) await Promise.all([loadSessions(), loadInstitute()]);
         return saved;
@@ -90,8 +90,8 @@ const shownAfterTap = {
   staff: { all: 'students', staff: 'nobody', students: 'all', nobody: 'staff' },
   students: { all: 'staff', staff: 'all', students: 'nobody', nobody: 'students' },
 } as const;
-/** The switch that shows a session to staff or to students. */
-const shownTo = (who: keyof typeof shownAfterTap) => ({
+/** The switch that shows a session to staff or to students, or hides it from them. */
+const visibilitySwitch = (who: keyof typeof shownAfterTap) => ({
   isOn: ({ shown }: Session) => shown === 'all' || shown === who,
   flip(session: Session) {
     const shown = shownAfterTap[who][session.shown];
@@ -108,8 +108,8 @@ const optionsOfSession = (session: Session) =>
 /** The three switches of each session, by their labels. */
 const switches = {
   Active: { isOn: ({ active }: Session) => active, flip: switchActive },
-  Emp: shownTo('staff'),
-  Stu: shownTo('students'),
+  Emp: visibilitySwitch('staff'),
+  Stu: visibilitySwitch('students'),
 };
 /** A switch without a visible label, since the heading of its column says what it is for. */
 const switchInTable = (label: keyof typeof switches, session: Session) => {
