@@ -1,6 +1,6 @@
 import { dayFrom, expect, people, test } from './fixture.ts';
 
-test('the office notes who asks about a place, writes to her and closes the enquiry', async ({ phone, server }) => {
+test('the office adds an enquiry, sends the person an SMS and closes the enquiry', async ({ phone, server }) => {
   const asha = await phone(people.asha);
   const home = await asha.go('Erp');
   const back = home.getByRole('button', { name: 'Back' });

@@ -90,8 +90,9 @@ export const assignmentRow = (caller: Caller, row: Assignment): AssignmentRow =>
 });
 
 /**
- * An assignment stands in each month from the day on which it was given to its last day. One that was moved to an
- * earlier last day still stands in the month in which it was given.
+ * An assignment is listed in each month from the day on which it was given to its last day. If its last day was moved
+ * to an earlier month, it is still listed in the month in which it was given. `:month` is the month's first day, `:from`
+ * and `:until` are the moments when it begins and ends.
  */
 const isInMonthSql = 't.created < :until and (t.due >= :month or t.created >= :from)';
 export const runningAssignments = (caller: Caller) => assignmentsWhere(caller, 't.due >= today()');

@@ -27,8 +27,8 @@ import { opaque, reveal } from './secrets.ts';
 export const managesCourses = (caller: Caller) => holds(caller, 'learn');
 
 /*
- * The statements below have the same short names for the same tables: `s` is a learning subject, `c` a chapter, `t` a
- * topic, `k` a class, `b` a batch, `e` a class or batch that the student attends, `a` an account, and `l` a link between two records.
+ * All statements below use these short names: `s` is a learning subject, `c` a chapter, `t` a topic, `m` material, `k` a
+ * class, `b` a batch, `e` a class or batch that the student attends, `a` an account, and `l` a link between two records.
  */
 
 /** The classes and batches that a student is in. */

@@ -26,6 +26,7 @@ export interface FirstFees {
  */
 export const joinBatch = (caller: Caller, student: number, batch: Batch, fees: FirstFees): number | Refusal =>
   store.transaction(() => {
+    // Somebody who has left the batch still has an enrolment in it, which is taken up again.
     const joined = store.one<{ id: number }>(
       `insert into enrolment(account, class, section, since) values (:student, :course, :batch, :today)
        on conflict(account, section) where academic_session is null

@@ -22,6 +22,7 @@ import { addFeedItem } from '../domain/feed.ts';
 import { balanceOf } from '../domain/fees.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { openPayment, takePayment } from '../domain/payments.ts';
+import { weekdayOf } from '../domain/timetable.ts';
 import { store } from '../store/store.ts';
 import { actAs, openDemo, refused } from '../testing.ts';
 
@@ -62,10 +63,10 @@ test('a new institute teaches its first course and admits its first student with
   await service.saveBatch(adding);
   await assert.rejects(service.saveBatch(adding), refused(activityCodes.duplicate));
   const { batches, teachers, subjects } = await service.batches({ course });
-  const [{ id: place }] = batches as [(typeof batches)[number]];
+  const place = batches[0]!.id;
   assert.deepEqual([teachers.map(({ name }) => name), subjects.map(({ name }) => name)], [['Paul Dean'], ['Scales']]);
   const slot = { subject, teacher: teachers[0]!.id, batch: place, starts: '17:00', ends: '18:00' };
-  await service.addSlot({ ...slot, weekday: String(new Date(`${today()}T00:00Z`).getUTCDay()) });
+  await service.addSlot({ ...slot, weekday: String(weekdayOf(today())) });
   const refusedSlots = { 'no weekday': { weekday: '7' }, 'ends before it starts': { weekday: '1', ends: '16:00' } };
   for (const [fault, entry] of Object.entries(refusedSlots))
     await assert.rejects(service.addSlot({ ...slot, ...entry }), refused(commonCodes.notValid), fault);
@@ -149,7 +150,8 @@ test('a student in two batches has the groups, lessons and notices of both, unti
       asked: (await lena().service(feedService).dashboard({ part: 'all' })).polls.length,
     };
   };
-  const monday = Array.from({ length: 7 }, (_, days) => dayFrom(days)).find(day => new Date(day).getUTCDay() === 1)!;
+  // The batches have lessons on every day but Sunday.
+  const monday = [0, 1, 2, 3, 4, 5, 6].map(dayFrom).find(day => weekdayOf(day) === 1)!;
   const lessons = async () =>
     (await lena().service(coachingHome).home({ day: monday, session: 'null' })).lessons.length;
   for (const { id } of [noon, await batch('Morning')])
@@ -409,13 +411,13 @@ test('a fee that was booked wrongly is cancelled in the cash book, money from th
   await assert.rejects(office.service(ledgerService).cancelBooking({ booking: id }), refused(commonCodes.notAllowed));
 });
 
-test('who may sign in until a day can be in another batch that goes on', async () => {
-  const open = () => accountsOf('9000000010').length;
+test('a student whose login has ended with one batch signs in again after joining another', async () => {
+  const countAccounts = () => accountsOf('9000000010').length;
   const { id } = await batch('Morning');
   store.run('update batch set until = ? where section = ?', today(), id);
-  assert.equal(open(), 1);
+  assert.equal(countAccounts(), 1);
   store.run('update batch set until = ? where section = ?', dayFrom(-1), id);
-  assert.equal(open(), 0);
+  assert.equal(countAccounts(), 0);
   const noon = await batch('Noon');
   const student = String(
     store.one<{ id: number }>(
@@ -425,7 +427,7 @@ test('who may sign in until a day can be in another batch that goes on', async (
   await omar()
     .service(enrolmentService)
     .enrol({ ...paid, first: '', phone: '', batch: noon.id, classId: '', student });
-  assert.equal(open(), 1);
+  assert.equal(countAccounts(), 1);
 });
 
 test('an SMS reaches the students of a batch, or a whole group, once each', async () => {

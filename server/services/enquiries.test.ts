@@ -39,7 +39,7 @@ test('an enquiry needs a name, a number and a day to call', async () => {
   );
 });
 
-test('who asked before a new academic session is found under the class of the same name', async () => {
+test('an enquiry from the last academic session is listed under the new class of the same name', async () => {
   const session = store.one<{ id: number }>('select max(id) id from academic_session where branch = 1')!.id;
   const asha = actAs('9000000001', undefined, { session: String(session) });
   const countOpen = async (classId: string) =>

@@ -54,12 +54,14 @@ export function optionsToWrite({ texts, labelOf, placeholder, correct, choose, w
     const isCorrect = index === correct;
     const change = (event: Event) =>
       write?.(texts.map((other, otherIndex) => (otherIndex === index ? typed(event) : other)));
+    const deleteButton = () => html`<button type="button" class="tool" aria-label="Delete option ${label}"
+      @click=${() => remove?.(index)}>${icon('bin')}</button>`;
     return html`<li><button type="button" class="letter" aria-pressed=${isCorrect} aria-label="Correct, option ${label}"
         @click=${() => choose(index)}>${isCorrect ? icon('check') : label}</button>
-      <input class="input" aria-label="Option ${label}" placeholder=${placeholder ?? `Option ${label}`} enterkeyhint="next" autocomplete="off"
-        ?readonly=${!write} .value=${live(text)} @keydown=${goToNext}
+      <input class="input" aria-label="Option ${label}" placeholder=${placeholder ?? `Option ${label}`}
+        enterkeyhint="next" autocomplete="off" ?readonly=${!write} .value=${live(text)} @keydown=${goToNext}
         @input=${change}>
-      ${remove ? html`<button type="button" class="tool" aria-label="Delete option ${label}" @click=${() => remove(index)}>${icon('bin')}</button>` : ''}</li>`;
+      ${remove ? deleteButton() : ''}</li>`;
   };
   // The keys count from the last option, so that the options behind a removed one keep their elements.
   return html`<ol class="options-to-write">${repeat(texts, (_, index) => texts.length - index, row)}

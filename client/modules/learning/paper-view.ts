@@ -63,8 +63,9 @@ export function paperView<Question extends PaperQuestion, Section extends PaperS
     const { question, label } = one;
     const questionsBelow = questions.filter(({ stem }) => stem === question);
     if (!isShown(one) && !questionsBelow.some(isShown)) return '';
+    const marks = () => html`<span class="tag">${marksText(question.marks)}</span>`;
     return html`<article class="question" aria-label=${label}>
-      <header><b>${label}</b>${isStem(question) || marksHidden ? '' : html`<span class="tag">${marksText(question.marks)}</span>`}
+      <header><b>${label}</b>${isStem(question) || marksHidden ? '' : marks()}
         ${tools?.(one)}</header>
       ${wordsOf(question)}${question.type === 'options' && !isStem(question) ? options(question) : ''}
       ${questionsBelow.map(draw)}${below?.(one)}</article>`;

@@ -26,14 +26,15 @@ export const whenText = ({ startDay, startTime, endDay, endTime }: Times) =>
   spanText(toDeviceTime(`${startDay} ${startTime}:00`), toDeviceTime(`${endDay} ${endTime}:00`));
 
 /** Tells teachers when an answer arrived that came after the exam's end. `time` is null for answers in time. */
-export const lateText = (time: string | null) =>
-  time
-    ? html`<small class="tag warn">Arrived late, ${dateText(toDeviceTime(time), 'dd-Mmm')} ${hourText(toDeviceTime(time))}</small>`
-    : '';
+export function lateText(time: string | null) {
+  if (!time) return '';
+  const arrived = toDeviceTime(time);
+  return html`<small class="tag warn">Arrived late, ${dateText(arrived, 'dd-Mmm')} ${hourText(arrived)}</small>`;
+}
 
 /** The heading with the date, above the first exam of each day in a list. It's the date in the server's time zone. */
 export function dayLine<Row extends Times>(exam: Row, list: readonly Row[] = []) {
-  const before = list[list.indexOf(exam) - 1];
-  if (exam.startDay === before?.startDay) return '';
+  const previous = list[list.indexOf(exam) - 1];
+  if (exam.startDay === previous?.startDay) return '';
   return html`<li class="day">${dateText(exam.startDay, 'dd-Mmm')}</li>`;
 }

@@ -78,12 +78,12 @@ const options = (row: AssignmentRow) =>
     ],
     titleOf(row),
   );
-/** The list has a heading with the day above the first assignment of each day. */
+/** The heading with the day, above the first assignment of each day. A filtered list has no such headings. */
 function dayLine(assignment: AssignmentRow) {
   if (state.classId || state.givenOn) return '';
   const rows = records.rows;
-  const before = rows[rows.indexOf(assignment) - 1];
-  const isFirstOfDay = !before || dayGiven(before) !== dayGiven(assignment);
+  const previous = rows[rows.indexOf(assignment) - 1];
+  const isFirstOfDay = !previous || dayGiven(previous) !== dayGiven(assignment);
   return isFirstOfDay ? html`<li class="day">${shortDay(assignment.created)}</li>` : '';
 }
 const open = (assignment: AssignmentRow) => openReviews(assignment, refresh);
@@ -93,7 +93,8 @@ const row = (assignment: AssignmentRow) => html`${dayLine(assignment)}
   <li class="record">
     <button class="row" @click=${() => open(assignment)}><span class="text">
       <b>${titleOf(assignment)}</b>
-      <small class="dates"><span>Created : ${shortDay(assignment.created)}</span><span>Submit by : ${shortDay(assignment.due)}</span></small>
+      <small class="dates"><span>Created : ${shortDay(assignment.created)}</span>
+        <span>Submit by : ${shortDay(assignment.due)}</span></small>
       ${factsView(assignment)}</span>${icon('next')}</button>
     ${tools(assignment)}</li>`;
 const columns = {

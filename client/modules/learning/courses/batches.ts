@@ -76,12 +76,13 @@ async function openBatch(batch: Batch) {
   const reply = await ask(courses.subjectsOfBatch({ schoolClass: batch.classKey }), { cover: true });
   if (!reply) return;
   const { subjects } = reply;
+  const subjectRow = (subject: Subject) => row(subject.name, () => openSubject(batch, subject));
   go({
     title: nameWithCourse(batch),
     full: true,
     view: () =>
       subjects.length
-        ? html`<ul class="list" aria-label="Subjects">${subjects.map(subject => row(subject.name, () => openSubject(batch, subject)))}</ul>`
+        ? html`<ul class="list" aria-label="Subjects">${subjects.map(subjectRow)}</ul>`
         : noRows('book', { text: 'No subjects yet', hint: 'Add subjects to this course under "Add To Class".' }),
   });
 }

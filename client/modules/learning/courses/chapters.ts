@@ -78,10 +78,11 @@ async function fetchContent({ key }: Subject, options: CallOptions): Promise<Con
 const row = (chapter: Chapter, index: number, open: () => unknown, options: unknown) => {
   const { name, files, videos, published } = chapter;
   const counts = countTexts({ File: files, Video: videos }).join(' · ');
+  const isDraft = !published && !isStudent;
   return html`<li class="record wide"><button class="row" @click=${open}>
     <span class="number tone"><i>Ch </i>${index + 1}<i>.</i></span>
     <span class="text"><b>${name}</b>${counts ? html`<small>${counts}</small>` : ''}
-      ${!published && !isStudent ? html`<small class="is-warn">Not published</small>` : ''}</span>${icon('next')}</button>
+      ${isDraft ? html`<small class="is-warn">Not published</small>` : ''}</span>${icon('next')}</button>
     ${options}</li>`;
 };
 /** Returns the view of the first tab: the list of chapters and, for staff, a field to add one. */
@@ -118,7 +119,8 @@ function createChapters(
       });
     }
     const shown = chapters.filter(({ name }) => nameContains(name, state.search));
-    return html`${isStudent ? '' : searchBox('Search chapter', state.search, search => Object.assign(state, { search }))}
+    const searchField = () => searchBox('Search chapter', state.search, search => Object.assign(state, { search }));
+    return html`${isStudent ? '' : searchField()}
     ${
       shown.length
         ? html`<ul class="list" aria-label="Chapters">${repeat(shown, ({ id }) => id, rowWithOptions)}</ul>`

@@ -81,7 +81,8 @@ const groupByTag = (files: readonly ChapterFile[]) =>
 export const filesView = () =>
   lessonContent.view(({ files: listed }) => {
     const groups = groupByTag(listed);
-    return html`${unsavedUploads()}<div class="adding">${Object.entries(waysToAdd).map(([label, run]) => addButton(label, run))}</div>${
+    const addButtons = Object.entries(waysToAdd).map(([label, run]) => addButton(label, run));
+    return html`${unsavedUploads()}<div class="adding">${addButtons}</div>${
       groups.length
         ? groups.map(
             ({ tag, files }) => html`<h2 class="section">${tag}</h2>

@@ -69,6 +69,8 @@ const tile = (
 ) => html`<li><button class="tone" style=${colourOf(subject.colour)} @click=${() => open(subject)}>
   ${icon('book')}<b>${subject.name}</b>${subject.classes ? html`<small>(${subject.classes})</small>` : ''}</button></li>`;
 
+const authorTags = (authors: string) =>
+  html`<span class="tags">${readNames(authors).map(author => html`<span class="tag">${author}</span>`)}</span>`;
 const row = (subject: Subject) => {
   const { name, colour, classes, authors } = subject;
   const counts = countsOf(subject);
@@ -77,7 +79,7 @@ const row = (subject: Subject) => {
     <span class="text"><b>${name}</b>
       ${counts ? html`<small>${counts}</small>` : ''}
       <small>${classes ? `Class - ${readNames(classes).join(', ')}` : 'No class studies it yet'}</small>
-      ${authors ? html`<span class="tags">${readNames(authors).map(author => html`<span class="tag">${author}</span>`)}</span>` : ''}
+      ${authors ? authorTags(authors) : ''}
     </span>${icon('next')}</button>${managesCourses() ? names.options(subject) : ''}</li>`;
 };
 
@@ -86,7 +88,10 @@ function filters(list: readonly Subject[]) {
   const studying = new Set(list.flatMap(({ classes }) => readNames(classes)));
   // Classes that are missing in `classOrder` come last.
   const classes = [...new Set([...classOrder().filter(name => studying.has(name)), ...studying])];
-  return html`<div class="narrow">${searchBox('Search subject or author', subjectFilter.search, search => Object.assign(subjectFilter, { search }))}
+  const searchField = searchBox('Search subject or author', subjectFilter.search, search =>
+    Object.assign(subjectFilter, { search }),
+  );
+  return html`<div class="narrow">${searchField}
     ${
       classes.length
         ? select({

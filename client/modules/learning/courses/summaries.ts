@@ -59,9 +59,12 @@ const options = (summary: Summary) =>
     summary.heading,
   );
 
-const card = (summary: Summary) => html`<li class="card">
-  <div class="titled"><h2>${summary.heading}</h2>${isStudent ? '' : optionsButton(summary.heading, () => options(summary))}</div>
-  <p>${richText(summary.text)}</p>${topicLabels(summary.topics)}</li>`;
+const card = (summary: Summary) => {
+  const { heading, text, topics } = summary;
+  return html`<li class="card">
+  <div class="titled"><h2>${heading}</h2>${isStudent ? '' : optionsButton(heading, () => options(summary))}</div>
+  <p>${richText(text)}</p>${topicLabels(topics)}</li>`;
+};
 
 export const summariesView = () =>
   lessonContent.view(

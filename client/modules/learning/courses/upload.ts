@@ -187,8 +187,10 @@ function buttons(file: Outgoing) {
   if (file.state === 'uploading') {
     return html`<button class="travel" aria-label="Cancel ${file.name}" @click=${cancel}>${ring(file.progress)}</button>`;
   }
-  const retryButton = html`<button class="travel" aria-label="Retry ${file.name}" @click=${() => send(file, module)}>${icon('refresh')}</button>`;
-  return html`${file.state === 'stopped' ? retryButton : ''}<button class="travel" aria-label="Remove ${file.name}" @click=${remove}>${icon('close')}</button>`;
+  const toolButton = (label: string, image: 'refresh' | 'close', run: () => unknown) =>
+    html`<button class="travel" aria-label="${label} ${file.name}" @click=${run}>${icon(image)}</button>`;
+  const retryButton = file.state === 'stopped' ? toolButton('Retry', 'refresh', () => send(file, module)) : '';
+  return html`${retryButton}${toolButton('Remove', 'close', remove)}`;
 }
 function row({ file, name, problem }: Upload) {
   const write = (event: Event) => {

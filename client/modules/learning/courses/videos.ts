@@ -32,7 +32,8 @@ function openForm(edited?: Video) {
     save({ video, title, picture, topic }, written, takeNewer) {
       const values = { video, title, picture, module: videoModule, topics: chosenTopicKeys(topic) };
       if (!edited) return lessonContent.save(courses.addVideo({ ...values, chapter }, written), { done: texts.added });
-      return lessonContent.save(courses.changeVideo({ ...values, chapterVideo: edited.id, ...written }), {
+      const { changed, seen } = written;
+      return lessonContent.save(courses.changeVideo({ ...values, chapterVideo: edited.id, changed, seen }), {
         done: texts.updated,
         failed() {
           const newer = lessonContent.value?.videos.find(({ id }) => id === edited.id);
@@ -59,10 +60,15 @@ const options = (video: Video) =>
 /** When a video was added. In the first minute staff read "now". */
 const ageText = ({ time }: Video) =>
   !isStudent && serverNow() - serverTime(time).getTime() < 60_000 ? 'now' : todayOrAgo(time);
-const tile = (video: Video) => html`<li class="card clip">
-  <a aria-hidden="true" tabindex="-1" href=${addressOf(video.video)} @click=${openInBrowser}>${videoPicture(video.picture)}</a>
-  <div class="titled"><h2><a href=${addressOf(video.video)} @click=${openInBrowser}>${video.title}</a></h2>${isStudent ? '' : optionsButton(video.title, () => options(video))}</div>
-  <small>${ageText(video)}</small>${topicLabels(video.topics)}</li>`;
+const tile = (video: Video) => {
+  const { title, picture, topics } = video;
+  const address = addressOf(video.video);
+  const menuButton = isStudent ? '' : optionsButton(title, () => options(video));
+  return html`<li class="card clip">
+  <a aria-hidden="true" tabindex="-1" href=${address} @click=${openInBrowser}>${videoPicture(picture)}</a>
+  <div class="titled"><h2><a href=${address} @click=${openInBrowser}>${title}</a></h2>${menuButton}</div>
+  <small>${ageText(video)}</small>${topicLabels(topics)}</li>`;
+};
 
 export const videosView = () =>
   lessonContent.view(

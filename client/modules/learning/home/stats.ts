@@ -24,6 +24,7 @@ export const loadStats = createRefresher(
     // One call is enough: there is no next page.
     return false;
   },
+  // The figures are read also while another module is on view.
   { always: true },
 );
 // Exams and assignments that ended yesterday are no longer counted as active.
