@@ -23,7 +23,8 @@ const host = {
   /** The page that was opened last, also while it is still loading. */
   open: '' as Frame | '',
   /** Whether the page was opened from the chat, and leads back there. */
-  assigned: false,
+  isFromChat: false,
+  /** The cover of the worksheet that was opened last, "tandrel-#60c4d8". */
   cover: '',
   /** "l" for landscape, "p" for portrait. */
   orientation: undefined as string | undefined,
@@ -53,7 +54,7 @@ async function load(frame: Frame, address: string, cover: string) {
 /** Goes back from a page that is still loading to the one before it. Returns false if no page is loading. */
 export function stopLoading() {
   if (!awaitedAddress) return false;
-  if (host.assigned || host.open === 'WsWorkbook' || host.open === 'WsCompletion') showSubject();
+  if (host.isFromChat || host.open === 'WsWorkbook' || host.open === 'WsCompletion') showSubject();
   else if (host.open === 'WsSubject') showLevel();
   else closeWorkSheet();
   return true;
@@ -73,7 +74,7 @@ function focusPage() {
 }
 // Separately installed pages have sizes in pixels, which they work out again when this window changes.
 window.addEventListener('resize', () => menu.pageOf(host.open)?.resizeUpload?.());
-const blank = (...names: Frame[]) => {
+const blankPages = (...names: Frame[]) => {
   for (const name of names) menu.blankPage(name);
 };
 
@@ -82,8 +83,9 @@ export async function openWorksheets(accounts: readonly Account[]) {
   if (!WEB && storage.get(keys.worksheetsAreInstalled) !== '1') return showError('Please wait. Updating..', 'note');
   const openingBefore = currentOpening();
   const students = accounts.filter(({ role }) => role === roles.student);
+  const hasOnlyStudents = students.length === accounts.length;
   const isKnownToHaveThem = storage.get(keys.hasWorksheets) === 'Y' || isTrialNumber(deployment.trial, people.number);
-  if (!isKnownToHaveThem && students.length === accounts.length) {
+  if (hasOnlyStudents && !isKnownToHaveThem) {
     const organisations = [...new Set(students.map(({ organisation }) => organisation))].join(',');
     const reply = await ask(accountsService.findWorksheets({ organisations, phone: people.number }));
     if (!reply) return undefined;
@@ -94,7 +96,7 @@ export async function openWorksheets(accounts: readonly Account[]) {
   if (openingBefore !== currentOpening() || view.screen !== 'accounts' || view.leaving) return undefined;
   storage.set(keys.hasWorksheets, 'Y');
   const address = `${worksheetsRoot()}level${withoutCache()}`;
-  Object.assign(host, { open: 'WorksheetMenu', assigned: false });
+  Object.assign(host, { open: 'WorksheetMenu', isFromChat: false });
   awaitedAddress = address;
   switchCover('tandrel');
   menu.prepareFrames();
@@ -112,24 +114,27 @@ function showSubject() {
   stopAudio();
   if (host.orientation === 'l') void menu.switchMode('p');
   host.orientation = 'p';
-  blank('WsWorkbook', 'WsCompletion');
-  switchCover(host.assigned ? 'none' : '#dcdcdc');
-  if (!host.assigned) {
+  blankPages('WsWorkbook', 'WsCompletion');
+  switchCover(host.isFromChat ? 'none' : '#dcdcdc');
+  if (!host.isFromChat) {
     host.open = 'WsSubject';
     return reveal('WsSubject');
   }
-  Object.assign(host, { open: '', assigned: false });
+  Object.assign(host, { open: '', isFromChat: false });
   awaitedAddress = '';
   menu.state.active = 'Chat';
   menu.showMenu();
   menu.showMenuIcn();
   focusPage();
 }
-/** The worksheets' menu calls this when it is ready, and the other pages call it to go back to the menu. */
+/**
+ * The worksheets' menu calls this when it is ready, and the other pages call it to go back to the menu. With `outer` the
+ * menu goes back to its outermost level.
+ */
 function showLevel(outer?: unknown) {
   if (outer) menu.pageOf('WorksheetMenu')?.showOuterLvl?.();
   host.open = 'WorksheetMenu';
-  blank('WsSubject', 'WsWorkbook', 'WsCompletion');
+  blankPages('WsSubject', 'WsWorkbook', 'WsCompletion');
   switchCover('none');
   reveal('WorksheetMenu');
 }
@@ -140,12 +145,12 @@ function loadWorkSheet(url: string, colour: string, orientation?: string, return
   storage.set(keys.worksheet, address);
   Object.assign(host, { cover: `tandrel-${colour}`, orientation });
   if (orientation === 'l') void menu.switchMode('l');
-  if (returnsToChat) host.assigned = true;
-  blank('WsCompletion');
+  if (returnsToChat) host.isFromChat = true;
+  blankPages('WsCompletion');
   void load('WsWorkbook', address, host.cover);
 }
 function showWorkSheet() {
-  blank('WsCompletion');
+  blankPages('WsCompletion');
   switchCover('none');
   reveal('WsWorkbook');
 }
@@ -155,7 +160,7 @@ function reloadWorkSheet() {
   stopAudio();
   host.restarts++;
   setTimeout(() => host.restarts--, lateEndMs);
-  blank('WsCompletion');
+  blankPages('WsCompletion');
   void load('WsWorkbook', storage.get(keys.worksheet) ?? 'about:blank', host.cover);
 }
 /** Whether a reported end belongs to a round that the child has already left or restarted. */
@@ -167,17 +172,17 @@ function loadCompletion(query: string) {
 }
 function showCompletion() {
   if (isEndOfOldRound()) return reloadWorkSheet();
-  blank('WsWorkbook');
+  blankPages('WsWorkbook');
   switchCover('#5dc2d7');
   reveal('WsCompletion');
 }
 function closeWorkSheet() {
   stopAudio();
   awaitedAddress = '';
-  Object.assign(host, { open: '', assigned: false });
+  Object.assign(host, { open: '', isFromChat: false });
   Object.assign(menu.state, { active: '', left: '' });
   view.inModules = false;
-  blank(...frames);
+  blankPages(...frames);
   switchCover('none');
   void focusScreen();
 }
@@ -185,7 +190,7 @@ function closeWorkSheet() {
 const queueOf = (frame: Frame) => menu.pageOf(frame)?.callQueue as unknown as CallRecord[] | undefined;
 /** Tells the menu's pages that a worksheet was done, so that they can mark it. The chat counts homework by itself. */
 function updWorksheetCompletion(code: unknown) {
-  if (host.assigned) return;
+  if (host.isFromChat) return;
   for (const frame of ['WorksheetMenu', 'WsSubject'] as const)
     queueOf(frame)?.push({ success: 'updWrkshtCompl', param: [code] });
 }

@@ -26,7 +26,8 @@ export const worksheetService = service('dwrChatService', {
   /** Gives a class a worksheet as homework. The worksheet module calls this. */
   giveWorksheet: adds('addWrkshtHw', 'staff', 'group:classGroup day:day code subject:words50 topic:words50 stars'),
   /**
-   * With `askStanding` the reply says who has done a worksheet. With `askReminder` the call sends a class a reminder.
+   * `askStanding` makes the parameters that ask who has done a worksheet. With those of `askReminder`, the call sends a
+   * class a reminder instead.
    */
   standing: does('getWrkshtStat', 'staff', 'id asked', {
     students: 'schRes: name _ rounds# submitted:yes submission?',

@@ -4,6 +4,7 @@ import { accountOf, dayFrom } from './people.ts';
 
 export function fillWorksheets(main: number) {
   const creator = accountOf('9000000001', 'Asha', main, 'A');
+  /** `day` is 0 for today and -1 for yesterday. */
   const give = (day: number, code: string, subject: string, topic: string, stars = 0) =>
     store.run(
       `insert into worksheet(branch, class, section, day, code, subject, topic, stars, creator)

@@ -46,7 +46,7 @@ const sqlValues = (caller: Caller, { branch, class: classId, section }: Group) =
  * The days of a month that have worksheets. Students also get the last week of the month before, so that they can still
  * hand in what they left undone, and the first week of the next month, so that they can look ahead.
  */
-export function daysWith(caller: Caller, group: Group, month: string) {
+export function daysWithWorksheets(caller: Caller, group: Group, month: string) {
   const first = `${month}-01`;
   return store.all<{ day: string }>(
     `select distinct w.day from worksheet w
@@ -60,11 +60,11 @@ export function daysWith(caller: Caller, group: Group, month: string) {
 }
 /** The worksheets of a day. `done` says how many of `students` have handed a worksheet in. */
 export const worksheetsOn = (caller: Caller, group: Group, students: readonly Named[], day: string) =>
-  store.all<Worksheet & { done: number; name: string }>(
+  store.all<Worksheet & { done: number; creatorName: string }>(
     `select w.*, (select count(*) from worksheet_submission where worksheet = w.id
          and account in (select cast(value as integer) from json_each(:students))) done,
        (select ${fullNameSql} from account a join person p on p.id = a.person
-        where a.id = w.creator) name
+        where a.id = w.creator) creatorName
      from worksheet w where ${isOfGroupSql} and w.day = :day and ${maySeeSql(caller)} order by w.subject, w.topic, w.id`,
     { ...sqlValues(caller, group), day, students: JSON.stringify(students.map(({ id }) => id)) },
   );

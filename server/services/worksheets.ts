@@ -7,7 +7,7 @@ import { studentsOf } from '../domain/chat-members.ts';
 import { today } from '../domain/clock.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import {
-  daysWith,
+  daysWithWorksheets,
   giveWorksheet,
   lastDayOf,
   remindClass,
@@ -21,31 +21,31 @@ import { serve } from '../remoting.ts';
 
 const mostStars = 100;
 const ownGroup = (caller: Caller) => classGroupOf(caller, placeIdOf(caller));
-function daysReply(caller: Caller, group: Group | undefined, { month, year }: { month: string; year: string }) {
+function daysReply(caller: Caller, group: Group | undefined, { year, month }: { year: string; month: string }) {
   if (!group || !isOfClass(group)) return notAllowed;
   if (!isDay(`${year}-${month}-01`)) return invalid;
-  return { days: daysWith(caller, group, `${year}-${month}`), place: placeIdOf(group) };
+  return { days: daysWithWorksheets(caller, group, `${year}-${month}`), place: placeIdOf(group) };
 }
 
 serve(worksheetService, {
-  daysOfGroup: (caller, { group, ...month }) => daysReply(caller, group, month),
-  ownDays: (caller, month) => daysReply(caller, ownGroup(caller), month),
+  daysOfGroup: (caller, { group, ...yearAndMonth }) => daysReply(caller, group, yearAndMonth),
+  ownDays: (caller, yearAndMonth) => daysReply(caller, ownGroup(caller), yearAndMonth),
 
   worksheets(caller, { day, group }) {
     const students = studentsOf(group);
     return {
-      worksheets: worksheetsOn(caller, group, students, day).map(({ creator, name, ...worksheet }) => ({
+      worksheets: worksheetsOn(caller, group, students, day).map(({ creator, creatorName, ...worksheet }) => ({
         ...worksheet,
         students: students.length,
-        creator: name,
+        creator: creatorName,
         creatorId: creator,
       })),
     };
   },
 
-  giveWorksheet(caller, { group, day, code, subject, topic, stars: wanted }) {
+  giveWorksheet(caller, { group, day, code, subject, topic, stars: typedStars }) {
     if (group.type !== 'S' || !isPrimary(group)) return notAllowed;
-    const stars = Number(wanted);
+    const stars = Number(typedStars);
     if (!/^[\w-]{1,50}$/.test(code)) return invalid;
     if (!Number.isInteger(stars) || stars < 0 || stars > mostStars) return invalid;
     if (day < today()) return refuse('This day is over');
@@ -73,7 +73,7 @@ serve(worksheetService, {
   },
   colouring: (_, { submission: { picture, code } }) => ({ pictures: [{ picture: picture ?? '', code }] }),
 
-  submitWorksheet(caller, { worksheet, work, stars: sent, kind }) {
+  submitWorksheet(caller, { worksheet, work, stars: sentStars, kind }) {
     if (worksheet.deleted) return refuse('Your teacher has taken this worksheet back');
     // A colouring has no stars to collect, and every other worksheet has some.
     if ((kind === 'colouring') !== (worksheet.stars === 0)) return invalid;
@@ -82,7 +82,7 @@ serve(worksheetService, {
       return submit(caller, worksheet, { rounds: 0, stars: 0, picture: work });
     }
     const rounds = Number(work);
-    const stars = Number(sent);
+    const stars = Number(sentStars);
     if (![rounds, stars].every(Number.isSafeInteger) || rounds < 0 || stars < worksheet.stars) return invalid;
     return submit(caller, worksheet, { rounds, stars, picture: null });
   },

@@ -5,10 +5,11 @@ import { html } from 'lit-html';
 import { drawn, store } from '../../kit/draw.ts';
 import { icon } from '../../kit/icons.ts';
 import { say } from '../../kit/messages.ts';
-import { keepColouring, placeOf, readColouring } from './colourings.ts';
+import { keepColouring, readColouring, storageKey } from './colourings.ts';
 import './drawings.ts';
 import { isOwnHomework, openPage, queryValue, tell, tellChat, workKey } from './page.ts';
 
+/** The width and height of the canvas in pixels. */
 const size = 360;
 const crayons = {
   Red: '#e0342b',
@@ -22,10 +23,10 @@ const crayons = {
 };
 type Crayon = keyof typeof crayons;
 /** Crayons so pale that the tick on the chosen one has to be dark. */
-const pale: readonly Crayon[] = ['Yellow', 'White'];
+const paleCrayons: readonly Crayon[] = ['Yellow', 'White'];
 const state = store({ crayon: 'Red' as Crayon });
 const canvas = () => document.querySelector('canvas')!;
-const paper = () => canvas().getContext('2d')!;
+const canvasContext = () => canvas().getContext('2d')!;
 
 /** The radius of a crayon's tip, in pixels of the canvas. */
 const radius = 13;
@@ -42,7 +43,7 @@ const shades = Object.fromEntries(
   }),
 );
 function leaveGrains(x: number, y: number) {
-  const context = paper();
+  const context = canvasContext();
   const tones = shades[state.crayon]!;
   for (let grain = 0; grain < 60; grain++) {
     const angle = Math.random() * 2 * Math.PI;
@@ -92,19 +93,20 @@ async function drawPicture(picture: string) {
   const image = new Image();
   image.src = picture;
   await image.decode();
-  paper().drawImage(image, 0, 0, size, size);
+  canvasContext().drawImage(image, 0, 0, size, size);
 }
 /** Draws the picture that was saved the last time, or an empty sheet. */
 async function restore() {
   await drawn();
-  paper().fillStyle = '#fff';
-  paper().fillRect(0, 0, size, size);
+  const context = canvasContext();
+  context.fillStyle = '#fff';
+  context.fillRect(0, 0, size, size);
   const picture = isOwnHomework && (await readColouring(workKey));
   if (picture) await drawPicture(picture);
 }
 // If the same sheet is open in two windows, each shows what the child colours in the other.
 window.addEventListener('storage', ({ key, newValue }) => {
-  if (key === placeOf(workKey) && newValue && !fingers.size) void drawPicture(newValue).catch(console.error);
+  if (key === storageKey(workKey) && newValue && !fingers.size) void drawPicture(newValue).catch(console.error);
 });
 
 /** The file name of the outline. Separately installed pages read the same table, so its short names stay. */
@@ -123,7 +125,7 @@ openPage({
       <img src="images/drawing/${drawing}.png" alt=""></div>
     <div class="crayons" role="radiogroup" aria-label="Crayons">${(Object.keys(crayons) as Crayon[]).map(
       name => html`<button role="radio" aria-checked=${name === state.crayon} aria-label=${name}
-        class=${pale.includes(name) ? 'pale' : ''} style="--crayon:${crayons[name]}" @click=${() => {
+        class=${paleCrayons.includes(name) ? 'pale' : ''} style="--crayon:${crayons[name]}" @click=${() => {
           state.crayon = name;
         }}>${name === state.crayon ? icon('check') : ''}</button>`,
     )}</div>`,

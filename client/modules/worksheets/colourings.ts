@@ -4,12 +4,12 @@ import { storage } from '../../device/storage.ts';
 import { sql } from '../../kit/cache.ts';
 
 const { name, columns, selectList } = colourings;
-const table = { sql: colourings.create };
+const createTable = { sql: colourings.create };
 /**
  * The key of a picture in `storage`. `work` is the `workKey` of the worksheet's page. Log Out finds these keys by their
  * first letters.
  */
-export const placeOf = (work: string) => `clrout${work}`;
+export const storageKey = (work: string) => `clrout${work}`;
 
 /**
  * Saves a picture in `storage` at once, and then in the database. The database answers later, and in a browser it may
@@ -17,32 +17,32 @@ export const placeOf = (work: string) => `clrout${work}`;
  * Throws if neither has room.
  */
 export async function keepColouring(work: string, picture: string) {
-  const place = placeOf(work);
+  const key = storageKey(work);
   let isInStorage = true;
   try {
-    storage.set(place, picture);
+    storage.set(key, picture);
   } catch {
     isInStorage = false;
-    storage.remove(place);
+    storage.remove(key);
   }
   const { unstored } = await sql([
-    table,
+    createTable,
     { sql: `INSERT OR REPLACE INTO ${name}(${Object.values(columns)}) VALUES(?, ?)`, values: [work, picture] },
   ]);
   if (unstored && !isInStorage) throw new Error('There is no room on this device.');
   // By now `storage` may have a newer picture, which the database doesn't have yet.
-  if (!unstored && storage.get(place) === picture) storage.remove(place);
+  if (!unstored && storage.get(key) === picture) storage.remove(key);
 }
 export async function readColouring(work: string) {
-  const newest = storage.get(placeOf(work));
+  const newest = storage.get(storageKey(work));
   if (newest) return newest;
   const [, found] = await sql([
-    table,
+    createTable,
     { sql: `SELECT ${selectList} FROM ${name} WHERE ${columns.work}=?`, values: [work] },
   ]);
   return found?.rows[0] && String(found.rows[0].picture);
 }
 export async function removeColouring(work: string) {
-  storage.remove(placeOf(work));
-  await sql([table, { sql: `DELETE FROM ${name} WHERE ${columns.work}=?`, values: [work] }]);
+  storage.remove(storageKey(work));
+  await sql([createTable, { sql: `DELETE FROM ${name} WHERE ${columns.work}=?`, values: [work] }]);
 }

@@ -9,7 +9,10 @@ import { readProgress } from './progress.ts';
 import { play } from './sounds.ts';
 
 const starsInRound = 5;
-/** In milliseconds. If a round ended sooner, the shell would take its end for the late end of the round before. */
+/**
+ * In milliseconds since the page was loaded. If a round ended sooner, the shell would take its end for the late end of
+ * the round before.
+ */
 const shortestRound = 4000;
 /** The highest number of apples in a task. */
 const highestSum = Math.max(2, Math.min(10, Number(queryValue('level')) || 10));
@@ -26,25 +29,25 @@ function newTask(previousSum = 0) {
   const answers = [0, 1, 2, 3].map(difference => lowestAnswer + difference);
   return { groups: isAdding ? [first, sum - first] : [first], sum, answers };
 }
-const state = store({ task: newTask(), right: 0, wrong: [] as readonly number[], solved: false });
+const state = store({ task: newTask(), rightAnswers: 0, wrongNumbers: [] as readonly number[], isSolved: false });
 const earlierProgress = readProgress(workKey);
 
 async function answer(number: number) {
-  if (state.solved || state.wrong.includes(number)) return;
+  if (state.isSolved || state.wrongNumbers.includes(number)) return;
   if (number !== state.task.sum) {
-    state.wrong = [...state.wrong, number];
+    state.wrongNumbers = [...state.wrongNumbers, number];
     play('misc/wrong');
     return;
   }
-  state.solved = true;
-  state.right++;
-  const isRoundOver = state.right === starsInRound;
-  const stars = earlierProgress.stars + state.right;
+  state.isSolved = true;
+  state.rightAnswers++;
+  const isRoundOver = state.rightAnswers === starsInRound;
+  const stars = earlierProgress.stars + state.rightAnswers;
   play(isRoundOver ? 'misc/success' : 'misc/coin');
   saveProgress({ stars, rounds: earlierProgress.rounds + (isRoundOver ? 1 : 0) });
   await wait(600);
   if (!isRoundOver) {
-    Object.assign(state, { task: newTask(state.task.sum), wrong: [], solved: false });
+    Object.assign(state, { task: newTask(state.task.sum), wrongNumbers: [], isSolved: false });
     return;
   }
   await wait(shortestRound - performance.now());
@@ -57,19 +60,19 @@ openPage({
   title: isAdding ? 'How many together?' : 'How many apples?',
   back: () => tell('showSubject'),
   view() {
-    const { task, right, wrong, solved } = state;
+    const { task, rightAnswers, wrongNumbers, isSolved } = state;
     const { groups, sum, answers } = task;
     return html`
-      <p class="stars" role="status" aria-label="${right} of ${starsInRound} stars">${Array.from(
+      <p class="stars" role="status" aria-label="${rightAnswers} of ${starsInRound} stars">${Array.from(
         { length: starsInRound },
-        (_, index) => html`<i class=${index < right ? 'won' : ''}>${icon('star')}</i>`,
+        (_, index) => html`<i class=${index < rightAnswers ? 'won' : ''}>${icon('star')}</i>`,
       )}</p>
       <div class="apples" role="img" aria-label=${groups.join(' and ')}>${groups.map(
         (apples, index) =>
           html`${index ? html`<b>+</b>` : ''}<span>${Array.from({ length: apples }, () => html`<i></i>`)}</span>`,
       )}</div>
       <div class="answers" role="group" aria-label="Answers">${answers.map(
-        number => html`<button class=${solved && number === sum ? 'right' : ''} aria-disabled=${wrong.includes(number)}
+        number => html`<button class=${isSolved && number === sum ? 'right' : ''} aria-disabled=${wrongNumbers.includes(number)}
           @click=${() => answer(number)}>${number}</button>`,
       )}</div>`;
   },

@@ -4,6 +4,7 @@ export interface Entry {
   i?: string;
   /** The name of the drawing to colour, or the kind of task, such as "count". */
   cat: string;
+  /* The worksheet's page gets the next five fields in its address. */
   dcode: string;
   mcode: string;
   level: string;
@@ -24,8 +25,11 @@ declare global {
 /** The address of a worksheet's picture. `root` is the path to the module's folder. */
 export function pictureOf({ i, cat, src }: Entry, root: string) {
   const images = `${root}images/`;
-  if (i) return `${images}${src.u.includes('alphanum.html') ? 'menuImg/' : ''}${i}.png`;
-  return src.i ? `${images}menuImg/${src.i}.png` : `${images}drawing/${window.colordbarr?.[cat]?.i}.png`;
+  // Worksheets about letters and numbers have their own pictures in the menu's folder.
+  if (i && src.u.includes('alphanum.html')) return `${images}menuImg/${i}.png`;
+  if (i) return `${images}${i}.png`;
+  if (src.i) return `${images}menuImg/${src.i}.png`;
+  return `${images}drawing/${window.colordbarr?.[cat]?.i}.png`;
 }
 export const kindName = ({ src }: Entry) => src.h;
 export const isColouring = (entry: Entry) => kindName(entry) === 'Colorpad';

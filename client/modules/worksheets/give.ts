@@ -15,7 +15,9 @@ import { openPage, queryValue, tell } from './page.ts';
 import { card, type Subject, sheetsOf, subjects, titleOf, topicOf } from './subjects.ts';
 
 const server = serviceOf(worksheetService);
-const group = queryValue('group');
+const groupName = queryValue('group');
+/** The id of the group's class or section. */
+const place = queryValue('section');
 
 const form = createForm([
   { name: 'day', label: 'For', kind: 'date', rule: required, min: schoolDay, start: schoolDay },
@@ -32,10 +34,7 @@ function openForm(subject: Subject, code: string, entry: Entry) {
   const isDrawing = isColouring(entry);
   async function handOut({ day, stars }: { day: string; stars: string }) {
     const sheet = { code, subject, topic: topicOf(subject, entry), stars: isDrawing ? 0 : stars };
-    const call = server.giveWorksheet(
-      { group: queryValue('section'), day, ...sheet },
-      { entry: `${form.entry} ${queryValue('section')} ${code}` },
-    );
+    const call = server.giveWorksheet({ group: place, day, ...sheet }, { entry: `${form.entry} ${place} ${code}` });
     const showDay = () => tell('routeIframeCall', 'Chat', 'showWrkshtHw', [day]);
     // If the server's answer was lost, the worksheet may be saved all the same: then the chat lists it on that day.
     if (!(await ask(call, { done: 'Handed Out Successfully', failed: showDay }))) return;
@@ -47,7 +46,7 @@ function openForm(subject: Subject, code: string, entry: Entry) {
       title: titleOf(entry),
       look: 'sheet',
       form: { ...form, fields: () => form.fields(isDrawing ? ['day'] : undefined) },
-      buttonLabel: `Hand out to ${group}`,
+      buttonLabel: `Hand out to ${groupName}`,
       keepsDraft: true,
       save: handOut,
       belowFields: () => html`<img class="chosen" src=${pictureOf(entry, '')} alt="">`,
@@ -57,7 +56,7 @@ function openForm(subject: Subject, code: string, entry: Entry) {
 
 openPage({
   frame: 'WsWorkbook',
-  title: `Worksheets for ${group}`,
+  title: `Worksheets for ${groupName}`,
   back: () => tell('showSubject'),
   view: () =>
     html`${subjects.map(

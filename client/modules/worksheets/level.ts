@@ -11,6 +11,7 @@ function openMenu() {
     frame: 'WorksheetMenu',
     title: 'WorkSheet',
     back: () => tell('closeWorkSheet'),
+    // The shell tells every page which worksheet was done, but this one lists only subjects.
     callbacks: { updWrkshtCompl: () => {} },
     view: () =>
       html`<ul class="cards">${subjects.map(subject => {
@@ -20,21 +21,22 @@ function openMenu() {
         );
       })}</ul>`,
   });
+  // The shell calls this to go back to the outermost level of the menu. Here there is only one.
   Object.assign(window, { showOuterLvl: () => {} });
   tell('showLevel');
 }
 
 /** The codes of the worksheets that the child has done since the page was opened. */
-const done = new Set<unknown>();
+const doneCodes = new Set<unknown>();
 function openSubject(subject: Subject) {
   openPage({
     frame: 'WsSubject',
     title: subject,
     back: () => tell('showLevel'),
-    callbacks: { updWrkshtCompl: ([code]) => done.add(code) },
+    callbacks: { updWrkshtCompl: ([code]) => doneCodes.add(code) },
     view: () =>
       html`<ul class="cards">${sheetsOf(subject).map(([code, entry]) =>
-        card(titleOf(entry), done.has(code) ? 'Done' : '', pictureOf(entry, ''), () =>
+        card(titleOf(entry), doneCodes.has(code) ? 'Done' : '', pictureOf(entry, ''), () =>
           tell('loadWorkSheet', playerAddress(code, entry, 'NA', 'NA', 'NA'), coverColour(entry), orientationOf(entry)),
         ),
       )}</ul>`,

@@ -7,7 +7,7 @@ const tunes = {
   'misc/wrong': [220, 175],
   'misc/success': [523, 659, 784, 1047],
 };
-/** In seconds. */
+/** From the beginning of a note to that of the next one, in seconds. */
 const noteLength = 0.11;
 
 let context: AudioContext | undefined;
@@ -30,12 +30,13 @@ export function play(name: keyof typeof tunes) {
     tone.start(start);
     tone.stop(start + 2 * noteLength);
   }
-  // The shell calls these to change the volume or to end the sound.
+  // The shell calls these functions to change the volume or to end the sound.
   const player = {
     setVolume(volume: string) {
       loudness.gain.value = Number(volume);
     },
     release: () => loudness.disconnect(),
   };
+  // The shell's list of sounds has short names: `o` is the player, `u` the name of the sound.
   shell.pushAudioQ?.({ o: player, u: name });
 }

@@ -24,6 +24,8 @@ import {
   server,
 } from './worksheet-cards.ts';
 
+type StudentRow = Standing[number];
+
 /** Opens the worksheet module, where the teacher chooses a worksheet. Once it is handed out, its day is opened here. */
 function handOut(group: Group, place: string) {
   if (!window.wrkshtArr) return say('Please wait. Updating..', 'note');
@@ -40,13 +42,8 @@ async function remind(group: Group, place: string) {
 async function deleteOrRestore(sheet: Sheet, { sheets }: ReturnType<typeof createWorksheetCards>) {
   if (!isAdmin && sheet.creatorId !== account.member) return say(texts.notAllowed);
   const deleted = !sheet.deleted;
-  if (
-    !(await showConfirm('Are you sure?', {
-      about: `${deleted ? 'Delete' : 'Restore'}: ${sheet.topic}`,
-      danger: deleted,
-    }))
-  )
-    return undefined;
+  const about = `${deleted ? 'Delete' : 'Restore'}: ${sheet.topic}`;
+  if (!(await showConfirm('Are you sure?', { about, danger: deleted }))) return undefined;
   const call = server.deleteWorksheet({ worksheet: sheet.id, deleted });
   const saved = await sheets.save(sheet, { deleted }, call, deleted ? texts.deleted : texts.updated);
   // A deleted worksheet is listed again, with "Restore", when its day is opened the next time.
@@ -64,11 +61,11 @@ async function showStatus(sheet: Sheet) {
   const isDrawing = !!entry && isColouring(entry);
   const state = store({
     /** The student whose picture is on view. */
-    shown: undefined as Standing[number] | undefined,
+    shown: undefined as StudentRow | undefined,
     picture: '',
   });
 
-  async function showColouring(row: Standing[number]) {
+  async function showColouring(row: StudentRow) {
     if (!row.submitted) return say('No records found');
     const reply = await ask(server.colouring({ submission: row.submission }), { cover: true });
     const [found] = reply?.pictures ?? [];
@@ -100,7 +97,7 @@ async function showStatus(sheet: Sheet) {
       <p><button class="tool" aria-label="Previous" @click=${() => turn(-1)}>${icon('back')}</button>
         <b role="status">${state.shown?.name}</b>
         <button class="tool" aria-label="Next" @click=${() => turn(1)}>${icon('next')}</button></p></div>`;
-  const studentRow = (row: Standing[number], index: number) => {
+  const studentRow = (row: StudentRow, index: number) => {
     const text = html`<small>${index + 1}</small><span class="text"><b>${row.name}</b>${
       isDrawing ? '' : html`<small>${row.rounds} rounds</small>`
     }</span>${row.submitted ? html`<span class="tag good">${icon('check')}Done</span>` : ''}`;
@@ -123,19 +120,21 @@ async function showStatus(sheet: Sheet) {
 
 export async function showWorksheets(group: Group) {
   await loadCatalogue();
-  const list = createWorksheetCards(day => day.slice(8));
+  /** Shortens "2026-12-07" to "07", because all days are in the month that is chosen above them. */
+  const dayNumber = (day: string) => day.slice(8);
+  const list = createWorksheetCards(dayNumber);
   const state = store({ month: monthOf(schoolDay()) });
-  /** Loads the days of a month and opens one of them: the day `wanted`, or one near today. */
-  async function load(month: typeof state.month, wanted?: string) {
-    const [year, number] = month.from.split('-');
-    const call = server.daysOfGroup({ month: number, year, branch: group.branch, group: group.key });
+  /** Loads the days of a month and opens one of them: `dayToOpen`, or one near today. */
+  async function load(month: typeof state.month, dayToOpen?: string) {
+    const [year, monthNumber] = month.from.split('-');
+    const call = server.daysOfGroup({ month: monthNumber, year, branch: group.branch, group: group.key });
     const reply = await ask(call, { cover: true });
     if (!reply) return false;
     const days = reply.days.map(({ day }) => day);
     state.month = month;
     Object.assign(list.state, { place: reply.place, days, day: '' });
-    // Opens today or the last day before it that has worksheets. If they are all still to come, it opens the last one.
-    const day = wanted ?? days.findLast(one => one <= schoolDay()) ?? days.at(-1);
+    // Opens today or the last day before it that has worksheets. If all days are still to come, it opens the last one.
+    const day = dayToOpen ?? days.findLast(one => one <= schoolDay()) ?? days.at(-1);
     if (day) await list.open(day);
     return true;
   }
