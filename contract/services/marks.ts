@@ -49,6 +49,7 @@ interface ActiveExam {
   /** The maximum marks of the practical part, 0 if there is none. */
   practical: number;
 }
+/** Writes an exam as "12@First Term@@80@20": its id, name, theory and practical marks. One value is always empty. */
 export const toExamText = ({ id, name, theory, practical }: ActiveExam) =>
   [id, name.replaceAll('@', ' '), '', theory, practical].join('@');
 /** Undefined when no exam is active. */

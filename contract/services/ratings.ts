@@ -40,6 +40,7 @@ interface OpenCycle {
   id: string | number;
   name: string;
 }
+/** Writes a cycle as "7@Second meeting". */
 export const toCycleText = ({ id, name }: OpenCycle) => `${id}@${name.replaceAll('@', ' ')}`;
 /** Undefined when no cycle is open. */
 export function readCycleText(text: string | null): OpenCycle | undefined {
@@ -62,6 +63,7 @@ export interface SubjectReport {
   /** "-" where there is no rating. */
   ratings: readonly string[];
 }
+/** Writes a student's ratings in each subject as "5@4@3@-@English,4@4@4@5@Hindi". */
 export const toReportText = (subjects: readonly SubjectReport[]) =>
   subjects.map(({ name, ratings }) => [...ratings, name.replace(/[@,]/g, ' ')].join('@')).join(',');
 export const readReportText = (text: string | null): SubjectReport[] =>

@@ -39,6 +39,7 @@ function addPaper(exam: number, paper: string) {
   let section = 0;
   let stem = 0;
   for (const line of paper.trim().split('\n')) {
+    // "- 2 Explain why." has the sign "- ", the marks "2" and the words "Explain why.".
     const [, sign, marks, words = ''] = /^(- |# )?([\d.]*)\s?(.*)$/.exec(line)!;
     if (sign === '# ') {
       const [name = '', remark = ''] = words.split(': ');
@@ -91,8 +92,8 @@ export function fillExams({ main }: Institutes) {
     `select k.id from class k join running_session y on y.id = k.academic_session where y.branch = ? and k.name = '7'`,
     main,
   )!.id;
-  const add = (title: string, subjectName: string, starts: number, length: number, paper: string, more = {}) => {
-    const fields = { title, starts, ends: starts + length, shuffle: 0, instructions: '', practice: 0, ...more };
+  const add = (title: string, subjectName: string, starts: number, length: number, paper: string, otherFields = {}) => {
+    const fields = { title, starts, ends: starts + length, shuffle: 0, instructions: '', practice: 0, ...otherFields };
     const id = addExam({ account: ravi, branch: main }, fields);
     const subject = store.one<{ id: number }>(
       'select id from learning_subject where branch = ? and name = ?',

@@ -29,6 +29,7 @@ function markAll(exam: number) {
   for (const [index, { subject, graded, account, maximum }] of rows.entries()) {
     const isAbsent = index % 20 === 17;
     const gradePoints = [10, 9, 8, 7][index % 4]!;
+    // From 55 to 97 percent of the maximum marks.
     const share = 0.55 + ((index * 37) % 43) / 100;
     const marks = graded ? gradePoints : Math.round(maximum * share);
     store.addWithoutId('mark', { exam, subject, account, marks: isAbsent ? null : marks, absent: Number(isAbsent) });

@@ -69,27 +69,28 @@ export function markOf(caller: Caller, id: string) {
   return { exam, subject, student: Number(student) };
 }
 
-export interface Entered {
+/** What a teacher has entered for a student in a subject. */
+export interface EnteredMark {
   student: number;
   /** `noMark` if nothing was typed. In a graded subject these are the grade's points. */
   marks: number;
   absent: boolean;
 }
 /** The refusal if one of the marks is not possible in the subject, otherwise undefined. */
-export function refuseWrongMarks(caller: Caller, exam: TermExam, subject: ClassPart, entered: readonly Entered[]) {
+export function refuseWrongMarks(caller: Caller, exam: TermExam, subject: ClassPart, entered: readonly EnteredMark[]) {
   const { graded } = store.one<MarkedSubject>('select graded from subject where id = ?', subject.id)!;
   const maximum = ownMaximum(exam, subject) ?? exam.theory + exam.practical;
   const points = gradesOf(caller).map(({ point }) => point);
-  function isRight({ marks }: Entered) {
+  function isPossible({ marks }: EnteredMark) {
     if (marks === noMark) return true;
     if (graded) return points.includes(marks);
     return Number.isInteger(marks) && marks >= 0 && marks <= maximum;
   }
-  if (entered.every(isRight)) return undefined;
+  if (entered.every(isPossible)) return undefined;
   return refuse(graded ? 'There is no such grade' : `Maximum marks is ${maximum}`);
 }
 /** Saves the marks of some students in a subject. All other marks stay as they are. */
-export const saveMarks = (exam: TermExam, subject: ClassPart, entered: readonly Entered[]) =>
+export const saveMarks = (exam: TermExam, subject: ClassPart, entered: readonly EnteredMark[]) =>
   store.transaction(() => {
     for (const { student, marks, absent } of entered) {
       const key = { exam: exam.id, subject: subject.id, account: student };

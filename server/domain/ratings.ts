@@ -56,11 +56,11 @@ export function ratingOf(caller: Caller, id: string) {
   return { cycle, subject, pupil: Number(pupil) };
 }
 
-export interface Rated {
+export interface RatedPupil {
   pupil: number;
   values: AreaRatings;
 }
-export const rate = (cycle: Cycle, subject: Named, rated: readonly Rated[]) =>
+export const rate = (cycle: Cycle, subject: Named, rated: readonly RatedPupil[]) =>
   store.transaction(() => {
     const areas = chosenAreas(cycle.academic_session);
     for (const { pupil, values } of rated) {
@@ -89,6 +89,7 @@ interface Report {
 /** The reports of a cycle, one for each subject, by the pupil's id. With `pupil` only the reports of that one. */
 function reportsIn(cycle: Cycle, pupil?: number) {
   const areas = chosenAreas(cycle.academic_session);
+  // A session may have no areas yet. No area has the id 0, so the pupils' ratings are then 0.
   const areaIds = [0, 1, 2, 3].map(index => areas[index]?.id ?? 0);
   const valuesSql = areaIds.map(() => 'coalesce(max(r.value) filter (where r.area = ?), 0)').join(" || ',' || ");
   const rows = store.all<{ account: number; name: string; values: string }>(
@@ -120,7 +121,10 @@ const areaNamesIn = (session: number) => chosenAreas(session).map(({ name }) => 
 export const areaNamesFor = ({ class: classId }: Pick<Pupil, 'class'>) =>
   areaNamesIn(store.one<{ id: number }>('select academic_session id from class where id = ?', classId)!.id);
 
-/** Puts the reports of a published cycle into the feeds of the pupils who were rated in it. */
+/**
+ * Puts the reports of a published cycle into the feeds of the pupils who were rated in it. A report is a text such as
+ * "Attention,Homework,Behaviour,Progress@@English,5,4,3,-".
+ */
 export function tellReports(caller: Pick<Caller, 'type' | 'branch'>, cycle: Cycle) {
   const areaNames = areaNamesIn(cycle.academic_session).join();
   const lineOf = ({ name, values }: Report) => [name, ...values.map(value => value || '-')].join();

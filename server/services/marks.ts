@@ -28,7 +28,7 @@ import { ownPupils, type Pupil, pupilOf } from '../domain/pupils.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
-/** Marks can only be changed while their exam is active. A page that was opened before may still try to. */
+/** Refuses marks for an exam that is not active any more. A page that was opened before may still send some. */
 const examIsClosed = refuse('No Active Exam exists');
 /**
  * Joins the three lists of a call into a record for each student. A student without marks gets NaN, which is refused.
@@ -83,10 +83,11 @@ serve(markService, {
   },
 
   changeMarks(caller, { records, marks, absent }) {
-    const [first] = records;
-    if (!first) return invalid;
-    const { exam, subject } = first;
-    if (records.some(one => one.exam.id !== exam.id || one.subject.id !== subject.id)) return invalid;
+    const [oneMark] = records;
+    if (!oneMark) return invalid;
+    const { exam, subject } = oneMark;
+    const isOneSheet = records.every(other => other.exam.id === exam.id && other.subject.id === subject.id);
+    if (!isOneSheet) return invalid;
     if (!exam.active) return examIsClosed;
     const rows = enteredMarks(
       records.map(({ student }) => student),

@@ -15,7 +15,7 @@ import { areaNamesFor, areRatingsValid, openCycle, rate, ratingId, ratingsIn, re
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
-/** Parents may have read the ratings of a closed cycle, so these can't be changed. */
+/** Refuses to change the ratings of a closed cycle, because parents may have read them. */
 const noOpenCycle = refuse('No Active Cycle exists');
 /** For each of the four areas, the ratings of all pupils. */
 type RatingsByArea = Record<'first' | 'second' | 'third' | 'fourth', string[]>;

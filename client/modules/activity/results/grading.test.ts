@@ -1,9 +1,11 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { Results } from '../../../../contract/services/marks.ts';
+import { type Results, toLook } from '../../../../contract/services/marks.ts';
 import { gradeOf, panelOf, remarkOf } from './grading.ts';
 
-const band = (grade: string, from: number, to: number, point: number, look = 'YYYYYYN') => ({
+const wholeLook = toLook(['marks', 'highest', 'grades', 'grade points', 'remarks']);
+/** A grade for the marks from `from` to `to` percent. Its remark is its name with a "!". */
+const band = (grade: string, from: number, to: number, point: number, look = wholeLook) => ({
   grade,
   from,
   to,
@@ -38,20 +40,20 @@ function exam(subjects: [text: string, maximum?: number, absent?: boolean][], gr
 const read = (results: Results, isOwn = true) => panelOf(results.exams[0]!, results, isOwn);
 
 test('marks become sums, percentages and grades', () => {
-  const halves = read(
+  const ownMaxima = read(
     exam([
       ['45.50:English:N:1:S', 50],
       ['30:History:N:2:S', 50],
     ]),
   );
-  assert.equal(halves.note, '75.5/100');
-  assert.deepEqual(halves.lines, ['Percentage : 75.50', 'A!']);
-  assert.deepEqual(halves.rows, [
+  assert.equal(ownMaxima.note, '75.5/100');
+  assert.deepEqual(ownMaxima.lines, ['Percentage : 75.50', 'A!']);
+  assert.deepEqual(ownMaxima.rows, [
     ['English', '45.5/50', '', '10', 'A'],
     ['History', '30/50', '', '5', 'B'],
     ['Total', '75.5/100', '80/100', '10', 'A'],
   ]);
-  const absent = read(
+  const withAbsence = read(
     exam([
       ['45.50:English:N:1:S', 50],
       ['30:History:N:2:S', 50],
@@ -59,13 +61,13 @@ test('marks become sums, percentages and grades', () => {
     ]),
     false,
   );
-  assert.equal(absent.rows[0]![1], '45.50/50');
-  assert.deepEqual(absent.rows[2], ['Hindi', 'Abs', '', 'Abs', 'Abs']);
-  assert.equal(absent.lines?.[0], 'Percentage : 50.33');
+  assert.equal(withAbsence.rows[0]![1], '45.50/50');
+  assert.deepEqual(withAbsence.rows[2], ['Hindi', 'Abs', '', 'Abs', 'Abs']);
+  assert.equal(withAbsence.lines?.[0], 'Percentage : 50.33');
   // The marks are shown out of the theory's 80, but the grade is that of 45 out of 100.
-  const without = read(exam([['45:English:N:1:S'], ['18:Lab Practical:N:2:S'], ['-1:Hindi:N:3:S']]));
+  const examMaxima = read(exam([['45:English:N:1:S'], ['18:Lab Practical:N:2:S'], ['-1:Hindi:N:3:S']]));
   assert.deepEqual(
-    without.rows.map(([, marks, , , grade]) => [marks, grade]),
+    examMaxima.rows.map(([, marks, , , grade]) => [marks, grade]),
     [
       ['45/80', 'B'],
       ['18/20', 'A'],
@@ -75,7 +77,7 @@ test('marks become sums, percentages and grades', () => {
   );
 });
 
-test('who has no mark at all has no total, grade or remark either', () => {
+test('a student without any marks has no total, grade or remark either', () => {
   const none = read(exam([['-1:English:N:1:S'], ['-1:History:N:2:S'], ['9:Art:Y:3:S']]));
   assert.deepEqual(none.rows.at(-1), ['Total', '-', '', '-', '-']);
   assert.deepEqual([none.note, none.lines], [undefined, undefined]);
@@ -85,28 +87,29 @@ test('who has no mark at all has no total, grade or remark either', () => {
   assert.deepEqual([grades.note, grades.lines], ['', []]);
 });
 
-test('an exam without a practical part has such subjects as any other', () => {
+test('in an exam without practical marks, "Lab Practical" is marked like any other subject', () => {
   const results = exam([['40:Lab Practical:N:1:S']]);
   results.exams[0]!.practical = 0;
   assert.deepEqual(read(results).rows[0]?.slice(0, 2), ['Lab Practical', '40/80']);
   assert.equal(read(results).note, '40/80');
 });
 
-test('grades alone have an average, and the look hides columns', () => {
+test('an exam with grades alone has an average grade, and an institute can hide columns', () => {
   const points = [band('A', 81, 100, 9), band('B', 61, 80.99, 8), band('C', 0, 60.99, 5)];
   const graded = read(exam([['9:Art:Y:1:S'], ['8:Music:Y:2:S'], ['-1:Sport:Y:3:S', -1, true]], points));
   assert.deepEqual(graded.columns, ['Subject', 'Grade', 'Highest', 'Grade Pt.']);
   assert.deepEqual(graded.rows.at(-1), ['Total', 'C', 'B', '5']);
   assert.deepEqual(graded.lines, ['C!']);
-  const look = [band('A', 0, 100, 10, 'YNYNNYY')];
-  const bare = read(exam([['45:English:N:1:S', 50]], look));
+  const withoutMarks = [band('A', 0, 100, 10, toLook(['grades', 'grade points', 'remarks']))];
+  const bare = read(exam([['45:English:N:1:S', 50]], withoutMarks));
   assert.deepEqual([bare.columns, bare.note, bare.lines], [['Subject', 'Grade'], '', ['A!']]);
   assert.deepEqual(read(exam([['5:English:N:1:C', 50]], [])).columns, ['Subject', 'Marks', 'Highest']);
 });
 
-test('a mark on the border of two bands has the first grade, the last remark, and none lies between', () => {
+test('a mark on the border of two grades gets the name of the first and the remark of the last, and none falls between', () => {
   assert.equal(gradeOf(60, 100, bands)?.grade, 'B');
   assert.equal(remarkOf(60, bands), 'A!');
   assert.equal(gradeOf(59.996, 100, [band('B', 0, 59.99, 5), band('A', 60, 100, 10)])?.grade, 'A');
+  // A mark can also be the name of a grade.
   assert.equal(gradeOf('A', 100, bands)?.point, '10');
 });

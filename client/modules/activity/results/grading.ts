@@ -21,8 +21,10 @@ const includesPercent = (percentage: number) => (band: Bands[number]) =>
 const isNumber = (mark: Mark) => mark !== '' && Number.isFinite(Number(mark));
 
 /** The grade for a mark out of `maximum`. The mark can also be the name of a grade, such as "A". */
-export const gradeOf = (mark: Mark, maximum: number, bands: Bands) =>
-  bands.find(isNumber(mark) ? includesPercent(percent(mark, maximum)) : ({ grade }) => grade === mark);
+export function gradeOf(mark: Mark, maximum: number, bands: Bands) {
+  if (!isNumber(mark)) return bands.find(({ grade }) => grade === mark);
+  return bands.find(includesPercent(percent(mark, maximum)));
+}
 /** The name of the grade that is worth so many grade points. */
 export const gradeOfPoint = (point: Mark | undefined, bands: Bands) =>
   bands.findLast(band => Number(band.point) === Number.parseInt(String(point ?? 0), 10))?.grade ?? '';
@@ -110,6 +112,7 @@ function cellsOfMark(exam: Exam, subject: ResultSubject): Line {
   const best = exam.highest(subject);
   if (isMissing(mark)) return { ...unmarked, Highest: best };
   const maximum = exam.ownMaximum(subject) ?? (exam.isPractical(subject) ? practical : undefined);
+  // Without a maximum of its own, a mark is shown out of the exam's theory marks but graded out of all its marks.
   const marks = `${isOwn ? Number(mark) : mark}/${maximum ?? theory}`;
   if (type === 'C') return { Marks: marks, Highest: best, 'Grade Pt.': 'A', Grade: 'A' };
   const grade = gradeOf(mark, maximum ?? theory + practical, bands);
@@ -141,10 +144,8 @@ function table(exam: Exam, hidden: readonly Column[], sum: Line, headings: Parti
 
 function panelOfGrades(exam: Exam, parts: readonly ResultPart[]): Panel {
   const { subjects, bands } = exam;
-  const points = subjects.reduce(
-    (sum, { mark, absent }) => sum + (absent || isMissing(mark) ? 0 : Number.parseInt(mark, 10)),
-    0,
-  );
+  const pointsIn = ({ mark, absent }: ResultSubject) => (absent || isMissing(mark) ? 0 : Number.parseInt(mark, 10));
+  const points = subjects.reduce((sum, subject) => sum + pointsIn(subject), 0);
   const total = gradeOf(points / subjects.length, highestPoint, bands);
   const top = gradeOf(exam.best('points') / subjects.length, highestPoint, bands)?.grade ?? '';
   const hasNoMarks = isUnmarked(subjects);
@@ -167,22 +168,23 @@ function panelOfMarks(exam: Exam, parts: readonly ResultPart[]): Panel {
   let most = 0;
   for (const subject of marked) {
     if (!subject.absent && !isMissing(subject.mark)) sum += Number(subject.mark);
-    most += exam.ownMaximum(subject) ?? (exam.isPractical(subject) ? 0 : theory + practical);
+    // The maximum of the other subjects includes the exam's practical marks already.
+    const usualMaximum = exam.isPractical(subject) ? 0 : theory + practical;
+    most += exam.ownMaximum(subject) ?? usualMaximum;
   }
   // Added as binary fractions, 0.1 and 0.2 would be shown as 0.30000000000000004.
   sum = Math.round(sum * 100) / 100;
   const total = gradeOf(sum, most, bands);
   const percentage = most ? percent(sum, most) : undefined;
+  const percentageLine = `Percentage : ${percentage === undefined ? '' : percentage.toFixed(2)}`;
+  const remark = parts.includes('remarks') && percentage !== undefined ? remarkOf(percentage, bands) : '';
   return {
     ...table(exam, hidden, {
       Marks: `${sum}/${most}`,
       ...(total && { 'Grade Pt.': total.point, Highest: `${exam.best('marks')}/${most}`, Grade: total.grade }),
     }),
     note: total && showsMarks ? `${sum}/${most}` : '',
-    lines: [
-      ...(showsMarks ? [`Percentage : ${percentage === undefined ? '' : percentage.toFixed(2)}`] : []),
-      parts.includes('remarks') && percentage !== undefined ? remarkOf(percentage, bands) : '',
-    ],
+    lines: showsMarks ? [percentageLine, remark] : [remark],
   };
 }
 /** The table of one of the exams in `results`. `isOwn` says whether the reader is the student. */
