@@ -2,11 +2,13 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { letter, marksScale, numbered } from './paper.ts';
 
-test('questions are numbered, those below a stem with letters', () => {
+test('questions have numbers, and the questions of a stem have letters too', () => {
   // Each question is "id parent marks"; the expected text has its label, and the id of its stem in brackets.
-  const papers: [string, string][] = [
+  const papers: [paper: string, labels: string][] = [
     ['1 -1 0, 2 1 2, 3 1 2, 4 -1 5, 5 -1 5', 'Q1, Q1A(1), Q1B(1), Q2, Q3'],
+    // Question 5 belongs to stem 2 but doesn't follow it.
     ['1 -1 5, 2 -1 0, 3 2 1, 4 -1 10, 5 2 1', 'Q1, Q2, Q2A(2), Q3, Q3B'],
+    // The parent "0" comes from older pages, and the stem 9 doesn't exist.
     ['1 0 4, 2 -1 4, 3 9 1', 'Q1A, Q2, Q3'],
     ['', ''],
   ];

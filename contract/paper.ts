@@ -57,16 +57,17 @@ export function letter(index: number): string {
  */
 export function readOptions(list: string): string[] {
   try {
-    return (JSON.parse(list || '[]') as { ov: unknown }[]).map(({ ov }) => String(ov));
+    return (JSON.parse(list || '[]') as { ov: unknown }[]).map(({ ov: text }) => String(text));
   } catch {
     return [];
   }
 }
+/** Writes the texts of options as `[{"on":"A","ov":"Oxygen"},{"on":"B","ov":"Nitrogen"}]`. */
+export const toOptions = (texts: readonly string[]) =>
+  JSON.stringify(texts.map((text, index) => ({ on: letter(index), ov: text })));
 /** An answer as people read it: the letter of the chosen option, or the student's words. */
 export const answerText = ({ type }: Pick<PaperQuestion, 'type'>, answer: string) =>
   type === 'options' && answer ? letter(Number(answer)) : answer;
-export const toOptions = (texts: readonly string[]) =>
-  JSON.stringify(texts.map((text, index) => ({ on: letter(index), ov: text })));
 
 export interface Numbered<Q> {
   question: Q;
@@ -81,26 +82,29 @@ export function numbered<Q extends Pick<PaperQuestion, 'id' | 'parent' | 'marks'
 ): Numbered<Q>[] {
   let number = 0;
   let lastStem: { stem: Q; number: number } | undefined;
-  /** The number of questions below each stem that have a letter already, by the stem's id. */
-  const usedLetters = new Map<string, number>();
+  /** The index of the letter that the next question of a stem gets, by the stem's id. */
+  const nextLetters = new Map<string, number>();
   return questions.map(question => {
     // The server never sends the parent "0". Pages that were installed earlier label such a question "Q1A", so this one
     // does too.
-    const beginsLetters = isStem(question) || question.parent === '0';
-    if (beginsLetters) {
-      usedLetters.set(question.id, 0);
+    const startsLetters = isStem(question) || question.parent === '0';
+    if (startsLetters) {
+      nextLetters.set(question.id, 0);
       number++;
     }
     if (isStem(question)) {
       lastStem = { stem: question, number };
       return { question, label: `Q${number}`, stem: undefined };
     }
-    const parent = beginsLetters ? question.id : question.parent;
-    const used = usedLetters.get(parent);
-    if (used === undefined) return { question, label: `Q${++number}`, stem: undefined };
-    usedLetters.set(parent, used + 1);
+    const parent = startsLetters ? question.id : question.parent;
+    const letterIndex = nextLetters.get(parent);
+    if (letterIndex === undefined) {
+      number++;
+      return { question, label: `Q${number}`, stem: undefined };
+    }
+    nextLetters.set(parent, letterIndex + 1);
     const stem = lastStem?.number === number ? lastStem.stem : undefined;
-    return { question, label: `Q${number}${letter(used)}`, stem };
+    return { question, label: `Q${number}${letter(letterIndex)}`, stem };
   });
 }
 

@@ -83,9 +83,10 @@ const idAndKey = { id: as<number>('lastInsertId'), key: as<string>('xl') };
 export const examService = service('dwrElearningService', {
   /** The exams that start in a month. */
   exams: reads('getAsst', 'staff', '$bid published:P/D $eovid month:day $role $otype $oid', {
-    /** Whether the caller may write exams, and whether the caller may publish them. Anybody may publish a practice. */
-    writes: valued('yes', 'xl'),
-    publishes: valued('yes', 'reg'),
+    /** Whether the caller may write exams. */
+    mayWrite: valued('yes', 'xl'),
+    /** Whether the caller may publish exams. Anybody may publish a practice. */
+    mayPublish: valued('yes', 'reg'),
     /** The server's time. */
     time: as<string>(),
     exams: `schRes: ${exams}`,

@@ -1,6 +1,6 @@
 /**
- * Exams, and who may see them. Staff see the exams that they wrote and those in subjects that they write; colleagues
- * who manage the courses see all exams of the branch; students see the published exams that they sit.
+ * Exams, and who may see them. Staff see their own exams and all exams in subjects whose authors they are; colleagues who
+ * may publish exams see every exam of the branch; students see the published exams that they sit.
  */
 import { escapeName } from '../../contract/attachments.ts';
 import { holds } from '../../contract/rights.ts';
@@ -46,14 +46,14 @@ export const isPublished = ({ state }: Pick<Exam, 'state'>) => state === stateLe
 const sitsSql = `e.state = 'P' and exists (
   select 1 from exam_part p join exam_sitter t on t.part = p.id where p.exam = e.id and t.account = :account)`;
 /** Whether a colleague may see "exam e". `:all` is 1 for colleagues who see all exams of the branch. */
-const writesSql = `(:all or e.author = :account or exists (
+const staffSeesSql = `(:all or e.author = :account or exists (
   select 1 from exam_part p join subject_author w on w.learning_subject = p.learning_subject
   where p.exam = e.id and w.account = :account))`;
-/** The exams that the caller may see and that meet a condition, whose named values follow it. */
+/** The exams that the caller may see and that meet a condition, such as "e.id = :id" with the values `{ id: 5 }`. */
 export const examsWhere = (caller: Caller, conditionSql: string, values = {}) =>
   store.all<Exam>(
     `select e.* from exam e
-     where e.branch = :branch and ${caller.student ? sitsSql : writesSql} and ${conditionSql} order by e.starts, e.id`,
+     where e.branch = :branch and ${caller.student ? sitsSql : staffSeesSql} and ${conditionSql} order by e.starts, e.id`,
     { ...sqlValues(caller), all: Number(mayPublish(caller, { practice: 0 })), ...values },
   );
 export const examsOfMonth = (caller: Caller, day: string, state: keyof typeof stateLetters) =>
@@ -72,7 +72,7 @@ export function draftByKey(caller: Caller, key: string) {
 }
 
 /**
- * Colleagues who write a subject also write exams. Exams are published by colleagues who manage the courses or have the
+ * The authors of a subject also write exams. Exams are published by colleagues who manage the courses or have the
  * right `publishExams` from the institute's file. Anybody may publish a practice.
  */
 export const mayWriteExams = (caller: Caller) =>
@@ -268,6 +268,7 @@ export function addPart(caller: Pick<Caller, 'branch'>, exam: Pick<Exam, 'id'>, 
   const students = candidatesFor(caller, classId, part).map(({ id }) => id);
   chooseStudents(part, students);
 }
+export const removePart = ({ id }: Pick<Part, 'id'>) => store.run('delete from exam_part where id = ?', id);
 
 /** `locked` is the text that a locked phone shows; a later message about the same `record` replaces the earlier one. */
 function tellSitters({ id, title }: Exam, text: string, news: { locked: string; record?: string }) {
@@ -289,10 +290,12 @@ export function publishResults(exam: Exam, isWanted: boolean) {
   else tellSitters(exam, 'the results are not published yet.', { locked: 'No exam results yet', record });
 }
 
-/** The numbers of exams on the home of Learn. `figures` in the courses' service describes the rows. */
+/**
+ * The numbers of exams on the home of Learn. Staff get a row for each state. Students get one row: `count` has their exams
+ * that are not over, and `state` the number of all their exams.
+ */
 export function countExams(caller: Caller) {
   const all = examsWhere(caller, 'true');
   if (caller.student) return [{ count: all.filter(({ ends }) => ends > now()).length, state: String(all.length) }];
   return Object.values(stateLetters).map(state => ({ count: all.filter(exam => exam.state === state).length, state }));
 }
-export const removePart = ({ id }: Pick<Part, 'id'>) => store.run('delete from exam_part where id = ?', id);

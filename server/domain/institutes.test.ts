@@ -165,14 +165,14 @@ test('colleagues get the special rights that the file gives them, even if they a
   const website = tom.service(websiteService);
   assert.deepEqual((await buses.routes()).routes, []);
   await website.ticks();
-  const publishes = async () =>
-    (await tom.service(examService).exams({ published: false, month: '2026-07-01' })).publishes;
-  assert.equal(await publishes(), true);
+  const mayPublish = async () =>
+    (await tom.service(examService).exams({ published: false, month: '2026-07-01' })).mayPublish;
+  assert.equal(await mayPublish(), true);
   applyInstitute(`${withRights}website: no\n`);
   await assert.rejects(website.ticks(), { message: 'This feature is not enabled for you' });
   assert.match(applyInstitute(school).join(' '), /Tom Ray looks after the buses of Main no more/);
   await assert.rejects(buses.routes(), { code: 1001 });
-  assert.equal(await publishes(), false);
+  assert.equal(await mayPublish(), false);
 });
 
 test('settings for screens in the file apply at once', async () => {

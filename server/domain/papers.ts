@@ -81,7 +81,10 @@ export const questionRow = (row: ExamQuestion): QuestionRow => ({
 export const readMarks = (typed: string) => marksScale.find(marks => String(marks) === typed);
 
 type TypedQuestion = Record<'marks' | 'text' | 'correct' | 'options', string> & Pick<ExamQuestion, 'type'>;
-/** Turns the typed values into a question's columns. Undefined if one of the values is not valid. */
+/**
+ * Turns the typed values into a question's columns. Undefined if one of the values is not valid. A question that belongs
+ * to a stem can't be a stem itself.
+ */
 export function checkedQuestion(
   { marks: typed, type, text, correct, options: list }: TypedQuestion,
   isBelowStem: boolean,
@@ -109,7 +112,7 @@ export const hasBegun = ({ exam }: Pick<ExamQuestion, 'exam'>) =>
  * Whether every option keeps its index after an edit. Stored answers are indexes, so they would come to mean another
  * option. Options may be reworded, and new ones added at the end.
  */
-export function keepsPlaces(listBefore: string, listAfter: string) {
+export function keepsOptionIndexes(listBefore: string, listAfter: string) {
   const before = readOptions(listBefore);
   const after = readOptions(listAfter);
   const isInPlace = (text: string, index: number) => text === before[index] || !before.includes(text);
@@ -123,16 +126,16 @@ export const removeExam = ({ id }: Exam) => store.run('delete from exam where id
 
 /** Copies the sections and questions of one exam to another, whose id is `copy`. */
 export function copyPaper(original: Pick<Exam, 'id'>, copy: number) {
-  /** The id of each copied section, by the id of the original one. */
-  const copiedSections = new Map<number, number>();
-  /** The id of each copied question, by the id of the original one. */
-  const copiedQuestions = new Map<number | null, number>();
+  /** The id of each new section, by the id of the section from which it was copied. */
+  const newSections = new Map<number, number>();
+  /** The id of each new question, by the id of the question from which it was copied. */
+  const newQuestions = new Map<number | null, number>();
   for (const section of store.all<ExamSection>('select * from exam_section where exam = ? order by id', original.id))
-    copiedSections.set(section.id, addSection(copy, section));
+    newSections.set(section.id, addSection(copy, section));
   for (const question of questionsOf(original)) {
-    const section = copiedSections.get(question.section)!;
-    const parent = copiedQuestions.get(question.parent) ?? null;
-    copiedQuestions.set(question.id, addQuestion({ ...question, exam: copy, section, parent }));
+    const section = newSections.get(question.section)!;
+    const parent = newQuestions.get(question.parent) ?? null;
+    newQuestions.set(question.id, addQuestion({ ...question, exam: copy, section, parent }));
   }
 }
 type SectionFields = Pick<ExamSection, 'name' | 'remark' | 'total'>;

@@ -44,7 +44,7 @@ import {
   hasQuestions,
   hasQuestionsBelow,
   isAnswered,
-  keepsPlaces,
+  keepsOptionIndexes,
   questionRow,
   questionsOf,
   removeExam,
@@ -60,7 +60,9 @@ import { opaque } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
-const fixedText = 'Students have begun this exam: its options keep their places. Wrong words can still be mended.';
+const optionsAreFixed = refuse(
+  'Students have begun this exam: its options keep their places. Wrong words can still be mended.',
+);
 /** Refuses to delete a section that has questions, or a question that has sub questions or answers. */
 const inUse = { errorCode: learningCodes.inUse };
 
@@ -82,7 +84,8 @@ const readSection = ({ name, remark, total }: Record<'name' | 'remark' | 'total'
 /** Refuses to publish an exam that has no questions or no students. Undefined if it has both. */
 function refuseIncomplete(exam: Exam) {
   if (!questionsOf(exam).length) return refuse('It has no questions yet.');
-  return partsOf(exam).some(countStudents) ? undefined : refuse('It has no students yet.');
+  const hasStudents = partsOf(exam).some(part => countStudents(part) > 0);
+  return hasStudents ? undefined : refuse('It has no students yet.');
 }
 
 /** Makes a change that only colleagues who may publish the exam can make, and only once it is published. */
@@ -96,8 +99,8 @@ serve(examService, {
   exams(caller, { published, month }) {
     const exams = examsOfMonth(caller, month, published ? 'published' : 'draft');
     return {
-      writes: mayWriteExams(caller),
-      publishes: mayPublish(caller, { practice: 0 }),
+      mayWrite: mayWriteExams(caller),
+      mayPublish: mayPublish(caller, { practice: 0 }),
       time: wireTime(now()),
       exams: exams.map(examRow),
     };
@@ -209,9 +212,10 @@ serve(examService, {
   },
   changePart(caller, { exam, subject, schoolClass, students }) {
     const part = findPart(exam, schoolClass.id, subject);
+    if (!part) return invalid;
     const chosen = students.map(({ id }) => id);
-    const candidates = new Set(part && candidatesFor(caller, schoolClass.id, part.id).map(({ id }) => id));
-    if (!part || !chosen.length || !chosen.every(id => candidates.has(id))) return invalid;
+    const candidates = new Set(candidatesFor(caller, schoolClass.id, part.id).map(({ id }) => id));
+    if (!chosen.length || !chosen.every(id => candidates.has(id))) return invalid;
     chooseStudents(part.id, chosen, [...candidates]);
     return {};
   },
@@ -248,9 +252,9 @@ serve(examService, {
     if (!fields || section.exam !== question.exam) return invalid;
     if (question.parent !== null && section.id !== question.section) return invalid;
     if (fields.marks && hasQuestionsBelow(question)) return inUse;
-    const staysOfItsKind = isStem(fields) === isStem(question);
-    const doAnswersStayTrue = staysOfItsKind && keepsPlaces(question.options, fields.options);
-    if (!doAnswersStayTrue && hasBegun(question)) return refuse(fixedText);
+    const isStemAsBefore = isStem(fields) === isStem(question);
+    const doAnswersStayTrue = isStemAsBefore && keepsOptionIndexes(question.options, fields.options);
+    if (!doAnswersStayTrue && hasBegun(question)) return optionsAreFixed;
     changeQuestion(question, section, fields);
     return {};
   },

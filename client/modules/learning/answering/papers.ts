@@ -8,7 +8,7 @@ import { connection } from '../../../frame/server.ts';
 import { say } from '../../../kit/messages.ts';
 import { clock, noteTime } from './clock.ts';
 import { keep, paperName, readKept } from './kept.ts';
-import { type Entry, makeRoom, readAnswer } from './stored-answers.ts';
+import { makeRoom, readAnswer } from './stored-answers.ts';
 
 export interface KeptPaper {
   title: string;
@@ -36,5 +36,6 @@ export async function keptPaper<R>(shape: R, name: string, ends: number): Promis
 /** The answers that this phone has for a kept paper, by the question. */
 export async function keptAnswers(questions: readonly string[]) {
   const answers = await Promise.all(questions.map(question => readAnswer(question)));
-  return new Map(answers.flatMap((answer): [string, Entry][] => (answer ? [[answer.question, answer]] : [])));
+  const found = answers.filter(answer => answer !== undefined);
+  return new Map(found.map(answer => [answer.question, answer]));
 }

@@ -19,13 +19,13 @@ import { openPreview } from './preview.ts';
 import { exams, isAuthor, serverClock, titleOf } from './staff.ts';
 
 /** The list of exams from which the menu is opened. */
-interface List {
+interface ExamList {
   /** Whether the list shows drafts, not published exams. */
   isDraft: boolean;
   /** Whether this account may write exams. */
-  writes: boolean;
+  mayWrite: boolean;
   /** Whether this account may publish exams. */
-  publishes: boolean;
+  mayPublish: boolean;
   reload(): unknown;
   /** Reloads the list and opens the paper of the exam with this key. */
   showPaper(exam: string): unknown;
@@ -36,11 +36,11 @@ const areYouSure = 'Are you sure ?';
 const areYouSureWhileRunning =
   'The exam is not over. Nobody can answer any more once its results are published. Are you sure ?';
 
-export function openOptions(exam: ExamRow, list: List) {
-  const { isDraft, writes, reload, showPaper, showDraft } = list;
+export function openOptions(exam: ExamRow, list: ExamList) {
+  const { isDraft, mayWrite, reload, showPaper, showDraft } = list;
   const { key, results, rechecks, marksHidden } = exam;
   // Anybody may publish a practice.
-  const publishes = list.publishes || exam.kind === 'practice';
+  const mayPublish = list.mayPublish || exam.kind === 'practice';
   const isRunning = exam.kind === 'exam' && serverClock.now() < endOf(exam);
   const mayChange = isDraft && isAuthor(exam);
   /** A menu entry that asks for confirmation, sends the call and then reloads the list. */
@@ -56,8 +56,8 @@ export function openOptions(exam: ExamRow, list: List) {
     },
   });
   const publish = () => exams.publishExam({ published: true, exam: key });
-  // If the exam is then published again with the same message, the students are to be told once more. With `takesBack`
-  // that call counts as a new one, not as a repetition.
+  // After this call, the exam can be published again with the same message, and the students get it once more. Without
+  // `takesBack` the server would take the second message for a repetition of the first.
   const takeBack = () => exams.publishExam({ published: false, exam: key }, { effect: 'takesBack' });
   const toggleResults = () => exams.publishResults({ published: !results, exam: key });
   const toggleRechecks = () => exams.allowRechecks({ allowed: !rechecks, exam: key });
@@ -65,29 +65,29 @@ export function openOptions(exam: ExamRow, list: List) {
   const resultsItem = results
     ? confirmedItem('Unpublish Result', toggleResults)
     : confirmedItem('Publish Result', toggleResults, { confirm: isRunning ? areYouSureWhileRunning : areYouSure });
-  const notify = { run: () => writeMessage(exam, isDraft, reload) };
+  const openMessage = () => writeMessage(exam, isDraft, reload);
   showMenu(
     [
       mayChange && { label: 'Edit', run: () => changeExam(exam, showDraft) },
-      writes &&
+      mayWrite &&
         confirmedItem('Duplicate', () => exams.copyExam({ exam: key }, unwritten), {
           after: () => showDraft(exam.startDay),
         }),
       mayChange && {
         label: 'Add/Edit Participant',
-        run: () => openParticipants(key, goesOn => (goesOn ? showPaper(key) : reload())),
+        run: () => openParticipants(key, writesQuestions => (writesQuestions ? showPaper(key) : reload())),
       },
-      writes && { label: 'Preview', run: () => openPreview(exam) },
+      mayWrite && { label: 'Preview', run: () => openPreview(exam) },
       { label: 'Info', run: () => showInfo(exam) },
-      isDraft && publishes && confirmedItem('Publish & Lock', publish),
-      !isDraft && publishes && confirmedItem('UnPublish', takeBack),
-      isDraft && publishes && { label: 'Publish & Notify', ...notify },
-      !isDraft && publishes && resultsItem,
-      !isDraft && publishes && confirmedItem(rechecks ? 'Dis-allow Recheck' : 'Allow Recheck', toggleRechecks),
-      !isDraft && { label: 'Notify', ...notify },
+      isDraft && mayPublish && confirmedItem('Publish & Lock', publish),
+      !isDraft && mayPublish && confirmedItem('UnPublish', takeBack),
+      isDraft && mayPublish && { label: 'Publish & Notify', run: openMessage },
+      !isDraft && mayPublish && resultsItem,
+      !isDraft && mayPublish && confirmedItem(rechecks ? 'Dis-allow Recheck' : 'Allow Recheck', toggleRechecks),
+      !isDraft && { label: 'Notify', run: openMessage },
       mayChange && confirmedItem(marksHidden ? 'Unhide Marks' : 'Hide Marks', toggleMarks),
       mayChange &&
-        writes &&
+        mayWrite &&
         !exam.locked && {
           ...confirmedItem('Delete', () => exams.deleteExam({ exam: key }), { done: texts.deleted }),
           danger: true,
@@ -102,7 +102,7 @@ const message = createForm([
 ]);
 function writeMessage({ key, id }: ExamRow, isDraft: boolean, reload: () => unknown) {
   message.begin(`exam ${id} message`);
-  // The first message publishes a draft; another one is only sent.
+  // The first message about a draft also publishes it. All later ones are only sent.
   let publishes = isDraft;
   go(
     formScreen({

@@ -19,9 +19,9 @@ interface Choice {
   /** The ids of the chosen sections. */
   chosenSectionIds: ReadonlySet<string>;
   /** The keys of the students whose boxes are ticked. */
-  ticked: ReadonlySet<string>;
+  tickedKeys: ReadonlySet<string>;
   /** The keys of the students who sit the exam according to the server. */
-  saved: ReadonlySet<string>;
+  savedKeys: ReadonlySet<string>;
   formula: string;
 }
 /** The value of `formula` when none is chosen. */
@@ -36,50 +36,51 @@ function sectionsOf({ sections, places, className }: Part, schoolClass: Class | 
   const names = namesIn(places);
   return sections.split(',').flatMap((id, index) => (id ? [{ id, name: names[index] || className }] : []));
 }
-const isChanged = ({ ticked, saved }: Choice) => ticked.size !== saved.size || [...ticked].some(key => !saved.has(key));
+const isChanged = ({ tickedKeys, savedKeys }: Choice) =>
+  tickedKeys.size !== savedKeys.size || [...tickedKeys].some(key => !savedKeys.has(key));
 const studentsIn = ({ students }: Choice, { id }: Section) => students.filter(({ section }) => section === id);
 
 /** Ticks the students of the chosen sections who match the formula. Ticks that were made by hand are lost. */
-function tickByChoice(choice: Choice) {
+function tickMatching(choice: Choice) {
   const { chosenSectionIds, formula, sections } = choice;
-  const isInFormula = (_: Student, index: number) => formula === noFormula || isInSet(formula, index);
+  const matchesFormula = (_: Student, index: number) => formula === noFormula || isInSet(formula, index);
   const chosenSections = sections.filter(({ id }) => chosenSectionIds.has(id));
-  const students = chosenSections.flatMap(section => studentsIn(choice, section).filter(isInFormula));
-  choice.ticked = new Set(students.map(({ key }) => key));
+  const students = chosenSections.flatMap(section => studentsIn(choice, section).filter(matchesFormula));
+  choice.tickedKeys = new Set(students.map(({ key }) => key));
 }
-/** A set without a key that it had, or with one that it did not have. */
-const toggled = (all: ReadonlySet<string>, key: string) =>
-  new Set(all.has(key) ? [...all].filter(one => one !== key) : [...all, key]);
-function tickSection(choice: Choice, students: readonly Student[], on: boolean) {
-  const ticked = new Set(choice.ticked);
+/** Removes a key from a set if it is there, and otherwise adds it. */
+const toggled = (keys: ReadonlySet<string>, key: string) =>
+  new Set(keys.has(key) ? [...keys].filter(one => one !== key) : [...keys, key]);
+function tickAll(choice: Choice, students: readonly Student[], isTicked: boolean) {
+  const tickedKeys = new Set(choice.tickedKeys);
   for (const { key } of students) {
-    if (on) ticked.add(key);
-    else ticked.delete(key);
+    if (isTicked) tickedKeys.add(key);
+    else tickedKeys.delete(key);
   }
-  choice.ticked = ticked;
+  choice.tickedKeys = tickedKeys;
 }
 
-const checkbox = (label: string, on: boolean, change: (on: boolean) => unknown) =>
-  html`<input type="checkbox" aria-label=${label} .checked=${on}
+const checkbox = (label: string, isTicked: boolean, change: (isTicked: boolean) => unknown) =>
+  html`<input type="checkbox" aria-label=${label} .checked=${isTicked}
     @change=${(event: Event) => change(ticked(event))}>`;
 function sectionList(choice: Choice, section: Section) {
   const students = studentsIn(choice, section);
   if (!students.length) return '';
   const { name } = section;
-  const all = students.every(({ key }) => choice.ticked.has(key));
+  const areAllTicked = students.every(({ key }) => choice.tickedKeys.has(key));
   const row = ({ key, name, admission }: Student, index: number) => html`<li><label class="row">
     <span class="count">${index + 1}</span><span class="text"><b>${name}</b>${admission ? html`<small>${admission}</small>` : ''}</span>
-    ${checkbox(name, choice.ticked.has(key), () => {
-      choice.ticked = toggled(choice.ticked, key);
+    ${checkbox(name, choice.tickedKeys.has(key), () => {
+      choice.tickedKeys = toggled(choice.tickedKeys, key);
     })}</label></li>`;
-  return html`<label class="section">Section ${name}${checkbox(`All of section ${name}`, all, on => tickSection(choice, students, on))}</label>
+  return html`<label class="section">Section ${name}${checkbox(`All of section ${name}`, areAllTicked, isTicked => tickAll(choice, students, isTicked))}</label>
     <ul class="list" aria-label="Section ${name}">${students.map(row)}</ul>`;
 }
 function choiceView(choice: Choice) {
-  const { sections, chosenSectionIds, formula, ticked } = choice;
+  const { sections, chosenSectionIds, formula, tickedKeys } = choice;
   const toggleSection = (id: string) => {
     choice.chosenSectionIds = toggled(chosenSectionIds, id);
-    tickByChoice(choice);
+    tickMatching(choice);
   };
   return html`
     <div class="form">
@@ -92,10 +93,10 @@ function choiceView(choice: Choice) {
         chosen: formula,
         choose(formula) {
           choice.formula = formula;
-          tickByChoice(choice);
+          tickMatching(choice);
         },
       })}</label>
-      <b role="status">Applicable Students (${ticked.size} Students)</b></div>
+      <b role="status">Applicable Students (${tickedKeys.size} Students)</b></div>
     ${sections.map(section => sectionList(choice, section))}`;
 }
 
@@ -106,23 +107,23 @@ export async function chooseStudents(part: Part, schoolClass: Class | undefined)
   async function loadStudents() {
     const call = exams.students({ ...params, sections: sections.map(({ id }) => id).join() });
     const students = (await ask(call, { cover: true }))?.students;
-    return students && { students, saved: new Set(students.filter(one => one.chosen).map(({ key }) => key)) };
+    return students && { students, savedKeys: new Set(students.filter(one => one.chosen).map(({ key }) => key)) };
   }
-  const found = await loadStudents();
-  if (!found) return;
-  const { students, saved } = found;
+  const loaded = await loadStudents();
+  if (!loaded) return;
+  const { students, savedKeys } = loaded;
   const chosenSectionIds = new Set(part.sections.split(','));
   const choice = store<Choice>({
     sections,
     students,
     chosenSectionIds,
-    saved,
-    ticked: saved,
+    savedKeys,
+    tickedKeys: savedKeys,
     formula: noFormula,
   });
   async function save() {
-    const { ticked } = choice;
-    const chosen = sections.flatMap(section => studentsIn(choice, section).filter(({ key }) => ticked.has(key)));
+    const { tickedKeys } = choice;
+    const chosen = sections.flatMap(section => studentsIn(choice, section).filter(({ key }) => tickedKeys.has(key)));
     if (!chosen.length) return say(texts.chooseOne);
     if (!(await askSure(`Save: ${chosen.length} students`))) return;
     const call = exams.changePart({
@@ -130,7 +131,7 @@ export async function chooseStudents(part: Part, schoolClass: Class | undefined)
       sections: [...new Set(chosen.map(({ section }) => section))],
       students: chosen.map(({ key }) => key),
     });
-    if (await ask(call, { done: texts.updated })) choice.saved = ticked;
+    if (await ask(call, { done: texts.updated })) choice.savedKeys = tickedKeys;
   }
   go({
     title: 'Applicable for',

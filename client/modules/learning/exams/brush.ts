@@ -9,7 +9,7 @@ export const colourTrack = `linear-gradient(to right, ${palette.map(colour => `#
 export function colourAt(sliderValue: number) {
   const position = (sliderValue / 100) * (palette.length - 1);
   const [before = '', after = before] = palette.slice(Math.floor(position), Math.floor(position) + 2);
-  /** The red part of "ff5a1f" starts at 0, the green one at 2, the blue one at 4. */
+  // The red part of "ff5a1f" starts at 0, the green one at 2, the blue one at 4.
   const part = (colour: string, start: number) => Number.parseInt(colour.slice(start, start + 2), 16);
   const mixed = [0, 2, 4].map(start => {
     const difference = part(after, start) - part(before, start);
@@ -63,12 +63,13 @@ export function paint(canvas: HTMLCanvasElement, photo: Photo, strokes: readonly
     // A line is drawn in one go. If its parts overlapped, a translucent line would be darker at each point.
     context.beginPath();
     for (const [x, y] of points) context.lineTo(x, y);
-    const opaque = ink.endsWith('ff');
+    // A highlighter is translucent and has flat ends.
+    const isOpaque = ink.endsWith('ff');
     Object.assign(context, {
       strokeStyle: ink,
       lineWidth: width,
       lineJoin: 'round',
-      lineCap: opaque ? 'round' : 'butt',
+      lineCap: isOpaque ? 'round' : 'butt',
     });
     context.stroke();
   }

@@ -28,7 +28,7 @@ import { serverClock, sittings, titleOf } from './staff.ts';
 const createChecking = (exam: ExamRow) => ({
   exam,
   /** The students of the chosen section. */
-  answers: createReading<readonly CheckingRow[]>(),
+  students: createReading<readonly CheckingRow[]>(),
   state: store({
     /** The id of the chosen section, or `allSections`; empty until one is chosen. */
     section: '',
@@ -40,9 +40,9 @@ const createChecking = (exam: ExamRow) => ({
 });
 type Checking = ReturnType<typeof createChecking>;
 
-function loadSection({ exam, answers, state }: Checking, section: string) {
+function loadSection({ exam, students, state }: Checking, section: string) {
   state.section = section;
-  return answers.open(async () => {
+  return students.open(async () => {
     const reply = await ask(sittings.sheets({ exam: exam.key, section }), { cover: true });
     if (reply) state.freed = new Set();
     return reply?.students;
@@ -59,31 +59,28 @@ async function askToFreeDevice(checking: Checking, { key, name }: CheckingRow) {
     `Login Time - ${hourText(held.login)}`,
   ];
   const question = facts ? [...facts, 'Proceed clearing this device?'].join('\n') : 'Are you sure?';
-  if (await showConfirm(question)) await freeDevice(checking, key, 'keep');
+  if (await showConfirm(question)) await freeDevice(checking, key, { answers: 'keep', seen: '' });
 }
 async function askToStartAnew(checking: Checking, row: CheckingRow) {
   const { key, name, attempted, appeared } = row;
   const lost = `${name.trim()} begins anew, and loses what was answered: ${attempted}.`;
   if (!(await askSure(appeared ? lost : `Start anew: ${name}`, { danger: true }))) return;
-  let isOutdated = false;
-  await freeDevice(checking, key, 'reset', progressText(row), () => {
-    isOutdated = true;
-  });
-  // The student has answered since the list was loaded. The teacher is asked again, with the new number of answers.
-  const newer =
-    isOutdated && (await checking.answers.refresh()) && checking.answers.value?.find(one => one.key === key);
-  if (newer) await askToStartAnew(checking, newer);
+  const { isOutdated } = await freeDevice(checking, key, { answers: 'reset', seen: progressText(row) });
+  if (!isOutdated || !(await checking.students.refresh())) return;
+  // The teacher is asked again, with the new number of answers.
+  const newRow = checking.students.value?.find(one => one.key === key);
+  if (newRow) await askToStartAnew(checking, newRow);
 }
-async function freeDevice(
-  { state }: Checking,
-  key: string,
-  answers: 'keep' | 'reset',
-  seen = '',
-  onOutdated = () => {},
-) {
-  const call = sittings.freeDevice({ sitting: key, answers, seen });
-  if (await ask(call, { codes: { [commonCodes.changedMeanwhile]: onOutdated } }))
-    state.freed = new Set([...state.freed, key]);
+/** Returns whether the server refused because the student has answered more since the list was loaded. */
+async function freeDevice({ state }: Checking, key: string, params: { answers: 'keep' | 'reset'; seen: string }) {
+  let isOutdated = false;
+  const noteOutdated = () => {
+    isOutdated = true;
+  };
+  const call = sittings.freeDevice({ sitting: key, ...params });
+  const reply = await ask(call, { codes: { [commonCodes.changedMeanwhile]: noteOutdated } });
+  if (reply) state.freed = new Set([...state.freed, key]);
+  return { isOutdated };
 }
 
 const timeOf = (time: string | null) => (time ? hourText(toDeviceTime(time)) : '');
@@ -106,19 +103,19 @@ function deviceButton(checking: Checking, row: CheckingRow) {
 
 function studentTable(checking: Checking, rows: readonly CheckingRow[]) {
   const { exam, state } = checking;
-  const { appeared, average, most, least, best, lowest } = statistics(rows);
-  const classOf = (row: CheckingRow) => {
-    if (row === best) return 'is-good';
-    if (row === lowest) return 'is-bad';
+  const { appeared, average, highestScore, lowestScore, bestRow, lowestRow } = statistics(rows);
+  const lookOf = (row: CheckingRow) => {
+    if (row === bestRow) return 'is-good';
+    if (row === lowestRow) return 'is-bad';
     return row.answered ? 'has-answered' : 'is-away';
   };
   const toolsCell = (row: CheckingRow) =>
     html`<button class="chip" aria-pressed=${row.holds} aria-label="Check ${row.name}"
         @click=${() => openSheet(exam, row)}>Check</button>
       ${deviceButton(checking, row)}`;
-  const figures = { Appeared: appeared, 'Avg Score': average, Max: most, Min: least };
+  const figures = { Appeared: appeared, 'Avg Score': average, Max: highestScore, Min: lowestScore };
   const nameCell = (row: CheckingRow) =>
-    html`<span class=${classOf(row)}>${rows.indexOf(row) + 1}. ${row.name.trim()}</span>${
+    html`<span class=${lookOf(row)}>${rows.indexOf(row) + 1}. ${row.name.trim()}</span>${
       row.late ? html` <small class="tag warn">${row.late} late</small>` : ''
     }`;
   return html`
@@ -149,8 +146,8 @@ const sectionsOf = ({ sections, places }: ExamRow) => {
 /** `afterLeaving` reloads the list of exams, which shows how many students' answers are checked. */
 export function openChecking(exam: ExamRow, afterLeaving: () => unknown) {
   const checking = createChecking(exam);
-  const { answers, state } = checking;
-  const refresh = () => state.section && answers.refresh();
+  const { students, state } = checking;
+  const refresh = () => state.section && students.refresh();
   go({
     title: titleOf(exam),
     look: 'checking',
@@ -169,7 +166,7 @@ export function openChecking(exam: ExamRow, afterLeaving: () => unknown) {
         })}</div>
       ${
         state.section
-          ? answers.view(rows => studentTable(checking, rows))
+          ? students.view(rows => studentTable(checking, rows))
           : noRows('people', { text: 'Choose a class, or all', hint: 'Then the answers can be checked.' })
       }`,
     // The teacher may have saved marks on the screen of a student's answers, which opens over this one.

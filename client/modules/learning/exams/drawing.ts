@@ -65,23 +65,23 @@ const rememberStrokes = () => {
  * palm often touches the photo before the pen does, and may lift while the pen still draws.
  */
 function listenToPointers(surface: HTMLCanvasElement) {
-  /** The strokes without the one that is being drawn. */
-  let before: readonly Stroke[] = [];
+  /** The finished strokes, without the one that is being drawn. */
+  let finished: readonly Stroke[] = [];
   /** The finger or pen that draws at present. */
   let pointer: Pick<PointerEvent, 'pointerId' | 'pointerType'> | undefined;
   surface.addEventListener('pointerdown', event => {
     const { pointerId, pointerType } = event;
-    const isPen = pointerType === 'pen' && pointer?.pointerType !== 'pen';
-    if (!state.isDrawing || (pointer && !isPen)) return;
+    const penTakesOver = pointerType === 'pen' && pointer?.pointerType !== 'pen';
+    if (!state.isDrawing || (pointer && !penTakesOver)) return;
     event.stopPropagation();
     surface.setPointerCapture(pointerId);
     if (!pointer) {
       rememberStrokes();
-      before = state.strokes;
+      finished = state.strokes;
     }
     pointer = { pointerId, pointerType };
     showStrokes([
-      ...before,
+      ...finished,
       { ink: inkOf(state.brush), width: widthOf(state.brush), points: [pointAt(surface, event)] },
     ]);
   });
@@ -89,7 +89,7 @@ function listenToPointers(surface: HTMLCanvasElement) {
     const stroke = state.strokes.at(-1);
     if (!stroke || event.pointerId !== pointer?.pointerId) return;
     event.stopPropagation();
-    showStrokes([...before, { ...stroke, points: [...stroke.points, pointAt(surface, event)] }]);
+    showStrokes([...finished, { ...stroke, points: [...stroke.points, pointAt(surface, event)] }]);
   });
   for (const end of ['pointerup', 'pointercancel'] as const) {
     surface.addEventListener(end, ({ pointerId }) => {
@@ -147,8 +147,9 @@ async function loadPhoto() {
   const { id } = currentPhoto();
   Object.assign(state, { rotation: 0, strokes: [], history: [], isBrushOpen: false });
   photo = undefined;
-  const answer = await fetch(fileAddress(id), { credentials: 'include' }).catch(() => undefined);
-  const bitmap = answer?.ok ? await createImageBitmap(await answer.blob()).catch(() => undefined) : undefined;
+  const response = await fetch(fileAddress(id), { credentials: 'include' }).catch(() => undefined);
+  const bitmap = response?.ok ? await createImageBitmap(await response.blob()).catch(() => undefined) : undefined;
+  // The teacher may have gone on to another photo in the meantime.
   if (id !== currentPhoto().id) return;
   photo = bitmap;
   if (bitmap) showCanvas();
@@ -207,12 +208,12 @@ async function save() {
   if (id) await showReplacement(id);
   else say('Upload Failed. Please retry');
 }
-const warning = `Revert to Original
+const revertWarning = `Revert to Original
 This operation will revert this image to the student's original copy.
 All the updations will be lost.
 Do you wish to proceed?`;
 async function revert() {
-  if (!(await showConfirm(warning, { danger: true }))) return;
+  if (!(await showConfirm(revertWarning, { danger: true }))) return;
   const { sheet, question } = state.answer;
   const reply = await ask(sittings.restorePhoto({ file: currentPhoto().id, sitting: sheet, question }));
   if (reply) await showReplacement(reply.file);
@@ -235,8 +236,8 @@ const brushPanel = () => html`<div class="brush">${slider('Color', 'colour', 0, 
   )}</div>
   ${state.kind === 'Custom' ? [slider('Size', 'size', 15), slider('Opacity', 'opacity', 20)] : ''}</div>`;
 
-const tool = (label: string, drawing: Parameters<typeof icon>[0], run: () => unknown, look = '') =>
-  html`<button class="tool ${look}" aria-label=${label} @click=${run}>${icon(drawing)}</button>`;
+const tool = (label: string, iconName: Parameters<typeof icon>[0], run: () => unknown, look = '') =>
+  html`<button class="tool ${look}" aria-label=${label} @click=${run}>${icon(iconName)}</button>`;
 const viewingTools = () => html`
   ${tool('Rotate left', 'refresh', () => rotate(270), 'mirrored')}
   ${state.photos.length > 1 ? [tool('Previous', 'back', () => showNeighbour(-1)), tool('Next', 'next', () => showNeighbour(1))] : ''}

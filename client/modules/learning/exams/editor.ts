@@ -37,13 +37,11 @@ const form = createForm([
     rule: digits(0, 5),
   },
 ]);
+/** What the forms for a new and for an existing section have in common. */
 const common = { title: 'Add Section', form } as const;
 function addSection(paper: OpenPaper) {
-  const {
-    exam: { id, key: exam },
-    reload,
-  } = paper;
-  form.begin(`exam ${id} section`);
+  const { exam, reload } = paper;
+  form.begin(`exam ${exam.id} section`);
   const goOnToQuestion = async () => {
     if (await closeScreen(sectionScreen)) addQuestion(paper, undefined, reload);
   };
@@ -55,11 +53,11 @@ function addSection(paper: OpenPaper) {
         ? html`<button type="button" class="main soft" @click=${goOnToQuestion}>Add Question</button>`
         : '',
     async save({ total, ...values }) {
-      const call = exams.addSection({ exam, total: total || '0', ...values }, form);
+      const call = exams.addSection({ exam: exam.key, total: total || '0', ...values }, form);
       const added = await ask(call, { done: texts.created, failed: reload });
-      // The section is saved even if the paper can't be reloaded now. If the form stayed filled, it would be sent
-      // twice.
       if (added) await reload();
+      // The section is saved even if the paper could not be reloaded. If this returned false, the form would stay
+      // filled, and a second section would be added.
       return added;
     },
   });
@@ -78,7 +76,7 @@ function changeSection({ id, key, name, remark, total }: SectionRow) {
     }),
   );
 }
-const deletion = (call: () => Promise<unknown>) => ({
+const deleteItem = (call: () => Promise<unknown>) => ({
   label: 'Delete',
   danger: true,
   confirm: 'Are you sure ?',
@@ -90,7 +88,7 @@ const sectionTools = (paper: OpenPaper, section: SectionRow) =>
     showMenu(
       [
         { label: 'Edit', run: () => changeSection(section) },
-        !hasStem(paper, section) && deletion(() => exams.deleteSection({ section: section.key })),
+        !hasStem(paper, section) && deleteItem(() => exams.deleteSection({ section: section.key })),
       ],
       section.name,
     ),
@@ -100,7 +98,7 @@ const questionTools = (paper: OpenPaper, question: QuestionRow, label: string) =
     showMenu(
       [
         { label: 'Edit', run: () => changeQuestion(paper, question, paper.reload) },
-        deletion(() => exams.deleteQuestion({ question: question.key })),
+        deleteItem(() => exams.deleteQuestion({ question: question.key })),
       ],
       label,
     ),
@@ -125,7 +123,7 @@ function view(paper: OpenPaper, mayChange: boolean) {
   return html`${paperView(paper.sections, numbered(paper.questions), {
     empty: html`<p class="hint">No questions in this section yet</p>`,
     options: ({ options, correct }) =>
-      optionList(options, place => (place === correct ? { look: 'right', note: 'Correct' } : {})),
+      optionList(options, optionIndex => (optionIndex === correct ? { look: 'right', note: 'Correct' } : {})),
     ...(mayChange ? authorTools(paper) : {}),
   })}`;
 }

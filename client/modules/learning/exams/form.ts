@@ -67,6 +67,7 @@ function moveEndDay(startDay: string) {
   if (!values.endDay || values.endDay === startDayBefore) values.endDay = startDay;
   startDayBefore = startDay;
 }
+/** What the forms for a new and for an existing exam have in common. */
 const common = { title: 'Create Assessment', look: 'exam-form', form } as const;
 
 const callValues = (values: typeof form.values) => ({ ...values, shuffle: form.isYes('shuffle') });
@@ -95,7 +96,7 @@ export function addExam(
         if (!added) return;
         const { key, day } = added;
         void showDraft(day);
-        void openParticipants(key, goesOn => (goesOn ? showPaper(key) : reload()));
+        void openParticipants(key, writesQuestions => (writesQuestions ? showPaper(key) : reload()));
       },
     }),
   );

@@ -141,19 +141,21 @@ function answerView(sheet: Sheet, answer: Answer, label: string) {
     }</div>`;
 }
 const optionsView = ({ options, correct, answer }: Answer) =>
-  optionList(options, place => {
-    const isGiven = place === answer;
+  optionList(options, optionIndex => {
+    const isGiven = optionIndex === answer;
     const note = isGiven ? { note: 'Your Answer' } : {};
-    if (place === correct) return { look: 'right', ...note };
+    if (optionIndex === correct) return { look: 'right', ...note };
     return { look: isGiven ? 'wrong' : '', ...note };
   });
 function view(sheet: Sheet, { name, place, attempted, score }: CheckingRow, sections: readonly PaperSection[]) {
   const { answers, tab, shown } = sheet;
-  const sum = answers.reduce((all, one) => all + (one.score ?? 0), 0);
+  const scored = answers.reduce((sum, one) => sum + (one.score ?? 0), 0);
+  // The row's score is "7.5/10". Its first number may be older than the marks on this screen.
+  const [, total = 0] = score.split('/');
   return html`
     <p class="exam-facts"><b>${name} (${place})</b><span>Attempted ${attempted}</span>
-      <span role="status">Scored ${sum}/${score.split('/')[1] ?? 0}</span></p>
-    ${tabBar(tabs, tab, next => openTab(sheet, next))}
+      <span role="status">Scored ${scored}/${total}</span></p>
+    ${tabBar(tabs, tab, chosenTab => openTab(sheet, chosenTab))}
     ${
       shown.size
         ? paperView(sections, numbered(answers), {

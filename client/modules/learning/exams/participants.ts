@@ -47,14 +47,15 @@ function createPartForm(state: Participants) {
     form.fill({ subject: '' });
     state.subjects = key ? undefined : [];
     const reply = key ? await ask(exams.subjects({ schoolClass: key })) : undefined;
+    // The author may have chosen another class in the meantime.
     if (form.values.class === key) state.subjects = optionsOf(reply?.subjects ?? [], 'key');
   }
   return form;
 }
 const nameOf = ({ className, subjectName }: Part) => `${className}, ${subjectName}`;
 
-/** `afterLeaving` is called with true if the author wants to write the questions next. */
-export async function openParticipants(exam: string, afterLeaving: (goesOn: boolean) => unknown) {
+/** `writesQuestions` is true if the author left the screen with the button "Questions", to write them next. */
+export async function openParticipants(exam: string, afterLeaving: (writesQuestions: boolean) => unknown) {
   const state = store<Participants>({ classes: [], parts: [], subjects: [] });
   const form = createPartForm(state);
   async function load() {
@@ -65,8 +66,9 @@ export async function openParticipants(exam: string, afterLeaving: (goesOn: bool
   async function add() {
     if (!form.isValid()) return;
     const call = exams.addPart({ exam, schoolClass: form.values.class, subject: form.values.subject }, form);
+    const isAdded = await ask(call);
     // The form is also emptied after a refusal: if an earlier reply was lost, the class may have been added already.
-    if (!(await ask(call)) && !connection.online) return;
+    if (!isAdded && !connection.online) return;
     state.subjects = [];
     form.reset();
   }
@@ -98,20 +100,20 @@ export async function openParticipants(exam: string, afterLeaving: (goesOn: bool
             : 'No class studies your subjects yet: a subject says which classes study it.',
         });
   if (!(await load())) return;
-  let goesOn = false;
+  let writesQuestions = false;
   const screen: Screen = {
     title: 'Add/Edit Participant',
     full: true,
-    actions: () => (state.parts.length ? [{ label: 'Questions', run: goOn }] : []),
+    actions: () => (state.parts.length ? [{ label: 'Questions', run: goToQuestions }] : []),
     refresh: load,
     view: () => html`${list()}
       <div class="form">${form.fields()}<button class="main soft" @click=${add}>Add</button></div>`,
     afterLeaving: () => {
-      void afterLeaving(goesOn);
+      void afterLeaving(writesQuestions);
     },
   };
-  function goOn() {
-    goesOn = true;
+  function goToQuestions() {
+    writesQuestions = true;
     return closeScreen(screen);
   }
   go(screen);

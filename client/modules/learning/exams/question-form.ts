@@ -28,12 +28,15 @@ import { filesOf } from '../paper-view.ts';
 import type { Paper } from './editor.ts';
 import { exams } from './staff.ts';
 
-/** Makes a check that reports `problem` if nothing is chosen. */
+/** Makes a check that returns `problem` if nothing is chosen. */
 const requireChoice = (problem: string) => (value: string) => (value ? undefined : problem);
 /** The value of `correct` if no option is marked as the right one. */
 const noOption = '-1';
 const emptyOptions = JSON.stringify(['', '', '', '']);
-/** A "part" is a new question that belongs to a stem, a "question" any other new one. */
+/**
+ * A "part" is a new question that belongs to a stem, a "question" any other new one. Phones keep drafts under these
+ * names, so they stay.
+ */
 type Mode = 'question' | 'part' | 'edit';
 /**
  * `stemRule` says whether the question may be a stem, which is a text that several questions share. A question that
@@ -44,10 +47,10 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: 'may' | 'must' |
     numbered(paper.questions)
       .filter(({ question }) => isStem(question) && question.section === form.values.section)
       .map(({ question, label }) => ({ value: question.key, label: `${label} ${question.text}` }));
-  const marks = (): Option[] =>
-    marksScale
-      .filter(marks => stemRule === 'may' || isStem({ marks }) === (stemRule === 'must'))
-      .map(marks => ({ value: String(marks), label: marks || isShared() ? String(marks) : '0 (shared text)' }));
+  const isPossible = (marks: number) => stemRule === 'may' || isStem({ marks }) === (stemRule === 'must');
+  const marksLabel = (marks: number) => (marks === 0 && !isShared() ? '0 (shared text)' : String(marks));
+  const marksOptions = (): Option[] =>
+    marksScale.filter(isPossible).map(marks => ({ value: String(marks), label: marksLabel(marks) }));
 
   const form = createForm([
     {
@@ -59,7 +62,13 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: 'may' | 'must' |
       changed: () => form.fill({ parent: '' }),
       check: requireChoice('Please Select Section'),
     },
-    { name: 'marks', label: 'Marks', kind: 'select', options: marks, check: requireChoice('Please Select Marks') },
+    {
+      name: 'marks',
+      label: 'Marks',
+      kind: 'select',
+      options: marksOptions,
+      check: requireChoice('Please Select Marks'),
+    },
     {
       name: 'parent',
       label: 'Part of',
@@ -93,7 +102,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: 'may' | 'must' |
       label: 'Correct',
       start: noOption,
       when: isObjective,
-      check: correct => (Number(correct) in options() ? undefined : 'Please select correct answer'),
+      check: correct => (options()[Number(correct)] === undefined ? 'Please select correct answer' : undefined),
     },
     {
       name: 'more',
@@ -131,7 +140,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: 'may' | 'must' |
     texts: options(),
     labelOf: letter,
     correct: Number(form.values.correct),
-    choose: at => form.write('correct', String(at)),
+    choose: index => form.write('correct', String(index)),
     write: writeOptions,
     remove: removeOption,
     next: { text: form.values.more, write: text => form.write('more', text), add: addOption },
@@ -143,12 +152,9 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: 'may' | 'must' |
     if (isObjective() && form.values.more.trim()) addOption();
     const { section: id, marks, text } = form.read();
     const section = paper.sections.find(one => one.id === id)!.key;
-    const type = isObjective() ? 'options' : 'words';
-    const choice = {
-      correct: isObjective() ? form.values.correct : noOption,
-      options: toOptions(isObjective() ? options().map(one => one.trim()) : []),
-    };
-    return { section, marks, text, type, ...choice };
+    if (!isObjective()) return { section, marks, text, type: 'words', correct: noOption, options: toOptions([]) };
+    const optionTexts = options().map(option => option.trim());
+    return { section, marks, text, type: 'options', correct: form.values.correct, options: toOptions(optionTexts) };
   }
 
   return { form, readQuestion, isShared, isObjective, optionRows };
@@ -159,11 +165,8 @@ const hasFiles = (composer: Composer) => composer.hasPendingFiles || composer.fi
 /** Opens the form for a new question. With `stem` the question will belong to it. */
 export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload: () => unknown) {
   const mode = stem ? 'part' : 'question';
-  const { form, readQuestion, isShared, isObjective, optionRows } = createQuestionForm(
-    paper,
-    mode,
-    stem ? 'never' : 'may',
-  );
+  const stemRule = stem ? 'never' : 'may';
+  const { form, readQuestion, isShared, isObjective, optionRows } = createQuestionForm(paper, mode, stemRule);
   const draft = `exam ${paper.exam.id} ${mode}`;
   const composer = composerFor(`${draft} items`, {
     module: 'LMSASMTQ',
@@ -212,11 +215,14 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
  */
 export function changeQuestion(paper: Paper, question: QuestionRow, reload: () => unknown) {
   const { id, key, section, marks, type, text, correct, files } = question;
-  const isPart = question.parent !== noStem;
-  const hasParts = paper.questions.some(({ parent }) => parent === id);
-  const stem = hasParts ? 'must' : 'may';
-  const { form, readQuestion, isObjective, optionRows } = createQuestionForm(paper, 'edit', isPart ? 'never' : stem);
+  const isSubQuestion = question.parent !== noStem;
+  const hasSubQuestions = paper.questions.some(({ parent }) => parent === id);
+  const ruleOutsideStems = hasSubQuestions ? 'must' : 'may';
+  const stemRule = isSubQuestion ? 'never' : ruleOutsideStems;
+  const { form, readQuestion, isObjective, optionRows } = createQuestionForm(paper, 'edit', stemRule);
   const options = JSON.stringify(readOptions(question.options));
+  // A question that belongs to a stem stays in its section.
+  const fieldNames = isSubQuestion ? (['marks', 'text'] as const) : (['section', 'marks', 'text'] as const);
   form.begin(`exam question ${id}`, { section, marks: String(marks), type, text, correct, options });
   go(
     formScreen({
@@ -232,7 +238,7 @@ export function changeQuestion(paper: Paper, question: QuestionRow, reload: () =
         return saved;
       },
       view: () =>
-        html`<div class="form">${form.fields(isPart ? ['marks', 'text'] : ['section', 'marks', 'text'])}${isObjective() ? optionRows() : ''}${filesOf(files)}</div>`,
+        html`<div class="form">${form.fields(fieldNames)}${isObjective() ? optionRows() : ''}${filesOf(files)}</div>`,
     }),
   );
 }

@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import type { CheckingRow } from '../../../../contract/services/exams.ts';
 import { classLine, formulas, isInSet, statistics } from './reckoning.ts';
 
-test('sections stand behind their class', () => {
+test('the sections of a class are listed behind its name, which is written once', () => {
   for (const [places, line] of [
     ['X - A,X - B,XI - A', 'X - A,B, XI - A'],
     ['Pre - Nursery - Red', 'Pre - Nursery - Red'],
@@ -23,8 +23,8 @@ test('each student belongs to one set of each size', () => {
 test('a class has an average, a best and a lowest score', () => {
   const rows = (...scores: string[]) => scores.map(score => ({ score, appeared: true }) as CheckingRow);
   const figures = (...scores: string[]) => {
-    const { appeared, average, most, least } = statistics(rows(...scores));
-    return [appeared, average, most, least];
+    const { appeared, average, highestScore, lowestScore } = statistics(rows(...scores));
+    return [appeared, average, highestScore, lowestScore];
   };
   assert.deepEqual(figures(), ['0/0', '0', '0', '0']);
   assert.deepEqual(figures('7.5/10', '3/10'), ['2/2', '5.25', '7.5/10', '3/10']);

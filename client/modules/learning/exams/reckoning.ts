@@ -13,7 +13,7 @@ export function classLine(places: string) {
     const [name, section] = nameEnd < 0 ? [place, ''] : [place.slice(0, nameEnd), place.slice(nameEnd + 3)];
     sections.set(name, [...(sections.get(name) ?? []), section]);
   }
-  return [...sections].map(([name, all]) => (all[0] ? `${name} - ${all.join()}` : name)).join(', ');
+  return [...sections].map(([name, names]) => (names[0] ? `${name} - ${names.join()}` : name)).join(', ');
 }
 
 /**
@@ -35,19 +35,19 @@ export function statistics(rows: readonly CheckingRow[]) {
   const scores = rows.map(readScore);
   const marks = scores.map(score => score.marks);
   const total = scores.findLast(score => score.total)?.total;
-  const sum = marks.reduce((all, one) => all + one, 0);
+  const sum = marks.reduce((sumBefore, one) => sumBefore + one, 0);
   const most = Math.max(0, ...marks);
   const least = rows.length ? Math.min(...marks) : 0;
   const scoreText = (score: number) => (total ? `${score}/${total}` : String(score));
   return {
     appeared: `${rows.filter(({ appeared }) => appeared).length}/${rows.length}`,
     average: sum ? (sum / rows.length).toFixed(2) : '0',
-    most: scoreText(most),
-    least: scoreText(least),
+    highestScore: scoreText(most),
+    lowestScore: scoreText(least),
     /** The row of the student with the most marks, the first one if several have them. */
-    best: most ? rows[marks.indexOf(most)] : undefined,
+    bestRow: most ? rows[marks.indexOf(most)] : undefined,
     /** The row of the student with the fewest marks, the first one if several have them. */
-    lowest: rows[marks.indexOf(least)],
+    lowestRow: rows[marks.indexOf(least)],
   };
 }
 

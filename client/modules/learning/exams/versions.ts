@@ -10,8 +10,8 @@ import { filesOf } from '../paper-view.ts';
 import { changeText } from './reckoning.ts';
 import { sittings } from './staff.ts';
 
-export async function openVersions(answered: CheckedAnswer) {
-  const call = sittings.versions({ sitting: answered.key, question: answered.id });
+export async function openVersions(answer: CheckedAnswer) {
+  const call = sittings.versions({ sitting: answer.key, question: answer.id });
   const reply = await ask(call, { cover: true });
   if (!reply) return;
   const photosIn = ({ files }: { files: string }) => readStoredList(files).length;
@@ -24,7 +24,7 @@ export async function openVersions(answered: CheckedAnswer) {
         const change =
           previous && changeText(version.answer !== previous.answer, photosIn(version) - photosIn(previous));
         return html`<li class="row"><span class="text"><small>${hourText(version.time)}</small>
-        <span class="words">${answerText(answered, version.answer)}</span>${filesOf(version.files)}
+        <span class="words">${answerText(answer, version.answer)}</span>${filesOf(version.files)}
         ${change ? html`<small>${change}</small>` : ''}</span></li>`;
       })}</ol>`,
   });

@@ -28,9 +28,9 @@ const state = store({
   tab: 'Draft' as Tab,
   month: monthOf(schoolDay()),
   /** Whether this account may write exams. */
-  writes: false,
+  mayWrite: false,
   /** Whether this account may publish exams. */
-  publishes: false,
+  mayPublish: false,
   ...noFilters,
 });
 const records = createRecords<ExamRow>();
@@ -43,7 +43,7 @@ function load(change: Partial<typeof state> = {}) {
     const reply = await ask(call, { cover: true });
     if (reply) {
       serverClock.hear(reply.time);
-      Object.assign(state, { writes: reply.writes, publishes: reply.publishes });
+      Object.assign(state, { mayWrite: reply.mayWrite, mayPublish: reply.mayPublish });
       void loadStats();
     }
     return reply?.exams;
@@ -59,12 +59,10 @@ async function showPaper(key: string) {
 const showDraft = (day: string) => load({ tab: 'Draft', month: monthOf(day) });
 const openTab = (tab: Tab) => load({ tab, month: monthOf(schoolDay()) });
 
-/** Whether ids that are joined by "," include the one that is chosen in a filter. An empty filter lets all pass. */
-const hasChosen = (list: string, id: string) => !id || list.split(',').includes(id);
+/** Whether a filter lets an exam pass. `ids` are joined by ",", and an empty filter has no `chosenId`. */
+const passes = (ids: string, chosenId: string) => !chosenId || ids.split(',').includes(chosenId);
 const isShown = (exam: ExamRow) =>
-  hasChosen(exam.classIds, state.class) &&
-  hasChosen(exam.subjectIds, state.subject) &&
-  hasChosen(exam.kind, state.kind);
+  passes(exam.classIds, state.class) && passes(exam.subjectIds, state.subject) && passes(exam.kind, state.kind);
 
 const openExam = (exam: ExamRow) => (state.tab === 'Draft' ? openPaper(exam) : openChecking(exam, reload));
 const optionsFor = (exam: ExamRow) =>
@@ -109,8 +107,8 @@ function filters() {
     ['practice', 'Practice'],
     ['exam', 'Exam'],
   ]);
-  const setFilter = (name: keyof typeof noFilters) => (key: string) => {
-    Object.assign(state, noFilters, { [name]: key });
+  const setFilter = (name: keyof typeof noFilters) => (id: string) => {
+    Object.assign(state, noFilters, { [name]: id });
   };
   return html`<div class="narrows">
     ${filterSelect('Class', new Map(classes), state.class, setFilter('class'))}
@@ -122,7 +120,7 @@ const classNameOf = (place: string) => place.slice(0, Math.max(0, place.lastInde
 
 /** Tells authors who may not publish exams why they find no "Publish" in the menu. */
 const publisherHint = () =>
-  state.tab === 'Draft' && !state.publishes && records.rows.some(({ kind }) => kind === 'exam')
+  state.tab === 'Draft' && !state.mayPublish && records.rows.some(({ kind }) => kind === 'exam')
     ? 'The office publishes exams'
     : undefined;
 
@@ -132,9 +130,9 @@ const publisherHint = () =>
  */
 function noExamsText() {
   const isDraft = state.tab === 'Draft';
-  const others = stats.reply ? examCount(stats.reply, isDraft ? 'draft' : 'published') : 0;
+  const inOtherMonths = stats.reply ? examCount(stats.reply, isDraft ? 'draft' : 'published') : 0;
   const text = `${isDraft ? 'No drafts' : 'None published'} in this month`;
-  return others ? `${text}, ${others} in others` : text;
+  return inOtherMonths ? `${text}, ${inOtherMonths} in others` : text;
 }
 
 const openNewExam = () => addExam(reload, showDraft, showPaper);
@@ -142,7 +140,7 @@ const list: Screen = {
   title: 'Assessment',
   purpose: publisherHint,
   look: 'exams',
-  actions: () => (state.writes ? [{ label: 'Add Assessment', icon: 'plus', run: openNewExam }] : []),
+  actions: () => (state.mayWrite ? [{ label: 'Add Assessment', icon: 'plus', run: openNewExam }] : []),
   view: () => html`
     ${tabBar(tabs, state.tab, openTab)}
     ${periodBar(state.month, month => load({ month }), staffMonths())}
@@ -154,7 +152,7 @@ const list: Screen = {
       table: WEB && { columns: columns(), open: openExam },
       none: {
         text: noExamsText(),
-        ...(state.tab === 'Draft' && state.writes ? { action: { label: 'Add Assessment', run: openNewExam } } : {}),
+        ...(state.tab === 'Draft' && state.mayWrite ? { action: { label: 'Add Assessment', run: openNewExam } } : {}),
       },
     })}`,
 };

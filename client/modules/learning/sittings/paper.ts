@@ -49,7 +49,7 @@ export const paper = store({
   rows: [] as readonly Row[],
   /** The answers by the question's id. */
   answers: new Map<string, Given>(),
-  /** The index of the question on view, among those that can be answered. */
+  /** The index of the question on view in `answerable()`. */
   current: 0,
 });
 

@@ -49,7 +49,8 @@ export function optionResult(question: TestQuestion, option: number) {
 const endOf = ({ ends }: GivenTest) => serverTime(ends!).getTime();
 /** Whether the test on view still has time left. The last two seconds don't count, because clocks differ a little. */
 const hasTimeLeft = () => endOf(paper.test) - clock.now() > 2000;
-const nameOf = ({ id }: GivenTest) => `test ${id}`;
+/** The name under which the phone keeps the paper of a test. */
+const keptName = ({ id }: GivenTest) => `test ${id}`;
 
 /** "1 hr 5 min 9 sec" */
 export function timeText(milliseconds: number) {
@@ -96,23 +97,23 @@ async function loadPaper(test: GivenTest) {
     return false;
   }
   const began = performance.now();
-  const call = server.start({ test: test.key, first: !test.sheetId, kind: testOf.subject });
-  const reply = await ask(call);
+  const reply = await ask(server.start({ test: test.key, first: !test.sheetId, kind: testOf.subject }));
   if (reply) clock.hear(reply.time, performance.now() - began);
   if (reply?.state === 'early') {
     say('Please wait.. Assessment not yet started');
     return false;
   }
-  if (reply) void keepPaper(nameOf(test), test.title, reply);
-  const opened = reply ?? (await keptPaper(testService.methods.start.reply, nameOf(test), endOf(test)));
+  if (reply) void keepPaper(keptName(test), test.title, reply);
+  const opened = reply ?? (await keptPaper(testService.methods.start.reply, keptName(test), endOf(test)));
   if (!opened) return false;
   const { questions, key: sheet, state } = opened;
   // A paper that was kept on the phone still says "running" after the test was submitted.
   const isOpen = state === 'running' && !test.submitted;
-  const known = reply ? await unsent() : await keptAnswers(questions.map(({ key }) => inTest(key)));
+  // Choices that the server doesn't have yet are newer than those of its reply.
+  const newer = reply ? await unsent() : await keptAnswers(questions.map(({ key }) => inTest(key)));
   const choices = { ...opened.choices };
   for (const { id, key } of questions) {
-    const entry = known.get(inTest(key));
+    const entry = newer.get(inTest(key));
     if (entry?.sheet === sheet) choices[id] = Number(entry.answer);
   }
   noteTimes(opened.started ?? '', test.submitted ?? '');
