@@ -2,6 +2,7 @@
  * Tests about one chapter, in coaching institutes. They have no end: a clock counts up how long each student takes.
  * Everything else works as in the tests of a subject (`tests.ts`).
  */
+import { orgTypes } from '../records.ts';
 import { adds, as, service, sets, type WireNames } from '../service.ts';
 import { type BatchTest, batchTestFields, type GivenTest, givenTestFields, testParams } from './tests.ts';
 
@@ -31,5 +32,5 @@ export const chapterTestService = service(
     changeTest: sets('updateAsgn', 'staff', `${typedFields} test:writtenTest changed? seen[]`),
   },
   'Orvell',
-  'C',
+  orgTypes.coaching,
 );

@@ -13,6 +13,8 @@ export const limits = {
   comment: { least: 10, most: 200 },
   quick: { least: 10, most: 500 },
 } as const;
+/** The name under which the server stores the files of questions and answers. */
+export const filesModule = 'LMSQA';
 /** How many comments come with a question. `moreComments` loads the rest. */
 export const firstComments = 5;
 

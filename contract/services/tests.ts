@@ -3,6 +3,7 @@
  * questions on printed paper, and the right option of each. Staff write a test for a subject and schedule copies of it
  * for batches; students answer their batch's copy between its start and its end.
  */
+import { orgTypes } from '../records.ts';
 import { adds, as, does, ensures, reads, service, sets, takesBack, valued, type WireNames } from '../service.ts';
 
 export const limits = { title: 100, text: 500, question: 500, option: 50, rows: 999, options: [2, 3, 4, 5] } as const;
@@ -77,15 +78,15 @@ export const givenTestFields: WireNames<GivenTest> = {
   submitted: 'uedt',
   choices: 'ans',
 };
-/** A row in the list of right answers, which is called the key of a test. */
-export interface KeyRow {
+/** A row of the answer key, the list of a test's right answers. */
+export interface AnswerKeyRow {
   id: number;
   key: string;
   /** The number of the right option, from 1. Null if staff have not marked one, or a student may not see it yet. */
   answer: number | null;
 }
-const keyRowFields: WireNames<KeyRow> = { id: 'quesId', key: 'xq' };
-export interface TestQuestion extends KeyRow {
+const keyRowFields: WireNames<AnswerKeyRow> = { id: 'quesId', key: 'xq' };
+export interface TestQuestion extends AnswerKeyRow {
   text: string;
   option1: string;
   option2: string;
@@ -153,8 +154,8 @@ export const testService = service(
      * Loads the rows with their right options. For a student, `choices` has what the student chose on all phones, and
      * `over` says that nothing can be changed any more. `time` is the server's time.
      */
-    key: reads('getOMRQues', ['staff', 'student'], 'test:test', {
-      rows: as<KeyRow[]>('qstnList', keyRowFields),
+    answerKey: reads('getOMRQues', ['staff', 'student'], 'test:test', {
+      rows: as<AnswerKeyRow[]>('qstnList', keyRowFields),
       time: as<string>('dt1'),
       choices: as<Choices>('res'),
       over: valued('B/A', 'chkFlg'),
@@ -185,7 +186,7 @@ export const testService = service(
      */
     takers: reads('getAsPrt', ['staff', 'student'], `test:scheduledTest section? ${typeParam}? $otype`, {
       takers: as<Taker[]>('ansList', takerFields),
-      key: as<Pick<KeyRow, 'id' | 'answer'>[]>('qstnList', keyRowFields),
+      answerKey: as<Pick<AnswerKeyRow, 'id' | 'answer'>[]>('qstnList', keyRowFields),
     }),
 
     /** `begun` is 1 from the start of the test on, and 0 before. */
@@ -219,5 +220,5 @@ export const testService = service(
     }),
   },
   'Orvell',
-  'C',
+  orgTypes.coaching,
 );

@@ -1,7 +1,7 @@
 /** The demo's questions about lessons, with answers, comments and likes. */
-import type { Attachment } from '../../contract/attachments.ts';
-import { toStoredList } from '../../contract/attachments.ts';
+import { type Attachment, toStoredList } from '../../contract/attachments.ts';
 import { roles } from '../../contract/records.ts';
+import { filesModule } from '../../contract/services/questions.ts';
 import { hour, now } from '../domain/clock.ts';
 import { fullNameSql } from '../domain/names.ts';
 import { store } from '../store/store.ts';
@@ -140,7 +140,7 @@ function fill(branch: number, questions: readonly DemoQuestion[]) {
 
   for (const question of questions) {
     const { id: author, place } = personOf(question.askedBy);
-    const files: Attachment[] = question.picture ? [addPicture(author, 'LMSQA', question.picture)] : [];
+    const files: Attachment[] = question.picture ? [addPicture(author, filesModule, question.picture)] : [];
     const created = now() - question.hoursAgo * hour;
     const id = store.add('question', {
       ...lessonOf(question.about),

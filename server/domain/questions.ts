@@ -38,13 +38,16 @@ interface StoredQuestion extends Question {
   views: number;
   primary_id: number | null;
   primary_text: string | null;
-  /** The accepted answer, its author, and when it was written. */
+  /** The text of the accepted answer. */
   answer: string | null;
   answered_by: string | null;
+  /** When the accepted answer was written. */
   answered: number | null;
+  /** How many answers the question has. */
   answers: number;
   comments: number;
   likes: number;
+  /** 1 if the caller likes the question. */
   liked: number;
 }
 /**
@@ -100,13 +103,11 @@ const questionRow = (row: StoredQuestion): QuestionRow => ({
   files: row.files,
 });
 
-const questionsWhere = (caller: Caller, conditionSql: string, more = {}, orderSql = 'q.id') =>
-  store
-    .all<StoredQuestion>(`${questionsSql(caller)} where ${conditionSql} order by ${orderSql}`, {
-      ...sqlValues(caller),
-      ...more,
-    })
-    .map(questionRow);
+/** The questions that match a condition in SQL. `more` has the values of its parameters. */
+function questionsWhere(caller: Caller, conditionSql: string, more = {}, orderSql = 'q.id') {
+  const statement = `${questionsSql(caller)} where ${conditionSql} order by ${orderSql}`;
+  return store.all<StoredQuestion>(statement, { ...sqlValues(caller), ...more }).map(questionRow);
+}
 
 /** The questions of a chapter or of one topic, the newest last: the form for a new question stands below the list. */
 export const questionsIn = (caller: Caller, { chapter, topic }: Lesson) =>
@@ -255,11 +256,12 @@ export const commentsOn = (caller: Caller, { id }: Question, after?: string) =>
       }),
     );
 
-/** Whether the links from duplicates to first questions lead from one question to another, directly or over several. */
+/** Whether `from` is `to` itself or repeats it, directly or through other duplicates. */
 export function leadsTo(from: Question, to: Question): boolean {
   return !!store.one(
     `with recursive way(id) as (
-       select cast(? as integer) union select q.duplicate_of from question q join way w on w.id = q.id where q.duplicate_of is not null)
+       select cast(? as integer)
+       union select q.duplicate_of from question q join way w on w.id = q.id where q.duplicate_of is not null)
      select 1 from way where id = ?`,
     from.id,
     to.id,

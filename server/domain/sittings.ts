@@ -118,7 +118,7 @@ const ownPart = ({ ends }: Exam, { id, turn, started }: Sheet): Part => ({
 });
 
 /** The three parts of an answer. */
-export interface Given {
+export interface AnswerParts {
   /** The typed text, or the number of the chosen option. */
   answer: string;
   /** The photos, as a stored list. */
@@ -126,7 +126,7 @@ export interface Given {
   /** 1 if the student has marked the question to look at it again. */
   review: number;
 }
-interface Entered extends Given {
+interface SentAnswer extends AnswerParts {
   /**
    * The names of the changed parts, "answer,files". Empty from older versions of the app, which always send all parts.
    */
@@ -134,7 +134,12 @@ interface Entered extends Given {
 }
 /** An answer that changes again within this time replaces the last version instead of adding one. */
 const longestPause = minute;
-function keepVersion({ id }: Sheet, question: ExamQuestion, { answer, files }: Omit<Given, 'review'>, time: number) {
+function keepVersion(
+  { id }: Sheet,
+  question: ExamQuestion,
+  { answer, files }: Omit<AnswerParts, 'review'>,
+  time: number,
+) {
   const isReplaced = store.run(
     `update exam_version set answer = ?, time = ? where ? = 'S' and time > ? and files = ?
        and id = (select max(id) from exam_version where sheet = ? and question = ?)`,
@@ -180,7 +185,7 @@ function joinPhotos(
 export function keepAnswer(
   sheet: Sheet,
   question: ExamQuestion,
-  { changed, ...entered }: Entered,
+  { changed, ...entered }: SentAnswer,
   { given, arrived }: Times,
 ) {
   const before = answerIn(sheet, question);
@@ -188,12 +193,12 @@ export function keepAnswer(
   const knownTimes = { answer: before?.time ?? 0, files: before?.files_time ?? 0, review: before?.review_time ?? 0 };
   // Calls may arrive in another order than the answers were given, so the times decide. An empty part is saved only if
   // there was something in its place before.
-  const isNewer = (part: keyof Given) => given >= knownTimes[part] && (entered[part] || knownTimes[part]);
+  const isNewer = (part: keyof AnswerParts) => given >= knownTimes[part] && (entered[part] || knownTimes[part]);
   const sentParts = changed ? changed.split(',') : answerParts;
   const photos = sentParts.includes('files')
     ? joinPhotos(sheet, question, before, entered.files, !!isNewer('files'))
     : undefined;
-  const isKept = (part: keyof Given) => (part === 'files' ? photos : sentParts.includes(part) && isNewer(part));
+  const isKept = (part: keyof AnswerParts) => (part === 'files' ? photos : sentParts.includes(part) && isNewer(part));
   const newParts = answerParts.filter(isKept).join();
   if (!newParts) return;
   const withPhotos = { ...entered, files: toStoredList(photos?.files ?? []) };
@@ -219,7 +224,7 @@ export function keepAnswer(
   store.change('exam_sheet', sheet.id, { saved: Math.max(sheet.saved ?? 0, given) });
 }
 interface StoredAnswer
-  extends Given,
+  extends AnswerParts,
     Record<'checked' | 'time' | 'files_time' | 'review_time' | 'arrived', number | null> {
   /** Photos that the phone which holds the exam doesn't know yet (`joinPhotos`). */
   unseen: string;
@@ -235,7 +240,7 @@ const answerIn = ({ id }: Sheet, question: ExamQuestion) =>
  * Saves an answer. Returns an error code if it doesn't count any more, otherwise undefined. `at` is when the answer was
  * given, as the device reports it.
  */
-export function saveAnswer({ device }: Caller, sheet: Sheet, question: ExamQuestion, entered: Entered, at: number) {
+export function saveAnswer({ device }: Caller, sheet: Sheet, question: ExamQuestion, entered: SentAnswer, at: number) {
   const exam = store.one<Exam>('select * from exam where id = ?', sheet.exam)!;
   const times = timesOfAnswer(ownPart(exam, sheet), device, at);
   if (times === 'left') return learningCodes.otherDevice;
@@ -255,7 +260,7 @@ const scoreSql =
 const isCheckedSql = "(a.checked = 1 or a.checked is null and q.type = 'O')";
 const isAnsweredSql = "(coalesce(a.answer, '') <> '' or coalesce(a.files, '') <> '')";
 
-export interface Answered extends ExamQuestion {
+export interface AnsweredQuestion extends ExamQuestion {
   answer: string | null;
   answer_files: string | null;
   review: number | null;
@@ -270,10 +275,13 @@ export interface Answered extends ExamQuestion {
   arrived: number | null;
 }
 /** A paper with one student's answers, in the order of the paper. */
-export function answersOf(exam: Pick<Exam, 'id'>, sheet: Sheet | undefined): (ExamQuestion & Partial<Answered>)[] {
+export function answersOf(
+  exam: Pick<Exam, 'id'>,
+  sheet: Sheet | undefined,
+): (ExamQuestion & Partial<AnsweredQuestion>)[] {
   const found = new Map(
     store
-      .all<Answered>(
+      .all<AnsweredQuestion>(
         `select q.id, a.answer, a.files answer_files, a.review, ${scoreSql} score, ${isCheckedSql} checked, a.remark, a.recheck, a.arrived,
            (select max(time) from exam_version where sheet = a.sheet and question = q.id) time
          from exam_question q left join exam_answer a on a.question = q.id and a.sheet = ? where q.exam = ?`,

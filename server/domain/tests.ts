@@ -78,6 +78,7 @@ function testsWhere<Row extends StoredTest>(caller: Caller, conditionSql: string
     values,
   );
 }
+/** The batches that the student attends today. */
 const attendedSectionsSql = `(select section from ${attendedSql} e)`;
 /**
  * Selects a student's tests. When several of the student's batches have a copy of the same test, the student gets only
@@ -137,8 +138,8 @@ export interface StoredQuestion {
 export function testQuestionByKey(caller: Caller, key: string) {
   const id = reveal('test question', key);
   const question = store.one<StoredQuestion>('select * from test_question where id = ?', id);
-  const inTest = question && !caller.student ? testById(caller, question.test) : undefined;
-  return inTest ? { ...question!, inTest } : refuseDeleted('test_question', id);
+  const storedTest = question && !caller.student ? testById(caller, question.test) : undefined;
+  return storedTest ? { ...question!, storedTest } : refuseDeleted('test_question', id);
 }
 export const questionsOf = ({ id }: Pick<TestBase, 'id'>) =>
   store.all<StoredQuestion>('select * from test_question where test = ? order by id', id);
@@ -273,16 +274,14 @@ export function sheetByKey({ account }: Caller, key: string) {
   const sheet = store.one<Sheet>('select * from test_sheet where id = ?', reveal('test sheet', key));
   return sheet?.account === account ? sheet : undefined;
 }
-export const choicesOf = ({ id }: Pick<Sheet, 'id'>): Choices =>
-  Object.fromEntries(
-    store
-      .all<{ question: number; option: number }>(
-        'select question, option from test_choice where sheet = ? and option <> ?',
-        id,
-        noChoice,
-      )
-      .map(({ question, option }) => [question, option]),
+export function choicesOf({ id }: Pick<Sheet, 'id'>): Choices {
+  const choices = store.all<{ question: number; option: number }>(
+    'select question, option from test_choice where sheet = ? and option <> ?',
+    id,
+    noChoice,
   );
+  return Object.fromEntries(choices.map(({ question, option }) => [question, option]));
+}
 
 /** Whether the student has submitted the test, or its time is over. */
 export const isDone = ({ ends }: Pick<ScheduledTest, 'ends'>, sheet: Sheet | undefined) =>
@@ -292,7 +291,8 @@ export const noteAnswersSeen = ({ id }: ScheduledTest, account: number) =>
   store.change('test_sheet', { test: id, account }, { revealed: 1 });
 /** Whether a student may see the right answers now. If so, it is noted that the student has seen them. */
 export function showsAnswers(test: ScheduledTest, account: number) {
-  const isShown = (test.reveal === answersShown.atOnce || test.published === 1) && isDone(test, sheetOf(test, account));
+  const isRevealed = test.reveal === answersShown.atOnce || test.published === 1;
+  const isShown = isRevealed && isDone(test, sheetOf(test, account));
   if (isShown) noteAnswersSeen(test, account);
   return isShown;
 }
@@ -309,10 +309,11 @@ export function startTest(test: ScheduledTest, { account, device }: Caller) {
     now(),
   );
   const sheet = sheetOf(test, account)!;
-  takeSeat(ownPart(test, sheet), device);
+  takeSeat(seatPart(test, sheet), device);
   return sheet;
 }
-const ownPart = ({ ends }: ScheduledTest, { id, started }: Sheet): Part => ({
+/** The sheet as `seats.ts` needs it, which decides whether late choices count. */
+const seatPart = ({ ends }: ScheduledTest, { id, started }: Sheet): Part => ({
   kind: 'test_sheet',
   id,
   turn: 0,
@@ -324,7 +325,7 @@ export interface Choice {
   /** The number of the option, or `noChoice`. */
   option: number;
   /** When the student chose, as the phone reports it in milliseconds. 0 if the phone doesn't report it. */
-  at: number;
+  givenAt: number;
 }
 /**
  * Saves choices, and with `isLast` also submits the test. Returns an error code if it is too late, otherwise undefined.
@@ -332,7 +333,7 @@ export interface Choice {
  */
 export function saveChoices({ device }: Caller, sheet: Sheet, choices: readonly Choice[], isLast: boolean) {
   const test = store.one<ScheduledTest>('select * from test where id = ?', sheet.test)!;
-  const isSaved = ({ question, at }: Choice) =>
+  const isSaved = ({ question, givenAt: at }: Choice) =>
     !!store.one(
       'select 1 from test_choice where sheet = ? and question = ? and given >= ?',
       sheet.id,
@@ -342,11 +343,12 @@ export function saveChoices({ device }: Caller, sheet: Sheet, choices: readonly 
   // A submitted test takes no new choices. A phone may still repeat one that was saved with the submission: no error.
   if (sheet.submitted) return !isLast && choices.every(isSaved) ? undefined : learningCodes.submitted;
   // A call without choices only submits the test. Its own time (0 stands for now) then has to be before the end.
-  const moments = choices.length ? choices.map(({ at }) => at) : [0];
-  const times = moments.map(at => timesOfAnswer(ownPart(test, sheet), device, at));
+  const moments = choices.length ? choices.map(({ givenAt: at }) => at) : [0];
+  const times = moments.map(moment => timesOfAnswer(seatPart(test, sheet), device, moment));
   // A choice that arrives after the end is refused once the student could know the right answers.
   const isInTime = (found: (typeof times)[number]) => typeof found === 'object' && !(found.arrived && test.published);
-  if ((now() >= test.ends && sheet.revealed) || !times.every(isInTime)) return learningCodes.examOver;
+  const knowsAnswers = now() >= test.ends && sheet.revealed === 1;
+  if (knowsAnswers || !times.every(isInTime)) return learningCodes.examOver;
   store.transaction(() => {
     for (const [index, { question, option }] of choices.entries()) {
       const { given, arrived } = times[index] as Times;
@@ -386,20 +388,17 @@ const sheetInAnyCopy = ({ id, origin }: ScheduledTest, account: number) =>
     { id, origin, account },
   );
 /** The choices on a sheet by the question ids of `test`, also if the sheet belongs to another copy of this test. */
-const choicesIn = (test: ScheduledTest, sheet: Sheet): Choices =>
-  sheet.test === test.id
-    ? choicesOf(sheet)
-    : Object.fromEntries(
-        store
-          .all<{ question: number; option: number }>(
-            `select q.id question, c.option from test_choice c join test_question a on a.id = c.question
-               join test_question q on q.origin = a.origin and q.test = ? where c.sheet = ? and c.option <> ?`,
-            test.id,
-            sheet.id,
-            noChoice,
-          )
-          .map(({ question, option }) => [question, option]),
-      );
+function choicesIn(test: ScheduledTest, sheet: Sheet): Choices {
+  if (sheet.test === test.id) return choicesOf(sheet);
+  const choices = store.all<{ question: number; option: number }>(
+    `select q.id question, c.option from test_choice c join test_question a on a.id = c.question
+       join test_question q on q.origin = a.origin and q.test = ? where c.sheet = ? and c.option <> ?`,
+    test.id,
+    sheet.id,
+    noChoice,
+  );
+  return Object.fromEntries(choices.map(({ question, option }) => [question, option]));
+}
 
 /**
  * The copy of the batch that the student attends now: after a change of batches, students are ranked in the new one.
@@ -424,7 +423,7 @@ export function resultsOf(caller: Caller, given: ScheduledTest) {
         isDone: isDone(sheet ?? test, sheet),
       };
     }),
-    key: questionsOf(test).map(({ id, correct }) => ({ id, answer: correct })),
+    answerKey: questionsOf(test).map(({ id, correct }) => ({ id, answer: correct })),
   };
 }
 /**
@@ -432,15 +431,15 @@ export function resultsOf(caller: Caller, given: ScheduledTest) {
  * with 3 marks chose it in the first 3. Students who are still writing get no marks yet, because these would tell them
  * whether a choice was right.
  */
-export function withoutChoices({ takers, key }: ReturnType<typeof resultsOf>) {
-  const counted = key.filter(({ answer }) => answer !== null);
+export function withoutChoices({ takers, answerKey }: ReturnType<typeof resultsOf>) {
+  const counted = answerKey.filter(({ answer }) => answer !== null);
   const choicesFor = (marks: number) => Object.fromEntries(counted.slice(0, marks).map((_, index) => [index + 1, 1]));
   return {
     takers: takers.map(({ choices, isDone: hasEnded, ...taker }) => {
       const marks = counted.filter(({ id, answer }) => choices?.[id] === answer).length;
       return { ...taker, late: null, choices: choices && hasEnded ? choicesFor(marks) : null };
     }),
-    key: counted.map((_, index) => ({ id: index + 1, answer: 1 })),
+    answerKey: counted.map((_, index) => ({ id: index + 1, answer: 1 })),
   };
 }
 

@@ -57,7 +57,7 @@ async function scheduled(type: 'quiz' | 'sheet', title: string, more = {}) {
     for (const text of ['One?', 'Two?', 'Three?'])
       await staff.tests().addQuestion({ ...question, ...noFurtherOptions, text, test: master });
   } else {
-    const { rows } = await staff.tests().key({ test: master });
+    const { rows } = await staff.tests().answerKey({ test: master });
     await staff.tests().saveKey({ rows: rows.map(({ key }) => key), correct: [1, 1, null] });
   }
   const date = daysAgo(-1);
@@ -111,7 +111,7 @@ test('an answer sheet takes what was filled in at the end and nothing later; its
   const { test: paper, starts } = await scheduled('sheet', 'Light, on paper');
   setClock(starts + minute);
   const { key: sheet } = await start(paper);
-  const key = async () => (await lena.tests().key({ test: paper })).rows;
+  const key = async () => (await lena.tests().answerKey({ test: paper })).rows;
   const rows = (await key()).map(({ key }) => key);
   const fill = (options: number[], last = false) =>
     lena.tests().saveChoices({ sheet, rows: rows.slice(0, options.length), options, given: [], last });
@@ -133,7 +133,7 @@ test('an answer sheet takes what was filled in at the end and nothing later; its
   );
 
   const marks = async (by: typeof staff) => {
-    const { takers, key } = await by.tests().takers({ ...results, test: paper });
+    const { takers, answerKey: key } = await by.tests().takers({ ...results, test: paper });
     return ranked(takers, key).map(({ taker, marks: count, rank }) => [taker.name, count, rank]);
   };
   assert.deepEqual((await marks(staff))[0], ['Lena Voss', 1, 1]);
@@ -178,7 +178,7 @@ test('of two phones the later choice counts, whichever submits', async () => {
   // A choice that was saved with the submission may arrive a second time, which is no error.
   assert.deepEqual((await choose(other, 3, starts + 2 * minute)).choices, expected);
   await assert.rejects(choose(other, 1, starts + 6 * minute), refused(learningCodes.submitted));
-  const { choices: seen, over } = await lena.tests().key({ test: quiz });
+  const { choices: seen, over } = await lena.tests().answerKey({ test: quiz });
   assert.deepEqual([seen, over], [expected, true]);
 });
 
@@ -216,11 +216,11 @@ test("students get marks and ranks, but nobody's choices", async () => {
   const quiz = (await given('Motion, quick quiz'))!.key;
   const own = await lena.tests().takers({ ...results, test: quiz });
   const all = await staff.tests().takers({ ...results, test: quiz });
-  const table = ({ takers, key }: typeof own) =>
+  const table = ({ takers, answerKey: key }: typeof own) =>
     ranked(takers, key).map(({ taker, marks, rank }) => [taker.name, marks, rank]);
   assert.deepEqual(table(own), table(all));
   assert.ok(own.takers.every(({ choices }) => Object.values(choices ?? {}).every(option => option === 1)));
-  assert.ok(own.key.every(({ id, answer }, at) => id === at + 1 && answer === 1));
+  assert.ok(own.answerKey.every(({ id, answer }, at) => id === at + 1 && answer === 1));
 });
 
 test('a scheduled test keeps its questions; its right answers can still be mended', async () => {
@@ -380,7 +380,7 @@ test('a test that both of her batches have is one test for a student, and the re
   await lena.tests().saveChoices({ sheet, rows, options: [2, 1], given: [], last: true });
   assert.equal((await start(second)).state, 'over', 'a list that is older has the other one');
   const marks = async (by: typeof staff, test: string) => {
-    const { takers, key } = await by.tests().takers({ ...results, test });
+    const { takers, answerKey: key } = await by.tests().takers({ ...results, test });
     return ranked(takers, key).find(({ taker }) => String(taker.account) === student)?.marks;
   };
   assert.deepEqual([await marks(staff, first), await marks(staff, second)], [1, 1]);

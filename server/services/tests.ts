@@ -86,10 +86,12 @@ function readChoices(sheet: Sheet, { questions, options, times }: SentChoices) {
     const sent = options[index] ?? '';
     const time = times[index] ?? '';
     const option = sent === String(noChoice) || !sent ? noChoice : readOption(test, sent);
-    return known.has(question) && option && /^\d*$/.test(time) ? { question, option, at: Number(time) } : undefined;
+    return known.has(question) && option && /^\d*$/.test(time)
+      ? { question, option, givenAt: Number(time) }
+      : undefined;
   });
-  const isValid = questions.length === options.length && choices.every(choice => choice !== undefined);
-  return isValid ? (choices as Choice[]) : undefined;
+  const areValid = questions.length === options.length && choices.every(choice => choice !== undefined);
+  return areValid ? (choices as Choice[]) : undefined;
 }
 function save(caller: Caller, sheet: Sheet, sent: SentChoices, isLast: boolean) {
   const choices = readChoices(sheet, sent);
@@ -151,22 +153,22 @@ serve(testService, {
     return fields ? idAndKey('test question', addQuestion(test.id, fields)) : invalid;
   },
   changeQuestion(_, { question, changed, seen, ...typed }) {
-    const { inTest } = question;
-    const written = questionFields(inTest, typed);
+    const { storedTest } = question;
+    const written = questionFields(storedTest, typed);
     if (!written) return invalid;
     const stored = { text: question.text, options: question.options, correct: question.correct ?? 0 };
     const entered = { ...written, options: JSON.stringify(written.options) };
     const fields = withSeenChanges<typeof entered>(stored, entered, changed, seen);
     if (!fields) return outdated;
     const changesTexts = fields.text !== question.text || fields.options !== question.options;
-    if (isScheduled(inTest) && changesTexts) return notAllowed;
+    if (isScheduled(storedTest) && changesTexts) return notAllowed;
     changeQuestion(question, fields);
     return {};
   },
   deleteQuestion: (_, { question }) => remove(question),
-  key(caller, { test }) {
-    const isKeyShown = !caller.student || (isScheduled(test) && showsAnswers(test, caller.account));
-    const rows = questionsOf(test).map(question => questionRow(question, isKeyShown));
+  answerKey(caller, { test }) {
+    const withAnswers = !caller.student || (isScheduled(test) && showsAnswers(test, caller.account));
+    const rows = questionsOf(test).map(question => questionRow(question, withAnswers));
     const sheet = caller.student ? sheetOf(test, caller.account) : undefined;
     return {
       rows: rows.map(({ id, key, answer }) => ({ id, key, answer })),
@@ -180,18 +182,22 @@ serve(testService, {
     return idAndKey('test question', addQuestion(test.id, {}));
   },
   saveKey(_, { rows, correct }) {
-    const key = rows.map(({ inTest }, index) => (correct[index] ? readOption(inTest, correct[index]) : null));
-    const isOneSheet = rows.every(({ inTest }) => !isQuiz(inTest) && inTest.id === rows[0]?.test);
-    if (!isOneSheet || rows.length !== correct.length || key.includes(undefined)) return invalid;
-    for (const [index, row] of rows.entries()) setCorrect(row, key[index] ?? null);
+    // An empty text removes the right option of a row.
+    const options = rows.map(({ storedTest }, index) =>
+      correct[index] ? readOption(storedTest, correct[index]) : null,
+    );
+    const isOneSheet = rows.every(({ storedTest }) => !isQuiz(storedTest) && storedTest.id === rows[0]?.test);
+    if (!isOneSheet || rows.length !== correct.length || options.includes(undefined)) return invalid;
+    for (const [index, row] of rows.entries()) setCorrect(row, options[index] ?? null);
     return {};
   },
   deleteRow: (_, { row }) => remove(row),
 
   schedule(caller, { test, batch, day, start, end }) {
     const isStudied = subjectsOfClass(caller, batch.class).some(({ id }) => id === test.learning_subject);
-    const isDated = isTime(start) && isTime(end) && day >= today();
-    if (!isStudied || !(test.chapter || isDated)) return invalid;
+    const areTimesValid = isTime(start) && isTime(end) && day >= today();
+    // A chapter's test begins at once and has no end, so it is sent without times.
+    if (!isStudied || !(test.chapter || areTimesValid)) return invalid;
     const starts = test.chapter ? now() : momentOf(day, start);
     const ends = test.chapter ? noEnd : momentOf(day, end);
     if (!(starts < ends)) return invalid;
@@ -206,6 +212,7 @@ serve(testService, {
     return {};
   },
   publishAnswers(_, { value, test, what }) {
+    // "published" takes "yes" or "no", and "reveal" a letter of `answersShown`.
     const isYesOrNo = value === 'yes' || value === 'no';
     if (isYesOrNo !== (what === 'published')) return invalid;
     if (isYesOrNo) setPublished(test, value === 'yes');
@@ -226,7 +233,7 @@ serve(testService, {
     const emptyReply = { started: null, time: wireTime(now()), id: null, key: null, questions: [], choices: {} };
     if (now() < test.starts) return { ...emptyReply, state: 'early' };
     const sheet = startTest(test, caller);
-    const isKeyShown = showsAnswers(test, caller.account);
+    const withAnswers = showsAnswers(test, caller.account);
     return {
       ...emptyReply,
       ...(sheet && {
@@ -235,7 +242,7 @@ serve(testService, {
         choices: choicesOf(sheet),
       }),
       state: isDone(test, sheet) ? 'over' : 'running',
-      questions: questionsOf(test).map(question => questionRow(question, isKeyShown)),
+      questions: questionsOf(test).map(question => questionRow(question, withAnswers)),
     };
   },
   saveChoice: (caller, { sheet, question, option, last, given }) =>
@@ -263,8 +270,8 @@ serve(chapterTestService, {
 });
 
 /** Deletes a question. A scheduled test keeps all its questions, because students may have answered them. */
-function remove(question: StoredQuestion & { inTest: StoredTest }) {
-  if (isScheduled(question.inTest)) return notAllowed;
+function remove(question: StoredQuestion & { storedTest: StoredTest }) {
+  if (isScheduled(question.storedTest)) return notAllowed;
   removeQuestion(question);
   return {};
 }

@@ -15,21 +15,21 @@ import { clock } from './clock.ts';
 import { keep, readAllKept, refusedName } from './kept.ts';
 import {
   type Entry,
-  isInTest,
+  isTestQuestion,
   photoDraft,
   readAnswer,
   readTimes,
   readWaiting,
   removeWaiting,
   storeAll,
-  testKey,
+  testQuestionKey,
   type Waiting,
   withUnchangedParts,
   writeToJournal,
 } from './stored-answers.ts';
 
 export const service = serviceOf(sittingService);
-/** How many answers still wait to be sent, and how many the server has refused. */
+/** How many answers still wait to be sent, and how many refused answers the phone keeps. */
 export const outbox = store({ waiting: 0, refused: 0 });
 
 /** When each question was last answered, by the server's clock in milliseconds. */
@@ -43,6 +43,7 @@ export function save(entry: Entry, isTyping = false) {
   const given = Math.max((lastGiven.get(entry.question) ?? 0) + 1, Math.round(entry.given));
   lastGiven.set(entry.question, given);
   writeToJournal({ ...entry, given });
+  // The next round of sending counts exactly. Until then the screen must not say "Saved".
   outbox.waiting ||= 1;
   void storeAll();
   if (isTyping) typingTimer ??= setTimeout(flush, typingPauseMs);
@@ -61,8 +62,8 @@ document.addEventListener('visibilitychange', () => {
 async function deliver(entry: Entry, account: string) {
   const { question, sheet, answer, given, files, review } = entry;
   const options = { silent: true, keepalive: true, account, timeout: 20_000 };
-  if (isInTest(question)) {
-    const choice = { sheet, question: testKey(question), option: answer, last: false, given };
+  if (isTestQuestion(question)) {
+    const choice = { sheet, question: testQuestionKey(question), option: answer, last: false, given };
     return (await tests.saveChoice(choice, options)).time;
   }
   const changed = answerParts.filter(part => entry[part] != null).join();

@@ -5,15 +5,15 @@ import { createServerClock } from '../../../kit/server-clock.ts';
 
 export const clock = createServerClock();
 
-/**
- * The server's time and the phone's at the same moment, stored so that the clock goes on when the page is opened again.
- */
-interface Noted {
+/** Both times of one moment. They are stored, so that the clock goes on when the page is opened again. */
+interface NotedTimes {
+  /** The server's time. */
   time: number;
+  /** The phone's time. */
   device: number;
 }
 const noteKey = `exmclock${account.id}`;
-export const noteTime = () => storage.write(noteKey, { time: clock.now(), device: Date.now() } satisfies Noted);
-const notedBefore = storage.read<Noted>(noteKey);
+export const noteTime = () => storage.write(noteKey, { time: clock.now(), device: Date.now() } satisfies NotedTimes);
+const notedBefore = storage.read<NotedTimes>(noteKey);
 // The difference counts as 0 if the phone's clock was set back meanwhile. Otherwise a student could gain time that way.
 if (notedBefore) clock.set(notedBefore.time + Math.max(Date.now() - notedBefore.device, 0));

@@ -5,15 +5,14 @@ import { timeLeft } from '../../../kit/server-clock.ts';
 import { flush, outbox } from './answers.ts';
 import { clock, noteTime } from './clock.ts';
 
-interface Counted {
-  /** The end by the server's clock, in milliseconds. */
-  ends: number;
-  /** Called when the time is over. */
-  over(): unknown;
-  /** Called to load the server's time again, after the phone has slept or was without a network. */
-  hear(): unknown;
-  /** Formats the remaining time. "01:29:59" if this is left out. */
-  text?(leftMs: number): string;
+interface CountdownSettings {
+  /** By the server's clock, in milliseconds. */
+  endsAt: number;
+  afterEnd(): unknown;
+  /** Called after the phone has slept or was offline: its idea of the server's time may be wrong then. */
+  askForTime(): unknown;
+  /** Turns the remaining time into the text on the screen, "01:29:59" by default. */
+  format?(leftMs: number): string;
 }
 
 const state = store({ text: '', online: true });
@@ -26,12 +25,13 @@ function stop() {
   timer = undefined;
   void flush();
 }
-function tick({ ends, over, hear, text: write = timeLeft }: Counted) {
+function tick({ endsAt: ends, afterEnd: over, askForTime: hear, format = timeLeft }: CountdownSettings) {
   const leftMs = ends - clock.now();
   const time = performance.now();
-  const text = write(leftMs);
+  const text = format(leftMs);
+  const isBackOnline = connection.online && !state.online;
+  // Each value that is given to the state draws the page again, so only changes are written.
   if (text !== state.text) state.text = text;
-  const isBack = connection.online && !state.online;
   if (connection.online !== state.online) state.online = connection.online;
   if (leftMs <= 0) {
     stop();
@@ -42,7 +42,7 @@ function tick({ ends, over, hear, text: write = timeLeft }: Counted) {
     noteTime();
   }
   const mayBeWrong = clock.hasStrayed && state.online && time - askedAt > 10_000;
-  if (!isBack && !mayBeWrong) return;
+  if (!isBackOnline && !mayBeWrong) return;
   askedAt = time;
   hear();
 }
@@ -52,11 +52,11 @@ window.addEventListener('pagehide', () => {
 });
 export const countdown = {
   text: () => state.text,
-  start(counted: Counted) {
+  start(settings: CountdownSettings) {
     stop();
     // The timer has to exist before the first tick, which stops it if the time is over already.
-    timer = setInterval(() => tick(counted), 250);
-    tick(counted);
+    timer = setInterval(() => tick(settings), 250);
+    tick(settings);
   },
   stop,
 };

@@ -17,7 +17,7 @@ import { filesOf } from '../paper-view.ts';
 import { outbox, type Refusal } from './answers.ts';
 import { paperName, readAllKept, refusedName } from './kept.ts';
 import type { KeptPaper } from './papers.ts';
-import { inTest } from './stored-answers.ts';
+import { testQuestionId } from './stored-answers.ts';
 
 /** The question of an answer. */
 interface Question {
@@ -51,7 +51,7 @@ function questionsOfTest({ title, reply }: KeptPaper): Questions {
     const optionText = (answer: string) => texts[Number(answer) - 1] ?? answer;
     // The rows of an answer sheet have no texts.
     const words = text ? { text, wordsOf: optionText } : { text: `Question ${index + 1}`, wordsOf: asTyped };
-    return [inTest(key), { title, ...words }];
+    return [testQuestionId(key), { title, ...words }];
   });
 }
 async function open() {

@@ -28,14 +28,14 @@ import {
 export const photoDraft = 'exam answer ';
 
 /** The parts of an answer. */
-export interface Given {
+export interface AnswerParts {
   answer: string;
   files: string;
   /** Whether the student has marked the question for review. */
   review: boolean;
 }
-/** An answer to be sent. It has only the parts that changed, so that it doesn't overwrite others from another phone. */
-export interface Entry extends Partial<Given> {
+/** An answer to be sent. It has only the changed parts, so that it doesn't overwrite the others from another phone. */
+export interface Entry extends Partial<AnswerParts> {
   /** The question's id in an exam, or `inTest(key)` in a test. */
   question: string;
   /** The key of the student's sheet. In an exam it changes when another phone takes over. */
@@ -44,9 +44,9 @@ export interface Entry extends Partial<Given> {
   given: number;
 }
 const testMark = 'test ';
-export const inTest = (key: string) => testMark + key;
-export const isInTest = (question: string) => question.startsWith(testMark);
-export const testKey = (question: string) => question.slice(testMark.length);
+export const testQuestionId = (key: string) => testMark + key;
+export const isTestQuestion = (question: string) => question.startsWith(testMark);
+export const testQuestionKey = (question: string) => question.slice(testMark.length);
 
 /** An answer as it is stored on the device, with "Y" or "N" for `review`, as in all versions of the app. */
 export interface KeptEntry extends Omit<Entry, 'review'> {
@@ -192,8 +192,10 @@ export async function readWaiting(): Promise<Waiting[]> {
   return [...waiting.values()].map(entry => recordFromWire<Waiting>(entry, entryFields));
 }
 /** Reads the unsent answers of the open account, by question. */
-export const unsent = async () =>
-  new Map((await readWaiting()).filter(row => row.account === account.id).map(row => [row.question, row]));
+export async function readUnsent() {
+  const ownAnswers = (await readWaiting()).filter(entry => entry.account === account.id);
+  return new Map(ownAnswers.map(entry => [entry.question, entry]));
+}
 
 /** Removes an answer that the server has saved or refused. A newer answer to the same question stays. */
 export function removeWaiting(entry: Waiting) {

@@ -1,4 +1,4 @@
-/** Pieces of the screen for exams and tests: the line with the time, the numbered questions, and the options. */
+/** What the screens of exams and tests have in common: the line with the time, the numbered questions, the options. */
 import './answering.css';
 import { html, nothing } from 'lit-html';
 import { type IconName, icon } from '../../../kit/icons.ts';

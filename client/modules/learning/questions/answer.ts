@@ -1,7 +1,13 @@
 /** The screen on which people answer a question or change their answer. */
 import { html } from 'lit-html';
 import { readStoredList } from '../../../../contract/attachments.ts';
-import { type AnswerRow, limits, newAnswer, type QuestionRow } from '../../../../contract/services/questions.ts';
+import {
+  type AnswerRow,
+  filesModule,
+  limits,
+  newAnswer,
+  type QuestionRow,
+} from '../../../../contract/services/questions.ts';
 import { connection } from '../../../frame/server.ts';
 import { ask, lastSaveHadNoAnswer } from '../../../kit/ask.ts';
 import { type ComposerSettings, composerFor } from '../../../kit/composer.ts';
@@ -9,7 +15,7 @@ import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { service } from './rows.ts';
 
 const settings: ComposerSettings = {
-  module: 'LMSQA',
+  module: filesModule,
   placeholder: 'Type Your Answer Here',
   needsText: true,
   nothingToSend: 'Answer Cannot be Blank',
@@ -25,13 +31,13 @@ const settings: ComposerSettings = {
  */
 export function writeAnswer(question: QuestionRow, reload: () => unknown, findOwn: () => AnswerRow | undefined) {
   let answer = findOwn();
-  /** Whether the reply to a save was lost, so that the answer may or may not be stored. */
-  let isDoubtful = false;
+  /** Whether the reply to a save was lost: the server may have stored the answer or not. */
+  let isUnsure = false;
   const composer = composerFor(`answer ${question.id} ${answer?.id ?? ''}`, settings);
   composer.begin(answer?.text ?? '', readStoredList(answer?.files));
   async function save() {
     if (!(await composer.isReady())) return;
-    if (isDoubtful) {
+    if (isUnsure) {
       // If the answer was stored after all, this save has to change it: the server refuses a second one.
       await reload();
       answer ??= findOwn();
@@ -46,7 +52,7 @@ export function writeAnswer(question: QuestionRow, reload: () => unknown, findOw
       composer,
     );
     if (!(await ask(call))) {
-      isDoubtful ||= lastSaveHadNoAnswer();
+      isUnsure ||= lastSaveHadNoAnswer();
       // The question may have been closed, or answered from another phone of this person.
       if (connection.online) void reload();
       return;

@@ -1,6 +1,6 @@
 /** The screen on which people ask a question about a lesson, with photos, sound, files and a topic. */
 import { html } from 'lit-html';
-import { limits } from '../../../../contract/services/questions.ts';
+import { filesModule, limits } from '../../../../contract/services/questions.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { type ComposerSettings, composerFor } from '../../../kit/composer.ts';
@@ -14,7 +14,7 @@ import { lessonContent, type OpenLesson } from '../courses/open-lesson.ts';
 import { service } from './rows.ts';
 
 const settings: ComposerSettings = {
-  module: 'LMSQA',
+  module: filesModule,
   placeholder: 'Type Your Question Here',
   needsText: true,
   nothingToSend: 'Question Cannot be Blank',
@@ -23,7 +23,7 @@ const settings: ComposerSettings = {
   maxFiles: limits.files,
   tooMany: 'Maximum 5 files allowed',
 };
-/** For each lesson's id the key of the topic that was chosen last: the next question starts with this topic. */
+/** The topic that was chosen last in each lesson, `{ lessonId: topicKey }`. The next question starts with it. */
 const state = store({ topics: {} as Readonly<Record<string, string>> });
 
 /**
@@ -32,11 +32,11 @@ const state = store({ topics: {} as Readonly<Record<string, string>> });
 export async function addQuestion(
   { key: lesson, subject }: OpenLesson,
   text: string,
-  written: Written,
+  writtenIn: Written,
   files = '',
   topics: string[] = [],
 ) {
-  const call = service.ask({ lesson, text, subject: subject.name, files, topics }, written);
+  const call = service.ask({ lesson, text, subject: subject.name, files, topics }, writtenIn);
   const reply = await ask(call);
   if (reply) void showAdded(lessonContent.renew);
   return !!reply;
@@ -71,8 +71,9 @@ export function askQuestion(lesson: OpenLesson) {
   const composer = composerFor(`question ${lesson.id}`, settings);
   async function save() {
     if (!(await composer.isReady())) return;
-    if (!(await addQuestion(lesson, composer.text.trim(), composer, composer.filesText(), chosenTopicKeys(lesson))))
-      return;
+    const text = composer.text.trim();
+    const isSaved = await addQuestion(lesson, text, composer, composer.filesText(), chosenTopicKeys(lesson));
+    if (!isSaved) return;
     composer.reset();
     await closeScreen(screen);
   }

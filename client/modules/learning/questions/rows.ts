@@ -43,7 +43,7 @@ function answerLine(question: QuestionRow) {
     : html`<p class="told unanswered">No answer yet</p>`;
 }
 
-interface CardActions {
+interface ListSettings {
   open(question: QuestionRow): unknown;
   /** The question that is open beside the list in a wide window. */
   current?: QuestionRow | undefined;
@@ -52,7 +52,7 @@ interface CardActions {
 }
 export const questionList = (
   questions: readonly QuestionRow[],
-  { open, options, current }: CardActions,
+  { open, options, current }: ListSettings,
   looks: ListLooks<QuestionRow>,
 ) =>
   listOf(

@@ -41,8 +41,7 @@ const notLoaded = {
   moreComments: 0,
   progress: 'loading' as 'loading' | 'loaded' | 'failed',
 };
-/** The state of the screen. */
-type Open = typeof notLoaded & {
+type ThreadState = typeof notLoaded & {
   /** A tap on "Marked as Duplicate of" puts the earlier question in its place. */
   question: QuestionRow;
   /** Called when the question was deleted, or when this person may no longer read it. */
@@ -51,11 +50,11 @@ type Open = typeof notLoaded & {
 /** Whether a question was opened in a list or from its duplicate. The server's method asks for that. */
 type From = 'list' | 'duplicate';
 
-async function fetchThread(open: Open, from: From): Promise<Thread | undefined> {
-  const { question, afterRemoval } = open;
+async function fetchThread(state: ThreadState, from: From): Promise<Thread | undefined> {
+  const { question, afterRemoval } = state;
   const sayRemoved = ({ reason }: Record<string, unknown>) => {
     say(String(reason ?? message(commonCodes.notAllowed)));
-    if (open.question === question) afterRemoval(question);
+    if (state.question === question) afterRemoval(question);
   };
   const reply = await ask(service.question({ question: question.key, from }), {
     codes: { [commonCodes.notAllowed]: sayRemoved },
@@ -67,16 +66,16 @@ async function fetchThread(open: Open, from: From): Promise<Thread | undefined> 
   return thread;
 }
 /**
- * Loads the thread. `open.question` is the list's own row and is updated in place, so the list shows the change too.
+ * Loads the thread. `state.question` is the list's own row and is updated in place, so the list shows the change too.
  */
-async function load(open: Open, from: From = 'list') {
-  const { question } = open;
-  const fetched = await fetchThread(open, from);
+async function load(state: ThreadState, from: From = 'list') {
+  const { question } = state;
+  const fetched = await fetchThread(state, from);
   // When the server can't be reached, a loaded thread stays on the screen; otherwise the cached one is shown.
-  const thread = fetched ?? (open.progress === 'loaded' ? undefined : await readCachedThread(question));
-  if (open.question !== question) return;
+  const thread = fetched ?? (state.progress === 'loaded' ? undefined : await readCachedThread(question));
+  if (state.question !== question) return;
   if (!thread) {
-    if (open.progress === 'loading') open.progress = 'failed';
+    if (state.progress === 'loading') state.progress = 'failed';
     return;
   }
   // The number of views only grows, so the list's row is newer than the cached question when it has as many or more.
@@ -84,14 +83,14 @@ async function load(open: Open, from: From = 'list') {
   if (!isListNewer) Object.assign(question, thread.question);
   const { answers, comments } = thread;
   const moreComments = question.comments - firstComments;
-  Object.assign(open, { answers, comments, added: [], moreComments, progress: 'loaded' });
+  Object.assign(state, { answers, comments, added: [], moreComments, progress: 'loaded' });
 }
 /** Shows the earlier question on the same screen, in place of its duplicate, so that "Back" leads to the list. */
-function openPrimary(open: Open) {
-  const { primaryId: id, primaryKey: key, primary: text } = open.question;
+function openPrimary(state: ThreadState) {
+  const { primaryId: id, primaryKey: key, primary: text } = state.question;
   const question = { id, key, text: text ?? '', primaryId: noQuestion, closed: false } as QuestionRow;
-  Object.assign(open, notLoaded, { question });
-  return load(open, 'duplicate');
+  Object.assign(state, notLoaded, { question });
+  return load(state, 'duplicate');
 }
 
 /** A question, an answer or a comment. */
@@ -110,15 +109,14 @@ const likeButton = (item: Likeable, what: string, unit = '') =>
     ${icon('like')}<span>${item.likes}${unit}</span></button>`;
 
 /** Saves a comment and returns whether that worked. */
-async function addComment(open: Open, text: string, writtenIn: Written) {
-  const { question } = open;
+async function addComment(state: ThreadState, text: string, writtenIn: Written) {
+  const { question } = state;
   const reply = await ask(service.comment({ question: question.key, text, asker: question.authorId }, writtenIn));
-  // The server refuses comments on a question that was closed or marked as a duplicate meanwhile: the screen shows
-  // that.
-  if (!reply && connection.online) void load(open);
-  if (!reply || open.question !== question) return !!reply;
+  // The question may have been closed or marked as a duplicate meanwhile. The loaded thread shows that.
+  if (!reply && connection.online) void load(state);
+  if (!reply || state.question !== question) return !!reply;
   // A comment that is sent again after a lost reply may have been loaded with the others already.
-  if (open.comments.some(({ id }) => id === reply.id)) return true;
+  if (state.comments.some(({ id }) => id === reply.id)) return true;
   const author = isStudent ? `${name} (${classIn(question.subject)})` : name;
   const comment = {
     id: reply.id,
@@ -126,26 +124,27 @@ async function addComment(open: Open, text: string, writtenIn: Written) {
     text,
     author,
     authorId: account.member,
+    // Until the thread is loaded again, the comment says "now".
     time: '',
     likes: 0,
     liked: false,
   };
-  open.added = [...open.added, comment];
+  state.added = [...state.added, comment];
   return true;
 }
-async function removeComment(open: Open, { key, text }: CommentRow) {
+async function removeComment(state: ThreadState, { key, text }: CommentRow) {
   if (!(await askSure(`Delete: ${text}`, { danger: true }))) return;
   const isDeleted = await ask(service.deleteComment({ comment: key }), { done: texts.deleted });
   // When only the reply was lost, the comment is deleted all the same, so the thread is loaded in that case too.
-  if (isDeleted || connection.online) await load(open);
+  if (isDeleted || connection.online) await load(state);
 }
-async function loadMoreComments(open: Open) {
-  const { question, comments } = open;
+async function loadMoreComments(state: ThreadState) {
+  const { question, comments } = state;
   const reply = await ask(service.moreComments({ question: question.key, last: comments.at(-1)?.key }), {
     cover: true,
   });
-  if (!reply || open.question !== question) return;
-  Object.assign(open, { comments: [...comments, ...reply.comments], added: [], moreComments: 0 });
+  if (!reply || state.question !== question) return;
+  Object.assign(state, { comments: [...comments, ...reply.comments], added: [], moreComments: 0 });
 }
 
 const filesView = (list: string | null) => {
@@ -174,13 +173,13 @@ const questionView = (question: QuestionRow, openPrimary: () => unknown) => html
   </article>`;
 
 const isOwn = ({ authorId }: { authorId: string }) => authorId === account.member;
-const openAnswerForm = (open: Open) =>
+const openAnswerForm = (state: ThreadState) =>
   writeAnswer(
-    open.question,
-    () => load(open),
-    () => open.answers.find(isOwn),
+    state.question,
+    () => load(state),
+    () => state.answers.find(isOwn),
   );
-const answerView = (open: Open, answer: AnswerRow, isAccepted: boolean) => html`
+const answerView = (state: ThreadState, answer: AnswerRow, isAccepted: boolean) => html`
   <li class="card ${isAccepted ? 'accepted' : ''}">
     ${answer.verified ? html`<p class="tag good">${icon('check')}Verified</p>` : ''}
     <p class="words"><b>Answer - </b>${richText(answer.text)}</p>
@@ -188,62 +187,63 @@ const answerView = (open: Open, answer: AnswerRow, isAccepted: boolean) => html`
     <div class="foot">${likeButton(answer, `answer of ${answer.author}`)}
       <p class="by"> - ${answer.author} <time>${todayOrAgo(answer.time)}</time></p>
       ${
-        isAccepted && isOwn(answer) && !isStudent && !isDuplicate(open.question)
-          ? html`<button class="quiet" @click=${() => openAnswerForm(open)}>Edit</button>`
+        isAccepted && isOwn(answer) && !isStudent && !isDuplicate(state.question)
+          ? html`<button class="quiet" @click=${() => openAnswerForm(state)}>Edit</button>`
           : ''
       }</div>
   </li>`;
 
-const commentView = (open: Open, comment: CommentRow) => html`
+const commentView = (state: ThreadState, comment: CommentRow) => html`
   <li><p>${richText(comment.text)}<small> - ${comment.author} <time>${comment.time ? todayOrAgo(comment.time) : 'now'}</time></small></p>
     ${
       isOwn(comment)
-        ? html`<button class="tool" aria-label="Delete comment: ${comment.text}" @click=${() => removeComment(open, comment)}>${icon('bin')}</button>`
+        ? html`<button class="tool" aria-label="Delete comment: ${comment.text}" @click=${() => removeComment(state, comment)}>${icon('bin')}</button>`
         : ''
     }${likeButton(comment, `comment of ${comment.author}`)}</li>`;
-const commentForm = (open: Open) =>
+const commentForm = (state: ThreadState) =>
   oneLineForm({
-    draft: `comment ${open.question.id}`,
+    draft: `comment ${state.question.id}`,
     label: isStudent ? 'Add Comment' : 'Add comment',
     button: 'Send comment',
     rule: text(limits.comment.least, limits.comment.most),
-    send: (text, writtenIn) => addComment(open, text, writtenIn),
+    send: (text, writtenIn) => addComment(state, text, writtenIn),
   });
 
-function threadView(open: Open) {
-  const { question, answers, comments, added, moreComments } = open;
+function threadView(state: ThreadState) {
+  const { question, answers, comments, added, moreComments } = state;
   const isOpen = !question.closed && !isDuplicate(question);
+  const hasComments = comments.length + added.length > 0;
   return html`
     ${
       answers.length
         ? html`<ul class="replies" aria-label="Answers">${repeat(
             answers,
             answer => answer.id,
-            (answer, index) => answerView(open, answer, index === 0),
+            (answer, index) => answerView(state, answer, index === 0),
           )}</ul>`
         : html`<p class="nobody">No answer yet</p>`
     }
     ${
       isOpen && !answers.some(isOwn)
-        ? html`<button class="main soft" @click=${() => openAnswerForm(open)}>Post Answer</button>`
+        ? html`<button class="main soft" @click=${() => openAnswerForm(state)}>Post Answer</button>`
         : ''
     }
     ${
-      comments.length + added.length || isOpen
+      hasComments || isOpen
         ? html`<section class="card comments"><h2>Comments</h2>
             <ul>${repeat(
               [...comments, ...added],
               comment => comment.id,
-              comment => commentView(open, comment),
+              comment => commentView(state, comment),
             )}</ul>
-            ${moreComments > 0 ? html`<button class="quiet" @click=${() => loadMoreComments(open)}>Show <b>${moreComments}</b> more comment(s)</button>` : ''}
-            ${isOpen ? commentForm(open) : ''}</section>`
+            ${moreComments > 0 ? html`<button class="quiet" @click=${() => loadMoreComments(state)}>Show <b>${moreComments}</b> more comment(s)</button>` : ''}
+            ${isOpen ? commentForm(state) : ''}</section>`
         : ''
     }`;
 }
 
 export function openQuestion(question: QuestionRow, afterRemoval: (question: QuestionRow) => unknown) {
-  const open = store<Open>({
+  const state = store<ThreadState>({
     ...notLoaded,
     question,
     afterRemoval(question) {
@@ -251,24 +251,25 @@ export function openQuestion(question: QuestionRow, afterRemoval: (question: Que
       void closeScreen(screen);
     },
   });
-  const views = {
+  const drawReplies = {
     loading: () => blankRows('Loading answers', 2),
-    loaded: () => threadView(open),
+    loaded: () => threadView(state),
     failed: () => html`<p class="nobody">The answers could not be loaded.</p>
-      <button class="main soft" @click=${() => load(open)}>Try again</button>`,
+      <button class="main soft" @click=${() => load(state)}>Try again</button>`,
   };
   const screen: Screen = {
     title: 'Question',
     look: 'thread-of',
     full: true,
+    // Of the first question that a duplicate leads to, only the text is known until the rest has loaded.
     view: () => html`
       ${
-        open.question.time
-          ? questionView(open.question, () => openPrimary(open))
-          : html`<article class="card asked"><h2>${open.question.text}</h2></article>`
+        state.question.time
+          ? questionView(state.question, () => openPrimary(state))
+          : html`<article class="card asked"><h2>${state.question.text}</h2></article>`
       }
-      ${views[open.progress]()}`,
+      ${drawReplies[state.progress]()}`,
   };
   go(screen);
-  return load(open);
+  return load(state);
 }

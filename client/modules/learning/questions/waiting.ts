@@ -35,8 +35,10 @@ const options = (question: QuestionRow) => showOptions(question, { questions: wa
 const columns = () => ({
   Question: (question: QuestionRow) => [question.text, ' ', stateTags(question)],
   Subject: ({ subject }: QuestionRow) => subject,
-  Asked: ({ author, place, time }: QuestionRow) =>
-    html`${oneLine(author)} ${[place, time && todayOrAgo(time)].map(text => (text ? html`<small>${text}</small>` : ''))}`,
+  Asked: ({ author, place, time }: QuestionRow) => {
+    const details = [place, time && todayOrAgo(time)].filter(Boolean);
+    return html`${oneLine(author)} ${details.map(text => html`<small>${text}</small>`)}`;
+  },
   Answers: ({ answers }: QuestionRow) => figure(answers),
   Votes: ({ likes }: QuestionRow) => figure(likes),
   Views: ({ views }: QuestionRow) => figure(shortCount(views)),

@@ -24,12 +24,12 @@ const tabs = ['Active', 'Inactive'] as const;
 const state = store({ tab: 'Active' as (typeof tabs)[number], month: '', subject: '' });
 const records = createRecords<GivenExam>();
 
-/** The name under which the device stores a list: "list A", or "list I2027-04-01" for the past exams of a month. */
+/** The device stores the coming exams as "list A", and the past ones of a month as "list I2027-04-01". */
 const listName = (over: boolean, month: string) => `list ${over ? 'I' : 'A'}${month}`;
 function load(change: Partial<typeof state> = {}) {
   Object.assign(state, { subject: '', ...change });
   const over = state.tab === 'Inactive';
-  const month = (over && state.month) || allMonths;
+  const month = over && state.month ? state.month : allMonths;
   const name = listName(over, month);
   return records.load(async () => {
     const began = performance.now();

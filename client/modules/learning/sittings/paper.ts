@@ -5,7 +5,7 @@
 import { isStem, type Numbered, numbered, totalMarks } from '../../../../contract/paper.ts';
 import type { SatQuestion } from '../../../../contract/services/exams.ts';
 import { store } from '../../../kit/draw.ts';
-import type { Given } from '../answering/stored-answers.ts';
+import type { AnswerParts } from '../answering/stored-answers.ts';
 import { progressLine } from '../answering/views.ts';
 
 export type Row = Numbered<SatQuestion>;
@@ -28,7 +28,9 @@ export interface PaperSettings {
   /** Says whether the server has all answers, "Saved". */
   state?: (() => string) | undefined;
   /** Called with each change of an answer. `taken` is the time at which a photo was taken. */
-  changed?: ((question: SatQuestion, part: Partial<Given>, isTyping: boolean, taken?: number) => void) | undefined;
+  changed?:
+    | ((question: SatQuestion, part: Partial<AnswerParts>, isTyping: boolean, taken?: number) => void)
+    | undefined;
   /** Draws the photos of an answer, and the buttons that add more. */
   photos?: ((question: SatQuestion) => unknown) | undefined;
   /** Whether the student may go on to another question. If not, it also tells the student why. */
@@ -48,7 +50,7 @@ export const paper = store({
   step: 'cover' as 'cover' | 'instructions' | 'questions',
   rows: [] as readonly Row[],
   /** The answers by the question's id. */
-  answers: new Map<string, Given>(),
+  answers: new Map<string, AnswerParts>(),
   /** The index of the question on view in `answerable()`. */
   current: 0,
 });
@@ -64,7 +66,7 @@ export function fillPaper(
   Object.assign(paper, { settings, sections, rows: numbered(questions), answers, current: 0, step });
 }
 
-const noAnswer: Given = { answer: '', files: '', review: false };
+const noAnswer: AnswerParts = { answer: '', files: '', review: false };
 export const answerTo = ({ id }: SatQuestion) => paper.answers.get(id) ?? noAnswer;
 export const isAnswered = (question: SatQuestion) => Boolean(answerTo(question).answer || answerTo(question).files);
 export const answerable = () => paper.rows.filter(({ question }) => !isStem(question));
@@ -76,7 +78,7 @@ export const attemptedText = () => {
 export const maximumMarks = () => String(totalMarks(paper.rows.map(({ question }) => question)));
 
 /** `isTyping` is true while the student is still typing. `taken` is the time at which a new photo was taken. */
-export function changeAnswer(question: SatQuestion, part: Partial<Given>, isTyping = false, taken?: number) {
+export function changeAnswer(question: SatQuestion, part: Partial<AnswerParts>, isTyping = false, taken?: number) {
   paper.answers = new Map(paper.answers).set(question.id, { ...answerTo(question), ...part });
   paper.settings.changed?.(question, part, isTyping, taken);
 }

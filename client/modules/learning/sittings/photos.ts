@@ -29,12 +29,13 @@ const openPhotos = new Map<string, Photos>();
  * also as soon as a photo is added: the answer is then stored before the upload ends.
  */
 export function photosOf(question: string, files: string, changed: Photos['changed']) {
-  const found = openPhotos.get(question);
-  if (found) {
-    found.changed = changed;
-    return found.composer;
+  const known = openPhotos.get(question);
+  if (known) {
+    known.changed = changed;
+    return known.composer;
   }
   let lastList = toStoredList(readStoredList(files));
+  /** When the photos that are uploading were added. Undefined while none is uploading. */
   let taken: number | undefined;
   const composer = createComposer({
     module: photoModule,
@@ -56,14 +57,13 @@ export function photosOf(question: string, files: string, changed: Photos['chang
       },
     },
   });
-  // Photos that were still uploading when the page was closed belong to the answer that was given then, not to a new
-  // one.
+  // These photos were still uploading when the page was closed. They belong to the earlier answer, not to a new one.
   if (composer.hasPendingFiles) taken = 0;
   const photos: Photos = { composer, changed };
   openPhotos.set(question, photos);
   return composer;
 }
-/** The ids of the questions whose photos are not uploaded yet. */
+/** The ids of the questions whose photos are not uploaded yet. The draft of their photos is "exam answer 12 files". */
 export const questionsWithPhotosLeft = () => draftsNamed(photoDraft).map(name => name.split(' ')[0]!);
 
 /** Adds photos to the stored answer, when their upload ends after the paper was closed. */
@@ -80,7 +80,8 @@ export async function sendLeftPhotos() {
         void addToStoredAnswer(question, files);
       });
   }
-  for (let pauseMs = 3000; [...openPhotos.values()].some(({ composer }) => composer.hasPendingFiles); pauseMs *= 2) {
+  const isUploading = () => [...openPhotos.values()].some(({ composer }) => composer.hasPendingFiles);
+  for (let pauseMs = 3000; isUploading(); pauseMs *= 2) {
     await wait(pauseMs);
     if (connection.online) retryPhotos();
   }

@@ -19,7 +19,7 @@ import { hearRefusals, outbox, save, sendAll, service } from '../answering/answe
 import { clock } from '../answering/clock.ts';
 import { countdown, keptText, savedText } from '../answering/countdown.ts';
 import { keepPaper, keptAnswers, keptPaper } from '../answering/papers.ts';
-import { type Entry, unsent } from '../answering/stored-answers.ts';
+import { type Entry, readUnsent } from '../answering/stored-answers.ts';
 import { classIn } from '../courses/subjects.ts';
 import { stats } from '../home/stats.ts';
 import { moduleTexts } from '../texts.ts';
@@ -39,7 +39,11 @@ import { addToStoredAnswer, closePhotos, photosOf, questionsWithPhotosLeft, retr
 import { sheet } from './sheet.ts';
 
 type Reply = Awaited<ReturnType<typeof service.openPaper>>;
-const state = store({ exam: {} as GivenExam, queued: false });
+const state = store({
+  exam: {} as GivenExam,
+  /** Whether the student waits in the server's queue for the paper. */
+  queued: false,
+});
 /** Whether an exam is open on this phone and still takes answers. */
 let isRunning = false;
 /** Loads the list of exams again, after an exam was closed. */
@@ -129,16 +133,16 @@ export async function openExam(exam: GivenExam, mode: 'sit' | 'read', reload: ()
     void keepPaper(exam.id, settings.heading, reply);
     fetchAhead(reply.questions.flatMap(({ files }) => readStoredList(files)));
   }
-  const found = reply ? withAnswers(reply, await unsent()) : await readPaper(exam);
-  if (!found) return;
+  const openedPaper = reply ? withAnswers(reply, await readUnsent()) : await readPaper(exam);
+  if (!openedPaper) return;
   Object.assign(state, { exam });
   reloadList = reload;
   closePhotos();
-  fillPaper({ ...settings, ...whileAnswering }, found);
+  fillPaper({ ...settings, ...whileAnswering }, openedPaper);
   // Uploads that were not finished when the page was closed go on.
-  const left = new Set(questionsWithPhotosLeft());
+  const withPhotosLeft = new Set(questionsWithPhotosLeft());
   for (const { question } of answerable()) {
-    if (left.has(question.id)) photosFor(question);
+    if (withPhotosLeft.has(question.id)) photosFor(question);
   }
   startClock();
   go(sheet);
@@ -154,13 +158,14 @@ async function askForRecheck(question: SatQuestion) {
 const photosFor = (question: SatQuestion) =>
   photosOf(question.id, answerTo(question).files, (files, taken) => {
     const isOnView = paper.rows.some(row => row.question === question);
-    if (isOnView) changeAnswer(question, { files }, false, taken);
+    const isTyping = false;
+    if (isOnView) changeAnswer(question, { files }, isTyping, taken);
     else void addToStoredAnswer(question.id, files);
   });
-/** How many answers of this exam have photos on their way. */
+/** How many answers of this exam have photos that are not uploaded yet. */
 function photosLeft() {
-  const left = questionsWithPhotosLeft();
-  return left.length && answerable().filter(({ question }) => left.includes(question.id)).length;
+  const ids = questionsWithPhotosLeft();
+  return ids.length && answerable().filter(({ question }) => ids.includes(question.id)).length;
 }
 /**
  * Saves a change. Only photos can change after the end, when their upload took long: they count as given at the end.
@@ -197,9 +202,9 @@ function stop() {
 function startClock() {
   isRunning = true;
   countdown.start({
-    ends: endOf(state.exam),
-    over: timeOver,
-    async hear() {
+    endsAt: endOf(state.exam),
+    afterEnd: timeOver,
+    async askForTime() {
       retryPhotos();
       const began = performance.now();
       const reply = await quietly(service.givenExams, { over: false, month: allMonths });
@@ -209,10 +214,11 @@ function startClock() {
 }
 // Ends the exam on this phone once the server has refused an answer because no more of them count.
 hearRefusals(refusals => {
-  const found = refusals.find(({ sheet, code }) => sheet === paper.rows[0]?.question.key && code in endings);
-  if (!isRunning || !found) return;
+  const sheetKey = paper.rows[0]?.question.key;
+  const ending = refusals.find(({ sheet, code }) => sheet === sheetKey && code in endings);
+  if (!isRunning || !ending) return;
   stop();
-  showEnd(endings[found.code]!, 'Close');
+  showEnd(endings[ending.code]!, 'Close');
 });
 
 /* Ending an exam */
@@ -220,11 +226,11 @@ hearRefusals(refusals => {
 async function close() {
   if (await closeScreen(sheet)) reloadList();
 }
-/** Shows that the exam has ended. `more` returns a line that says whether the answers are saved. */
-function showEnd(text: string, button: string, more = () => '') {
+/** Shows that the exam has ended. `savedLine` returns the line that says whether the answers are saved. */
+function showEnd(text: string, button: string, savedLine = () => '') {
   const closeOverlay = showOverlay(
     text,
-    () => html`${more() ? html`<p class="of-what" role="status">${more()}</p>` : ''}<p class="ask">${text}</p>
+    () => html`${savedLine() ? html`<p class="of-what" role="status">${savedLine()}</p>` : ''}<p class="ask">${text}</p>
       <div class="answers"><button class="main" data-first @click=${leave}>${button}</button></div>`,
     { ignoresTapsBeside: true, closed: close },
   );
@@ -233,7 +239,8 @@ function showEnd(text: string, button: string, more = () => '') {
     return close();
   }
 }
-const answersText = () => (outbox.waiting || photosLeft() ? keptText : `Your answers are saved: ${attemptedText()}.`);
+const areAllSaved = () => !outbox.waiting && !photosLeft();
+const answersText = () => (areAllSaved() ? `Your answers are saved: ${attemptedText()}.` : keptText);
 function timeOver() {
   isRunning = false;
   showEnd('Exam time over. Thank you for Appearing.', 'Submit', answersText);
@@ -245,8 +252,8 @@ const endings: Record<number, string> = {
   [learningCodes.examOver]: 'This exam is over. No more answers are taken.',
 };
 async function exit() {
-  const isComplete = answerable().every(({ question }) => isAnswered(question));
   if (!whileAnswering.mayMove(currentRow()!.question)) return;
+  const isComplete = answerable().every(({ question }) => isAnswered(question));
   const question = isComplete ? 'Are You Sure?' : 'All questions are not completed. still exit the exam?';
   if (!(await showConfirm(question, { about: `Answered: ${attemptedText()}` }))) return;
   await sendAll();

@@ -19,7 +19,7 @@ import { durationOf, testKind } from './facts.ts';
 import { paperFields, typeField } from './paper-fields.ts';
 import { openQuestions } from './questions.ts';
 import { openResults } from './results.ts';
-import { server as tests } from './server.ts';
+import { server } from './server.ts';
 
 const service = serviceOf(chapterTestService);
 
@@ -36,7 +36,8 @@ const form = createForm([
   { name: 'minutes', label: 'Minutes', kind: 'select', start: '0', options: durations(55, 5, 'min') },
   ...paperFields,
 ]);
-const entered = ({ type, title, text, options, hours, minutes }: typeof form.values) => ({
+/** The fields that a new test and a changed one send alike. */
+const fieldsToSend = ({ type, title, text, options, hours, minutes }: typeof form.values) => ({
   type,
   title,
   text,
@@ -56,7 +57,7 @@ function add({ id: lesson, key: chapter }: OpenLesson) {
       keepsDraft: true,
       async save(values) {
         const reply = await lessonContent.save(
-          service.addTest({ ...entered(values), rows: Number(values.rows), chapter }, form),
+          service.addTest({ ...fieldsToSend(values), rows: Number(values.rows), chapter }, form),
         );
         if (!reply) return false;
         const { type, title, text, options } = values;
@@ -105,7 +106,7 @@ function changesOf({ hours, minutes }: WrittenChapterTest) {
 }
 function change(test: WrittenChapterTest) {
   const { id, key } = test;
-  /** The test with which the form was filled last. */
+  /** The test as the form last showed it. A failed save loads what a colleague may have changed. */
   let known = test;
   form.begin(`chapter test ${id}`, fieldsOf(test));
   const screen = formScreen({
@@ -114,7 +115,7 @@ function change(test: WrittenChapterTest) {
     closesAfterSave: true,
     view: () => html`<div class="form">${form.fields(changeable)}</div>`,
     save: values =>
-      lessonContent.save(service.changeTest({ ...entered(values), test: key, ...changesOf(known) }), {
+      lessonContent.save(service.changeTest({ ...fieldsToSend(values), test: key, ...changesOf(known) }), {
         failed() {
           const newer = lessonContent.value?.tests.find(one => one.id === id);
           if (!newer || screenOnTop() !== screen) return;
@@ -140,7 +141,7 @@ async function give({ id, key, type, title }: WrittenChapterTest, all: readonly 
       label: `${batch.className} - ${batch.name}`,
       run: () =>
         lessonContent.save(
-          tests.schedule({ test: key, batch: batch.key, type, kind: testOf.chapter, ...noTimes }, unwritten),
+          server.schedule({ test: key, batch: batch.key, type, kind: testOf.chapter, ...noTimes }, unwritten),
         ),
     })),
     `Give: ${title}`,
@@ -167,15 +168,17 @@ const writtenRow = (test: WrittenChapterTest, all: readonly WrittenChapterTest[]
       label: 'Delete',
       danger: true,
       confirm: 'Are you sure ?',
-      run: () => lessonContent.save(tests.deleteTest({ test: test.key })),
+      run: () => lessonContent.save(server.deleteTest({ test: test.key })),
     },
   ]);
-const list = (label: string, all: readonly WrittenChapterTest[], draw: typeof givenRow) =>
-  all.length
-    ? html`<h2 class="section">${label}</h2><ul class="list" aria-label=${label}>${repeat(all, ({ id }) => id, draw)}</ul>`
+const list = (label: string, tests: readonly WrittenChapterTest[], draw: typeof givenRow) =>
+  tests.length
+    ? html`<h2 class="section">${label}</h2><ul class="list" aria-label=${label}>${repeat(tests, ({ id }) => id, draw)}</ul>`
     : '';
 export function writtenTests(open: OpenLesson) {
   const all = (open.reply?.tests ?? []) as readonly WrittenChapterTest[];
+  const copiesOfBatches = all.filter(({ isMaster }) => !isMaster);
+  const masters = all.filter(({ isMaster }) => isMaster);
   return html`${
     all.length
       ? ''
@@ -184,15 +187,7 @@ export function writtenTests(open: OpenLesson) {
           hint: 'Write one here, then give it to a batch.',
         })
   }
-    ${list(
-      'Published Assignments',
-      all.filter(({ isMaster }) => !isMaster),
-      givenRow,
-    )}
-    ${list(
-      'Assignments',
-      all.filter(({ isMaster }) => isMaster),
-      test => writtenRow(test, all),
-    )}
+    ${list('Published Assignments', copiesOfBatches, givenRow)}
+    ${list('Assignments', masters, test => writtenRow(test, all))}
     <div class="add-line"><button class="main soft" @click=${() => add(open)}>${icon('plus')}Add Assignment</button></div>`;
 }

@@ -11,11 +11,11 @@ export const countsUp = (test: GivenTest) => 'hours' in test;
 /** When the student started and submitted the open test, as times of the server. Empty if that has not happened yet. */
 let started = '';
 let submitted = '';
-export function noteTimes(start: string, end: string) {
-  started = start;
-  submitted = end;
+export function noteTimes(startTime: string, submitTime: string) {
+  started = startTime;
+  submitted = submitTime;
 }
-export const noteEnd = (end: string) => noteTimes(started, end);
+export const noteEnd = (submitTime: string) => noteTimes(started, submitTime);
 
 const sinceStart = (moment: number) => Math.max(moment - serverTime(started).getTime(), 0);
 /** How many milliseconds have passed since the student started. */

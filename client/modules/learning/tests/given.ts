@@ -1,5 +1,4 @@
 /** The list of a student's tests in a subject, with their times and results. */
-import { icon } from '../../../kit/icons.ts';
 import './given.css';
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
@@ -7,6 +6,7 @@ import type { GivenTest } from '../../../../contract/services/tests.ts';
 import { connection } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText, dayHere, daysAway, hourText, serverTime } from '../../../kit/dates.ts';
+import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { clock } from '../answering/clock.ts';
@@ -50,10 +50,11 @@ async function open(test: GivenTest, reload: Reload) {
 
 const row = (test: GivenTest, reload: Reload) => {
   const tag = stateOf(test);
+  const isOnLaterDay = toDeviceTime(test.starts!).slice(0, 10) > dayHere();
   return html`<li class="record wide given-test"><button class="row" @click=${() => open(test, reload)}><span class="text">
       <b>${test.title} ${tag ? html`<span class="tag">${tag}</span>` : ''}</b>${whenOf(test)}</span>${icon('next')}</button>
     ${
-      toDeviceTime(test.starts!).slice(0, 10) > dayHere()
+      isOnLaterDay
         ? ''
         : html`<button class="chip" aria-label=${`Result, ${test.title}`} @click=${() => openResults(test)}>Result</button>`
     }</li>`;

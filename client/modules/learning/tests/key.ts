@@ -4,7 +4,7 @@
  * others.
  */
 import { html } from 'lit-html';
-import type { KeyRow, Test } from '../../../../contract/services/tests.ts';
+import type { AnswerKeyRow, Test } from '../../../../contract/services/tests.ts';
 import { ask } from '../../../kit/ask.ts';
 import { readDraft, writeDraft } from '../../../kit/drafts.ts';
 import { drawn, store } from '../../../kit/draw.ts';
@@ -17,31 +17,35 @@ import { answerRows } from './rows.ts';
 import { server } from './server.ts';
 
 /** The state of the screen. */
-interface KeyState {
+interface AnswerKey {
   test: Test;
-  rows: readonly KeyRow[];
+  rows: readonly AnswerKeyRow[];
   /** The marked options that are not saved yet, by the `id` of their row. */
   marked: Readonly<Record<string, number>>;
 }
 const draftOf = ({ id }: Test) => `test key ${id}`;
-function setMarked(key: KeyState, marked: KeyState['marked']) {
-  key.marked = marked;
-  writeDraft(draftOf(key.test), Object.keys(marked).length ? JSON.stringify(marked) : '');
+function setMarked(answerKey: AnswerKey, marked: AnswerKey['marked']) {
+  answerKey.marked = marked;
+  writeDraft(draftOf(answerKey.test), Object.keys(marked).length ? JSON.stringify(marked) : '');
 }
-const changedRows = ({ rows, marked }: KeyState) => rows.filter(({ id }) => id in marked);
-const answerOf = ({ marked }: KeyState, { id, answer }: KeyRow) => marked[id] ?? answer;
+/** `saved` has the options that the server has stored, by the `id` of their row. */
+function dropSavedMarks(answerKey: AnswerKey, saved: Readonly<Record<string, number | null>>) {
+  const unsaved = Object.entries(answerKey.marked).filter(([id, option]) => saved[id] !== option);
+  setMarked(answerKey, Object.fromEntries(unsaved));
+}
+const changedRows = ({ rows, marked }: AnswerKey) => rows.filter(({ id }) => id in marked);
+const answerOf = ({ marked }: AnswerKey, { id, answer }: AnswerKeyRow) => marked[id] ?? answer;
 
-const readRows = async (test: Test) => (await ask(server.key({ test: test.key }), { cover: true }))?.rows;
+const readRows = async (test: Test) => (await ask(server.answerKey({ test: test.key }), { cover: true }))?.rows;
 /**
  * Loads the rows again, and drops the marks that turn out to be saved already. If these were sent again later, they
  * could undo a colleague's correction.
  */
-async function reload(key: KeyState) {
-  const rows = await readRows(key.test);
+async function reload(answerKey: AnswerKey) {
+  const rows = await readRows(answerKey.test);
   if (!rows) return;
-  key.rows = rows;
-  const stored = new Map(rows.map(({ id, answer }) => [String(id), answer]));
-  setMarked(key, Object.fromEntries(Object.entries(key.marked).filter(([id, option]) => stored.get(id) !== option)));
+  answerKey.rows = rows;
+  dropSavedMarks(answerKey, Object.fromEntries(rows.map(({ id, answer }) => [id, answer])));
 }
 const scrollToEnd = () => {
   void drawn().then(() => {
@@ -50,62 +54,62 @@ const scrollToEnd = () => {
   });
 };
 
-async function save(key: KeyState) {
-  const rows = changedRows(key);
-  const sent = key.marked;
+async function save(answerKey: AnswerKey) {
+  const rows = changedRows(answerKey);
+  const sent = answerKey.marked;
   if (!rows.length) return true;
   const call = server.saveKey({ rows: rows.map(({ key }) => key), correct: rows.map(({ id }) => sent[id]) });
-  if (!(await ask(call, { failed: () => reload(key) }))) return false;
-  key.rows = key.rows.map(row => ({ ...row, answer: sent[row.id] ?? row.answer }));
-  setMarked(key, Object.fromEntries(Object.entries(key.marked).filter(([id, option]) => sent[id] !== option)));
+  if (!(await ask(call, { failed: () => reload(answerKey) }))) return false;
+  answerKey.rows = answerKey.rows.map(row => ({ ...row, answer: sent[row.id] ?? row.answer }));
+  dropSavedMarks(answerKey, sent);
   return true;
 }
-async function add(key: KeyState) {
-  const call = server.addRows({ test: key.test.key, count: '1', seen: key.rows.length }, unwritten);
-  const made = await ask(call, { failed: () => reload(key) });
+async function add(answerKey: AnswerKey) {
+  const call = server.addRows({ test: answerKey.test.key, count: '1', seen: answerKey.rows.length }, unwritten);
+  const made = await ask(call, { failed: () => reload(answerKey) });
   if (!made) return;
-  key.rows = [...key.rows, { id: made.id, key: made.key, answer: null }];
+  answerKey.rows = [...answerKey.rows, { id: made.id, key: made.key, answer: null }];
   scrollToEnd();
 }
-async function remove(key: KeyState, row: KeyRow) {
-  if (!(await askSure(`Delete: Q${key.rows.indexOf(row) + 1}`, { danger: true }))) return;
-  if (await ask(server.deleteRow({ row: row.key }), { failed: () => reload(key) }))
-    key.rows = key.rows.filter(one => one !== row);
+async function remove(answerKey: AnswerKey, row: AnswerKeyRow) {
+  if (!(await askSure(`Delete: Q${answerKey.rows.indexOf(row) + 1}`, { danger: true }))) return;
+  if (await ask(server.deleteRow({ row: row.key }), { failed: () => reload(answerKey) }))
+    answerKey.rows = answerKey.rows.filter(one => one !== row);
 }
 
-function stateText(key: KeyState) {
-  if (changedRows(key).length) return 'Not saved yet';
-  const unanswered = key.rows.filter(row => !answerOf(key, row)).length;
-  return unanswered ? `${unanswered} of ${key.rows.length} without an answer` : 'Saved';
+function stateText(answerKey: AnswerKey) {
+  if (changedRows(answerKey).length) return 'Not saved yet';
+  const unanswered = answerKey.rows.filter(row => !answerOf(answerKey, row)).length;
+  return unanswered ? `${unanswered} of ${answerKey.rows.length} without an answer` : 'Saved';
 }
-function view(key: KeyState) {
-  const { test, rows, marked } = key;
+function view(answerKey: AnswerKey) {
+  const { test, rows, marked } = answerKey;
   if (!rows.length) return noRows('worksheet', { text: 'No questions yet', hint: 'Add the first one.' });
-  const deleteButton = (row: KeyRow, index: number) =>
-    html`<button class="tool" aria-label="Delete question ${index + 1}" @click=${() => remove(key, row)}>${icon('bin')}</button>`;
-  return html`<p class="standing" role="status">${stateText(key)}</p>
+  const deleteButton = (row: AnswerKeyRow, index: number) =>
+    html`<button class="tool" aria-label="Delete question ${index + 1}" @click=${() => remove(answerKey, row)}>${icon('bin')}</button>`;
+  return html`<p class="standing" role="status">${stateText(answerKey)}</p>
     ${answerRows(rows, {
       options: test.options,
-      chosen: row => answerOf(key, row),
-      choose: ({ id }, option) => setMarked(key, { ...marked, [id]: option }),
+      chosen: row => answerOf(answerKey, row),
+      choose: ({ id }, option) => setMarked(answerKey, { ...marked, [id]: option }),
       ...(isScheduled(test) ? {} : { tools: deleteButton }),
     })}`;
 }
 export async function openKey(test: Test) {
   const rows = await readRows(test);
   if (!rows) return;
-  const key = store<KeyState>({ test, rows, marked: JSON.parse(readDraft(draftOf(test)) || '{}') });
+  const answerKey = store<AnswerKey>({ test, rows, marked: JSON.parse(readDraft(draftOf(test)) || '{}') });
   go({
     title: test.title,
     look: 'answer-key',
     full: true,
     actions: () => [
-      ...(isScheduled(test) ? [] : [{ label: 'Add New', run: () => add(key) }]),
-      { label: 'Save', run: () => save(key) },
+      ...(isScheduled(test) ? [] : [{ label: 'Add New', run: () => add(answerKey) }]),
+      { label: 'Save', run: () => save(answerKey) },
     ],
-    view: () => view(key),
+    view: () => view(answerKey),
     async mayLeave() {
-      await save(key);
+      await save(answerKey);
       return true;
     },
   });

@@ -15,7 +15,7 @@ import { hearRefusals, save, sendAll } from '../answering/answers.ts';
 import { clock } from '../answering/clock.ts';
 import { countdown, keptText } from '../answering/countdown.ts';
 import { keepPaper, keptAnswers, keptPaper } from '../answering/papers.ts';
-import { inTest, testKey, unsent } from '../answering/stored-answers.ts';
+import { readUnsent, testQuestionId, testQuestionKey } from '../answering/stored-answers.ts';
 import { moduleTexts } from '../texts.ts';
 import { countsUp, elapsedMs, noteEnd, noteTimes } from './elapsed.ts';
 import { server } from './server.ts';
@@ -60,7 +60,7 @@ export function timeText(milliseconds: number) {
 
 /** The choices of a test that the server doesn't have yet. */
 const unsentChoices = async (sheet = paper.sheet) =>
-  [...(await unsent()).values()].filter(entry => entry.sheet === sheet);
+  [...(await readUnsent()).values()].filter(entry => entry.sheet === sheet);
 /** Sends the choices of a test. Returns whether the server has them all, even if the phone still has to send others. */
 async function sendChoices(sheet = paper.sheet) {
   const areAllSent = async () => !(await unsentChoices(sheet)).length;
@@ -80,10 +80,10 @@ export async function openTest(test: GivenTest) {
 function continueTest() {
   paper.isOpen = true;
   countdown.start({
-    ends: endOf(paper.test),
-    over: endTest,
-    hear: checkForEnd,
-    text: countsUp(paper.test) ? () => timeText(elapsedMs()) : timeText,
+    endsAt: endOf(paper.test),
+    afterEnd: endTest,
+    askForTime: checkForEnd,
+    format: countsUp(paper.test) ? () => timeText(elapsedMs()) : timeText,
   });
   // The server repeats a reply that was lost before, with the time of the first try. So the clock is set once more.
   void checkForEnd();
@@ -110,17 +110,17 @@ async function loadPaper(test: GivenTest) {
   // A paper that was kept on the phone still says "running" after the test was submitted.
   const isOpen = state === 'running' && !test.submitted;
   // Choices that the server doesn't have yet are newer than those of its reply.
-  const newer = reply ? await unsent() : await keptAnswers(questions.map(({ key }) => inTest(key)));
+  const newer = reply ? await readUnsent() : await keptAnswers(questions.map(({ key }) => testQuestionId(key)));
   const choices = { ...opened.choices };
   for (const { id, key } of questions) {
-    const entry = newer.get(inTest(key));
+    const entry = newer.get(testQuestionId(key));
     if (entry?.sheet === sheet) choices[id] = Number(entry.answer);
   }
   noteTimes(opened.started ?? '', test.submitted ?? '');
   Object.assign(paper, { test, sheet: sheet ?? '', questions, choices, current: 0, isOpen });
   return true;
 }
-type AnswerKey = Awaited<ReturnType<typeof server.key>>;
+type AnswerKey = Awaited<ReturnType<typeof server.answerKey>>;
 /**
  * Asks the server for the time, for the choices that the student made on other phones and, after the end, for the right
  * answers. Returns whether the test is over, or undefined if no answer came.
@@ -142,7 +142,7 @@ async function refresh(call: (test: string) => Promise<AnswerKey | undefined>) {
 async function checkForEnd() {
   // After the end `refresh` brings the right answers, and choices that reach the server later don't count.
   if (!(await sendChoices())) return;
-  const isOver = await refresh(test => quietly(server.key, { test }));
+  const isOver = await refresh(test => quietly(server.answerKey, { test }));
   if (!isOver || !paper.isOpen) return;
   say(hasTimeLeft() ? moduleTexts.submitted : overText, 'note');
   countdown.stop();
@@ -156,7 +156,7 @@ export function choose(question: TestQuestion, option: number) {
   if (!paper.isOpen) return;
   paper.choices = { ...paper.choices, [question.id]: option };
   const given = Math.min(clock.now(), endOf(paper.test));
-  save({ question: inTest(question.key), sheet: paper.sheet, answer: String(option), given });
+  save({ question: testQuestionId(question.key), sheet: paper.sheet, answer: String(option), given });
 }
 /** Choices are sent as they are made. The button "Save" only tells the student whether all of them have arrived. */
 export async function saveNow() {
@@ -174,7 +174,7 @@ async function review(isSubmitted = false) {
     say(keptText, 'note');
     return true;
   }
-  const isOver = await refresh(test => ask(server.key({ test }), { cover: true }));
+  const isOver = await refresh(test => ask(server.answerKey({ test }), { cover: true }));
   // The phone's clock was ahead, and by the server's clock the test is still running.
   if (isOver === false && hasTimeLeft()) continueTest();
   return true;
@@ -193,7 +193,7 @@ export async function submit() {
   const waiting = await unsentChoices();
   const lastChoices = {
     sheet: paper.sheet,
-    rows: waiting.map(({ question }) => testKey(question)),
+    rows: waiting.map(({ question }) => testQuestionKey(question)),
     options: waiting.map(({ answer }) => answer),
     given: waiting.map(({ given }) => given),
     last: true,
@@ -205,7 +205,8 @@ export async function submit() {
   const send = () => ask(server.saveChoices(lastChoices), { done: texts.submitted, codes });
   let reply = await send();
   // If only the reply was lost, the test is submitted, and the server answers the same call with the same reply again.
-  if (!reply && lastSaveHadNoAnswer() && (await refresh(test => quietly(server.key, { test })))) reply = await send();
+  if (!reply && lastSaveHadNoAnswer() && (await refresh(test => quietly(server.answerKey, { test }))))
+    reply = await send();
   if (!reply) return;
   paper.choices = reply.choices;
   noteEnd(reply.time);

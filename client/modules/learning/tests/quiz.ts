@@ -22,6 +22,7 @@ function createQuiz(test: Test) {
     questions: [] as readonly TestQuestion[],
     /** The `id` of the question in the form. Undefined while a new one is written. */
     current: undefined as number | undefined,
+    /** Whether the screen says "Saved". */
     saved: false,
   });
   const areTextsFixed = () => isScheduled(test);
@@ -53,8 +54,9 @@ function createQuiz(test: Test) {
   /** The typed options. Empty texts fill the list up to the number of options that the test has. */
   const optionTexts = () => {
     const texts = JSON.parse(form.values.options || '[]') as string[];
-    return Array.from({ length: test.options }, (_, at) => texts[at] ?? '');
+    return Array.from({ length: test.options }, (_, index) => texts[index] ?? '');
   };
+  /** Questions and options are numbered from 1. */
   const numberOf = (index: number) => index + 1;
   const findWrongOption = () => wrongOption(optionTexts(), limits.option, numberOf);
   /** The index of the question in the form, or -1 for a new one. */
@@ -81,7 +83,7 @@ function createQuiz(test: Test) {
   function fieldsOf({ text, option1, option2, option3, option4, option5, answer }: TestQuestion) {
     const options = [option1, option2, option3, option4, option5]
       .slice(0, test.options)
-      .map(one => (one === noOption ? '' : one));
+      .map(option => (option === noOption ? '' : option));
     return { text, options: JSON.stringify(options), correct: String(answer ?? '') };
   }
   /**
@@ -107,6 +109,7 @@ function createQuiz(test: Test) {
       if (!(await ask(call, { failed: showNewer }))) return false;
       state.questions = state.questions.map(one => (one === question ? { ...one, ...saved } : one));
       form.markSaved(sent);
+      // Another question may have been opened while this one was saved. "Saved" would be wrong there.
       state.saved = current === state.current;
       return true;
     }
@@ -155,8 +158,8 @@ function createQuiz(test: Test) {
   const showNavigator = () => {
     const close = showOverlay('Questions', () =>
       cellList(
-        state.questions.map((question, at) => ({
-          label: String(at + 1),
+        state.questions.map((question, index) => ({
+          label: String(numberOf(index)),
           ...(readDraft(draftOf(question)) ? { look: 'review', text: 'not saved yet' } : { look: 'open', text: '' }),
           current: question.id === state.current,
           async open() {
@@ -200,12 +203,14 @@ function createQuiz(test: Test) {
         labelOf: numberOf,
         placeholder: 'Enter option here ...',
         correct: Number(form.values.correct) - 1,
-        choose: at => form.write('correct', String(at + 1)),
+        choose: index => form.write('correct', String(numberOf(index))),
         write: areTextsFixed() ? undefined : texts => form.write('options', JSON.stringify(texts)),
       })}${form.notes(['options', 'correct'])}</div></div>`,
     mayLeave: saveRightAnswer,
   };
-  return { load, screen, begin: () => open(areTextsFixed() ? state.questions[0] : undefined) };
+  /** A scheduled quiz opens with its first question, any other with an empty form for a new one. */
+  const begin = () => open(areTextsFixed() ? state.questions[0] : undefined);
+  return { load, screen, begin };
 }
 
 export async function openQuiz(test: Test) {

@@ -18,8 +18,8 @@ export async function openResults({ key, type, title }: Pick<Test, 'key' | 'type
   const reply = await ask(server.takers({ test: key, section, type }), { cover: true });
   if (!reply) return;
   // A question without a right answer gives no marks.
-  const maximum = reply.key.filter(({ answer }) => answer !== null).length;
-  const rows = ranked(reply.takers, reply.key);
+  const maximum = reply.answerKey.filter(({ answer }) => answer !== null).length;
+  const rows = ranked(reply.takers, reply.answerKey);
   go({
     title: 'Results',
     look: 'test-results',

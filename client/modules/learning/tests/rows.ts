@@ -8,7 +8,7 @@ interface RowSettings<Row> {
   options: number;
   /** Returns the number of the marked option, from 1. */
   chosen(row: Row): number | null | undefined;
-  /** Undefined when the rows can't be changed any more. */
+  /** Called when an option is tapped. Undefined when the rows can't be changed any more. */
   choose?: ((row: Row, option: number) => unknown) | undefined;
   /** Says after the test whether an option was right. */
   result?(row: Row, option: number): 'right' | 'wrong' | undefined;
@@ -25,9 +25,12 @@ export function answerRows<Row extends { id: number }>(
   const circle = (row: Row, option: number) => {
     const isChosen = chosen(row) === option;
     const look = result?.(row, option);
+    const tap = () => {
+      if (!isChosen) choose?.(row, option);
+    };
     return html`<button role="radio" aria-checked=${isChosen} aria-label=${`${option}${look ? resultText[look] : ''}`}
       aria-disabled=${choose ? nothing : 'true'} class=${look ?? ''}
-      @click=${() => !isChosen && choose?.(row, option)}><i>${option}</i></button>`;
+      @click=${tap}><i>${option}</i></button>`;
   };
   return html`<p class="answer-heads" aria-hidden="true"><span>S. no</span><span>Options</span>${
     tools ? html`<span>Action</span>` : ''

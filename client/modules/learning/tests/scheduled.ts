@@ -50,6 +50,7 @@ function openOptions(test: BatchTest, { batch }: OpenBatch) {
   const { key, type, title, published, reveal, starts } = test;
   const publish = (value: 'yes' | 'no') => ask(server.publishAnswers({ test: key, what: 'published', value }));
   const setReveal = (value: string) => ask(server.publishAnswers({ test: key, what: 'reveal', value }));
+  const isOnLaterDay = starts!.slice(0, 10) > schoolDay();
   showMenu(
     [
       published ? { label: 'UnPublish', run: () => publish('no') } : { label: 'Publish', run: () => publish('yes') },
@@ -58,7 +59,7 @@ function openOptions(test: BatchTest, { batch }: OpenBatch) {
         ? { label: 'Hide Ans', run: () => setReveal(answersShown.byHand) }
         : { label: 'Show Ans', run: () => setReveal(answersShown.atOnce) },
       { label: 'Result', run: () => openResults(test, batch.key) },
-      starts!.slice(0, 10) > schoolDay() && {
+      isOnLaterDay && {
         label: 'Delete',
         danger: true,
         confirm: 'Are you sure ?',
@@ -83,9 +84,9 @@ const offeredRow = (test: BatchTest, open: OpenBatch) => html`<li class="record"
   <button class="tool" aria-label="Add ${test.title}" @click=${() => schedule(test, open)}>${icon('plus')}</button></li>`;
 
 export function scheduledTests(open: OpenBatch) {
-  const active = open.tests.filter(({ isMaster }) => !isMaster);
-  const isGiven = ({ id }: BatchTest) => active.some(({ master }) => master === id);
-  const others = open.tests.filter(test => test.isMaster && !isGiven(test));
+  const scheduled = open.tests.filter(({ isMaster }) => !isMaster);
+  const isScheduled = ({ id }: BatchTest) => scheduled.some(({ master }) => master === id);
+  const offered = open.tests.filter(test => test.isMaster && !isScheduled(test));
   if (!open.tests.length) {
     return noRows('worksheet', {
       text: 'No assessments yet',
@@ -101,5 +102,5 @@ export function scheduledTests(open: OpenBatch) {
             test => draw(test, open),
           )}</ul>`
       : '';
-  return html`${list('Active Assessments', active, scheduledRow)}${list('Assessments', others, offeredRow)}`;
+  return html`${list('Active Assessments', scheduled, scheduledRow)}${list('Assessments', offered, offeredRow)}`;
 }

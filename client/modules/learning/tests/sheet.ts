@@ -25,20 +25,20 @@ import {
 import { answerRows } from './rows.ts';
 
 const isQuiz = () => paper.test.type === 'quiz';
-/** Whether the test is over for this student, but its right answers are not shown yet. */
-const isWithheld = () => !paper.isOpen && paper.questions.every(({ answer }) => answer === null);
+/** Whether the test is over for this student, but the right answers are not shown yet. */
+const areAnswersWithheld = () => !paper.isOpen && paper.questions.every(({ answer }) => answer === null);
 const progress = () => {
   const count = answeredCount();
-  const all = paper.questions.length;
+  const total = paper.questions.length;
   const duration = !paper.isOpen && countsUp(paper.test) ? ` in ${timeText(takenMs())}` : '';
   return html`${progressLine({
-    attempted: `${count}/${all}${duration}`,
+    attempted: `${count}/${total}${duration}`,
     ...(paper.isOpen && {
       time: { label: countsUp(paper.test) ? 'Time' : 'Time left', text: countdown.text },
       state: savedText,
     }),
-    ...(isWithheld() && { state: () => 'The right answers come later' }),
-  })}<progress aria-label="Answered" value=${count} max=${all}></progress>`;
+    ...(areAnswersWithheld() && { state: () => 'The right answers come later' }),
+  })}<progress aria-label="Answered" value=${count} max=${total}></progress>`;
 };
 
 /* A quiz */

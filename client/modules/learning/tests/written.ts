@@ -21,7 +21,9 @@ const openOptions = (test: Test, open: OpenSubject) =>
         label: 'Delete',
         danger: true,
         confirm: 'Are you sure ?',
-        run: async () => (await ask(server.deleteTest({ test: test.key }))) && open.reload(),
+        async run() {
+          if (await ask(server.deleteTest({ test: test.key }))) await open.reload();
+        },
       },
     ],
     test.title,
