@@ -10,15 +10,15 @@ import { noteViewChange } from './taps.ts';
 
 export interface AskOptions {
   /** The message after a call that went well, as `texts.updated`. */
-  done?: string;
+  successText?: string;
   /** Shows no message when the call fails. */
   quiet?: boolean;
   /** Covers the page, so that it takes no taps until the answer has come. Saves do so by default, unless `quiet`. */
-  cover?: boolean;
+  coversPage?: boolean;
   /** By the server's error code: a function that gets the reply, in place of the usual message. */
-  codes?: Record<number, (reply: Record<string, unknown>) => void>;
+  onErrorCode?: Record<number, (reply: Record<string, unknown>) => void>;
   /** Called after the call has failed or was refused, for example to show cached records. */
-  failed?: () => unknown;
+  onFailure?: () => unknown;
 }
 
 /** `calls` counts the calls that cover the page. While the person is `asked` whether to wait, the cover is away. */
@@ -162,8 +162,8 @@ export function inBackground<T>(work: () => T): T {
 export async function ask<T>(call: Promise<T>, givenOptions: AskOptions = {}): Promise<T | undefined> {
   const options = isBackgroundWork ? { quiet: true } : givenOptions;
   const isSave = saves(call);
-  const { cover = isSave && !options.quiet } = options;
-  if (cover) busy.calls++;
+  const { coversPage = isSave && !options.quiet } = options;
+  if (coversPage) busy.calls++;
   if (isSave) {
     if (!progress.openCalls) progress.oneHadNoAnswer = false;
     progress.openCalls++;
@@ -174,22 +174,22 @@ export async function ask<T>(call: Promise<T>, givenOptions: AskOptions = {}): P
   });
   const waits = onlyReads(call) ? opening : saving;
   try {
-    const reply = await (cover ? waitIn(waits, answer) : answer);
+    const reply = await (coversPage ? waitIn(waits, answer) : answer);
     // The person has left before the answer came.
     if (!hasAnswered) {
       if (!onlyReads(call)) void tellHowAbandonedSaveEnds(call);
       return undefined;
     }
     if (isSave) progress.oneWentWell = true;
-    if (options.done) say(options.done, 'good');
+    if (options.successText) say(options.successText, 'good');
     return reply;
   } catch (error) {
     if (isSave && !(error instanceof Refused)) progress.oneHadNoAnswer = true;
     explain(error, options);
-    await options.failed?.();
+    await options.onFailure?.();
     return undefined;
   } finally {
-    if (cover) {
+    if (coversPage) {
       busy.calls--;
       if (!busy.calls) noteViewChange();
     }
@@ -203,9 +203,9 @@ export const refusalInWords = ({ code, message: reason }: Refused) =>
   reason && codesWithReason.includes(code) ? reason : message(code);
 /** The shell already says that there is no connection, and who cancelled a call or tapped twice needs no message. */
 const isAlreadyTold = ({ reason }: CallError) => ['offline', 'cancelled', 'repeated'].includes(reason);
-function explain(error: unknown, { quiet, codes }: AskOptions) {
+function explain(error: unknown, { quiet, onErrorCode }: AskOptions) {
   if (error instanceof Refused) {
-    const handle = codes?.[error.code];
+    const handle = onErrorCode?.[error.code];
     if (handle) handle(error.reply);
     else if (!quiet) say(refusalInWords(error));
   } else if (!(error instanceof CallError)) {

@@ -47,7 +47,7 @@ export interface ComposerSettings {
    */
   saved?: { files: readonly Attachment[]; changed(): void };
   /** Called when the person has removed the last file. */
-  emptied?(): void;
+  onEmptied?(): void;
   /** The messages about too many files, nothing to send and too long a text. */
   tooMany?: string;
   nothingToSend?: string;
@@ -115,7 +115,7 @@ export function createComposer(settings: ComposerSettings): Composer {
     state.items = state.items.filter(one => one !== item);
     if (!item.stored && !(saved && item.state === 'sent')) forget(item);
     remember();
-    if (!state.items.length) settings.emptied?.();
+    if (!state.items.length) settings.onEmptied?.();
   }
   const filesDraft = `${draft} files`;
   /** Called after every change. Stores text and files on the device, where the next page finds them. */

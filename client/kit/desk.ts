@@ -14,14 +14,14 @@ import { settings } from './settings.ts';
 /** From these widths in pixels on, lists are tables, and two screens fit side by side. */
 const widths = { table: 600, twoScreens: 660 };
 
-function drawTable<Row>(rows: readonly Row[], { columns, open, struck }: Table<Row>, label: string) {
+function drawTable<Row>(rows: readonly Row[], { columns, open, isCrossedOut }: Table<Row>, label: string) {
   // A list beside an open record is as narrow as on a phone.
   if (screenAside()) return undefined;
   // A column without any value is left out.
   const [[title, name], ...others] = Object.entries(columns).filter(([, cell]) => rows.some(cell)) as [Column<Row>];
   const first = (row: Row) =>
     open ? html`<button class="opens" @click=${() => open(row)}>${name(row)}</button>` : name(row);
-  return recordTable(rows, Object.fromEntries([[title, first], ...others]), struck, label);
+  return recordTable(rows, Object.fromEntries([[title, first], ...others]), isCrossedOut, label);
 }
 type Column<Row> = [string, (row: Row) => unknown];
 

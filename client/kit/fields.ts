@@ -21,7 +21,7 @@ export interface FieldControl {
   startsChosen: boolean;
   min: string | undefined;
   max: string | undefined;
-  locked: boolean;
+  isReadOnly: boolean;
   /** The id of the text that says what is wrong. */
   problem: string | undefined;
   write(value: string): void;
@@ -43,9 +43,9 @@ export const splitChoices = (value: string) => (value ? value.split(',') : []);
 
 const input =
   (type: string, keys = 'text') =>
-  ({ id, value, placeholder, min, max, locked, problem, write, leave }: FieldControl) =>
+  ({ id, value, placeholder, min, max, isReadOnly, problem, write, leave }: FieldControl) =>
     html`<input id=${id} type=${type} inputmode=${keys} min=${min ?? nothing} max=${max ?? nothing}
-    autocomplete="off" placeholder=${placeholder} ?readonly=${locked} .value=${live(value)}
+    autocomplete="off" placeholder=${placeholder} ?readonly=${isReadOnly} .value=${live(value)}
     @input=${(event: Event) => write(typed(event))} @blur=${leave}
     aria-invalid=${!!problem} aria-describedby=${problem ?? nothing}>`;
 
@@ -77,12 +77,12 @@ const kinds = {
     unreadableMessage: () => texts.noDate,
   },
   area: {
-    draw: ({ id, value, placeholder, locked, problem, write, leave }) => html`<textarea id=${id} rows="4"
-      placeholder=${placeholder} ?readonly=${locked} .value=${live(value)} @input=${(event: Event) => write(typed(event))}
+    draw: ({ id, value, placeholder, isReadOnly, problem, write, leave }) => html`<textarea id=${id} rows="4"
+      placeholder=${placeholder} ?readonly=${isReadOnly} .value=${live(value)} @input=${(event: Event) => write(typed(event))}
       @blur=${leave} aria-invalid=${!!problem} aria-describedby=${problem ?? nothing}></textarea>`,
   },
   select: {
-    draw({ id, value, options, startsChosen, placeholder, locked, problem, write }) {
+    draw({ id, value, options, startsChosen, placeholder, isReadOnly, problem, write }) {
       const hint = options ? placeholder || 'Select' : 'Loading ...';
       return select({
         id,
@@ -90,7 +90,7 @@ const kinds = {
         chosen: value,
         choose: write,
         empty: startsChosen ? undefined : hint,
-        locked: locked || !options,
+        isLocked: isReadOnly || !options,
         problem,
       });
     },
@@ -99,9 +99,9 @@ const kinds = {
   /** One of a few options, each with a button. */
   choice: {
     group: true,
-    draw: ({ id, label, value, options, locked, write }) => html`<span class="choices" id=${id} role="radiogroup"
+    draw: ({ id, label, value, options, isReadOnly, write }) => html`<span class="choices" id=${id} role="radiogroup"
       aria-label=${label}>${options?.map(
-        one => html`<button type="button" role="radio" class=${one.look ?? nothing} aria-checked=${one.value === value} ?disabled=${locked}
+        one => html`<button type="button" role="radio" class=${one.cssClass ?? nothing} aria-checked=${one.value === value} ?disabled=${isReadOnly}
           @click=${() => write(one.value)}>${one.label}</button>`,
       )}</span>`,
     check: checkChosen,
@@ -109,7 +109,7 @@ const kinds = {
   /** Any number of options, each with a button. `splitChoices` lists the chosen ones. */
   several: {
     group: true,
-    draw({ id, label, value, options, locked, write }) {
+    draw({ id, label, value, options, isReadOnly, write }) {
       const nothingToChoose = options?.length === 0 && 'Nothing to choose from yet';
       const hint = options ? nothingToChoose : 'Loading ...';
       return html`<span class="choices" id=${id} role="group" aria-label=${label}>${hint && html`<small>${hint}</small>`}
@@ -117,7 +117,7 @@ const kinds = {
           const isPicked = (option: Option) => splitChoices(value).includes(option.value);
           const on = isPicked(one);
           const next = options.filter(other => (other === one ? !on : isPicked(other)));
-          return html`<button type="button" role="checkbox" aria-checked=${on} ?disabled=${locked} ?hidden=${one.hidden}
+          return html`<button type="button" role="checkbox" aria-checked=${on} ?disabled=${isReadOnly} ?hidden=${one.hidden}
             @click=${() => write(next.map(({ value }) => value).join())}>${one.label}</button>`;
         })}</span>`;
     },
@@ -125,8 +125,8 @@ const kinds = {
   },
   /** A tick box, whose value is "Y" or empty. */
   check: {
-    draw: ({ id, value, locked, write }) => html`<input id=${id} type="checkbox" .checked=${live(value === 'Y')}
-      ?disabled=${locked} @change=${(event: Event) => write(ticked(event) ? 'Y' : '')}>`,
+    draw: ({ id, value, isReadOnly, write }) => html`<input id=${id} type="checkbox" .checked=${live(value === 'Y')}
+      ?disabled=${isReadOnly} @change=${(event: Event) => write(ticked(event) ? 'Y' : '')}>`,
   },
   /** A value that people can read but not change. */
   fixed: { draw: ({ id, value }) => html`<output id=${id}>${value || '–'}</output>`, check: () => undefined },

@@ -39,9 +39,9 @@ export const fieldNotes = (state: FieldState) =>
 
 /** The placeholder of a field. One that may stay empty says "Optional". */
 function placeholderOf({ field, values }: FieldState) {
-  const { rule, check, locked, placeholder } = field;
+  const { rule, check, isReadOnly, placeholder } = field;
   const mayBeEmpty = !!rule && !rule.least && !check?.('', values);
-  return placeholder ?? (mayBeEmpty && !locked?.() ? 'Optional' : '');
+  return placeholder ?? (mayBeEmpty && !isReadOnly?.() ? 'Optional' : '');
 }
 
 export function fieldView(state: FieldState): TemplateResult {
@@ -54,10 +54,10 @@ export function fieldView(state: FieldState): TemplateResult {
     placeholder: placeholderOf(state),
     value,
     options: optionsOf(field),
-    startsChosen: !!field.start,
+    startsChosen: !!field.initialValue,
     min: field.min?.(),
     max: field.max?.(),
-    locked: field.locked?.() ?? false,
+    isReadOnly: field.isReadOnly?.() ?? false,
     problem: problem && problemId(id),
     write,
     leave,

@@ -26,7 +26,7 @@ export interface Field {
   options?: readonly Option[] | (() => readonly Option[] | undefined);
   placeholder?: string;
   /** The value in an empty form. A function is called each time the form is emptied, as for today's date. */
-  start?: string | (() => string);
+  initialValue?: string | (() => string);
   /** The first and the last day that the device's calendar offers, as "yyyy-mm-dd". */
   min?(): string;
   max?(): string;
@@ -35,9 +35,9 @@ export interface Field {
   /** The field keeps its value when the form is emptied after a save. */
   keptAfterSave?: boolean;
   /** Returns false to leave the field out: it is then neither shown nor checked, and saved as "". */
-  when?(values: Entered): boolean;
+  isShown?(values: Entered): boolean;
   /** People can read the value but not change it. */
-  locked?(): boolean;
+  isReadOnly?(): boolean;
   /** Turns a stored value that people can't read, as JSON, into a text for them. */
   toText?(value: string): string;
   /** Puts the cursor into the field, for a screen that draws the field itself. */
@@ -47,7 +47,7 @@ export interface Field {
   /** Today's value for each value that earlier versions stored in drafts, so that those drafts still open. */
   oldDraftValues?: Readonly<Record<string, string>>;
   /** Called when the person has changed the value, so that the screen can update what depends on it. */
-  changed?(value: string): void;
+  onChange?(value: string): void;
 }
 type Values<F extends readonly Field[]> = Record<F[number]['name'], string>;
 
@@ -64,7 +64,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
   const allFields: readonly Field[] = fields;
   const formId = `form${++forms}`;
   const idOf = ({ name }: Field) => `${formId}-${name}`;
-  const startOf = ({ start = '' }: Field) => (typeof start === 'function' ? start() : start);
+  const startOf = ({ initialValue: start = '' }: Field) => (typeof start === 'function' ? start() : start);
   const emptyValues = () => Object.fromEntries(allFields.map(field => [field.name, startOf(field)]));
   const values = store(emptyValues());
   const errors = store({} as Record<string, string | undefined>);
@@ -76,7 +76,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
   const entry = () => entryOf(draft.storedAs || `${pageId} ${formId}`);
   const isChanged = () => draft.changedNames().length > 0;
 
-  const isShown = (field: Field) => field.when?.(values) ?? true;
+  const isShown = (field: Field) => field.isShown?.(values) ?? true;
   const textIn = (field: Field) => field.computed?.(values) ?? values[field.name] ?? '';
   /** The value that is checked and saved. Most kinds drop blanks at its ends: phones add one after a suggested word. */
   function asSaved(field: Field) {
@@ -120,7 +120,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     values[field.name] = value;
     clearTimeout(messageTimer);
     fieldInUse = field.name;
-    field.changed?.(value);
+    field.onChange?.(value);
     updateErrors();
     draft.remember();
   }

@@ -2,7 +2,7 @@
  * Two lists for one record: what is linked to it, as the classes of a subject, and what could be. One tap moves a row
  * to the other list.
  *
- *   const classes = createLinker({ linked: 'Added Course', others: 'All Courses', add, remove });
+ *   const classes = createLinker({ linkedHeading: 'Added Course', othersHeading: 'All Courses', add, remove });
  *   classes.open(subject.name, rows)
  */
 import { html } from 'lit-html';
@@ -23,9 +23,9 @@ export interface Linked {
 }
 interface Linker {
   /** The heading of the linked rows. */
-  linked: string;
+  linkedHeading: string;
   /** The heading of the rows that can be linked. */
-  others: string;
+  othersHeading: string;
   /** A search box stands over the rows that can be linked. */
   searches?: boolean;
   /** The person is asked before a link is removed. */
@@ -34,30 +34,40 @@ interface Linker {
   add(row: Linked): Promise<{ key: string }>;
   remove(row: Linked & { link: string }): Promise<unknown>;
   /** Called after every change. */
-  changed?(): unknown;
+  onChange?(): unknown;
   /** Opens a linked row that is tapped. */
   follow?(row: Linked): unknown;
 }
 
 export function createLinker(settings: Linker) {
-  const { linked, others, searches, asksToRemove, mayChange = () => true, add, remove, changed, follow } = settings;
+  const {
+    linkedHeading,
+    othersHeading,
+    searches,
+    asksToRemove,
+    mayChange = () => true,
+    add,
+    remove,
+    onChange,
+    follow,
+  } = settings;
   const state = store({ rows: [] as readonly Linked[], search: '', moved: [] as readonly string[] });
   /** Moves a row to the end of the other list. It shows there even when the typed search does not match it. */
   function move(row: Linked, link: string | null) {
     state.rows = [...state.rows.filter(one => one.key !== row.key), { ...row, link }];
     state.moved = [...state.moved, row.key];
-    changed?.();
+    onChange?.();
   }
   async function link(row: Linked) {
     const { rows } = state;
-    const made = await ask(add(row), { cover: true });
+    const made = await ask(add(row), { coversPage: true });
     // The person may have opened the lists of another record meanwhile.
     if (made && rows === state.rows) move(row, made.key);
   }
   async function unlink(row: Linked) {
     if (asksToRemove && !(await askSure(`Remove: ${row.name}`))) return;
     const { rows } = state;
-    const gone = await ask(remove({ ...row, link: row.link! }), { cover: true });
+    const gone = await ask(remove({ ...row, link: row.link! }), { coversPage: true });
     if (gone && rows === state.rows) move(row, null);
   }
   const text = (row: Linked) => html`<span class="text"><b>${row.name}</b></span>`;
@@ -80,10 +90,10 @@ export function createLinker(settings: Linker) {
     const isFound = ({ name, key }: Linked) => nameContains(name, state.search) || state.moved.includes(key);
     const otherRows = state.rows.filter(row => !row.link && isFound(row));
     const search = (text: string) => Object.assign(state, { search: text, moved: [] });
-    return html`<h2 class="section">${linked}</h2>
-      ${list(linked, linkedRows)}
-      ${searches ? searchBox(others, state.search, search) : html`<h2 class="section">${others}</h2>`}
-      ${list(others, otherRows)}`;
+    return html`<h2 class="section">${linkedHeading}</h2>
+      ${list(linkedHeading, linkedRows)}
+      ${searches ? searchBox(othersHeading, state.search, search) : html`<h2 class="section">${othersHeading}</h2>`}
+      ${list(othersHeading, otherRows)}`;
   };
   const fill = (rows: readonly Linked[]) => Object.assign(state, { rows, search: '', moved: [] });
   return {

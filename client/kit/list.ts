@@ -1,7 +1,7 @@
 /**
  * Draws a list: as a table in wide windows, else as rows, and as a sentence when there are no rows.
  *
- *   listOf(sections, sectionRow, { label: 'Sections', icon: 'people', table: WEB && { columns, open }, none })
+ *   listOf(sections, sectionRow, { label: 'Sections', icon: 'people', table: WEB && { columns, open }, whenEmpty })
  */
 import { html, type TemplateResult } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
@@ -15,9 +15,9 @@ export interface ListLooks<Row> {
   table?: Table<Row> | false | undefined;
   label?: string | undefined;
   /** The CSS class of the list. */
-  look?: string;
+  cssClass?: string;
   /** What is said when there are no rows. */
-  none?: EmptyNote | undefined;
+  whenEmpty?: EmptyNote | undefined;
   icon?: IconName;
 }
 interface Shown {
@@ -33,8 +33,10 @@ export function listOf<Row>(
   draw: (row: Row) => TemplateResult,
   looks: ListLooks<Row> & Shown = {},
 ) {
-  const { table, label = 'Records', look = 'list', none, icon = 'ledger', isLoaded = true, onElement } = looks;
-  if (!rows.length) return noRowsYet(icon, isLoaded, none);
+  const { table, label = 'Records', cssClass = 'list', whenEmpty, icon = 'ledger', isLoaded = true, onElement } = looks;
+  if (!rows.length) return noRowsYet(icon, isLoaded, whenEmpty);
   const inColumns = WEB && table && room.isWide && room.drawTable?.(rows, table, label);
-  return inColumns || html`<ul class=${look} aria-label=${label} ${ref(onElement)}>${repeat(rows, keyOf, draw)}</ul>`;
+  return (
+    inColumns || html`<ul class=${cssClass} aria-label=${label} ${ref(onElement)}>${repeat(rows, keyOf, draw)}</ul>`
+  );
 }

@@ -51,7 +51,7 @@ interface Options<Row extends Named> {
   heading?: string;
   /** Drawn below the list, such as suggestions for further names. */
   below?(rows: readonly Row[]): unknown;
-  none?: EmptyNote;
+  whenEmpty?: EmptyNote;
 }
 
 export function createNames<Row extends Named>(options: Options<Row>) {
@@ -68,7 +68,7 @@ export function createNames<Row extends Named>(options: Options<Row>) {
     pictureOf,
     heading,
     below,
-    none,
+    whenEmpty,
   } = options;
   const records = createRecords<Row>();
   /** The text in each row that is being renamed, by the row's id. */
@@ -163,7 +163,7 @@ export function createNames<Row extends Named>(options: Options<Row>) {
       heading && records.rows.length ? html`<h2 class="section">${heading}</h2>` : ''
     }${records.view(rowView, {
       label: what,
-      none: { text: 'Nothing here yet', hint: add && `Write the first name below.`, ...none },
+      whenEmpty: { text: 'Nothing here yet', hint: add && `Write the first name below.`, ...whenEmpty },
     })}${below?.(records.rows)}</div>
       ${addLine?.view() ?? ''}`,
   };

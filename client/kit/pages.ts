@@ -54,7 +54,7 @@ export function createPages<Row extends { id: string | number }, Counted extends
   const reading = createReading<Page<Row, Counted>>();
   const { total = (counted: Counted) => Number('count' in counted ? counted.count : 0) } = source;
   const rows = () => reading.value?.rows ?? [];
-  const callOptions = () => ({ cover: !source.isOnDevice && !isInBackground(), quiet: isInBackground() });
+  const callOptions = () => ({ coversPage: !source.isOnDevice && !isInBackground(), quiet: isInBackground() });
   const change = (values: Partial<Page<Row, Counted>>) => {
     if (reading.value) reading.value = { ...reading.value, ...values };
   };
@@ -115,11 +115,11 @@ export function createPages<Row extends { id: string | number }, Counted extends
       change({ rows: rows().filter(one => one.id !== row.id), total: (reading.value?.total ?? 1) - 1 });
       if (!rows().length && reading.value?.total) await refresh();
     },
-    view(draw: (row: Row) => TemplateResult, { look = 'list', ...looks }: ListLooks<Row> = {}) {
+    view(draw: (row: Row) => TemplateResult, { cssClass = 'list', ...looks }: ListLooks<Row> = {}) {
       if (reading.failed && !rows().length) return notLoaded(() => refresh());
       const { first = 1, total = 0, isLastPage = false } = reading.value ?? {};
       const bar = pager(first, first + rows().length - 1, total, turnTo, !isLastPage);
-      return html`${bar}${listOf(rows(), draw, { ...looks, look: `pages ${look}`, isLoaded: !!reading.value })}`;
+      return html`${bar}${listOf(rows(), draw, { ...looks, cssClass: `pages ${cssClass}`, isLoaded: !!reading.value })}`;
     },
   };
 }

@@ -32,7 +32,7 @@ interface Looks<Box extends string> {
   /** By heading: columns of text to read, in place of the boxes. */
   figures?: Record<string, (row: SheetRow<Box>) => unknown>;
   /** What is said when there are no people. */
-  none?: EmptyNote;
+  whenEmpty?: EmptyNote;
 }
 
 /** The unsaved taps on the boxes of one person, as drafts on phones store them. */
@@ -174,7 +174,7 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
       unconfirmed.clear();
       keepDraft();
     },
-    view({ notice, boxes: shown = allBoxes, figures, earlier = {}, none }: Looks<Box> = {}) {
+    view({ notice, boxes: shown = allBoxes, figures, earlier = {}, whenEmpty }: Looks<Box> = {}) {
       const { rows } = state;
       const days = WEB && room.isWide ? Object.entries(earlier) : [];
       const heads = figures ? Object.keys(figures) : shown.map(box => boxes[box]);
@@ -182,7 +182,7 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
         if (figures) return Object.values(figures).map(figure => html`<td role="cell">${figure(row)}</td>`);
         return shown.map((box, column) => boxCell(row, box, at, column));
       }
-      if (!rows?.length) return noRowsYet('people', !!rows, none);
+      if (!rows?.length) return noRowsYet('people', !!rows, whenEmpty);
       return html`${notice ? html`<p class="sheet-notice" role="status">${icon('alert')}${notice}</p>` : ''}
         ${awayList(rows)}
         <table class="people-sheet" role="table" @keydown=${figures ? undefined : moveFocus}>

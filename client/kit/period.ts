@@ -30,7 +30,8 @@ export const shiftPeriod = (period: Period, by: 1 | -1) =>
   isOneDay(period) ? dayOf(plusDays(period.from, by)) : monthOf(period.from, by);
 /** The current month and the months before it, newest first. */
 export const lastMonths = (count = 12) => Array.from({ length: count }, (_, back) => monthOf(schoolDay(), -back));
-export const periodText = (period: Period) => dateText(period.from, isOneDay(period) ? 'dd Mmm yyyy' : settings.month);
+export const periodText = (period: Period) =>
+  dateText(period.from, isOneDay(period) ? 'dd Mmm yyyy' : settings.monthFormat);
 
 /** An invisible control over the name of the period. A tap there opens the calendar or the list of months. */
 function control(period: Period, change: (period: Period) => unknown, months: readonly Period[] = lastMonths()) {

@@ -17,7 +17,7 @@ type Columns<Row> = Record<string, (row: Row) => unknown>;
 export function recordTable<Row>(
   rows: readonly Row[],
   columns: Columns<Row>,
-  struck: (row: Row) => boolean = () => false,
+  isCrossedOut: (row: Row) => boolean = () => false,
   label = '',
 ) {
   const all = Object.entries(columns);
@@ -25,7 +25,7 @@ export function recordTable<Row>(
     <thead role="rowgroup"><tr role="row">${all.map(([name]) => html`<th scope="col" role="columnheader">${name}</th>`)}</tr></thead>
     <tbody role="rowgroup">${rows.map(
       row =>
-        html`<tr role="row" class=${struck(row) ? 'struck' : ''}>${all.map(
+        html`<tr role="row" class=${isCrossedOut(row) ? 'struck' : ''}>${all.map(
           ([name, cell], at) => html`<td role="cell" data-label=${at && name ? name : nothing}>${cell(row)}</td>`,
         )}</tr>`,
     )}</tbody></table>`;

@@ -2,9 +2,9 @@
  * A list of records. It is loaded once; after that, each save changes its own row in the list.
  *
  *   const students = createRecords<Student>();
- *   const read = async () => (await ask(server.students({ place }), { cover: true }))?.students;
+ *   const read = async () => (await ask(server.students({ place }), { coversPage: true }))?.students;
  *   if (await students.load(read)) go(screen);
- *   students.view(one => recordRow({ title: one.name, struck: !!one.ended, open: () => show(one) }))
+ *   students.view(one => recordRow({ title: one.name, isCrossedOut: !!one.ended, open: () => show(one) }))
  *   await students.save(one, { ended: true }, server.endStudents({ students: [one.id], reason }))
  */
 import { html, nothing, type TemplateResult } from 'lit-html';
@@ -111,12 +111,12 @@ export function createRecords<Row extends { id: string | number }>() {
       reading.value = rows().filter(({ id }) => id !== row.id);
     },
     /** Sends a change, and shows it in the row once the server has saved it. */
-    async save(row: Row, values: Partial<Row>, call: Promise<unknown>, done: string = texts.updated) {
-      const saved = await ask(call, { cover: true, done });
+    async save(row: Row, values: Partial<Row>, call: Promise<unknown>, successText: string = texts.updated) {
+      const saved = await ask(call, { coversPage: true, successText });
       if (saved) change(row, values);
       return !!saved;
     },
-    view(draw: (row: Row) => TemplateResult, { none, only = () => true, order, tabs, ...looks }: Looks<Row> = {}) {
+    view(draw: (row: Row) => TemplateResult, { whenEmpty, only = () => true, order, tabs, ...looks }: Looks<Row> = {}) {
       if (reading.missing) return notLoaded(reading.refresh);
       const names = Object.keys(tabs ?? {});
       const tab = names.includes(state.tab) ? state.tab : (names[0] ?? '');
@@ -130,7 +130,7 @@ export function createRecords<Row extends { id: string | number }>() {
               })
             : ''
         }
-        ${listOf(shown, draw, { ...looks, onElement: keepList, isLoaded: !!reading.value, none: all.length ? undefined : none })}`;
+        ${listOf(shown, draw, { ...looks, onElement: keepList, isLoaded: !!reading.value, whenEmpty: all.length ? undefined : whenEmpty })}`;
     },
   };
 }
@@ -139,20 +139,20 @@ interface RecordRow {
   title: string;
   note?: string | undefined;
   /** Crosses out the title of a record that has ended or was cancelled. */
-  struck?: boolean | undefined;
+  isCrossedOut?: boolean | undefined;
   /** Marks the row as the one that was opened last. */
   current?: boolean;
   /** Stands before the text, such as a picture or a date. */
-  start?: unknown;
+  beforeTitle?: unknown;
   /** Stands after the text, such as tags, figures or buttons. */
-  end?: unknown;
+  afterTitle?: unknown;
   open?(): unknown;
 }
-export function recordRow({ title, note, struck, current, start, end, open }: RecordRow) {
-  const text = html`${start}<span class="text ${struck ? 'struck' : ''}"><b>${title}</b>${note ? html`<small>${note}</small>` : ''}</span>`;
+export function recordRow({ title, note, isCrossedOut, current, beforeTitle, afterTitle, open }: RecordRow) {
+  const text = html`${beforeTitle}<span class="text ${isCrossedOut ? 'struck' : ''}"><b>${title}</b>${note ? html`<small>${note}</small>` : ''}</span>`;
   return html`<li class="record" aria-current=${current ? 'true' : nothing}>
     ${open ? html`<button class="row" @click=${open}>${text}</button>` : html`<div class="row">${text}</div>`}
-    ${end}${open ? icon('next') : ''}</li>`;
+    ${afterTitle}${open ? icon('next') : ''}</li>`;
 }
 /** A button that dials the number, or nothing when there is no number. */
 export const dial = (name: string, phone: string | undefined) =>

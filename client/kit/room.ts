@@ -12,7 +12,7 @@ export interface Table<Row> {
   columns: Record<string, (row: Row) => unknown>;
   open?: ((row: Row) => unknown) | undefined;
   /** Whether the name of the row is struck through. */
-  struck?(row: Row): boolean;
+  isCrossedOut?(row: Row): boolean;
 }
 /** A sheet of scores for wide windows, where people type on a keyboard. */
 export interface ScoreTable {

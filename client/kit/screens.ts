@@ -154,7 +154,7 @@ export async function handleAppBack() {
   if (shell.closeGallery?.() || cancelOpening()) return;
   const layer = layers.at(-1);
   if (layer) return layer.dismiss?.();
-  if (!(await goBack())) settings.leave();
+  if (!(await goBack())) settings.leavePage();
 }
 
 /** Reads the records of a screen again when a save has ended, or a new day has begun, since they were read. */
@@ -171,7 +171,7 @@ function entryView(entry: Entry) {
   const isAside = screen === screenAside();
   const isShown = isOpen || isAside;
   if (isShown) refreshIfOutdated(entry);
-  const looks = [screen.look, !isOpen && 'covered', isOpen && slidesBack && 'returns', isAside && 'aside'];
+  const looks = [screen.cssClass, !isOpen && 'covered', isOpen && slidesBack && 'returns', isAside && 'aside'];
   return html`<main class="screen ${looks.filter(Boolean).join(' ')}"
     ?inert=${!isShown || layers.length > 0} aria-hidden=${isShown ? nothing : 'true'}>
     ${isShown ? screenView(screen, stack[0]!.key === key, goBack) : noChange}

@@ -1,7 +1,7 @@
 /**
  * A screen for a search. The search box stands in place of the title and has the focus.
  *
- *   go(searchScreen({ hint: 'search ...', changed: text => look(text), view: () => results() }))
+ *   go(searchScreen({ hint: 'search ...', onChange: text => search(text), view: () => results() }))
  */
 import { drawn, store } from './draw.ts';
 import type { Screen } from './screens.ts';
@@ -11,10 +11,10 @@ interface SearchScreen extends Partial<Screen> {
   /** The placeholder of the search box. */
   hint: string;
   /** Called with the typed text after every change. */
-  changed(text: string): unknown;
+  onChange(text: string): unknown;
   view: Screen['view'];
 }
-export function searchScreen({ hint, changed, ...screen }: SearchScreen): Screen {
+export function searchScreen({ hint, onChange, ...screen }: SearchScreen): Screen {
   const state = store({ text: '' });
   void drawn().then(() => document.querySelector<HTMLInputElement>('.screen:not(.covered) .search')?.focus());
   return {
@@ -25,7 +25,7 @@ export function searchScreen({ hint, changed, ...screen }: SearchScreen): Screen
         state.text,
         text => {
           state.text = text;
-          changed(text);
+          onChange(text);
         },
         hint,
       ),

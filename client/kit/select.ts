@@ -12,7 +12,7 @@ export interface Option {
   value: string;
   label: string;
   /** The CSS class of the option's button, in a field whose options are buttons. */
-  look?: string;
+  cssClass?: string;
   /** A search hides the option. It stays chosen if it was. */
   hidden?: boolean;
 }
@@ -30,13 +30,13 @@ interface Select {
   choose(value: string): unknown;
   /** The label of the empty option. Without it, one of the options is always chosen. */
   empty?: string | undefined;
-  locked?: boolean;
+  isLocked?: boolean;
   /** The id of the text that says what is wrong. */
   problem?: string | undefined;
 }
 
-export const select = ({ label, id, options, chosen, choose, empty, locked, problem }: Select) =>
-  html`<span class="select"><select id=${id ?? nothing} aria-label=${label ?? nothing} ?disabled=${locked}
+export const select = ({ label, id, options, chosen, choose, empty, isLocked, problem }: Select) =>
+  html`<span class="select"><select id=${id ?? nothing} aria-label=${label ?? nothing} ?disabled=${isLocked}
     @change=${(event: Event) => choose(typed(event))} aria-invalid=${!!problem} aria-describedby=${problem ?? nothing}>
     ${empty === undefined ? '' : html`<option value="" .selected=${live(!chosen)}>${empty}</option>`}
     ${options.map(one => html`<option value=${one.value} .selected=${live(one.value === chosen)}>${one.label}</option>`)}

@@ -13,9 +13,9 @@ export interface KitSettings {
   /** Whether web addresses of files, as "example.org/plan.pdf", become links in texts. */
   linksFiles: boolean;
   /** How a month is written, as `dateText` takes it. */
-  month: string;
+  monthFormat: string;
   /** Where the back key leads from the first screen. */
-  leave(): unknown;
+  leavePage(): unknown;
 }
 export const settings: KitSettings = {
   frame: '',
@@ -23,6 +23,6 @@ export const settings: KitSettings = {
   messages: {},
   errorsAt: 'field',
   linksFiles: true,
-  month: 'Mmm yyyy',
-  leave: () => tell('routeSwitch'),
+  monthFormat: 'Mmm yyyy',
+  leavePage: () => tell('routeSwitch'),
 };

@@ -24,7 +24,7 @@ export interface Screen {
   /** A line under the heading, where the title alone doesn't say what the screen is there for. */
   purpose?: string | (() => string | undefined) | undefined;
   /** The CSS class of the screen, under which its own styles are nested. */
-  look?: string;
+  cssClass?: string;
   /** The screen takes the whole window: the shell's bottom menu is hidden while it is on top. */
   full?: boolean;
   /** The screen stays on view beside the one that it opens, where there is room for two. */

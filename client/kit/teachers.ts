@@ -38,8 +38,8 @@ function view(group: string) {
     return recordRow({
       title: person.name,
       note: isFixed ? 'Has lessons here' : undefined,
-      start: avatar(person.name),
-      end: isFixed ? '' : control,
+      beforeTitle: avatar(person.name),
+      afterTitle: isFixed ? '' : control,
     });
   };
   const list = (title: string, people: readonly ChatCandidate[]) => html`
@@ -56,7 +56,7 @@ function view(group: string) {
 }
 
 export async function chooseTeachers({ key, name, branch, type }: Pick<ChatGroup, 'key' | 'name' | 'branch' | 'type'>) {
-  const reply = await ask(chat.colleagues({ branch, group: key, type }), { cover: true });
+  const reply = await ask(chat.colleagues({ branch, group: key, type }), { coversPage: true });
   if (!reply) return;
   state.staff = reply.colleagues;
   go({

@@ -28,7 +28,7 @@ export interface Upload {
 export async function upload(source: Source, settings: Upload) {
   const { module, form, picked, unready = 'Please upload image to save', save } = settings;
   let close = () => {};
-  const composer = createComposer({ module, sources: [], emptied: () => close() });
+  const composer = createComposer({ module, sources: [], onEmptied: () => close() });
   const newest = await composer.attach(source);
   if (!newest) return;
   form?.reset();

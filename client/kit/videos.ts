@@ -69,7 +69,7 @@ interface LinkForm<Name extends string> {
 export function linkVideo<Name extends string = never>({ edited, age, fields = [], others, save }: LinkForm<Name>) {
   const form = createForm<readonly (Field & { name: 'link' | 'title' | Name })[]>([
     linkField,
-    { ...titleField, changed: showTitle },
+    { ...titleField, onChange: showTitle },
     ...fields,
   ]);
   const fieldsOf = ({ video, title }: LinkedVideo, others?: Partial<Record<Name, string>>) =>
@@ -84,7 +84,7 @@ export function linkVideo<Name extends string = never>({ edited, age, fields = [
     const video = videoOf(form.values.link);
     if (!video) return form.showProblem('link', invalidLink);
     const before = { ...form.values };
-    const reply = await ask(server.siteData({ video }), { cover: true });
+    const reply = await ask(server.siteData({ video }), { coversPage: true });
     // With another link typed meanwhile, this reply is about the wrong video. A title typed meanwhile stays.
     if (!reply || form.values.link !== before.link) return;
     const found = readSiteData(reply.found);
@@ -96,7 +96,7 @@ export function linkVideo<Name extends string = never>({ edited, age, fields = [
   go(
     formScreen({
       title: 'Add Video',
-      look: 'linking',
+      cssClass: 'linking',
       form,
       closesAfterSave: true,
       belowFields: () => html`<button type="button" class="main soft" @click=${loadPreview}>Load Preview</button>

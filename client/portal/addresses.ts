@@ -23,19 +23,19 @@ const postcodes = serviceOf(postcodeService);
 
 const branches = createRecords<BranchAddress>();
 const mayWrite = holds({ role: account.role, access: account.access }, addressService.methods.changeAddress.right);
-const locked = () => !mayWrite;
+const isReadOnly = () => !mayWrite;
 
 function createAddressForm() {
   const form = createForm([
-    { name: 'name', label: 'Name', rule: text(1, 100), locked },
-    { name: 'code', label: 'Branch code', rule: text(0, 20), locked },
-    { name: 'mail', label: 'Email', kind: 'mail', rule: mail(0, 200), locked },
-    { name: 'phone', label: 'Ph No.', kind: 'phone', rule: phone(0, 20), locked },
-    { name: 'address', label: 'Address', kind: 'area', rule: text(0, 200), locked },
-    { name: 'postcode', label: 'Pin code', kind: 'number', rule: postcode(0, 6), locked, changed: fillPlace },
-    { name: 'city', label: 'City', rule: text(0, 80), locked },
-    { name: 'state', label: 'State', rule: text(0, 80), locked },
-    { name: 'country', label: 'Country', rule: text(0, 80), locked },
+    { name: 'name', label: 'Name', rule: text(1, 100), isReadOnly },
+    { name: 'code', label: 'Branch code', rule: text(0, 20), isReadOnly },
+    { name: 'mail', label: 'Email', kind: 'mail', rule: mail(0, 200), isReadOnly },
+    { name: 'phone', label: 'Ph No.', kind: 'phone', rule: phone(0, 20), isReadOnly },
+    { name: 'address', label: 'Address', kind: 'area', rule: text(0, 200), isReadOnly },
+    { name: 'postcode', label: 'Pin code', kind: 'number', rule: postcode(0, 6), isReadOnly, onChange: fillPlace },
+    { name: 'city', label: 'City', rule: text(0, 80), isReadOnly },
+    { name: 'state', label: 'State', rule: text(0, 80), isReadOnly },
+    { name: 'country', label: 'Country', rule: text(0, 80), isReadOnly },
   ]);
   /** Fills in city, state and country. People can also type them, because the server lacks new postcodes. */
   async function fillPlace(postcode: string) {
@@ -71,7 +71,7 @@ function showBranch(branch: BranchAddress) {
 }
 /** Reads the branch anew before it opens: somebody else may have changed it. */
 async function openBranch({ id }: BranchAddress) {
-  const branch = (await ask(server.address({ branch: id }), { cover: true }))?.branches[0];
+  const branch = (await ask(server.address({ branch: id }), { coversPage: true }))?.branches[0];
   if (!branch) return;
   branches.change(branch, branch);
   showBranch(branch);
@@ -83,7 +83,7 @@ const openNewBranch = () =>
       form: createAddressForm(),
       closesAfterSave: true,
       async save(entered, written) {
-        const saved = await ask(server.addAddress(entered, written), { cover: true, done: texts.added });
+        const saved = await ask(server.addAddress(entered, written), { coversPage: true, successText: texts.added });
         if (saved) branches.add({ ...entered, id: String(saved.id) });
         return saved;
       },
@@ -109,7 +109,8 @@ const compareBranches = (one: BranchAddress, other: BranchAddress) => {
 };
 
 export async function showAddresses() {
-  const read = async () => (await ask(mayWrite ? server.addresses() : server.ownAddress(), { cover: true }))?.branches;
+  const read = async () =>
+    (await ask(mayWrite ? server.addresses() : server.ownAddress(), { coversPage: true }))?.branches;
   if (!(await branches.load(read))) return;
   if (!mayWrite) return showBranch(branches.rows[0]!);
   Object.assign(state, { search: '', order: 'name' });
@@ -134,7 +135,7 @@ export async function showAddresses() {
           recordRow({
             title: branch.name,
             note: [branch.code, branch.address, branch.city].filter(Boolean).join(', ') || undefined,
-            end: dial(branch.name, branch.phone || undefined),
+            afterTitle: dial(branch.name, branch.phone || undefined),
             open: () => openBranch(branch),
           }),
         { label: 'Addresses', icon: 'place', only: matchesSearch, order: compareBranches },

@@ -35,13 +35,13 @@ const fellowRow = (one: Fellow) =>
   recordRow({
     title: one.name,
     note: one.teaches ?? undefined,
-    start: avatar(one.name, one.photo && previewAddress(one.photo)),
+    beforeTitle: avatar(one.name, one.photo && previewAddress(one.photo)),
     open: () => showCard(one),
   });
 
 export async function showFellows(title: string, read: () => ReturnType<typeof server.staff>) {
   state.search = '';
-  if (!(await fellows.load(async () => (await ask(read(), { cover: true }))?.people))) return;
+  if (!(await fellows.load(async () => (await ask(read(), { coversPage: true }))?.people))) return;
   go({
     title,
     full: true,
@@ -60,7 +60,8 @@ const maySendSms = holds({ role: account.role, access: account.access }, fellowS
 async function send(call: (text: string) => Promise<unknown>) {
   if (!messageForm.isValid()) return;
   const sent = { ...messageForm.values };
-  if (await ask(call(messageForm.read().text), { cover: true, done: 'Sent Successfully' })) messageForm.reset(sent);
+  if (await ask(call(messageForm.read().text), { coversPage: true, successText: 'Sent Successfully' }))
+    messageForm.reset(sent);
 }
 
 /**
@@ -72,13 +73,13 @@ function factsOf(reply: CardReply): Record<string, string | null> {
   return reply.place ? { 'Class - Section': reply.place } : { Role: 'Teacher' };
 }
 async function showCard(one: Fellow) {
-  const reply = await ask(server.card({ key: one.key }), { cover: true });
+  const reply = await ask(server.card({ key: one.key }), { coversPage: true });
   if (!reply) return;
   const card = reply.cards[0];
   messageForm.reset();
   go({
     title: one.name,
-    look: 'fellow',
+    cssClass: 'fellow',
     full: true,
     hasUnsaved: messageForm.isChanged,
     mayLeave: () => leaveUnsaved(messageForm.isChanged, 'Leave without sending ?', `Not sent: Message to ${one.name}`),

@@ -29,7 +29,7 @@ import { newPasswordFields } from './signin.ts';
 const server = serviceOf(fellowService);
 
 async function showDocuments() {
-  const documents = (await ask(server.documents(), { cover: true }))?.documents;
+  const documents = (await ask(server.documents(), { coversPage: true }))?.documents;
   if (!documents) return;
   const row = ({ id, name }: (typeof documents)[number]) =>
     html`<li><a class="row" href=${fileAddress(id)} download>${icon('file')}<span class="text"><b>${name}</b></span></a></li>`;
@@ -51,7 +51,7 @@ const passwordScreen = formScreen({
   title: 'Password',
   form: passwordForm,
   closesAfterSave: true,
-  save: ({ old, password }) => ask(server.changePassword({ old, password }), { done: texts.updated }),
+  save: ({ old, password }) => ask(server.changePassword({ old, password }), { successText: texts.updated }),
 });
 
 /** Locks the account. Reloading the page also clears what it showed, which nobody else at this computer should read. */
@@ -88,7 +88,7 @@ export function showPortal(others: readonly { id: string; branch: string }[]) {
   ];
   const home: Screen = {
     title: account.organisationName,
-    look: 'portal',
+    cssClass: 'portal',
     actions: () => [
       { label: 'Lock', icon: 'lock', run: lock },
       { label: 'Log Out', icon: 'logout', run: leavePortal },
@@ -109,7 +109,7 @@ export function showPortal(others: readonly { id: string; branch: string }[]) {
       addHistoryEntry();
     },
   });
-  startPage({ frame: 'portal', menuItem: '', home, leave() {} });
+  startPage({ frame: 'portal', menuItem: '', home, leavePage() {} });
   connectBackButton(() => !isOnTop(home), handleAppBack);
   // People at a shared computer look for "Lock", which is on the home screen: so the side menu leads back there.
   const homeEntry = { name: 'home', label: 'Home', open() {}, isShown: () => true };

@@ -21,7 +21,7 @@ function roleName() {
 const state = store({ photo: null as string | null });
 
 export async function showProfile() {
-  const reply = await ask(server.profile(), { cover: true });
+  const reply = await ask(server.profile(), { coversPage: true });
   const person = reply?.people[0];
   if (!person) return;
   state.photo = person.photo;
@@ -35,7 +35,7 @@ export async function showProfile() {
   };
   go({
     title: 'My Profile',
-    look: 'people',
+    cssClass: 'people',
     view: () =>
       html`${portrait(
         { id: account.member, name: person.name, photo: state.photo },

@@ -55,7 +55,7 @@ const unlockForm = createForm([{ name: 'password', label: 'Password', kind: 'pas
 async function signInByPassword() {
   const { user, password } = entryForm.read();
   const opened = await ask(signIn.signIn({ user, password, site: siteInstitute() }), {
-    codes: {
+    onErrorCode: {
       [portalCode.signInAnew]() {
         Object.assign(state, { user, step: 'choose', hasRequested: false });
         addHistoryEntry();
@@ -71,7 +71,7 @@ async function requestPassword() {
 }
 async function choosePassword() {
   const { password } = newPasswordForm.read();
-  const saved = await ask(signIn.choosePassword({ user: state.user, password }), { done: texts.updated });
+  const saved = await ask(signIn.choosePassword({ user: state.user, password }), { successText: texts.updated });
   if (!saved) return;
   entryForm.reset();
   entryForm.write('user', state.user);
@@ -79,7 +79,7 @@ async function choosePassword() {
 }
 async function unlock() {
   const opened = await ask(signIn.unlock(unlockForm.read()), {
-    codes: {
+    onErrorCode: {
       [portalCode.notUnlocked]: ({ number }) => say(`The password is wrong.\nTries left: ${number}`),
       [portalCode.signInAnew]: leavePortal,
     },

@@ -10,5 +10,5 @@ export function showActivity() {
   // The page calls the shell through its parent window, which is this one. Functions that are missing here have no
   // effect.
   Object.assign(window, shell);
-  go({ title: 'Activity', look: 'workbench', full: true, view: () => page });
+  go({ title: 'Activity', cssClass: 'workbench', full: true, view: () => page });
 }

@@ -164,7 +164,7 @@ function incomingRow(item: Outgoing) {
 export const showAttachments = () =>
   go({
     title: 'Attachments',
-    look: 'workbench',
+    cssClass: 'workbench',
     view: () => html`
       ${tabBar(Object.keys(editions) as (keyof typeof editions)[], state.edition, name => {
         state.edition = name;

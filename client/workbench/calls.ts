@@ -55,7 +55,7 @@ const yesOrNo = (value: boolean) => (value ? 'Yes' : 'No');
 export const showCalls = () =>
   go({
     title: 'Calls',
-    look: 'workbench',
+    cssClass: 'workbench',
     view: () =>
       recordTable(kinds, {
         Page: ({ name }) => name,

@@ -11,7 +11,7 @@ import { askSure, go } from '../kit/screens.ts';
 
 const { name: filesTable } = fileCopies;
 const form = createForm([
-  { name: 'statement', label: 'Statement', kind: 'area', start: 'SELECT name FROM sqlite_master' },
+  { name: 'statement', label: 'Statement', kind: 'area', initialValue: 'SELECT name FROM sqlite_master' },
 ]);
 const state = store({ answer: undefined as Outcome | undefined });
 
@@ -40,7 +40,7 @@ const answerView = (answer: Outcome) => {
 export const showDatabase = () =>
   go({
     title: 'Local database',
-    look: 'workbench',
+    cssClass: 'workbench',
     view: () => html`
       <div class="form">${form.fields()}
         <button class="main" @click=${() => run()}>Run</button>

@@ -24,7 +24,7 @@ function compose(to: Addressee) {
   async function send() {
     if (!(await composer.isReady())) return;
     const call = writeTo(to, composer.text.trim() || ' ', composer, composer.filesText());
-    if (!(await ask(call, { cover: true, done: 'Sent Successfully' }))) return;
+    if (!(await ask(call, { coversPage: true, successText: 'Sent Successfully' }))) return;
     composer.reset();
     await closeScreen(screen);
   }
@@ -39,7 +39,7 @@ function compose(to: Addressee) {
 
 async function openComposer({ name, key, place, classId }: FoundPerson) {
   // A student without a section is found by the class: "c12".
-  const reply = await ask(server.addressee({ student: key, place: place ?? `c${classId}` }), { cover: true });
+  const reply = await ask(server.addressee({ student: key, place: place ?? `c${classId}` }), { coversPage: true });
   if (reply) compose({ ...reply, name });
 }
 export const chooseStudent = () => searchPeople(openComposer);

@@ -17,7 +17,7 @@ push.onMessage(word => {
 export const showPush = () =>
   go({
     title: 'Push messages',
-    look: 'workbench',
+    cssClass: 'workbench',
     view: () => html`
       <h2 class="section">Topics</h2>
       <p class="card">${storage.read<string[]>(keys.heldTopics)?.join(', ')}</p>

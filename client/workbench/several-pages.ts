@@ -39,7 +39,7 @@ async function showPosts(...pages: Page[]) {
   const callNumber = nextNumber();
   // The server ignores the flags, but the method needs one for each page.
   const flags = keys.map(() => 'I');
-  const reply = await ask(server.postsOfPages({ pages: keys, flags }), { cover: true });
+  const reply = await ask(server.postsOfPages({ pages: keys, flags }), { coversPage: true });
   if (!reply) return;
   const feed = Object.assign(createFeed(...keys), { ended: reply.posts.length < postsAtOnce });
   addToFeed(feed, keepPosts(reply.posts, callNumber));
@@ -64,7 +64,7 @@ const pageSwitch = ({ id, name }: Page) => {
 };
 
 export async function showPages() {
-  const reply = await ask(server.pages(), { cover: true });
+  const reply = await ask(server.pages(), { coversPage: true });
   if (!reply) return;
   community.pages = reply.pages;
   go({

@@ -16,7 +16,7 @@ export async function signIn() {
   if (!answer.ok) return say('ORVELLIUM_TEST_ACCOUNT names no account.');
   const [user, password] = await answer.json();
   const remote = createRemote(portal, { ...policies.module, markup: false }, chrome, connection);
-  const session = await ask(connect(portalSignIn, remote).signIn({ user, password }), { cover: true });
+  const session = await ask(connect(portalSignIn, remote).signIn({ user, password }), { coversPage: true });
   if (!session) return undefined;
   writeCookie('ovUserLoginKey', session.key);
   return location.assign(portal);

@@ -31,7 +31,7 @@ async function send() {
 export const showText = () =>
   go({
     title: 'Text with pictures',
-    look: 'workbench',
+    cssClass: 'workbench',
     // The back key closes the emoji panel first.
     mayLeave: () => !emojiPanel.close(),
     view: () => html`

@@ -52,7 +52,7 @@ async function openFiles(person: Person, kind: Strip) {
   const view = store({ files: [] as readonly PostedFile[], ended: false });
   async function load() {
     const anchor = view.files.at(-1)?.key ?? '0';
-    const reply = await ask(server.postedFiles({ person: person.key, kind, anchor }), { cover: true });
+    const reply = await ask(server.postedFiles({ person: person.key, kind, anchor }), { coversPage: true });
     fetchAhead(reply?.files ?? []);
     if (reply) Object.assign(view, { files: [...view.files, ...reply.files], ended: !reply.files.length });
     return reply;
@@ -60,7 +60,7 @@ async function openFiles(person: Person, kind: Strip) {
   if (await load()) {
     go({
       title: strips[kind].all,
-      look: 'workbench',
+      cssClass: 'workbench',
       view: () => html`<div class="card">${filesView(view.files)}</div>
         ${view.ended ? '' : html`<button class="quiet" @click=${load}>More</button>`}`,
     });
@@ -81,7 +81,7 @@ const friendsView = () => html`
 
 async function openTimeline(person: Person) {
   const asked = nextNumber();
-  const reply = await ask(server.post({ key: person.key, of: 'person' }), { cover: true });
+  const reply = await ask(server.post({ key: person.key, of: 'person' }), { coversPage: true });
   if (!reply) return;
   // The pictures in posts are loaded when they are scrolled into view. These files are in view at once.
   for (const strip of Object.keys(strips) as Strip[]) fetchAhead(reply[strip] ?? []);
@@ -92,7 +92,7 @@ async function openTimeline(person: Person) {
   addToFeed(feed, keepPosts(reply.posts, asked));
   go({
     title: person.name,
-    look: 'workbench',
+    cssClass: 'workbench',
     view: () => html`<div class="scroll" @scroll=${onScroll(feed)}>
       ${(Object.keys(strips) as Strip[]).map(
         strip => html`<h2 class="section">${strips[strip].title}</h2>
@@ -112,7 +112,7 @@ async function openTimeline(person: Person) {
 /** Opens the person's own timeline. All people whose posts the person can see are listed as friends. */
 export async function showTimeline() {
   void createTables();
-  const [reply] = await Promise.all([ask(server.contacts(), { cover: true }), refreshFeed()]);
+  const [reply] = await Promise.all([ask(server.contacts(), { coversPage: true }), refreshFeed()]);
   const [me] = reply?.people ?? [];
   if (!me) return;
   const authors = [...posts.values()].map(

@@ -19,7 +19,7 @@ export function showUpdates() {
   }
   go({
     title: 'Initialising',
-    look: 'workbench',
+    cssClass: 'workbench',
     view: () => html`<h2 class="section">Checking for Update</h2>
       ${recordTable(modules, {
         Module: ({ name }) => name,

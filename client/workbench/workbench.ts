@@ -112,7 +112,7 @@ startPage({
   frame: 'workbench',
   menuItem: '',
   messages: { ...activityMessages, ...messages },
-  leave() {},
+  leavePage() {},
   home: {
     title: 'Workbench',
     view: () => html`

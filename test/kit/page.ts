@@ -88,14 +88,20 @@ const form = createForm([
     name: 'mode',
     label: 'Mode',
     kind: 'choice',
-    start: 'cash',
+    initialValue: 'cash',
     keptAfterSave: true,
     options: [
       { value: 'cash', label: 'Cash' },
       { value: 'cheque', label: 'Cheque' },
     ],
   },
-  { name: 'number', label: 'Cheque number', kind: 'number', rule: digits(6, 6), when: ({ mode }) => mode === 'cheque' },
+  {
+    name: 'number',
+    label: 'Cheque number',
+    kind: 'number',
+    rule: digits(6, 6),
+    isShown: ({ mode }) => mode === 'cheque',
+  },
   { name: 'text', label: 'Message', kind: 'area' },
   { name: 'agreed', label: 'Send a receipt', kind: 'check' },
   {
@@ -111,7 +117,7 @@ function findSubject() {
   go(
     searchScreen({
       hint: 'A part of the name',
-      changed: text => {
+      onChange: text => {
         search.text = text;
       },
       view: () => html`<ul class="list">${matches().map(({ label }) => recordRow({ title: label }))}</ul>`,
@@ -169,7 +175,7 @@ const pagesScreen: Screen = {
       row => html`<li class="row"><span class="text"><b>${row.name}</b></span>
       <button class="tool" aria-label="Delete ${row.name}" @click=${() => paged.remove(row)}>${icon('bin')}</button></li>`,
       {
-        none: { text: 'Nothing booked on this day', hint: 'Choose another day, or book an entry.' },
+        whenEmpty: { text: 'Nothing booked on this day', hint: 'Choose another day, or book an entry.' },
       },
     )}`,
 };
@@ -199,13 +205,13 @@ const classes = createNames<{ id: string; name: string; open: boolean }>({
       name: 'level',
       label: 'Stands for',
       kind: 'select',
-      start: '1',
+      initialValue: '1',
       options: ['Class 6', 'Class 7', 'Class 8'].map((label, index) => ({ value: `${index + 1}`, label })),
     },
   ],
-  add: async name => (await ask(saved(), { cover: true })) && { id: name, name, open: false },
-  rename: (_, name) => ask(name === 'taken' ? refused(2000, 'Duplicate Record Error') : saved(), { cover: true }),
-  remove: () => ask(saved(), { cover: true, done: texts.deleted }),
+  add: async name => (await ask(saved(), { coversPage: true })) && { id: name, name, open: false },
+  rename: (_, name) => ask(name === 'taken' ? refused(2000, 'Duplicate Record Error') : saved(), { coversPage: true }),
+  remove: () => ask(saved(), { coversPage: true, successText: texts.deleted }),
   switches: [{ label: 'Open', isOn: row => row.open, flip: async row => ({ open: !row.open }) }],
 });
 async function openNames() {
@@ -237,8 +243,8 @@ const scoresOpener = (title: string, grid: typeof marksGrid, columns: string[], 
   go({ title, full: true, view: () => grid.view(columns, pad) });
 };
 const clubs = createLinker({
-  linked: 'Added Clubs',
-  others: 'All Clubs',
+  linkedHeading: 'Added Clubs',
+  othersHeading: 'All Clubs',
   searches: true,
   add: async ({ id }) => ({ key: id }),
   remove: () => saved(),
@@ -271,11 +277,11 @@ function studentRow(student: Student) {
   return recordRow({
     title: student.name,
     note: student.phone ?? 'No number',
-    start: avatar(student.name),
-    struck: student.hasLeft,
+    beforeTitle: avatar(student.name),
+    isCrossedOut: student.hasLeft,
     current: student.id === studentRecords.state.openedId,
     open: () => studentRecords.markOpened(student),
-    end: html`${dial(student.name, student.phone)}
+    afterTitle: html`${dial(student.name, student.phone)}
       ${labelledSwitch('Active', !!student.active, flipActive, student.name)}`,
   });
 }
@@ -290,7 +296,7 @@ const recordsScreen: Screen = {
     ${studentRecords.view(studentRow, {
       label: 'People',
       tabs: { Here: student => !student.hasLeft, Left: student => !!student.hasLeft },
-      none: { text: 'Nobody has left' },
+      whenEmpty: { text: 'Nobody has left' },
     })}
     <button class="quiet" @click=${() => {
       state.period = monthOf(state.period.from);
@@ -388,7 +394,7 @@ function openOverlay() {
 
 /** Calls that end in different ways, to see the message that `ask` shows for each. */
 const calls: [label: string, run: () => Promise<unknown>][] = [
-  ['Call that goes well', () => ask(wait(400), { done: texts.updated, cover: true })],
+  ['Call that goes well', () => ask(wait(400), { successText: texts.updated, coversPage: true })],
   ['Call without the right', () => ask(refused(1001))],
   ['Call with a warning', () => ask(refused(2000, 'Already taken today'))],
   ['Call with an unknown code', () => ask(refused(777))],

@@ -82,7 +82,7 @@ function view() {
 }
 export const groupScreen: Screen = {
   title: 'Chat',
-  look: 'groups',
+  cssClass: 'groups',
   staysBeside: true,
   purpose: () => legend(state.groups),
   view,

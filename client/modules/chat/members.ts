@@ -17,11 +17,11 @@ export async function openMembers() {
   if (!group) return;
   const { branch, type, kind, key } = group;
   const reply = await ask(chat.members({ branch, group: key, type, kind }), {
-    cover: true,
+    coversPage: true,
   });
   if (!reply) return;
   const { members } = reply;
-  go({ title: 'Members', look: 'members', full: true, view: () => membersView(members, kind === 'class') });
+  go({ title: 'Members', cssClass: 'members', full: true, view: () => membersView(members, kind === 'class') });
 }
 
 const isStudentMember = ({ role }: ChatMember) => role === roles.student;

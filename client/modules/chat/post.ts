@@ -64,7 +64,7 @@ export function openPost(to?: Addressee) {
 type Subject = Pick<ChatSubject, 'key' | 'name'>;
 export async function openHomework(group: Group) {
   const toolRole = isAdmin || mayUse('chat') ? 'administrator' : 'teacher';
-  const reply = await ask(chat.subjects({ group: group.key, type: group.type, toolRole }), { cover: true });
+  const reply = await ask(chat.subjects({ group: group.key, type: group.type, toolRole }), { coversPage: true });
   if (!reply) return;
   if (!reply.subjects.length) return say(noSubjects(group.name));
   go(homeworkScreen(group, reply.subjects));
@@ -107,6 +107,6 @@ async function postHomework(screen: Screen, group: Group, composer: Composer, su
     },
     composer,
   );
-  if (await ask(call, { done: 'Sent Successfully' }))
+  if (await ask(call, { successText: 'Sent Successfully' }))
     await sendComposed(screen, group, composer, homeworkText(subject.name, text));
 }

@@ -64,7 +64,7 @@ export const fromServer: Source = {
 
   async open({ id, key }) {
     const newestBefore = threadsInMemory.get(id)?.at(-1)?.id ?? 0;
-    const reply = await ask(chat.newestMessages({ group: key }), { cover: true });
+    const reply = await ask(chat.newestMessages({ group: key }), { coversPage: true });
     const before = threadsInMemory.get(id);
     if (!reply) return before && !connection.online ? { messages: before, hasOlder: false } : undefined;
     const fresh = reply.messages.toReversed();

@@ -128,7 +128,7 @@ async function deleteChosen() {
   }
   if (!(await showConfirm(`Delete ${chosen.size} message(s) ?`, { danger: true }))) return;
   const keys = thread.messages.filter(({ id }) => chosen.has(id)).map(({ key }) => key);
-  if (!(await ask(chat.deleteMessages({ messages: keys }), { done: texts.deleted }))) return;
+  if (!(await ask(chat.deleteMessages({ messages: keys }), { successText: texts.deleted }))) return;
   thread.messages = thread.messages.filter(({ id }) => !chosen.has(id));
   thread.chosen = undefined;
   for (const id of chosen) await source.erase(group.id, id, id);
@@ -181,7 +181,7 @@ function messageList({ messages, chosen }: typeof thread, group: Group) {
 }
 
 export const threadScreen: Screen = {
-  look: 'talk',
+  cssClass: 'talk',
   title: () => (thread.chosen ? `${thread.chosen.size} selected` : (thread.group?.name ?? '')),
   full: true,
   actions: headingActions,

@@ -14,7 +14,7 @@ import { moduleTexts } from './texts.ts';
 
 /** Options for a call about a post: if somebody has deleted it, the post leaves the feeds and the reader is told. */
 const ifPostGone = (post: Post) => ({
-  codes: {
+  onErrorCode: {
     [communityCodes.postGone]: () => {
       forgetPost(post);
       say(moduleTexts.postGone);
@@ -31,7 +31,7 @@ export async function love(post: Post) {
   if (isLoved(post)) return;
   post.loving = true;
   const reply = await ask(community.lovePost({ post: post.key, action: adding, author: post.authorKey }), {
-    cover: false,
+    coversPage: false,
     ...ifPostGone(post),
   });
   post.loving = false;
@@ -53,7 +53,7 @@ export async function addComment(post: Post, text: string, written: Written) {
   // A retry after a lost reply sends the count of the first try. With another count it would look like another comment.
   post.countSent ??= post.comments + 1;
   const call = community.addComment({ post: key, text, action: adding, author, counted: post.countSent }, written);
-  const reply = await ask(call, { cover: false, ...ifPostGone(post) });
+  const reply = await ask(call, { coversPage: false, ...ifPostGone(post) });
   if (!lastSaveHadNoAnswer()) post.countSent = undefined;
   if (!reply) return false;
   const comment = { key: reply.key, text, author: name, authorId: '', authorKey: '', time: reply.time };
@@ -63,7 +63,7 @@ export async function addComment(post: Post, text: string, written: Written) {
   return true;
 }
 async function deleteComment(post: Post, comment: Comment) {
-  const reply = await ask(community.deleteComment({ comment: comment.key }), { done: texts.deleted });
+  const reply = await ask(community.deleteComment({ comment: comment.key }), { successText: texts.deleted });
   if (reply) changePost(post, { comments: reply.count, thread: post.thread?.filter(one => one !== comment) });
 }
 export const mayDeleteComment = (post: Post) => rights.manages && managesPageOf(post);
@@ -75,7 +75,7 @@ async function deletePost(post: Post) {
 }
 async function showOnWebsite(post: Post, website: boolean) {
   const call = community.showPostOnWebsite({ post: post.key, shown: website });
-  if (await ask(call, { done: texts.updated })) changePost(post, { website });
+  if (await ask(call, { successText: texts.updated })) changePost(post, { website });
 }
 /** Authors have options for their posts everywhere. On a page's own screen, those who manage the page have them too. */
 export const hasOptions = (post: Post, onPage: boolean) => isMine(post) || (onPage && managesPageOf(post));

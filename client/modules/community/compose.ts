@@ -101,7 +101,7 @@ export function compose(...pages: Page[]) {
     }}>${label}</button>`;
   const screen: Screen = {
     title: 'Add Post',
-    look: 'composing',
+    cssClass: 'composing',
     full: true,
     actions: () => [{ label: 'Post', run: post }],
     view: () => html`

@@ -17,9 +17,9 @@ const form = createForm([
     kind: 'mail',
     rule: mail(0, 50),
     check: problemOf,
-    changed: () => clear('none'),
+    onChange: () => clear('none'),
   },
-  { name: 'none', label: 'I do not have an Email Id', kind: 'check', changed: () => clear('email') },
+  { name: 'none', label: 'I do not have an Email Id', kind: 'check', onChange: () => clear('email') },
 ]);
 /** Typing an address takes the tick from "I do not have an Email Id", and that tick empties the address. */
 function clear(field: 'email' | 'none') {
@@ -40,7 +40,7 @@ const save = (details: Details, screen: Screen) => async (event: Event) => {
   if (!form.isValid()) return;
   const { email } = form.read();
   const { alternate, key: person } = details;
-  if (await ask(community.changeOwnMail({ email, alternate, person }), { done: texts.updated }))
+  if (await ask(community.changeOwnMail({ email, alternate, person }), { successText: texts.updated }))
     await closeScreen(screen);
 };
 

@@ -137,7 +137,7 @@ const openVideos = async () => (await import('./videos/library.ts')).openLibrary
 
 export const homeScreen: Screen = {
   title: 'Share',
-  look: 'home',
+  cssClass: 'home',
   corner: () => ({ label: 'Pages', icon: 'people', run: openPages }),
   actions: () => [
     { label: 'Videos', icon: 'film', run: openVideos },

@@ -87,7 +87,7 @@ export function openNews() {
   news.fresh = false;
   go({
     title: 'Notifications',
-    look: 'news',
+    cssClass: 'news',
     view: () =>
       news.list.length
         ? html`<div class="scroll" @scroll=${onScroll}><ul class="list">${repeat(news.list, one => one.key, row)}</ul></div>`

@@ -55,7 +55,7 @@ function screenOf(page: Page): Screen {
   };
   return {
     title: () => state.pages.find(({ id }) => id === page.id)?.name ?? page.name,
-    look: 'one-page',
+    cssClass: 'one-page',
     view: () => html`<div class="scroll" @scroll=${onScroll(feed)}>
       ${
         mayWriteOn(page)
@@ -83,7 +83,7 @@ export function openPage(page: Page) {
 /** Opens a single post. A reader of its notification may find that it was deleted. */
 export async function openPost(key: string) {
   const asked = nextNumber();
-  const reply = await ask(community.post({ key, of: 'post' }), { cover: true });
+  const reply = await ask(community.post({ key, of: 'post' }), { coversPage: true });
   if (!reply) return;
   const feed = createFeed();
   addToFeed(feed, keepPosts(reply.posts, asked));

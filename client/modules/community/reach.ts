@@ -9,7 +9,7 @@ export const reachField = (branch = 'branch', institute = 'institute') =>
     name: 'reach',
     label: 'Applicable For',
     kind: 'choice',
-    start: branch,
+    initialValue: branch,
     options: [
       { value: branch, label: 'This Branch' },
       { value: institute, label: 'All Branches' },

@@ -25,8 +25,8 @@ export function openSearch() {
   go(
     searchScreen({
       hint: 'Search',
-      look: 'finding',
-      changed: text => {
+      cssClass: 'finding',
+      onChange: text => {
         search.text = text;
       },
       view: () => html`<div class="scroll">${results()}</div>`,

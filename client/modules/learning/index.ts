@@ -15,7 +15,7 @@ startPage({
   messages,
   callbacks: { rfshPlaces: startHome },
   linksFiles: false,
-  month: 'Mmm-yyyy',
+  monthFormat: 'Mmm-yyyy',
 });
 if (WEB) startMenu('LMS', home, menu);
 void startHome();

@@ -73,7 +73,7 @@ export function createKeptReading<Value>(name: string) {
      * once the newest value has been read.
      */
     async save<Reply>(call: Promise<Reply>, { done, failed }: { done?: string; failed?(): unknown } = {}) {
-      const reply = await ask(call, { cover: true, ...(done ? { done } : {}) });
+      const reply = await ask(call, { coversPage: true, ...(done ? { successText: done } : {}) });
       if (reply) void showAdded(renew);
       // A colleague may have changed or deleted the record, or only the reply was lost.
       else if (connection.online) void reading.refresh().then(() => failed?.());

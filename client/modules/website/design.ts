@@ -19,14 +19,14 @@ async function choose() {
 }
 
 async function read() {
-  const reply = await ask(server.design(), { cover: true });
+  const reply = await ask(server.design(), { coversPage: true });
   if (reply) Object.assign(state, { current: reply.design, designs: readDesigns(reply.choice) });
   return !!reply;
 }
 
 const screen: Screen = {
   title: 'Design',
-  look: 'website',
+  cssClass: 'website',
   full: true,
   refresh: read,
   actions: () => (state.designs.length ? [{ label: 'Save', run: choose }] : []),

@@ -23,7 +23,7 @@ const suggestions = [
 ];
 
 async function read() {
-  const reply = await ask(server.features(), { cover: true });
+  const reply = await ask(server.features(), { coversPage: true });
   return reply && Object.entries(reply.features[0]!).flatMap(([id, name]) => (name ? [{ id, name }] : []));
 }
 async function add(name: string, writtenIn: Written) {
@@ -48,7 +48,7 @@ const features = createNames<{ id: string; name: string }>({
   add,
   rename: change,
   remove: feature => change(feature, '', texts.deleted),
-  none: { text: 'What makes your school special?', hint: 'Choose from the list, or write it below.' },
+  whenEmpty: { text: 'What makes your school special?', hint: 'Choose from the list, or write it below.' },
   heading: 'Added Features',
   below(added) {
     const unused = suggestions.filter(text => !added.some(({ name }) => name === text));
@@ -58,5 +58,5 @@ const features = createNames<{ id: string; name: string }>({
   },
 });
 export async function showFeatures() {
-  if (await features.load(read)) go({ title: 'Features', look: 'website', full: true, view: features.view });
+  if (await features.load(read)) go({ title: 'Features', cssClass: 'website', full: true, view: features.view });
 }

@@ -44,7 +44,7 @@ export function formSection<Name extends Form>(name: Name, section: Section<Name
   }
   const screen = formScreen({
     title,
-    look: 'website',
+    cssClass: 'website',
     form,
     closesAfterSave,
     editsRecord: true,
@@ -66,7 +66,7 @@ export function formSection<Name extends Form>(name: Name, section: Section<Name
   const { actions } = section;
   const screenWithActions = actions ? { ...screen, actions: () => [...actions(), ...screen.actions!()] } : screen;
   return async () => {
-    const record = (await ask(section.read(), { cover: true })) as { id?: string } | undefined;
+    const record = (await ask(section.read(), { coversPage: true })) as { id?: string } | undefined;
     if (!record) return;
     form.begin(`website ${name} ${record.id ?? ''}`, textsOf(record));
     go(screenWithActions);

@@ -30,7 +30,7 @@ interface Picture {
   received: ReturnType<typeof receivedFile>;
 }
 async function loadPictures(album: string): Promise<Picture[] | undefined> {
-  const reply = await ask(server.pictures({ album }), { cover: true });
+  const reply = await ask(server.pictures({ album }), { coversPage: true });
   return reply?.albums[0]?.list.flatMap(({ name: files, xi: id }) =>
     readStoredList(files).map(file => ({ id, received: receivedFile(file) })),
   );
@@ -57,7 +57,7 @@ async function showAlbum({ id, name }: Album) {
   };
   const album: Screen = {
     title: name,
-    look: 'website',
+    cssClass: 'website',
     full: true,
     actions: () => [{ label: 'Add Images', run: add }],
     refresh: pictures.refresh,
@@ -79,10 +79,10 @@ const albums = createNames<Album>({
   pictureOf: ({ files }) => readStoredList(files).map(({ id }) => thumbnail(id)),
   open: showAlbum,
 });
-const read = async () => (await ask(server.albums(), { cover: true }))?.albums;
+const read = async () => (await ask(server.albums(), { coversPage: true }))?.albums;
 const gallery: Screen = {
   title: 'Picture Gallery',
-  look: 'website',
+  cssClass: 'website',
   full: true,
   /** A row shows its album's first picture, which may have changed while the album was open. */
   refresh: albums.refresh,

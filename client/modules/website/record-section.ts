@@ -37,7 +37,7 @@ interface Section<Name extends Form, Row> {
 export function recordSection<Name extends Form, Row extends { id: string }>(name: Name, section: Section<Name, Row>) {
   const { title, recordName, read, add, addAtOnce, describe, samples, belowFields } = section;
   const records = createRecords<Row>();
-  const load = () => ask(read(), { cover: true });
+  const load = () => ask(read(), { coversPage: true });
 
   const form = createForm(forms[name] as readonly Field[]);
   form.begin(`website new ${name}`);
@@ -80,14 +80,14 @@ export function recordSection<Name extends Form, Row extends { id: string }>(nam
 
   const list: Screen = {
     title,
-    look: 'website',
+    cssClass: 'website',
     full: true,
     actions: () => [{ label: `Add ${recordName}`, icon: 'plus', run: create }],
     refresh: records.refresh,
     view: () =>
       html`${section.aboveList?.()}${records.view(row, {
         label: title,
-        none: { text: 'Nothing here yet', action: { label: `Add ${recordName}`, run: create } },
+        whenEmpty: { text: 'Nothing here yet', action: { label: `Add ${recordName}`, run: create } },
       })}`,
   };
   return {

@@ -17,13 +17,13 @@ export interface Saved {
 const state = store({ done: readTicks('') });
 export const isDone = (tick: Tick) => state.done.has(tick);
 export async function loadTicks() {
-  const reply = await ask(server.ticks(), { cover: true });
+  const reply = await ask(server.ticks(), { coversPage: true });
   if (reply) state.done = readTicks(reply.ticks);
   return !!reply;
 }
 /** Waits for a call that changes the website, and shows the new ticks from its reply. */
 export async function save<Reply extends Saved>(call: Promise<Reply>, done: string = texts.saved) {
-  const reply = await ask(call, { cover: true, done });
+  const reply = await ask(call, { coversPage: true, successText: done });
   if (reply) state.done = readTicks(reply.ticks);
   return reply;
 }

@@ -38,7 +38,7 @@ const tick = (done: boolean) =>
   html`<span class="done" role="img" aria-label=${done ? 'Done' : 'Missing'}>${done ? icon('check') : ''}</span>`;
 const list = (title: string, sections: readonly Section[], above: () => unknown = () => ''): Screen => ({
   title,
-  look: 'website',
+  cssClass: 'website',
   full: true,
   /** A save whose reply was lost has brought no new ticks. */
   refresh: () => inBackground(loadTicks),

@@ -20,12 +20,12 @@ const groupName = queryValue('group');
 const place = queryValue('section');
 
 const form = createForm([
-  { name: 'day', label: 'For', kind: 'date', rule: required, min: schoolDay, start: schoolDay },
+  { name: 'day', label: 'For', kind: 'date', rule: required, min: schoolDay, initialValue: schoolDay },
   {
     name: 'stars',
     label: 'Stars to collect',
     kind: 'choice',
-    start: '5',
+    initialValue: '5',
     options: ['5', '10', '15', '20'].map(value => ({ value, label: value })),
   },
 ]);
@@ -37,14 +37,14 @@ function openForm(subject: Subject, code: string, entry: Entry) {
     const call = server.giveWorksheet({ group: place, day, ...sheet }, { entry: `${form.entry} ${place} ${code}` });
     const showDay = () => tell('routeIframeCall', 'Chat', 'showWrkshtHw', [day]);
     // If the server's answer was lost, the worksheet may be saved all the same: then the chat lists it on that day.
-    if (!(await ask(call, { done: 'Handed Out Successfully', failed: showDay }))) return;
+    if (!(await ask(call, { successText: 'Handed Out Successfully', onFailure: showDay }))) return;
     showDay();
     tell('showSubject');
   }
   go(
     formScreen({
       title: titleOf(entry),
-      look: 'sheet',
+      cssClass: 'sheet',
       form: { ...form, fields: () => form.fields(isDrawing ? ['day'] : undefined) },
       buttonLabel: `Hand out to ${groupName}`,
       keepsDraft: true,

@@ -26,8 +26,8 @@ export const openPage = ({ frame, title, view, back, callbacks = {} }: Worksheet
     menuItem: frame,
     messages: {},
     callbacks,
-    leave: back,
-    home: { title, view, look: 'sheet', full: true, corner: () => ({ label: 'Back', icon: 'back', run: back }) },
+    leavePage: back,
+    home: { title, view, cssClass: 'sheet', full: true, corner: () => ({ label: 'Back', icon: 'back', run: back }) },
   });
 
 const homework = queryValue('hwid');

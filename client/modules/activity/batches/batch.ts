@@ -60,7 +60,7 @@ export function addBatch({ id, name }: Class) {
         const batch = { ...toBatch(entered), id: Number(id), change: 'add', changed: '' };
         // `saveBatch` can also change a batch. "adds" makes sure that a batch which is sent twice is added once.
         const call = server.saveBatch(batch, { ...newBatch, effect: 'adds' });
-        const saved = await ask(call, { done: texts.added });
+        const saved = await ask(call, { successText: texts.added });
         if (saved) void refreshInstitute();
         return saved;
       },
@@ -96,7 +96,7 @@ function createLessons(batch: string, { teachers, subjects }: CourseBatches, fir
     event.preventDefault();
     if (!form.isValid()) return;
     const slot = { ...form.read(), weekday: String(state.day) };
-    const saved = await ask(server.addSlot({ ...slot, batch }, form), { done: texts.added });
+    const saved = await ask(server.addSlot({ ...slot, batch }, form), { successText: texts.added });
     if (!saved) return;
     slots.add({ ...slot, id: String(saved.id) });
     form.reset();
@@ -111,7 +111,7 @@ function createLessons(batch: string, { teachers, subjects }: CourseBatches, fir
     return recordRow({
       title: subject,
       note: nameIn(teachers, slot.teacher),
-      end: html`<time>${[slot.starts, slot.ends].filter(Boolean).join(' - ')}</time>
+      afterTitle: html`<time>${[slot.starts, slot.ends].filter(Boolean).join(' - ')}</time>
         <button class="tool" aria-label="Delete ${subject} at ${slot.starts}" @click=${() => remove(slot)}>${icon('bin')}</button>`,
     });
   }
@@ -138,7 +138,7 @@ function createLessons(batch: string, { teachers, subjects }: CourseBatches, fir
 
 /** `course` has the teachers and subjects that the batch's lessons can choose from. */
 export async function openBatch({ id }: { id: string }, course: CourseBatches) {
-  const reply = await ask(server.batch({ batch: id }), { cover: true });
+  const reply = await ask(server.batch({ batch: id }), { coversPage: true });
   const [batch] = reply?.batches ?? [];
   if (!reply || !batch) return;
   const { ends, until, ...others } = batch;
@@ -148,13 +148,13 @@ export async function openBatch({ id }: { id: string }, course: CourseBatches) {
   lessons.fill(reply.slots);
   const editing = formScreen({
     title: () => form.values.name,
-    look: 'slots batch',
+    cssClass: 'slots batch',
     form,
     otherForms: [lessons.form],
     editsRecord: true,
     async save(entered) {
       const call = server.saveBatch({ ...toBatch(entered), id: Number(id), change: 'save', changed: form.changed() });
-      const saved = await ask(call, { done: texts.updated });
+      const saved = await ask(call, { successText: texts.updated });
       if (saved) void refreshInstitute();
       return saved;
     },

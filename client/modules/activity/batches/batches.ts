@@ -45,7 +45,7 @@ const columnsOf = (tab: string) => ({
 async function openCourse(course: Class) {
   let courseBatches: CourseBatches | undefined;
   const read = async () => {
-    const reply = await ask(server.batches({ course: course.id }), { cover: true });
+    const reply = await ask(server.batches({ course: course.id }), { coversPage: true });
     // Without a reply the teachers and subjects that were read before are still of use.
     courseBatches = reply ?? courseBatches;
     return reply?.batches;
@@ -72,7 +72,7 @@ async function openCourse(course: Class) {
           icon: 'people',
           tabs,
           table: WEB && { columns: columnsOf(batches.state.tab), open },
-          none: { text: 'No batches here', ...addAction },
+          whenEmpty: { text: 'No batches here', ...addAction },
         },
       ),
     // Somebody who comes back from a batch may have changed its name or dates.

@@ -44,7 +44,7 @@ const join = ({ id: student, name, phone }: Student, enrolments: Enrolments, onC
           async save(entered) {
             const { first } = splitName(name);
             const call = server.enrol({ ...toFees(entered), first, phone, batch: place, classId, student }, form);
-            const saved = await ask(call, { done: texts.added });
+            const saved = await ask(call, { successText: texts.added });
             if (!saved) return false;
             const id = String(saved.id);
             // A student who comes back to a former batch has a row for it already, which the new one replaces.
@@ -90,13 +90,13 @@ export function enrolmentsOf(student: () => Student, stored: readonly Enrolment[
     return recordRow({
       title: nameOf(enrolment),
       note: since ? `Enrolled on ${dateText(since)}` : undefined,
-      struck: ended,
-      end: html`<button class="tool" aria-label=${changeLabel(enrolment)}
+      isCrossedOut: ended,
+      afterTitle: html`<button class="tool" aria-label=${changeLabel(enrolment)}
         @click=${() => change(enrolment, student(), enrolments, onChange)}>${icon(ended ? 'plus' : 'bin')}</button>`,
     });
   };
   return {
-    view: () => enrolments.view(row, { label: 'Batches', icon: 'learn', none: { text: 'In no batch yet' } }),
+    view: () => enrolments.view(row, { label: 'Batches', icon: 'learn', whenEmpty: { text: 'In no batch yet' } }),
     actions: () => [{ label: 'Add to batch', run: () => join(student(), enrolments, onChange) }],
   };
 }

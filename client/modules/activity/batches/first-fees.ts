@@ -13,12 +13,12 @@ const when = () => !isSchool;
 const rule = money(1, 12);
 
 export const firstFees = [
-  { name: 'registration', label: 'Registration Fee', kind: 'amount', rule, when },
-  { name: 'fee', label: 'Fee', kind: 'amount', rule, when },
-  { name: 'total', label: 'Total', kind: 'fixed', computed: total, when },
-  { name: 'paid', label: 'Paid', kind: 'amount', rule, when },
-  { ...wayOfPaying, when },
-  { name: 'note', label: 'Remark', rule: text(0, 50), when },
+  { name: 'registration', label: 'Registration Fee', kind: 'amount', rule, isShown: when },
+  { name: 'fee', label: 'Fee', kind: 'amount', rule, isShown: when },
+  { name: 'total', label: 'Total', kind: 'fixed', computed: total, isShown: when },
+  { name: 'paid', label: 'Paid', kind: 'amount', rule, isShown: when },
+  { ...wayOfPaying, isShown: when },
+  { name: 'note', label: 'Remark', rule: text(0, 50), isShown: when },
 ] as const satisfies Field[];
 
 /** The form starts with the batch's fees, and with all of them paid: most students pay at once. */

@@ -13,17 +13,17 @@ const branches = createNames<Branch>({
   what: 'Branch',
   rule: text(1, 100),
   async add(name, writtenIn) {
-    const saved = await ask(server.addBranch({ name }, writtenIn), { done: texts.added });
+    const saved = await ask(server.addBranch({ name }, writtenIn), { successText: texts.added });
     return saved && { id: String(saved.id), name, active: true };
   },
-  rename: ({ id }, name) => ask(server.renameBranch({ name, branch: id }), { done: texts.updated }),
+  rename: ({ id }, name) => ask(server.renameBranch({ name, branch: id }), { successText: texts.updated }),
   switches: [
     {
       label: ({ active }) => (active ? 'Active' : 'Inactive'),
       isOn: ({ active }) => active,
       async flip({ id, name, active }) {
         if (!(await askSure(`${active ? 'Deactivate' : 'Activate'}: ${name}`))) return undefined;
-        const saved = await ask(server.switchBranch({ branch: id, active: !active }), { done: texts.updated });
+        const saved = await ask(server.switchBranch({ branch: id, active: !active }), { successText: texts.updated });
         return saved && { active: !active };
       },
     },
@@ -31,6 +31,6 @@ const branches = createNames<Branch>({
 });
 
 export async function showBranches() {
-  const read = async () => (await ask(server.branches(), { cover: true }))?.branches;
+  const read = async () => (await ask(server.branches(), { coversPage: true }))?.branches;
   if (await branches.load(read)) go({ title: 'Branch', full: true, view: branches.view });
 }

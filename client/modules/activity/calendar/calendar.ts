@@ -24,7 +24,7 @@ type Entry = RowOf<typeof calendarService, 'entries', 'entries'>;
 const entries = createRecords<Entry>();
 const state = store({ year: '' });
 const loadYear = () =>
-  entries.load(async () => (await ask(server.entries({ year: state.year }), { cover: true }))?.entries);
+  entries.load(async () => (await ask(server.entries({ year: state.year }), { coversPage: true }))?.entries);
 
 const typeNames = { holiday: 'Holiday', event: 'Event', workingDay: 'Working Day' } as const;
 const createEntryForm = () =>
@@ -33,7 +33,7 @@ const createEntryForm = () =>
       name: 'type',
       label: 'Type',
       kind: 'choice',
-      start: 'holiday',
+      initialValue: 'holiday',
       options: optionsFromLabels(typeNames),
       oldDraftValues: { H: 'holiday', E: 'event', W: 'workingDay' },
     },
@@ -50,7 +50,7 @@ const createEntryForm = () =>
       name: 'reach',
       label: 'Applicable',
       kind: 'choice',
-      start: 'branch',
+      initialValue: 'branch',
       options: optionsFromLabels({ branch: 'Branch', institute: 'Organization' }),
       oldDraftValues: { B: 'branch', O: 'institute' },
     },
@@ -58,7 +58,7 @@ const createEntryForm = () =>
       name: 'audience',
       label: 'For',
       kind: 'choice',
-      start: 'everybody',
+      initialValue: 'everybody',
       options: optionsFromLabels({ everybody: 'All', staff: 'Teachers', students: 'Students' }),
       oldDraftValues: { A: 'everybody', T: 'staff', S: 'students' },
     },
@@ -83,9 +83,9 @@ function openForm(existing?: Entry) {
         const showYear = () => (isInShownYear ? entries.refresh() : openYear(from));
         const saved = existing
           ? await ask(server.changeEntry({ entry: existing.id, ...entry, changed: form.changed() }), {
-              done: texts.updated,
+              successText: texts.updated,
             })
-          : await ask(server.addEntry(entry, form), { done: texts.added, failed: showYear });
+          : await ask(server.addEntry(entry, form), { successText: texts.added, onFailure: showYear });
         // With another type the entry may be missing from the open tab.
         if (saved && existing && existing.type !== entry.type) entries.state.tab = 'All';
         if (saved) await Promise.all([showYear(), refreshDashboard()]);
@@ -95,13 +95,13 @@ function openForm(existing?: Entry) {
   );
 }
 async function deleteEntry(entry: Entry) {
-  if (!(await ask(server.deleteEntry({ entry: entry.id }), { done: texts.deleted }))) return;
+  if (!(await ask(server.deleteEntry({ entry: entry.id }), { successText: texts.deleted }))) return;
   entries.remove(entry);
   await refreshDashboard();
 }
 const sendSms = ({ name, starts, ends, audience, type, reach }: Entry) =>
   ask(server.announceEntry({ name, starts, ends, audience, type, reach, confirmed: true }, unwritten), {
-    done: 'SMS Sent Successfully',
+    successText: 'SMS Sent Successfully',
   });
 const showOptions = (entry: Entry) =>
   showMenu(
@@ -132,7 +132,7 @@ const entryRow = (entry: Entry) => {
   return recordRow({
     title: name,
     note: `${typeNames[type]}, ${shortDay(starts)}${ends === starts ? '' : ` to ${shortDay(ends)}`}`,
-    end: html`${labelledSwitch('On website', entry.website, () => switchWebsite(entry), entry.name)}${optionsButtonOf(entry)}`,
+    afterTitle: html`${labelledSwitch('On website', entry.website, () => switchWebsite(entry), entry.name)}${optionsButtonOf(entry)}`,
   });
 };
 
@@ -161,7 +161,7 @@ const screen: Screen = {
         Event: ({ type }) => type === 'event',
         'W.Day': ({ type }) => type === 'workingDay',
       },
-      none: {
+      whenEmpty: {
         text: 'Nothing yet',
         hint: 'Holidays, events and working days stand on the home of everybody they are for.',
       },

@@ -18,15 +18,15 @@ const state = store({ locating: false });
 const locked = () => true;
 const rule = text(1, 50);
 const form = createForm([
-  { name: 'latitude', label: 'Latitude', locked, rule },
-  { name: 'longitude', label: 'Longitude', locked, rule },
+  { name: 'latitude', label: 'Latitude', isReadOnly: locked, rule },
+  { name: 'longitude', label: 'Longitude', isReadOnly: locked, rule },
   {
     name: 'range',
     label: 'Range (in meters)',
     kind: 'number',
     placeholder: 'Allowed Range',
     rule: digits(1, 5),
-    start: '100',
+    initialValue: '100',
   },
   { name: 'starts', label: 'In Time', kind: 'time', rule },
   {
@@ -62,13 +62,13 @@ const screen = formScreen({
   form,
   editsRecord: true,
   save: ({ range, ...place }) =>
-    ask(server.saveCheckInRules({ ...place, range: Number(range) }), { done: texts.saved }),
+    ask(server.saveCheckInRules({ ...place, range: Number(range) }), { successText: texts.saved }),
   belowFields: () =>
     html`<button type="button" class="main soft" ?disabled=${state.locating} @click=${fillInPosition}>Get GPS Loc</button>`,
 });
 
 export async function showCheckIn() {
-  const reply = await ask(server.checkInRules(), { cover: true });
+  const reply = await ask(server.checkInRules(), { coversPage: true });
   if (!reply) return;
   form.reset();
   form.fill(reply.rules[0] ?? {});

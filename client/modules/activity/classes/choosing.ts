@@ -31,7 +31,7 @@ export const classWord = isSchool
 
 export async function readClasses(list: CountKind = 'names'): Promise<Class[] | undefined> {
   const call = isSchool ? school.classes({ list }) : coaching.courses({ list });
-  return (await ask<{ classes: Class[] }>(call, { cover: true }))?.classes;
+  return (await ask<{ classes: Class[] }>(call, { coversPage: true }))?.classes;
 }
 
 const rowNotes: Record<CountKind, (one: Class) => string | undefined> = {
@@ -87,7 +87,7 @@ export async function chooseClass({ title, list = 'names', purpose }: Choice, op
     countColumns[list] && { [classWord.singular]: ({ name }: Class) => name, ...countColumns[list] };
   go({
     title,
-    look: 'choosing',
+    cssClass: 'choosing',
     purpose,
     // The figures may have changed since. A list of names is only loaded again while it is empty.
     refresh: () => (list === 'names' && classes.rows.length) || classes.refresh(),
@@ -100,7 +100,7 @@ export async function chooseClass({ title, list = 'names', purpose }: Choice, op
             current: classes.isOpenedLast(one),
             open: () => choose(one),
           }),
-        { label: classWord.plural, none: noClasses(), table: columns && { columns, open: choose } },
+        { label: classWord.plural, whenEmpty: noClasses(), table: columns && { columns, open: choose } },
       ),
     ...(WEB && { reopen: rowOpener(() => classes.rows, choose) }),
   });

@@ -52,11 +52,12 @@ export interface Named {
 }
 /** Waits until a new name is saved, and returns its row. Undefined when the call was refused. */
 async function saveNew(name: string, call: Promise<{ id: number }>): Promise<Named | undefined> {
-  const reply = await ask(call, { cover: true, done: texts.added });
+  const reply = await ask(call, { coversPage: true, successText: texts.added });
   return reply && { id: String(reply.id), name };
 }
-const saveName = (call: Promise<unknown>) => ask(call, { cover: true, done: texts.updated });
-const saveRemoval = (call: Promise<unknown>, done: string = texts.deleted) => ask(call, { cover: true, done });
+const saveName = (call: Promise<unknown>) => ask(call, { coversPage: true, successText: texts.updated });
+const saveRemoval = (call: Promise<unknown>, done: string = texts.deleted) =>
+  ask(call, { coversPage: true, successText: done });
 
 const openClass = async (schoolClass: Named) =>
   (await import('./open-class.ts')).openClass(schoolClass, { openSections, openSubjects });
@@ -68,7 +69,7 @@ const classes = createNames<Named>({
           name: 'level',
           label: 'Master Class',
           kind: 'select',
-          start: () => '',
+          initialValue: () => '',
           computed: ({ name = '', level }) => level || String(masterClassOf(name)),
           options: masterClasses.map(([value, label]) => ({ value: String(value), label })),
         },
@@ -119,11 +120,11 @@ export const openSections = (schoolClass: Named) =>
     schoolClass,
     'Sections',
     sectionsOf(schoolClass),
-    async () => (await ask(sections.sections({ schoolClass: schoolClass.id }), { cover: true }))?.sections,
+    async () => (await ask(sections.sections({ schoolClass: schoolClass.id }), { coversPage: true }))?.sections,
   );
 export function openSubjects(schoolClass: Named) {
   return openNames(schoolClass, 'Subjects', subjectsOf(schoolClass), () =>
-    ask(server.subjects(schoolClass.id), { cover: true }),
+    ask(server.subjects(schoolClass.id), { coversPage: true }),
   );
 }
 

@@ -10,7 +10,7 @@ import { go } from '../../../kit/screens.ts';
 import type { Named } from './classes.ts';
 
 const server = serviceOf(classService);
-const loadOverview = (id: string) => ask(server.overview({ schoolClass: id }), { cover: true });
+const loadOverview = (id: string) => ask(server.overview({ schoolClass: id }), { coversPage: true });
 type Overview = NonNullable<Awaited<ReturnType<typeof loadOverview>>>;
 
 async function chooseTeachersOf({ key, name }: Overview['groups'][number]) {

@@ -31,7 +31,7 @@ const createFolderForm = (storedClasses?: string) =>
       name: 'access',
       label: 'Access',
       kind: 'choice',
-      start: 'everybody',
+      initialValue: 'everybody',
       options: optionsFromLabels({ everybody: 'All', classes: 'Student', staff: 'Employee', owner: 'Self' }),
       oldDraftValues: { A: 'everybody', S: 'classes', T: 'staff', F: 'owner' },
     },
@@ -40,7 +40,7 @@ const createFolderForm = (storedClasses?: string) =>
       label: 'Class',
       kind: 'several',
       options: () => optionsOf(institute.classes),
-      when: ({ access }) => access === 'classes',
+      isShown: ({ access }) => access === 'classes',
       check: classes => (classes || storedClasses === '' ? undefined : 'Kindly select a class'),
     },
   ]);
@@ -54,7 +54,7 @@ export function addFolder() {
       form,
       async save({ name, access, classes }) {
         const call = server.addFolder({ name, access, classes: splitChoices(classes) }, form);
-        const saved = await ask(call, { done: texts.added, failed: refreshDashboard });
+        const saved = await ask(call, { successText: texts.added, onFailure: refreshDashboard });
         if (saved) await refreshDashboard();
         return saved;
       },
@@ -62,7 +62,7 @@ export function addFolder() {
   );
 }
 export async function editFolder(id: string) {
-  const reply = await ask(server.folder({ folder: id }), { cover: true });
+  const reply = await ask(server.folder({ folder: id }), { coversPage: true });
   const folder = reply?.folders[0];
   if (!folder) return;
   const classes = reply.classes[0]?.classes;
@@ -81,7 +81,7 @@ export async function editFolder(id: string) {
           classes: splitChoices(classes),
           changed: form.changed(),
         });
-        const saved = await ask(call, { done: texts.updated });
+        const saved = await ask(call, { successText: texts.updated });
         if (saved) await refreshDashboard();
         return saved;
       },
@@ -99,7 +99,7 @@ export function addFiles(id: string, name: string) {
       { folder: id, ids: files.map(file => file.id), names: files.map(toNameAndSize), files: composer.filesText() },
       composer,
     );
-    if (!(await ask(call, { done: 'Files Saved Successfully' }))) return;
+    if (!(await ask(call, { successText: 'Files Saved Successfully' }))) return;
     composer.reset();
     await Promise.all([refreshDashboard(), refreshDrive()]);
   }
@@ -113,6 +113,6 @@ export function addFiles(id: string, name: string) {
 
 export async function removeFile(file: string, { id, name }: Attachment) {
   if (!(await askSure(`Delete: ${name}`, { danger: true }))) return;
-  if (await ask(server.removeFile({ file }), { done: texts.deleted }))
+  if (await ask(server.removeFile({ file }), { successText: texts.deleted }))
     await Promise.all([forgetCopy(id), refreshDrive()]);
 }

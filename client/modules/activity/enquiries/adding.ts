@@ -17,7 +17,7 @@ const server = serviceOf(enquiryService);
 export const personFields = [
   { name: 'name', label: 'Name', rule: personName(1, 50) },
   { name: 'phone', label: 'Number', kind: 'phone', rule: mobile(10, 10), placeholder: 'Mobile' },
-  { name: 'other', label: 'Alternate Number', kind: 'phone', rule: mobile(0, 10), when: () => isSchool },
+  { name: 'other', label: 'Alternate Number', kind: 'phone', rule: mobile(0, 10), isShown: () => isSchool },
   { name: 'address', label: 'Address', rule: text(0, 50) },
 ] as const;
 export const reminderField = { name: 'reminder', label: 'Remind on', kind: 'date', rule: required } as const;
@@ -28,7 +28,7 @@ const form = createForm([
     name: 'level',
     label: 'Interest Level',
     kind: 'choice',
-    start: 'medium',
+    initialValue: 'medium',
     keptAfterSave: true,
     options: optionsFromLabels(levels),
     oldDraftValues: { L: 'low', M: 'medium', H: 'high' },
@@ -37,7 +37,7 @@ const form = createForm([
     name: 'source',
     label: 'Source',
     kind: 'choice',
-    start: 'reference',
+    initialValue: 'reference',
     keptAfterSave: true,
     // This button is spelled so on purpose: offices know it by this label.
     options: optionsFromLabels({ ...sources, pamphlets: 'Phamphlets' }),
@@ -54,7 +54,7 @@ const addingScreen = ({ id }: Class) =>
     keepsDraft: true,
     save({ phone, other, ...entry }) {
       const call = server.addEnquiry({ ...entry, class: id, phones: joinPhones(phone, other), mail: '' }, form);
-      return ask(call, { done: 'Enquiry Created Successfully' });
+      return ask(call, { successText: 'Enquiry Created Successfully' });
     },
   });
 export const addEnquiry = () =>

@@ -43,7 +43,7 @@ const enquiries = createRecords<Enquiry>();
 export const showEnquiries = () =>
   chooseClass({ title: isSchool ? 'Classs' : 'Courses', list: 'withEnquiries' }, showEnquiriesAbout);
 async function showEnquiriesAbout({ id }: Class) {
-  const read = async () => (await ask(server.enquiries({ classId: id }), { cover: true }))?.enquiries;
+  const read = async () => (await ask(server.enquiries({ classId: id }), { coversPage: true }))?.enquiries;
   if (!(await enquiries.load(read))) return;
   function writeToListed() {
     const tab = enquiries.state.tab === 'Closed' ? 'Closed' : 'Open';
@@ -63,7 +63,7 @@ async function showEnquiriesAbout({ id }: Class) {
             title: one.name,
             note: `${one.phone}, ${levelOf(one)}`,
             current: enquiries.isOpenedLast(one),
-            end: reminderTag(one),
+            afterTitle: reminderTag(one),
             open: () => open(one),
           }),
         { label: 'Enquiries', icon: 'question', tabs, table: WEB && { columns, open } },
@@ -86,7 +86,7 @@ function createRemarks(
     if (!form.isValid()) return;
     const { text } = form.read();
     const call = server.addRemark({ enquiry: id, text }, form);
-    if (!(await ask(call, { done: 'Remark Added Successfully' }))) return;
+    if (!(await ask(call, { successText: 'Remark Added Successfully' }))) return;
     form.reset({ text });
     // A remark without a day is shown with "Now".
     state.remarks = [...state.remarks, { text, day: '' }];
@@ -104,18 +104,18 @@ function createRemarks(
 
 async function open(enquiry: Enquiry) {
   const { id, name, phone, other, address, source, reminder } = enquiry;
-  const reply = await ask(server.remarks({ enquiry: id }), { cover: true });
+  const reply = await ask(server.remarks({ enquiry: id }), { coversPage: true });
   if (!reply) return;
   enquiries.markOpened(enquiry);
   /** Returns the enquiry with what was saved since it was opened. */
   const currentRow = enquiries.follow(enquiry);
   /** The fields of a closed enquiry can't be changed. */
-  const locked = () => !isOpen(enquiry);
+  const isReadOnly = () => !isOpen(enquiry);
   const form = createForm([
-    ...personFields.map(field => ({ ...field, locked })),
+    ...personFields.map(field => ({ ...field, isReadOnly })),
     { name: 'level', label: 'Interest', kind: 'fixed' },
     { name: 'source', label: 'Source', kind: 'fixed' },
-    { ...reminderField, locked },
+    { ...reminderField, isReadOnly },
   ]);
   form.begin(`enquiry ${id}`, {
     name,
@@ -152,7 +152,7 @@ async function open(enquiry: Enquiry) {
   }
   const editing = formScreen({
     title: 'Enquiry Details',
-    look: 'enquiry',
+    cssClass: 'enquiry',
     form,
     otherForms: [remarks.form],
     editsRecord: true,
@@ -166,7 +166,7 @@ async function open(enquiry: Enquiry) {
   });
   const details: Screen = {
     ...editing,
-    actions: () => (locked() ? [] : [{ label: 'Close', run: close }, ...editing.actions!()]),
+    actions: () => (isReadOnly() ? [] : [{ label: 'Close', run: close }, ...editing.actions!()]),
     view: () => html`${editing.view()}${remarks.view()}`,
   };
   go(details, id);

@@ -148,7 +148,7 @@ const emptyList = (iconName: IconName) =>
 
 export const feedView = (): TemplateResult =>
   pages.page?.rows.length || state.kind
-    ? html`${loadedLater.offer()}${kindChoice(state.kinds, state.kind, showKind)}${pages.view(feedCard, { look: 'feed', label: 'Activity' })}`
+    ? html`${loadedLater.offer()}${kindChoice(state.kinds, state.kind, showKind)}${pages.view(feedCard, { cssClass: 'feed', label: 'Activity' })}`
     : emptyList('bell');
 
 export const homeworkView = (): TemplateResult =>

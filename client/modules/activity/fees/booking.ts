@@ -50,7 +50,7 @@ function createBalance({ student, name, balance }: Owing, { classId }: Batch) {
   function loadTransactions() {
     state.isListed = true;
     return transactions.load(async () => {
-      const reply = await ask(server.bookings({ student }), { cover: true });
+      const reply = await ask(server.bookings({ student }), { coversPage: true });
       return reply?.bookings.map((transaction, id) => ({ ...transaction, id }));
     });
   }
@@ -74,7 +74,7 @@ function createBalance({ student, name, balance }: Owing, { classId }: Batch) {
   async function cancel({ receipt, amount: paid }: Transaction) {
     if (!(await askSure(`Cancel: ${amount(paid)} of ${name}`, { danger: true }))) return;
     const call = counter.cancelReceipt({ student, classId, receipt, paid, name });
-    const reply = await ask(call, { done: 'Receipt Cancelled Successfully' });
+    const reply = await ask(call, { successText: 'Receipt Cancelled Successfully' });
     if (reply) takeBalance(reply.owed);
   }
   function transactionRow(transaction: Transaction) {
@@ -84,14 +84,14 @@ function createBalance({ student, name, balance }: Owing, { classId }: Batch) {
     return recordRow({
       title,
       note: [payModes[mode as PayMode], type === 'credit' ? 'Credit' : 'Debit'].filter(Boolean).join(', '),
-      start: dateBlock(day),
-      end: html`<b class="figure ${type}">${amount(transaction.amount)}</b>${receipt ? cancelButton : ''}`,
+      beforeTitle: dateBlock(day),
+      afterTitle: html`<b class="figure ${type}">${amount(transaction.amount)}</b>${receipt ? cancelButton : ''}`,
     });
   }
   function view() {
     if (!state.isListed)
       return html`<button type="button" class="quiet" @click=${loadTransactions}>Show Transactions</button>`;
-    return transactions.view(transactionRow, { label: 'Transactions', none: { text: 'No transactions yet' } });
+    return transactions.view(transactionRow, { label: 'Transactions', whenEmpty: { text: 'No transactions yet' } });
   }
 
   return {
@@ -113,19 +113,19 @@ export function bookFee(owing: Owing, batch: Batch) {
       name: 'type',
       label: 'Type',
       kind: 'choice',
-      start: 'payment',
+      initialValue: 'payment',
       options: optionsFromLabels({ payment: 'Paid', charge: 'Charged', discount: 'Discount' }),
       oldDraftValues: { P: 'payment', D: 'charge', C: 'discount' },
-      changed: propose,
+      onChange: propose,
     },
     {
       ...wayOfPaying,
       options: wayOfPaying.options.map(option =>
         option.value === payMode.draft ? { ...option, label: 'DD' } : option,
       ),
-      when: ({ type }) => type === 'payment',
+      isShown: ({ type }) => type === 'payment',
     },
-    { ...moneyDay, start: schoolDay },
+    { ...moneyDay, initialValue: schoolDay },
     { name: 'amount', label: 'Amount', kind: 'amount', rule: money(1, 12), check: sumProblem },
     { name: 'note', label: 'Remark', rule: text(0, 50) },
   ]);
@@ -149,7 +149,7 @@ export function bookFee(owing: Owing, batch: Batch) {
 
   const entry = formScreen({
     title: 'Receive Fee',
-    look: 'fees',
+    cssClass: 'fees',
     form,
     async save({ type, mode, day, amount: typed, note }) {
       const call = server.book({
@@ -158,7 +158,7 @@ export function bookFee(owing: Owing, batch: Batch) {
         note,
         student,
         seen: balance.seen(),
-        mode: mode || wayOfPaying.start,
+        mode: mode || wayOfPaying.initialValue,
         amount: Number(typed),
         batch: batch.id,
         classId: batch.classId,
@@ -166,8 +166,8 @@ export function bookFee(owing: Owing, batch: Batch) {
         first: splitName(name).first,
       });
       const saved = await ask(call, {
-        done: 'Transaction Completed Successfully',
-        codes: {
+        successText: 'Transaction Completed Successfully',
+        onErrorCode: {
           [commonCodes.withReason]({ reason, owed }) {
             say(String(reason));
             if (owed) showNewBalance(String(owed));

@@ -22,7 +22,7 @@ const columns = {
 export const collectFees = () =>
   choosePlace(showBalances, { withEarlier: true, list: 'all', purpose: 'to receive a fee' });
 async function showBalances(place: Place) {
-  const readStudents = async () => (await ask(server.balances({ place: place.id }), { cover: true }))?.students;
+  const readStudents = async () => (await ask(server.balances({ place: place.id }), { coversPage: true }))?.students;
   if (!(await students.load(readStudents))) return;
   const openStudent = (student: Balance) => {
     students.markOpened(student);
@@ -34,7 +34,7 @@ async function showBalances(place: Place) {
   go({
     title: placeName(place),
     purpose: 'Who pays, and what each owes',
-    look: 'fees',
+    cssClass: 'fees',
     /** A student may have paid since the list was loaded. */
     refresh: () => students.refresh(),
     view: () =>
@@ -43,14 +43,14 @@ async function showBalances(place: Place) {
           recordRow({
             title: student.name,
             current: students.isOpenedLast(student),
-            end: html`<b class="figure">${amount(student.balance)}</b>`,
+            afterTitle: html`<b class="figure">${amount(student.balance)}</b>`,
             open: () => openStudent(student),
           }),
         {
           label: 'Students',
           icon: 'people',
           table: WEB && { columns, open: openStudent },
-          none: { text: 'No students yet' },
+          whenEmpty: { text: 'No students yet' },
         },
       ),
   });

@@ -20,14 +20,14 @@ const figure = (label: string, sum: string) => html`<li><span><b>${amount(sum)}<
 async function showCollections(place: Place) {
   const state = store({ month: monthOf(schoolDay()), collected: undefined as Collected | undefined });
   async function show(month: Period) {
-    const collected = await ask(server.collected({ batch: place.id, ...month }), { cover: true });
+    const collected = await ask(server.collected({ batch: place.id, ...month }), { coversPage: true });
     if (collected) Object.assign(state, { month, collected });
     return collected;
   }
   if (!(await show(state.month))) return;
   go({
     title: placeName(place),
-    look: 'fees',
+    cssClass: 'fees',
     view() {
       const { total, days } = state.collected!;
       const monthTotal = days.reduce((sum, day) => sum + signedPaise(day.amount), 0);
@@ -37,7 +37,7 @@ async function showCollections(place: Place) {
         ${
           days.length
             ? html`<ul class="list" aria-label="Collections">${days.map(({ day, amount: sum }) =>
-                recordRow({ title: dateText(day), end: html`<b class="figure">${amount(sum)}</b>` }),
+                recordRow({ title: dateText(day), afterTitle: html`<b class="figure">${amount(sum)}</b>` }),
               )}</ul>`
             : noRows('money', { text: 'Nothing came in this month' })
         }`;

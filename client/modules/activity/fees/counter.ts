@@ -40,7 +40,7 @@ const { cash, cheque, draft, voucher, online, paytm, transfer } = payMode;
 const referenceField = (label: string, ...modes: PayMode[]) => ({
   name: `reference${modes[0]}`,
   label,
-  when: ({ mode }: Record<string, string>) => modes.includes(mode as PayMode),
+  isShown: ({ mode }: Record<string, string>) => modes.includes(mode as PayMode),
 });
 const referenceRule = lettersAndDigits(1, 30);
 const referenceFields = [
@@ -72,7 +72,7 @@ function createBill({ key: student, classId }: Student) {
     },
     /** Loads the open fees. When they are loaded again, fees that the person has deselected stay deselected. */
     async read() {
-      const reply = await ask(server.openFees({ student, classId }), { cover: true });
+      const reply = await ask(server.openFees({ student, classId }), { coversPage: true });
       if (!reply) return false;
       const deselected = state.lines.filter(line => !line.chosen).map(({ key }) => key);
       const lines = reply.lines.map(line => ({ ...line, chosen: !deselected.includes(line.key) }));
@@ -97,15 +97,15 @@ function createPaymentForm(bill: Bill, banks: readonly { name: string }[]) {
         return Number(paid) * 100 < payable ? `Paid Amount cannot be less than ${rupees(payable)}` : undefined;
       },
     },
-    { ...moneyDay, start: schoolDay },
+    { ...moneyDay, initialValue: schoolDay },
     {
       name: 'mode',
       label: 'Payment Mode',
       kind: 'select',
-      start: cash,
+      initialValue: cash,
       options: offeredModes.map(value => ({ value, label: payModes[value] })),
       // The details of the former way of paying don't belong to the new one.
-      changed: () => form.fill({ ...Object.fromEntries(referenceFields.map(({ name }) => [name, ''])), bank: '' }),
+      onChange: () => form.fill({ ...Object.fromEntries(referenceFields.map(({ name }) => [name, ''])), bank: '' }),
     },
     ...referenceFields,
     {
@@ -113,14 +113,14 @@ function createPaymentForm(bill: Bill, banks: readonly { name: string }[]) {
       label: 'Bank Name',
       kind: 'select',
       options: optionsOf(banks, 'name'),
-      when: ({ mode }) => mode === cheque || mode === draft,
+      isShown: ({ mode }) => mode === cheque || mode === draft,
       check: bank => (bank ? undefined : 'Please select Bank Name'),
     },
     {
       name: 'chequeDay',
       label: 'Cheque Date',
       kind: 'date',
-      when: ({ mode }) => mode === cheque,
+      isShown: ({ mode }) => mode === cheque,
       check: day => (day ? undefined : 'Please select date'),
     },
   ]);
@@ -130,7 +130,7 @@ function createPaymentForm(bill: Bill, banks: readonly { name: string }[]) {
 export async function receiveFee(student: Student) {
   const { key, name, classId } = student;
   const bill = createBill(student);
-  const [isRead, listed] = await Promise.all([bill.read(), ask(server.banks(), { cover: true })]);
+  const [isRead, listed] = await Promise.all([bill.read(), ask(server.banks(), { coversPage: true })]);
   if (!isRead || !listed) return;
   const form = createPaymentForm(bill, listed.banks);
   /** The counter takes whole rupees, so the amount is rounded up. The difference counts for the next receipt. */
@@ -163,7 +163,7 @@ export async function receiveFee(student: Student) {
 
   const entry = formScreen({
     title: 'Receive Fee',
-    look: 'fees',
+    cssClass: 'fees',
     form,
     closesAfterSave: true,
     async save({ paid, mode, day, bank, chequeDay, ...rest }) {
@@ -194,7 +194,7 @@ export async function receiveFee(student: Student) {
         },
         form,
       );
-      return ask(call, { done: texts.created });
+      return ask(call, { successText: texts.created });
     },
   });
   form.begin(`receipt ${key}`, proposedPayment());

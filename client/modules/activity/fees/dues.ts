@@ -27,7 +27,7 @@ const typeTexts: Record<LineType, string> = {
   owedBefore: 'Debit',
 };
 async function showLines({ id, name }: Owing) {
-  const reply = await ask(server.duesLines({ student: id }), { cover: true });
+  const reply = await ask(server.duesLines({ student: id }), { coversPage: true });
   if (!reply) return;
   go({
     title: name,
@@ -69,7 +69,7 @@ function remind(students: readonly Owing[]) {
             names: students.map(({ name }) => name),
             sms: values.channel === 'sms',
           }),
-          { done: 'Notified Successfully' },
+          { successText: 'Notified Successfully' },
         ),
     }),
   );
@@ -87,7 +87,7 @@ const columns = {
 };
 const dues: Screen = {
   title: 'Dues',
-  look: 'fees',
+  cssClass: 'fees',
   staysBeside: true,
   actions: () => [{ label: 'To All', run: () => remind(debtors.rows) }],
   /** A student may have paid since the list was loaded. */
@@ -99,17 +99,17 @@ const dues: Screen = {
           title: student.name,
           note: student.place,
           current: debtors.isOpenBeside(student),
-          end: html`<b class="figure">${amount(student.balance)}</b>${rowButtons(student)}`,
+          afterTitle: html`<b class="figure">${amount(student.balance)}</b>${rowButtons(student)}`,
           open: () => openStudent(student),
         }),
       {
         label: 'Dues',
         icon: 'money',
-        none: { text: 'Nobody owes fees' },
+        whenEmpty: { text: 'Nobody owes fees' },
         table: WEB && { columns, open: openStudent },
       },
     ),
 };
 export async function showDues() {
-  if (await debtors.load(async () => (await ask(server.dues(), { cover: true }))?.students)) go(dues);
+  if (await debtors.load(async () => (await ask(server.dues(), { coversPage: true }))?.students)) go(dues);
 }

@@ -30,7 +30,7 @@ function addressOf(payment: Payment, activity: PaidActivity | undefined): string
 
 /** Begins a payment. `key` names the fee or the activity that is paid for. */
 export async function pay(key: string, activity?: PaidActivity) {
-  const payment = await ask(server.beginPayment({ sum: toSum(key) }), { cover: true });
+  const payment = await ask(server.beginPayment({ sum: toSum(key) }), { coversPage: true });
   if (!payment) return;
   const { id, charge, total, phone } = payment;
   const address = addressOf(payment, activity);
@@ -53,7 +53,7 @@ export async function pay(key: string, activity?: PaidActivity) {
   };
   const openPaymentPage = async (event: Event) => {
     event.preventDefault();
-    if (!(await ask(server.handOverPayment({ status: handingOver, payment: id }), { cover: true }))) return;
+    if (!(await ask(server.handOverPayment({ status: handingOver, payment: id }), { coversPage: true }))) return;
     tell('openBrowser', address);
     settle();
   };

@@ -97,7 +97,7 @@ export async function showReceipts(student?: Student) {
   async function readReceipts() {
     const reply = await ask<{ receipts: Receipt[]; due?: string; paid?: string }>(
       student ? counter.receipts({ student: student.key }) : ownReceipts.receipts(),
-      { cover: true },
+      { coversPage: true },
     );
     if (!reply) return false;
     // The lines of a receipt are loaded when it is opened, so they are kept when the list is loaded again.
@@ -129,7 +129,7 @@ export async function showReceipts(student?: Student) {
   async function cancel({ id, paid }: Receipt, { key, classId, name }: Student) {
     if (!(await showConfirm('Are you sure?', { about: `Cancel: ${amount(paid)} of ${name}`, danger: true }))) return;
     const call = counter.cancelReceipt({ student: key, classId, receipt: id, paid, name });
-    const cancelled = await ask(call, { done: 'Receipt Cancelled Successfully' });
+    const cancelled = await ask(call, { successText: 'Receipt Cancelled Successfully' });
     if (WEB && cancelled) await closeScreen(receiptScreen);
   }
   const isCancellable = (receipt: Receipt) =>
@@ -151,7 +151,7 @@ export async function showReceipts(student?: Student) {
       const receipt = currentReceipt();
       return receipt ? titleOf(receipt) : '';
     },
-    look: 'fees',
+    cssClass: 'fees',
     view() {
       const receipt = currentReceipt();
       return html`<div class="lines">${receipt ? details(receipt) : ''}</div>`;
@@ -170,7 +170,7 @@ export async function showReceipts(student?: Student) {
   if (!(await readReceipts())) return;
   go({
     title: isSchool && !student ? 'Fee Summary' : 'Fee Receipt',
-    look: 'fees',
+    cssClass: 'fees',
     staysBeside: true,
     // Once the newest receipt is cancelled, the one before it can be cancelled as well.
     refresh: readReceipts,
@@ -179,7 +179,7 @@ export async function showReceipts(student?: Student) {
         label: 'Receipts',
         icon: 'money',
         table: WEB && { columns, open: openReceipt },
-        none: { text: 'No receipts yet' },
+        whenEmpty: { text: 'No receipts yet' },
       })}`,
   });
 }

@@ -22,7 +22,7 @@ const server = serviceOf(counterService);
  * balance.
  */
 export async function addTransaction(student: Student, balance: string, type: ChargeType = 'credit') {
-  const reply = await ask(server.feeKinds(), { cover: true });
+  const reply = await ask(server.feeKinds(), { coversPage: true });
   if (!reply) return;
   const { key, classId } = student;
   let seen = balance;
@@ -46,12 +46,12 @@ export async function addTransaction(student: Student, balance: string, type: Ch
       name: 'type',
       label: 'Trans Type',
       kind: 'choice',
-      start: type,
+      initialValue: type,
       options: optionsFromLabels({ credit: 'Credit', debit: 'Debit' }),
       oldDraftValues: { C: 'credit', D: 'debit' },
     },
     { name: 'note', label: 'Remark', rule: text(1, 30), placeholder: 'Enter remark here' },
-    { ...moneyDay, start: schoolDay },
+    { ...moneyDay, initialValue: schoolDay },
   ]);
   form.begin(`transaction ${key}`);
   const adding = formScreen({
@@ -78,8 +78,8 @@ export async function addTransaction(student: Student, balance: string, type: Ch
         form,
       );
       return ask(call, {
-        done: texts.saved,
-        codes: {
+        successText: texts.saved,
+        onErrorCode: {
           [commonCodes.withReason]({ reason, owed }) {
             say(String(reason));
             if (owed) seen = String(owed);

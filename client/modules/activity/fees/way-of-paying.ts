@@ -10,7 +10,7 @@ export const wayOfPaying = {
   name: 'mode',
   label: 'Mode',
   kind: 'choice',
-  start: payMode.cash,
+  initialValue: payMode.cash,
   keptAfterSave: true,
   options: [payMode.cash, payMode.online, payMode.cheque, payMode.draft].map(value => ({
     value,

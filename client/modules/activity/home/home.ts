@@ -154,7 +154,7 @@ onAccountsStored(redraw);
 
 export const home: Screen = {
   title,
-  look: 'home erp',
+  cssClass: 'home erp',
   heading,
   purpose: isStudent ? nameAndClass : branchIfSeveral(),
   // A coaching student has no figures that could be refreshed.

@@ -36,10 +36,10 @@ const applicationList = () =>
   applications.view(all =>
     listOf(all, applicationRow, {
       label: 'Previous Applications',
-      look: 'applications',
+      cssClass: 'applications',
       icon: 'calendar',
       table: WEB && { columns },
-      none: { text: 'No applications yet' },
+      whenEmpty: { text: 'No applications yet' },
     }),
   );
 
@@ -61,15 +61,16 @@ const ownScreen = formScreen({
   form,
   buttonLabel: 'Apply',
   keepsDraft: true,
-  save: ({ from, to, reason }) => ask(ownLeave.addLeave({ from, to, reason }, form), { done: 'Sent Successfully' }),
+  save: ({ from, to, reason }) =>
+    ask(ownLeave.addLeave({ from, to, reason }, form), { successText: 'Sent Successfully' }),
   earlierEntries: () => html`<h2>Previous Applications</h2>${applicationList()}`,
 });
 export async function showOwnLeave() {
-  if (await applications.open(async () => (await ask(ownLeave.leaves(), { cover: true }))?.leaves)) go(ownScreen);
+  if (await applications.open(async () => (await ask(ownLeave.leaves(), { coversPage: true }))?.leaves)) go(ownScreen);
 }
 
 const studentScreen: Screen = { title: 'Leave Application', full: true, view: applicationList };
 export async function showLeave({ key }: { key: string }) {
-  const read = async () => (await ask(studentLeave.leaves({ student: key }), { cover: true }))?.leaves;
+  const read = async () => (await ask(studentLeave.leaves({ student: key }), { coversPage: true }))?.leaves;
   if (await applications.open(read)) go(studentScreen);
 }

@@ -50,7 +50,7 @@ function createEntry(type: Type) {
     keepsDraft: true,
     belowFields: () =>
       html`<div class="pad-and-texts">${keypad(form, 'amount')}${quickTexts(form, 'note', quickNotes[type])}</div>`,
-    save: booking => ask(server.addBooking({ ...booking, type }, form), { done: texts.added }),
+    save: booking => ask(server.addBooking({ ...booking, type }, form), { successText: texts.added }),
   });
   return { form, screen };
 }

@@ -20,15 +20,15 @@ const form = createForm([
     name: 'range',
     label: 'Range',
     kind: 'choice',
-    start: 'custom',
+    initialValue: 'custom',
     keptAfterSave: true,
     options: optionsFromLabels({ custom: 'Custom', all: 'All' }),
   },
-  { name: 'from', label: 'From', kind: 'date', rule: required, when: isCustom },
-  { name: 'to', label: 'To', kind: 'date', rule: required, when: isCustom },
+  { name: 'from', label: 'From', kind: 'date', rule: required, isShown: isCustom },
+  { name: 'to', label: 'To', kind: 'date', rule: required, isShown: isCustom },
   { name: 'code', label: 'Enter OTP', kind: 'number', placeholder: 'Enter OTP' },
 ]);
-const sendCode = () => form.isValid() && ask(server.sendDeletionCode(), { done: 'OTP Sent Successfully' });
+const sendCode = () => form.isValid() && ask(server.sendDeletionCode(), { successText: 'OTP Sent Successfully' });
 
 const deletion = formScreen({
   title: 'Delete Records',
@@ -40,7 +40,7 @@ const deletion = formScreen({
   save({ range, from, to, code }) {
     const days = range === 'all' ? { from: everyDay, to: everyDay } : { from, to };
     const done = 'Transaction Deleted Successfully';
-    return ask(server.deleteBookings({ code, ...days }), { done });
+    return ask(server.deleteBookings({ code, ...days }), { successText: done });
   },
 });
 export const deleteRecords = () => go(deletion);

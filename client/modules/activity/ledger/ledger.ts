@@ -106,7 +106,7 @@ async function openLedger(initial: Period & { type: Type }) {
   if (!(await show({}))) return;
   go({
     title: 'Ledger',
-    look: 'ledger',
+    cssClass: 'ledger',
     view() {
       const { query, sums } = pages.page!.counted;
       const { type, status, mode, from, to } = query;
@@ -128,7 +128,7 @@ async function openLedger(initial: Period & { type: Type }) {
           ),
         )}</ul>
         <h2 class="section">Transactions</h2>
-        ${pages.view(bookingRow(from !== to), { label: 'Transactions', table: WEB && { columns, struck: ({ cancelled }) => cancelled } })}`;
+        ${pages.view(bookingRow(from !== to), { label: 'Transactions', table: WEB && { columns, isCrossedOut: ({ cancelled }) => cancelled } })}`;
     },
   });
 }

@@ -36,7 +36,7 @@ const state = store({
 
 /** `place` is the key of a section, or `allPlaces`. */
 const loadRows = async (place: string, period: Period) =>
-  (await ask(server.logins({ place, period }), { cover: true }))?.rows;
+  (await ask(server.logins({ place, period }), { coversPage: true }))?.rows;
 async function loadPeriod(period: Period) {
   const rows = await loadRows(allPlaces, period);
   if (!rows) return false;
@@ -64,7 +64,7 @@ const form = createForm([
     name: 'channel',
     label: 'Send as',
     kind: 'choice',
-    start: 'smsAndMail',
+    initialValue: 'smsAndMail',
     keptAfterSave: true,
     options: optionsFromLabels({ smsAndMail: 'SMS + Mail', mail: 'Mail' }),
     oldDraftValues: { Y: 'smsAndMail', N: 'mail' },
@@ -85,7 +85,7 @@ function remind(sections: readonly Section[]) {
       save({ text, channel }) {
         const places = sections.map(({ key }) => key);
         const call = server.remind({ places, period, text, sms: channel === 'smsAndMail' }, form);
-        return ask(call, { done: 'Notified Successfully' });
+        return ask(call, { successText: 'Notified Successfully' });
       },
     }),
   );
@@ -108,7 +108,7 @@ async function openSection(section: Section) {
     title: name,
     actions: () => [notifyButton([section])],
     view: () => html`${loginShare(students - silent.length, students)}
-      ${listOf(silent, silentRow, { label: 'Students', icon: 'present', none: { text: emptyText } })}`,
+      ${listOf(silent, silentRow, { label: 'Students', icon: 'present', whenEmpty: { text: emptyText } })}`,
   });
 }
 
@@ -131,7 +131,7 @@ const screen: Screen = {
         label: 'Sections',
         icon: 'people',
         table: WEB && { columns, open: openSection },
-        none: noClasses(),
+        whenEmpty: noClasses(),
       })}`;
   },
 };

@@ -14,7 +14,7 @@ import { optionsOf } from '../../../kit/select.ts';
 const server = serviceOf(meetingService);
 
 export async function showAreas() {
-  const reply = await ask(server.areas(), { cover: true });
+  const reply = await ask(server.areas(), { coversPage: true });
   if (!reply) return;
   const form = createForm([
     {
@@ -33,7 +33,7 @@ export async function showAreas() {
       title: 'Rating Areas',
       form,
       editsRecord: true,
-      save: ({ areas }) => ask(server.chooseAreas({ ids: splitChoices(areas) }), { done: texts.updated }),
+      save: ({ areas }) => ask(server.chooseAreas({ ids: splitChoices(areas) }), { successText: texts.updated }),
     }),
   );
 }
@@ -47,24 +47,27 @@ const createFlip = (field: keyof typeof wordsWhenOff) => async (cycle: Cycle) =>
   const turnsOn = !cycle[field];
   const value = turnsOn ? field : wordsWhenOff[field];
   const call = server.switchCycle({ cycle: id, name, record, field, value, kind: cycleKind });
-  return (await ask(call, { done: texts.updated })) && { record: id, [field]: turnsOn };
+  return (await ask(call, { successText: texts.updated })) && { record: id, [field]: turnsOn };
 };
 const cycles = createNames<Cycle>({
   what: 'Cycle',
   async add(name, writtenIn) {
-    const reply = await ask(server.addCycle({ name, kind: cycleKind }, writtenIn), { done: texts.added });
+    const reply = await ask(server.addCycle({ name, kind: cycleKind }, writtenIn), { successText: texts.added });
     return reply && { id: String(reply.id), name, record: null, open: false, published: false };
   },
-  rename: ({ id }, name) => ask(server.renameCycle({ name, cycle: id }), { done: texts.updated }),
-  remove: ({ id }) => ask(server.deleteCycle({ cycle: id }), { done: texts.deleted }),
+  rename: ({ id }, name) => ask(server.renameCycle({ name, cycle: id }), { successText: texts.updated }),
+  remove: ({ id }) => ask(server.deleteCycle({ cycle: id }), { successText: texts.deleted }),
   switches: [
     { label: 'Act', isOn: ({ published }) => published, flip: createFlip('published') },
     // Only one cycle can be open at a time: the server refuses to open a second one.
     { label: 'Allow', isOn: ({ open }) => open, flip: createFlip('open') },
   ],
-  none: { text: 'No cycle yet', hint: 'Teachers rate in the one that is allowed; parents see those that are active.' },
+  whenEmpty: {
+    text: 'No cycle yet',
+    hint: 'Teachers rate in the one that is allowed; parents see those that are active.',
+  },
 });
 export async function showCycles() {
-  const read = async () => (await ask(server.cycles(), { cover: true }))?.cycles;
+  const read = async () => (await ask(server.cycles(), { coversPage: true }))?.cycles;
   if (await cycles.load(read)) go({ title: 'Cycle', full: true, view: cycles.view });
 }

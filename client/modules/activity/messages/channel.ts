@@ -6,7 +6,7 @@ export const channel = {
   name: 'channel',
   label: 'Type',
   kind: 'choice',
-  start: 'app',
+  initialValue: 'app',
   options: optionsFromLabels({ app: 'App only', sms: 'SMS' }),
   oldDraftValues: { A: 'app', S: 'sms' },
 } as const satisfies Field;

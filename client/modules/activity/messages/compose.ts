@@ -29,7 +29,7 @@ const form = createForm([
       if (!audience) return 'Please select applicable to';
       return placeNames[audience] && !state.place ? 'Please select batch' : undefined;
     },
-    changed(audience) {
+    onChange(audience) {
       state.place = undefined;
       if (placeNames[audience]) void choosePlaceFor(audience);
     },
@@ -64,7 +64,7 @@ const composer = formScreen({
   async save({ audience, text }) {
     const { place } = state;
     const call = server.send({ audience, text, to: place?.id ?? '0', class: place?.classId ?? '0' }, form);
-    const sent = await ask(call, { done: 'SMS Sent Successfully' });
+    const sent = await ask(call, { successText: 'SMS Sent Successfully' });
     if (!sent) return false;
     state.place = undefined;
     return true;

@@ -40,7 +40,7 @@ export function writeSms(draft: string, to: readonly Recipient[]) {
       keepsDraft: true,
       save: ({ text }) =>
         ask(server.send({ audience: 'numbers', text, to: to.map(({ phone }) => phone).join(), class: '' }, form), {
-          done: 'SMS Sent Successfully',
+          successText: 'SMS Sent Successfully',
         }),
     }),
   );

@@ -29,7 +29,7 @@ const form = createForm([
     name: 'audience',
     label: 'To',
     kind: 'choice',
-    start: 'everybody',
+    initialValue: 'everybody',
     options: optionsFromLabels({ everybody: 'All', staff: 'Staff', students: 'Student' }),
     oldDraftValues: { A: 'everybody', E: 'staff', S: 'students' },
   },
@@ -64,7 +64,7 @@ async function send() {
       },
       composer,
     ),
-    { done: 'Notice Created Successfully' },
+    { successText: 'Notice Created Successfully' },
   );
   if (!sent) return;
   const currentText = composer.text;
@@ -89,7 +89,7 @@ const unfolded = store({} as Record<string, boolean>);
 
 async function switchWebsite(notice: Notice) {
   const website = !notice.website;
-  const saved = await ask(server.showOnWebsite({ website, notice: notice.id }), { done: texts.updated });
+  const saved = await ask(server.showOnWebsite({ website, notice: notice.id }), { successText: texts.updated });
   if (saved) sentNotices.change(notice, { website });
 }
 
@@ -122,7 +122,7 @@ const noticeRow = (notice: Notice) => {
 };
 const listScreen: Screen = {
   title: 'Notice',
-  look: 'notices',
+  cssClass: 'notices',
   actions: () => (WEB && may('addNotice') ? [{ label: '+ Notice', run: writeNotice }] : []),
   view: () => sentNotices.view(noticeRow, { label: 'Notices', table: WEB && { columns } }),
 };

@@ -55,7 +55,7 @@ export function accessTab(member: string, access: string | null): MemberTab {
     const takenAway = [...unanswered].filter(token => !marked.includes(token));
     const before = accessText([...unchanged, ...takenAway]);
     const call = server.changeRights({ member, access, before });
-    if (await ask(call, { done: texts.updated })) state.saved = access;
+    if (await ask(call, { successText: texts.updated })) state.saved = access;
     if (!lastSaveHadNoAnswer()) unanswered.clear();
   }
 

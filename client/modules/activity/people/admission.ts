@@ -31,25 +31,25 @@ const form = createForm([
     name: 'admissionId',
     label: 'Admission ID',
     rule: text(1, 18),
-    locked: () => state.isProposed,
-    when: () => isSchool,
+    isReadOnly: () => state.isProposed,
+    isShown: () => isSchool,
   },
   { name: 'phone', label: 'Number', kind: 'phone', rule: mobile(1, 10), placeholder: 'Mobile' },
   otherPhoneField,
-  { name: 'gender', label: 'Gender', kind: 'select', options: genders, start: 'M', when: () => isSchool },
-  { ...dateOfBirth, when: () => isSchool },
-  { ...bloodGroup, when: () => isSchool },
-  { name: 'mother', label: 'Mother', rule: text(0, 50), when: () => isSchool },
-  { name: 'father', label: 'Father', rule: text(0, 50), when: () => isSchool },
-  { name: 'address', label: 'Address', rule: text(0, 100), when: () => isSchool },
+  { name: 'gender', label: 'Gender', kind: 'select', options: genders, initialValue: 'M', isShown: () => isSchool },
+  { ...dateOfBirth, isShown: () => isSchool },
+  { ...bloodGroup, isShown: () => isSchool },
+  { name: 'mother', label: 'Mother', rule: text(0, 50), isShown: () => isSchool },
+  { name: 'father', label: 'Father', rule: text(0, 50), isShown: () => isSchool },
+  { name: 'address', label: 'Address', rule: text(0, 100), isShown: () => isSchool },
   { name: 'mail', label: 'Email', kind: 'mail', rule: mail(0, 50) },
   {
     name: 'withFee',
     label: 'Admission Fee',
     kind: 'choice',
-    start: 'Y',
+    initialValue: 'Y',
     keptAfterSave: true,
-    when: () => isSchool,
+    isShown: () => isSchool,
     options: yesOrNo,
   },
   ...firstFees,
@@ -58,7 +58,7 @@ const form = createForm([
 export const admitStudent = () => choosePlace(admitTo, { purpose: 'for the new student' });
 async function proposeId() {
   const year = institute.session?.starts.split('-')[0];
-  const reply = await ask(school.nextAdmissionId({ year }), { cover: true });
+  const reply = await ask(school.nextAdmissionId({ year }), { coversPage: true });
   if (!reply) return false;
   form.fill({ admissionId: reply.id ?? '' });
   state.isProposed = reply.id !== null;
@@ -122,7 +122,7 @@ async function admitToSchool(place: Place, { name, phone, other, ...entered }: E
       void proposeId();
     },
   };
-  const admitted = await ask(call, { done: texts.added, codes });
+  const admitted = await ask(call, { successText: texts.added, onErrorCode: codes });
   if (!admitted) return undefined;
   const student = {
     name: `${first} ${last}`.trim(),
@@ -148,7 +148,7 @@ async function admitToBatch(place: Place, { name, phone, other, mail, ...entered
     },
     form,
   );
-  const admitted = await ask(call, { done: texts.added });
+  const admitted = await ask(call, { successText: texts.added });
   if (!admitted) return undefined;
   void refreshInstitute();
   const id = String(admitted.id);

@@ -68,7 +68,7 @@ export function documentsTab(member: string, module: string, stored: readonly Pe
         async save({ id: file, name }, upload) {
           const type = typeForm.values.type as DocumentType;
           const call = server.addDocument({ file, name, type, member }, upload);
-          const saved = await ask(call, { done: texts.updated });
+          const saved = await ask(call, { successText: texts.updated });
           if (saved) documents.add({ id: file, file, name, type });
           return saved;
         },
@@ -76,7 +76,7 @@ export function documentsTab(member: string, module: string, stored: readonly Pe
       ${documents.view(documentRow, {
         label: 'Documents',
         icon: 'file',
-        none: { text: 'No documents yet', hint: 'Photograph one, or choose a picture of it.' },
+        whenEmpty: { text: 'No documents yet', hint: 'Photograph one, or choose a picture of it.' },
       })}`,
   };
 }

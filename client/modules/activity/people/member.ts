@@ -33,7 +33,7 @@ export const portrait = (
     ${uploadButtons('photo', {
       module,
       async save(file) {
-        const saved = await ask(server.changePhoto({ file: file.id, person: id }), { done: texts.updated });
+        const saved = await ask(server.changePhoto({ file: file.id, person: id }), { successText: texts.updated });
         if (saved) changed(file.id);
         if (saved && id === account.member) tell('updProfilePic');
         return saved;
@@ -55,7 +55,7 @@ export function memberScreen({ title, top, tabs }: MemberScreen): Screen {
   const openTab = () => tabs[state.tab]!;
   return {
     title,
-    look: 'people',
+    cssClass: 'people',
     full: true,
     actions: () => openTab().actions?.() ?? [],
     view: () =>

@@ -63,9 +63,9 @@ export async function saveWithProof<T extends object>(
     let isUnproved = false;
     let problem = '';
     const saved = await ask(save(code), {
-      cover: true,
-      done: texts.updated,
-      codes: {
+      coversPage: true,
+      successText: texts.updated,
+      onErrorCode: {
         [unprovedNumber]({ others }) {
           isUnproved = true;
           hasOtherAccounts = Number(others) > 0;

@@ -52,12 +52,12 @@ async function removeMail(profile: Profile) {
   const question = `Remove ${profile.mail}: notices and one-time passwords go there no more`;
   if (!(await askSure(question, { danger: true }))) return;
   const call = community.changeOwnMail({ email: '', alternate: '', person: '' });
-  if (await ask(call, { done: texts.updated })) state.profile = { ...profile, mail: null };
+  if (await ask(call, { successText: texts.updated })) state.profile = { ...profile, mail: null };
 }
 
 const screen: Screen = {
   title: 'My Profile',
-  look: 'people',
+  cssClass: 'people',
   view() {
     const profile = state.profile!;
     const { name, photo } = profile;
@@ -80,7 +80,7 @@ const screen: Screen = {
   },
 };
 export async function showOwnProfile() {
-  const reply = await ask(server.profile(), { cover: true });
+  const reply = await ask(server.profile(), { coversPage: true });
   if (!reply?.people[0]) return;
   state.profile = reply.people[0];
   go(screen);

@@ -20,9 +20,9 @@ export const personRow = ({ name, phone, photo, ended }: ListedPerson, open: () 
     // Somebody who was registered by number alone has no name until the first sign-in.
     title: name || phone,
     note: name ? phone : undefined,
-    struck: !!ended,
-    start: avatar(name, photo && previewAddress(photo)),
-    end: dial(name || phone, phone),
+    isCrossedOut: !!ended,
+    beforeTitle: avatar(name, photo && previewAddress(photo)),
+    afterTitle: dial(name || phone, phone),
     open,
   });
 

@@ -86,7 +86,7 @@ export async function choosePlace(
     purpose,
   }: Choice = {},
 ) {
-  const reply = await ask(readPlaces(list), { cover: true });
+  const reply = await ask(readPlaces(list), { coversPage: true });
   if (!reply) return;
   Object.assign(places, { all: reply.places, current: '' });
   const choose = (place: Place) => {
@@ -95,7 +95,7 @@ export async function choosePlace(
   };
   const screen: Screen = {
     title,
-    look: 'choosing',
+    cssClass: 'choosing',
     purpose: purpose && `Choose a ${isSchool ? 'class' : 'batch'} ${purpose}`,
     refresh: () => refreshPlaces(list),
     view() {
@@ -104,7 +104,7 @@ export async function choosePlace(
         label: isSchool ? 'Classes' : 'Batches',
         icon: 'people',
         table: WEB && { columns, open: choose },
-        none: isSchool ? noClasses() : noBatches(),
+        whenEmpty: isSchool ? noClasses() : noBatches(),
       });
     },
     ...(WEB && { reopen: rowOpener(() => places.all, choose) }),

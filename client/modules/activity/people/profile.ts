@@ -69,7 +69,7 @@ export async function openProfile(student: Student, beforeOpening?: () => void) 
   beforeOpening?.();
   go({
     title: () => reading.value!.student.name,
-    look: 'profile',
+    cssClass: 'profile',
     view() {
       const profile = reading.value!;
       const { student, promoted } = profile;

@@ -15,7 +15,7 @@ const server = serviceOf(profileService);
 /** `key` is the opaque id of the student. */
 export async function showRemarks({ key, name }: { key: string; name: string }) {
   const remarks = createReading<readonly Remark[]>();
-  const readRemarks = async () => (await ask(server.remarks({ student: key }), { cover: true }))?.remarks;
+  const readRemarks = async () => (await ask(server.remarks({ student: key }), { coversPage: true }))?.remarks;
   if (!(await remarks.open(readRemarks))) return;
   const form = createForm([
     { name: 'text', label: 'Remark', kind: 'area', rule: text(1, 500), placeholder: 'Type your remark here...' },
@@ -26,7 +26,7 @@ export async function showRemarks({ key, name }: { key: string; name: string }) 
       title: 'Remarks',
       purpose: name,
       form,
-      save: ({ text }) => ask(server.addRemark({ student: key, text }, form), { done: texts.saved }),
+      save: ({ text }) => ask(server.addRemark({ student: key, text }, form), { successText: texts.saved }),
       belowFields: () =>
         noteList(
           'Previous Remarks',

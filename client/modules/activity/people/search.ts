@@ -30,8 +30,8 @@ const personRow = (person: FoundPerson, open: OpenStudent) => {
   return recordRow({
     title: name,
     note: isStudent(person) ? placeLabel : phone,
-    start: avatar(name),
-    end: dial(name, phone),
+    beforeTitle: avatar(name),
+    afterTitle: dial(name, phone),
     ...(isStudent(person) && { open: () => open(person, placeLabel) }),
   });
 };
@@ -60,8 +60,8 @@ export function searchPeople(open = openFoundProfile) {
   go(
     searchScreen({
       hint: 'search ...',
-      look: 'people',
-      changed: search,
+      cssClass: 'people',
+      onChange: search,
       view() {
         const { found } = state;
         if (!found)

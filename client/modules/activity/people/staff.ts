@@ -40,7 +40,7 @@ const worksHere = ({ ended }: Colleague) => !ended;
 
 const list: Screen = {
   title: 'Staff Details',
-  look: 'people',
+  cssClass: 'people',
   full: true,
   staysBeside: true,
   actions: () => [{ label: 'Add staff', icon: 'plus', run: addColleague }],
@@ -59,7 +59,7 @@ const list: Screen = {
   ...(WEB && { reopen: rowOpener(() => staff.rows, openColleague) }),
 };
 export async function showStaff() {
-  if (await staff.load(async () => (await ask(server.staff(), { cover: true }))?.staff)) go(list);
+  if (await staff.load(async () => (await ask(server.staff(), { coversPage: true }))?.staff)) go(list);
 }
 
 /** What the server tells about a colleague beside the row in the list. */
@@ -75,7 +75,7 @@ function colleagueScreen(colleague: Colleague, { rights, documents }: StoredDeta
     if (!(await askSure(`${ends ? 'Terminate' : 'ReAppoint'}: ${before.name}`, { danger: ends }))) return;
     // The screen closes below: changes that are not saved yet would be lost.
     if (!(await screen.mayLeave!())) return;
-    if (!(await ask(server.endMember({ member: id, ends, role: roles.staff }), { done: texts.updated }))) return;
+    if (!(await ask(server.endMember({ member: id, ends, role: roles.staff }), { successText: texts.updated }))) return;
     // Removed and added again, the colleague stands at the end of the other tab's list, as the newest there.
     staff.remove(before);
     staff.add({ ...before, ended: ends });
@@ -83,7 +83,9 @@ function colleagueScreen(colleague: Colleague, { rights, documents }: StoredDeta
   }
 
   // The details of people who have left can be read but not changed.
-  const form = createForm([...detailFields, ...personalFields].map(field => ({ ...field, locked: () => !isActive() })));
+  const form = createForm(
+    [...detailFields, ...personalFields].map(field => ({ ...field, isReadOnly: () => !isActive() })),
+  );
   form.begin(`colleague ${id}`, formValuesOf(colleague));
   const details = formScreen({
     title: '',
@@ -111,7 +113,7 @@ function colleagueScreen(colleague: Colleague, { rights, documents }: StoredDeta
   return screen;
 }
 async function openColleague(colleague: Colleague) {
-  const reply = await ask(server.details({ role: roles.staff, member: colleague.id }), { cover: true });
+  const reply = await ask(server.details({ role: roles.staff, member: colleague.id }), { coversPage: true });
   if (!reply) return;
   staff.markOpened(colleague);
   go(colleagueScreen(colleague, reply), colleague.id);
@@ -122,9 +124,9 @@ const newColleagueForm = createForm([
   { ...phoneField, label: 'Number', placeholder: 'Mobile' },
   otherPhoneField,
   mailField,
-  { name: 'gender', label: 'Gender', kind: 'select', options: genders, start: 'M', when: () => isSchool },
-  { ...dateOfBirth, when: () => isSchool },
-  { ...bloodGroup, when: () => isSchool },
+  { name: 'gender', label: 'Gender', kind: 'select', options: genders, initialValue: 'M', isShown: () => isSchool },
+  { ...dateOfBirth, isShown: () => isSchool },
+  { ...bloodGroup, isShown: () => isSchool },
 ]);
 newColleagueForm.begin('colleague');
 function addColleague() {
@@ -138,7 +140,7 @@ function addColleague() {
       async save({ name, phone, other, ...entered }) {
         const phones = joinPhones(phone, other);
         const call = server.addColleague({ ...splitName(name), ...entered, phones }, newColleagueForm);
-        const saved = await ask(call, { done: texts.added, failed: staff.refresh });
+        const saved = await ask(call, { successText: texts.added, onFailure: staff.refresh });
         if (!saved) return false;
         added = {
           id: String(saved.id),

@@ -20,7 +20,7 @@ export interface Student {
 export async function readStudent(student: Student) {
   const { key, place } = student;
   const call = server.student({ student: key, place, role: roles.student, session: institute.session?.id });
-  const reply = await ask(call, { cover: true });
+  const reply = await ask(call, { coversPage: true });
   return reply && { ...reply, student };
 }
 /** A student with all that the profile shows. The list `students` has the details of this one student. */

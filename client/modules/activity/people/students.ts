@@ -32,7 +32,7 @@ const students = createRecords<Student>();
 
 const loadStudents = (place: string) =>
   students.load(async () => {
-    const reply = await ask(server.students({ place }), { cover: true });
+    const reply = await ask(server.students({ place }), { coversPage: true });
     return reply?.students.map(student => ({ ...student, place }));
   });
 const columns = {
@@ -49,7 +49,7 @@ async function openPlace(place: Place) {
   if (!(await loadStudents(place.id))) return;
   const list: Screen = {
     title: 'Student List',
-    look: 'people',
+    cssClass: 'people',
     staysBeside: true,
     actions: () =>
       WEB && !place.earlier && may('addStudent') ? [{ label: '+ Student', run: () => admit(place) }] : [],
@@ -57,8 +57,8 @@ async function openPlace(place: Place) {
       ${students.view(student => personRow(student, () => openStudent(student), students.isOpenBeside(student)), {
         label: 'Students',
         icon: 'people',
-        none: { text: 'No students yet' },
-        table: WEB && { columns, open: openStudent, struck: ({ ended }) => !!ended },
+        whenEmpty: { text: 'No students yet' },
+        table: WEB && { columns, open: openStudent, isCrossedOut: ({ ended }) => !!ended },
       })}`,
     ...(WEB && { reopen: rowOpener(() => students.rows, openStudent) }),
   };
@@ -83,8 +83,8 @@ function studentScreen(student: Student, { documents, enrolments }: StoredDetail
         const offered = ownPlace?.earlier ? [ownPlace] : places.all.filter(({ earlier }) => !earlier);
         return offered.map(place => ({ value: place.id, label: placeName(place) }));
       },
-      start: '-',
-      when: () => isSchool,
+      initialValue: '-',
+      isShown: () => isSchool,
     },
     ...personalFields,
   ]);
@@ -145,7 +145,7 @@ function studentScreen(student: Student, { documents, enrolments }: StoredDetail
   });
 }
 async function openStudent(student: Student) {
-  const reply = await ask(server.details({ role: roles.student, member: student.id }), { cover: true });
+  const reply = await ask(server.details({ role: roles.student, member: student.id }), { coversPage: true });
   if (!reply) return;
   students.markOpened(student);
   go(studentScreen(student, reply), student.id);

@@ -35,7 +35,7 @@ function screenOf({ id: poll, text }: Poll): Screen {
     done: false,
   });
   async function start() {
-    const reply = await ask(server.questions({ poll, answered: false }), { cover: true });
+    const reply = await ask(server.questions({ poll, answered: false }), { coversPage: true });
     if (reply) Object.assign(state, { questions: reply.questions, index: 0 });
   }
   async function choose(question: PollQuestion, option: number) {
@@ -67,7 +67,7 @@ function screenOf({ id: poll, text }: Poll): Screen {
   const isAtLastQuestion = () => state.index >= 0 && state.index === state.questions.length - 1;
   const screen: Screen = {
     title: 'Feedback',
-    look: 'poll',
+    cssClass: 'poll',
     actions: () => (isAtLastQuestion() && isComplete() ? [{ label: 'Submit', run: submit }] : []),
     /** The welcome, the first question and the thanks at the end have no Back button. */
     get hasNoWayBack() {

@@ -20,7 +20,7 @@ interface Question {
   id: QuestionId;
   name: string;
 }
-const loadQuestions = async () => (await ask(server.questions(), { cover: true }))?.questions[0];
+const loadQuestions = async () => (await ask(server.questions(), { coversPage: true }))?.questions[0];
 /**
  * Saves the text of one question. The server can only store all questions at once, so they are read first: otherwise
  * the changes of a colleague would be lost.
@@ -33,7 +33,7 @@ async function saveQuestion(
   const all = await loadQuestions();
   const id = all && chooseId(all);
   if (!id) return undefined;
-  const saved = await ask(server.saveQuestions({ ...all, [id]: question }, options), { done: texts.updated });
+  const saved = await ask(server.saveQuestions({ ...all, [id]: question }, options), { successText: texts.updated });
   return saved && { id, name: question };
 }
 
@@ -51,7 +51,7 @@ export async function showQuestionnaire() {
     },
     rename: ({ id }, name) => saveQuestion(name, () => id),
     remove: ({ id }) => saveQuestion('', () => id, { effect: 'takesBack' }),
-    none: { text: 'No questions yet', hint: 'Write the first one below.' },
+    whenEmpty: { text: 'No questions yet', hint: 'Write the first one below.' },
   });
   const load = async () => {
     const all = await loadQuestions();

@@ -46,7 +46,7 @@ function showPanels(title: string, panels: readonly Panel[], emptyText: string) 
   };
   go({
     title,
-    look: 'results',
+    cssClass: 'results',
     view: () =>
       panels.length
         ? html`<ul class="list" aria-label=${title}>${panels.map(row)}</ul>`
@@ -61,11 +61,13 @@ const showExams = (results: Results, isOwn: boolean) =>
     'No Published Results',
   );
 export async function showOwnResults() {
-  const reply = await ask(serviceOf(resultService).results(), { cover: true });
+  const reply = await ask(serviceOf(resultService).results(), { coversPage: true });
   if (reply) showExams(reply, true);
 }
 export async function showResults({ key, place, classId }: Student) {
-  const reply = await ask(serviceOf(memberResultService).results({ student: key, place, classId }), { cover: true });
+  const reply = await ask(serviceOf(memberResultService).results({ student: key, place, classId }), {
+    coversPage: true,
+  });
   if (reply) showExams(reply, false);
 }
 
@@ -83,10 +85,10 @@ function showMeetings({ areaNames, reports }: Reports) {
   showPanels('PTM', panels, 'No Published PTM Report');
 }
 export async function showOwnMeetings() {
-  const reply = await ask(serviceOf(reportService).reports(), { cover: true });
+  const reply = await ask(serviceOf(reportService).reports(), { coversPage: true });
   if (reply) showMeetings(reply);
 }
 export async function showStudentMeetings({ key, classId }: Student) {
-  const reply = await ask(serviceOf(memberReportService).reports({ student: key, classId }), { cover: true });
+  const reply = await ask(serviceOf(memberReportService).reports({ student: key, classId }), { coversPage: true });
   if (reply) showMeetings(reply);
 }

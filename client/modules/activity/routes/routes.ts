@@ -17,7 +17,7 @@ const server = serviceOf(routeService);
 export type { Route };
 
 const routes = createRecords<Route>();
-const loadRoutes = async () => (await ask(server.routes(), { cover: true }))?.routes;
+const loadRoutes = async () => (await ask(server.routes(), { coversPage: true }))?.routes;
 
 const createRouteForm = () =>
   createForm([
@@ -35,7 +35,7 @@ const addScreen = formScreen({
   title,
   form: newRoute,
   async save(route, form) {
-    const added = await ask(server.addRoute(route, form), { done: texts.saved });
+    const added = await ask(server.addRoute(route, form), { successText: texts.saved });
     if (added) routes.add({ ...route, id: String(added.id), travellers: 0 });
     return added;
   },
@@ -54,7 +54,7 @@ function editRoute(route: Route) {
   );
 }
 async function deleteRoute({ id }: Route) {
-  if (await ask(server.deleteRoute({ route: id }), { done: texts.deleted })) routes.remove({ id });
+  if (await ask(server.deleteRoute({ route: id }), { successText: texts.deleted })) routes.remove({ id });
 }
 const showDriver = ({ name, driver, registration, driverPhone }: Route) =>
   go({
@@ -89,7 +89,7 @@ const routeRow = (route: Route) =>
     title: route.name,
     note: `${route.travellers} Travellers`,
     open: () => showTravellers(route),
-    end: routeButtons(route),
+    afterTitle: routeButtons(route),
   });
 const screen: Screen = {
   title: 'Vehicle Tracking',
@@ -102,7 +102,7 @@ const screen: Screen = {
       label: 'Routes',
       icon: 'place',
       table: WEB && { columns, open: showTravellers },
-      none: { text: 'No route yet', action: { label: 'Add the first', run: () => go(addScreen) } },
+      whenEmpty: { text: 'No route yet', action: { label: 'Add the first', run: () => go(addScreen) } },
     }),
 };
 export async function showRoutes() {

@@ -34,7 +34,7 @@ function writeMessage(route: string, to: readonly Traveller[]) {
         html`<p role="status">${form.values.text.length} ${form.values.text ? 'Character(s)' : 'characters'}</p>`,
       save: values =>
         ask(server.send({ ...values, students: to.map(({ student }) => student) }, form), {
-          done: 'Sent Successfully',
+          successText: 'Sent Successfully',
         }),
     }),
   );
@@ -45,9 +45,9 @@ export async function showTravellers({ id: route }: Route) {
   async function remove(traveller: Traveller) {
     if (!(await askSure(`Remove: ${traveller.name}`))) return;
     const call = server.removeTraveller({ traveller: traveller.id });
-    if (await ask(call, { done: texts.deleted })) travellers.remove(traveller);
+    if (await ask(call, { successText: texts.deleted })) travellers.remove(traveller);
   }
-  if (!(await travellers.load(async () => (await ask(server.travellers({ route }), { cover: true }))?.travellers)))
+  if (!(await travellers.load(async () => (await ask(server.travellers({ route }), { coversPage: true }))?.travellers)))
     return;
   go({
     title: 'Travellers',
@@ -59,12 +59,12 @@ export async function showTravellers({ id: route }: Route) {
         traveller =>
           recordRow({
             title: `${traveller.name} (${traveller.place})`,
-            end: html`<button class="tool" aria-label="Remove ${traveller.name}" @click=${() => remove(traveller)}>${icon('close')}</button>`,
+            afterTitle: html`<button class="tool" aria-label="Remove ${traveller.name}" @click=${() => remove(traveller)}>${icon('close')}</button>`,
           }),
         {
           label: 'Travellers',
           icon: 'people',
-          none: { text: 'No Participants', hint: 'Add students from the route’s options.' },
+          whenEmpty: { text: 'No Participants', hint: 'Add students from the route’s options.' },
         },
       ),
   });
@@ -72,13 +72,13 @@ export async function showTravellers({ id: route }: Route) {
 
 /** Lets somebody choose a class, and then the students of this class who travel on the route. */
 export async function chooseTravellers({ id: route }: Route) {
-  const reply = await ask(server.places(), { cover: true });
+  const reply = await ask(server.places(), { coversPage: true });
   if (!reply) return;
   const { places } = reply;
   go({
     // The server sends the heading with each place.
     title: places[0]?.title ?? 'Select Class',
-    look: 'choosing',
+    cssClass: 'choosing',
     full: true,
     view: () =>
       html`<ul class="list" aria-label="Classes">${places.map(
@@ -88,7 +88,7 @@ export async function chooseTravellers({ id: route }: Route) {
   });
 }
 async function chooseStudents(route: string, place: string) {
-  const reply = await ask(server.students({ route, place }), { cover: true });
+  const reply = await ask(server.students({ route, place }), { coversPage: true });
   if (!reply) return;
   const sheet = createPeopleSheet({ travels: 'Bus' });
   sheet.fill(reply.students.map(({ id, name, travels }) => ({ id, name, ticks: { travels: !!travels } })));
@@ -99,7 +99,7 @@ async function chooseStudents(route: string, place: string) {
     sheet.markUnconfirmed();
     // If `changed` were empty, the server would save the whole list and undo what a colleague has changed meanwhile.
     const call = server.chooseTravellers({ route, students, place, changed: changed.join() || 'none' });
-    if (await ask(call, { done: texts.saved })) sheet.markSaved(rows);
+    if (await ask(call, { successText: texts.saved })) sheet.markSaved(rows);
   };
   go({
     title: 'Select Students',

@@ -17,7 +17,7 @@ import { institute } from '../institute.ts';
 
 const server = serviceOf(sessionService);
 async function loadPlaces(session: string) {
-  const reply = await ask(serviceOf(placeService, { session }).places({ list: 'used' }), { cover: true });
+  const reply = await ask(serviceOf(placeService, { session }).places({ list: 'used' }), { coversPage: true });
   return reply?.places.filter(({ earlier }) => !earlier);
 }
 type Place = NonNullable<Awaited<ReturnType<typeof loadPlaces>>>[number];
@@ -62,7 +62,7 @@ function createChoiceForm(choice: Choice) {
       label: 'From',
       kind: 'select',
       options: () => optionsOf(institute.sessions),
-      async changed(session) {
+      async onChange(session) {
         form.fill({ to: '' });
         Object.assign(choice, emptyChoice(session));
         await loadWaiting(choice, session);
@@ -73,7 +73,7 @@ function createChoiceForm(choice: Choice) {
       label: 'To',
       kind: 'select',
       options: () => optionsOf(sessionsAfter(choice.fromSession)),
-      async changed(session) {
+      async onChange(session) {
         Object.assign(choice, { toSession: session, toPlaces: [], newPlaces: {} });
         if (!session) return;
         if (!choice.fromSession) {
@@ -88,7 +88,7 @@ function createChoiceForm(choice: Choice) {
       name: 'charges',
       label: 'Charge Fees',
       kind: 'choice',
-      start: 'Y',
+      initialValue: 'Y',
       options: yesOrNo,
     },
   ]);
@@ -114,7 +114,7 @@ async function promote(choice: Choice, charges: boolean) {
     target: choice.toSession,
     charges,
   });
-  if (await ask(call, { done: 'Promoted Successfully' })) choice.newPlaces = {};
+  if (await ask(call, { successText: 'Promoted Successfully' })) choice.newPlaces = {};
 }
 
 const placeRow = (choice: Choice, place: Place) => html`<li>
@@ -128,7 +128,7 @@ const placeRow = (choice: Choice, place: Place) => html`<li>
         choice.newPlaces = { ...choice.newPlaces, [place.id]: to };
       },
       empty: 'Select',
-      locked: !choice.toPlaces.length,
+      isLocked: !choice.toPlaces.length,
     })}</li>`;
 
 function fromPlacesView(choice: Choice) {
@@ -143,7 +143,7 @@ export function promoteStudents() {
   const form = createChoiceForm(choice);
   go({
     title: 'Promote Students',
-    look: 'next-class',
+    cssClass: 'next-class',
     full: true,
     purpose: () =>
       choice.fromSession && !sessionsAfter(choice.fromSession).length

@@ -22,7 +22,7 @@ const server = serviceOf(sessionService);
 type Session = RowOf<typeof sessionService, 'sessions', 'sessions'>;
 
 const sessions = createRecords<Session>();
-const loadSessions = () => sessions.load(async () => (await ask(server.sessions(), { cover: true }))?.sessions);
+const loadSessions = () => sessions.load(async () => (await ask(server.sessions(), { coversPage: true }))?.sessions);
 
 /** The form that changes a session, or adds one when no session is given. */
 const sessionForm = (session?: Session) =>
@@ -45,9 +45,9 @@ const sessionForm = (session?: Session) =>
       label: 'Copy from',
       kind: 'select',
       // The classes of a new session are mostly those of the newest one so far.
-      start: () => sessions.rows[0]?.id ?? noCopy,
+      initialValue: () => sessions.rows[0]?.id ?? noCopy,
       options: () => [{ value: noCopy, label: 'None' }, ...optionsOf(sessions.rows)],
-      when: () => !session,
+      isShown: () => !session,
     },
   ]);
 
@@ -65,11 +65,11 @@ function editSession(session?: Session) {
       async save({ name, starts, ends, copy }) {
         const change = ({ id }: Session) => {
           const call = server.changeSession({ session: id, name, starts, ends, changed: form.changed() });
-          return ask(call, { done: texts.updated });
+          return ask(call, { successText: texts.updated });
         };
         const add = () => {
           const call = server.addSession({ name, starts, ends, copy }, form);
-          return ask(call, { done: texts.added, failed: sessions.refresh });
+          return ask(call, { successText: texts.added, onFailure: sessions.refresh });
         };
         const saved = await (session ? change(session) : add());
         // The home shows a session too, and may have to show this one now: an institute's first, for example.
@@ -144,7 +144,7 @@ const screen: Screen = {
       label: 'Sessions',
       icon: 'calendar',
       table: WEB && { columns },
-      none: {
+      whenEmpty: {
         text: 'No session yet',
         hint: 'A session is a school year. Classes and students belong to one.',
         action: { label: 'Add the first', run: () => editSession() },

@@ -18,7 +18,7 @@ const coaching = serviceOf(coachingBox);
 
 const state = store({ sent: [] as readonly Row<'title text time'>[] });
 async function loadSent() {
-  const reply = await ask(server.suggestions(), { cover: true });
+  const reply = await ask(server.suggestions(), { coversPage: true });
   if (reply) state.sent = reply.suggestions;
   return !!reply;
 }
@@ -43,7 +43,7 @@ const screen = formScreen({
     const sender = senderText(name, [account.className, account.sectionName].filter(Boolean).join('-'));
     const saved = await ask(
       isSchool ? server.addSuggestion({ title, text, sender }, form) : coaching.addSuggestion({ title, text }, form),
-      { done: 'Sent Successfully' },
+      { successText: 'Sent Successfully' },
     );
     if (saved) state.sent = [{ title, text, time: 'now' }, ...state.sent];
     return saved;

@@ -37,7 +37,7 @@ function teacherChoice() {
       chosen,
       choose: teacher => Object.assign(teacherState, { teacher, slots: institute.slots }),
       empty: teachers.size ? undefined : 'Select',
-      locked: !teachers.size,
+      isLocked: !teachers.size,
     })}</div>`;
   return { view, chosen };
 }
@@ -51,7 +51,7 @@ function lessonList(slots: readonly Slot[]) {
 }
 const screen: Screen = {
   title: 'Slots',
-  look: 'slots',
+  cssClass: 'slots',
   view() {
     const { slots, week } = institute;
     const teacher = canChooseTeacher() ? teacherChoice() : undefined;

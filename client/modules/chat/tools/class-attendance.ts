@@ -78,7 +78,7 @@ function createScreen(
       label: 'Subject',
       kind: 'select',
       options: subjects,
-      changed: () => {
+      onChange: () => {
         void loadLesson();
       },
     },
@@ -100,7 +100,7 @@ function createScreen(
     today.clear();
     state.failed = false;
     if (!subject) return;
-    const reply = await ask(askLesson(), { cover: true });
+    const reply = await ask(askLesson(), { coversPage: true });
     if (subject !== chosenSubject()) return;
     if (reply) today.show(reply);
     else state.failed = true;
@@ -139,7 +139,7 @@ function createScreen(
     const call = isSchool
       ? server.saveClassSheet({ ...sent, ...counts, notify: !taken })
       : lessons.saveLessonSheet({ ...sent, subject: chosenSubject(), subjectName });
-    if (await ask<unknown>(call, { done: texts.saved })) markSaved();
+    if (await ask<unknown>(call, { successText: texts.saved })) markSaved();
   }
 
   function peopleView() {
@@ -147,7 +147,7 @@ function createScreen(
     return sheet.view({
       notice: taken ? alreadyTaken : undefined,
       boxes: marksLate ? ['present', 'late'] : ['present'],
-      none: { text: 'No students yet', hint: 'The office admits students, and promotes those of last year.' },
+      whenEmpty: { text: 'No students yet', hint: 'The office admits students, and promotes those of last year.' },
       ...(WEB && loaded && { earlier: earlierDays(loaded) }),
     });
   }
@@ -173,7 +173,7 @@ function createScreen(
 
 export async function takeAttendance(group: Group) {
   if (!isSchool) return takeLessons(group);
-  const reply = await ask(server.classSheet(sheetParameters(group)), { cover: true });
+  const reply = await ask(server.classSheet(sheetParameters(group)), { coversPage: true });
   if (!reply) return;
   const { screen, show } = createScreen(group, reply);
   show(reply);
@@ -181,6 +181,6 @@ export async function takeAttendance(group: Group) {
 }
 async function takeLessons(group: Group) {
   const call = chat.subjects({ group: group.key, type: group.type });
-  const reply = await ask(call, { cover: true, quiet: true });
+  const reply = await ask(call, { coversPage: true, quiet: true });
   if (reply) go(createScreen(group, { subjects: optionsOf(reply.subjects) }).screen);
 }

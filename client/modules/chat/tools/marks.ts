@@ -11,7 +11,7 @@ const server = serviceOf(markService);
 const noMarkText = String(noMark);
 
 export async function enterMarks({ key: group, name, type, branch }: Group) {
-  const reply = await ask(server.markedSubjects({ group, type, branch }), { cover: true });
+  const reply = await ask(server.markedSubjects({ group, type, branch }), { coversPage: true });
   if (!reply) return;
   const { subjects, students, grades } = reply;
   const exam = readExamText(reply.exam);
@@ -38,7 +38,9 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
     done: texts.saved,
     async load(subject, isBackground) {
       const query = { ...sheet, subject: subject.id };
-      const saved = await (isBackground ? quietly(server.marks, query) : ask(server.marks(query), { cover: true }));
+      const saved = await (isBackground
+        ? quietly(server.marks, query)
+        : ask(server.marks(query), { coversPage: true }));
       if (!saved) return undefined;
       if (saved.maxima[0]) ownMaxima.set(subject.id, saved.maxima[0].maximum);
       const cellText = (marks: string) => {

@@ -61,12 +61,12 @@ async function checkInOrOut(direction: Direction) {
     left: own?.left,
     direction,
   });
-  if (await ask(call, { done: texts.saved })) await showOwnAttendance();
+  if (await ask(call, { successText: texts.saved })) await showOwnAttendance();
 }
 
 const screen: Screen = {
   title: 'Attendance',
-  look: 'own-attendance',
+  cssClass: 'own-attendance',
   view() {
     const { locating, loaded } = state;
     const own = loaded!.records[0];
@@ -88,7 +88,7 @@ const screen: Screen = {
 };
 
 export async function showOwnAttendance() {
-  const loaded = await ask(server.ownAttendance(), { cover: true });
+  const loaded = await ask(server.ownAttendance(), { coversPage: true });
   if (!loaded) return;
   if (!loaded.checkIn.length) return say(noPlaceText);
   Object.assign(state, { loaded, day: schoolDay() });

@@ -37,7 +37,8 @@ async function submit(sheet: Sheet) {
   const colouring = isToColour(sheet) ? await colouringOf(sheet) : '';
   if (colouring === undefined) return say('Please color before submitting');
   const work = colouring ? { work: colouring, stars: '', kind: 'colouring' } : { work: rounds, stars, kind: 'rounds' };
-  const send = () => ask(server.submitWorksheet({ worksheet: sheet.id, ...work }), { done: 'Submitted Successfully' });
+  const send = () =>
+    ask(server.submitWorksheet({ worksheet: sheet.id, ...work }), { successText: 'Submitted Successfully' });
   if (!(await send())) {
     const isLost = lastSaveHadNoAnswer();
     await loadOwnWorksheets();

@@ -12,7 +12,7 @@ import { openScoreSheet } from './score-sheet.ts';
 const server = serviceOf(ratingService);
 
 export async function enterRatings({ key: group, name, type }: Group) {
-  const reply = await ask(server.ratedSubjects({ group, type }), { cover: true });
+  const reply = await ask(server.ratedSubjects({ group, type }), { coversPage: true });
   if (!reply) return;
   const { subjects, students, areas } = reply;
   const cycle = readCycleText(reply.cycle);
@@ -33,7 +33,7 @@ export async function enterRatings({ key: group, name, type }: Group) {
     columns: areaNames ?? ['', '', '', ''],
     done: texts.updated,
     async load({ id: subject, kind }) {
-      const saved = await ask(server.ratings({ ...sheet, subject, kind }), { cover: true });
+      const saved = await ask(server.ratings({ ...sheet, subject, kind }), { coversPage: true });
       return saved?.ratings.map(({ id, record, first, second, third, fourth }) => ({
         id,
         record,

@@ -132,7 +132,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
       label: 'Subject',
       kind: 'select',
       options: subjects.map(({ id, name }) => ({ value: id, label: name })),
-      changed: () => {
+      onChange: () => {
         void choose();
       },
     },
@@ -203,7 +203,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
       return record ? { ...row, record } : row;
     });
     for (const row of rows) unanswered.set(row.id, row);
-    if (!(await ask(sheet.save(subject, sent), { cover: true, done: sheet.done }))) return;
+    if (!(await ask(sheet.save(subject, sent), { coversPage: true, successText: sheet.done }))) return;
     unanswered.clear();
     keepDraft([]);
     if (sent.some(({ record }) => !record)) return load();

@@ -116,7 +116,7 @@ export function createTodaysSheet<Person, Loaded extends { people: readonly Pers
   /** Loads the sheet of the new day when the page comes back on view the next morning. */
   async function renewOvernight() {
     if (document.hidden || !state.loaded || state.day === schoolDay() || !isOnView()) return;
-    const loaded = await ask(load(), { cover: true, quiet: true });
+    const loaded = await ask(load(), { coversPage: true, quiet: true });
     if (loaded) show(loaded);
   }
   document.addEventListener('visibilitychange', renewOvernight);
@@ -136,7 +136,7 @@ export function createTodaysSheet<Person, Loaded extends { people: readonly Pers
     async prepareSave() {
       if (!state.loaded || !sheet.state.rows?.length) return say('No data to save');
       const { day } = state;
-      const loaded = await ask(load(), { cover: true });
+      const loaded = await ask(load(), { coversPage: true });
       if (!loaded) return undefined;
       if (day !== schoolDay()) {
         show(loaded);

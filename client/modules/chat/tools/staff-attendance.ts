@@ -118,16 +118,16 @@ function createScreen(group: Group) {
       notices: rows.flatMap((row, index) => noticesOf(row, rowOf(people[index]!, loaded).locked)),
       notify: !taken,
     });
-    if (!(await ask(call, { done: texts.saved }))) return;
+    if (!(await ask(call, { successText: texts.saved }))) return;
     markSaved();
-    const saved = await ask(server.staffSheet(sheetParameters(group)), { cover: true });
+    const saved = await ask(server.staffSheet(sheetParameters(group)), { coversPage: true });
     if (saved) today.show(saved);
   }
 
   /** Loads when colleagues came and left today. Like `loadDays`, it returns false when the call has failed. */
   async function loadTimes() {
     const { session } = today.state.loaded!.sessions[0]!;
-    const reply = await ask(server.staffReport({ kind: 'times', session }), { cover: true });
+    const reply = await ask(server.staffReport({ kind: 'times', session }), { coversPage: true });
     if (reply) state.times = readReport.times(reply.rows);
     return !!reply;
   }
@@ -135,7 +135,7 @@ function createScreen(group: Group) {
     const { sessions } = today.state.loaded!;
     const days: typeof state.days = {};
     for (const { session } of sessions) {
-      const reply = await ask(server.staffReport({ kind: 'days', session }), { cover: true });
+      const reply = await ask(server.staffReport({ kind: 'days', session }), { coversPage: true });
       if (!reply) return false;
       days[session] = readReport.days(reply.rows);
     }
@@ -180,7 +180,7 @@ function createScreen(group: Group) {
 }
 
 export async function takeStaffAttendance(group: Group) {
-  const reply = await ask(server.staffSheet(sheetParameters(group)), { cover: true });
+  const reply = await ask(server.staffSheet(sheetParameters(group)), { coversPage: true });
   if (!reply) return;
   const { screen, show } = createScreen(group);
   show(reply);

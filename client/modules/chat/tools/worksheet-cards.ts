@@ -58,7 +58,7 @@ export function createWorksheetCards(label: (day: string) => string) {
     state.day = day;
     const { place } = state;
     await sheets.load(async () =>
-      withEntries((await ask(server.worksheets({ day, group: place }), { cover: true }))?.worksheets),
+      withEntries((await ask(server.worksheets({ day, group: place }), { coversPage: true }))?.worksheets),
     );
   }
   /** Reads the worksheets of the day on view again. When the call fails, the list stays as it was. */

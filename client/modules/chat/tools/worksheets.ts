@@ -37,7 +37,7 @@ function handOut(group: Group, place: string) {
 }
 async function remind(group: Group, place: string) {
   if (!(await showConfirm('Are you sure?', { about: `Notify: ${group.name}` }))) return;
-  await ask(server.standing(askReminder(place, account.branch)), { done: 'Notified Successfully' });
+  await ask(server.standing(askReminder(place, account.branch)), { successText: 'Notified Successfully' });
 }
 async function deleteOrRestore(sheet: Sheet, { sheets }: ReturnType<typeof createWorksheetCards>) {
   if (!isAdmin && sheet.creatorId !== account.member) return say(texts.notAllowed);
@@ -67,7 +67,7 @@ async function showStatus(sheet: Sheet) {
 
   async function showColouring(row: StudentRow) {
     if (!row.submitted) return say('No records found');
-    const reply = await ask(server.colouring({ submission: row.submission }), { cover: true });
+    const reply = await ask(server.colouring({ submission: row.submission }), { coversPage: true });
     const [found] = reply?.pictures ?? [];
     if (!found) return undefined;
     Object.assign(state, { shown: row, picture: isPicture(found.picture) ? found.picture : '' });
@@ -109,7 +109,7 @@ async function showStatus(sheet: Sheet) {
   };
   go({
     title: 'Status',
-    look: 'worksheets',
+    cssClass: 'worksheets',
     full: true,
     view: () => html`${isDrawing ? colouring() : ''}
       <ul class="list" aria-label="Students">${students.map(studentRow)}</ul>
@@ -128,7 +128,7 @@ export async function showWorksheets(group: Group) {
   async function load(month: typeof state.month, dayToOpen?: string) {
     const [year, monthNumber] = month.from.split('-');
     const call = server.daysOfGroup({ month: monthNumber, year, branch: group.branch, group: group.key });
-    const reply = await ask(call, { cover: true });
+    const reply = await ask(call, { coversPage: true });
     if (!reply) return false;
     const days = reply.days.map(({ day }) => day);
     state.month = month;
@@ -147,7 +147,7 @@ export async function showWorksheets(group: Group) {
   offer({ showWrkshtHw: ([day]) => load(monthOf(String(day)), String(day)) });
   go({
     title: `WS HW - ${group.name}`,
-    look: 'worksheets',
+    cssClass: 'worksheets',
     full: true,
     actions: () => [
       ...(list.state.days.length ? [{ label: 'Notify', run: () => remind(group, list.state.place) }] : []),

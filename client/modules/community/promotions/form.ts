@@ -24,9 +24,9 @@ const createPromotionForm = () =>
       name: 'colour',
       label: 'Colour',
       kind: 'choice',
-      start: '1',
+      initialValue: '1',
       keptAfterSave: true,
-      options: colours.map((label, at) => ({ value: String(at + 1), label, look: `colour look${at + 1}` })),
+      options: colours.map((label, at) => ({ value: String(at + 1), label, cssClass: `colour look${at + 1}` })),
     },
     reachField(account.branch, account.organisation),
   ]);
@@ -42,7 +42,7 @@ const fieldsOf = ({ heading, subheading, summary, colour, reach }: PromotionRow)
 type Form = ReturnType<typeof createPromotionForm>;
 type ScreenOptions = Pick<Parameters<typeof formScreen<Entered>>[0], 'title' | 'save' | 'afterLeaving'>;
 function openForm(form: Form, options: ScreenOptions) {
-  const fields = formScreen({ ...options, look: 'promoting', form, closesAfterSave: true });
+  const fields = formScreen({ ...options, cssClass: 'promoting', form, closesAfterSave: true });
   go({
     ...fields,
     view() {

@@ -28,7 +28,7 @@ export function createMessage({ id: promotion, content }: Page) {
         throw error;
       };
       const call = server.announce({ promotion, text }, form);
-      if (!(await ask(call.catch(succeedIfListed), { done: texts.added, cover: true }))) return;
+      if (!(await ask(call.catch(succeedIfListed), { successText: texts.added, coversPage: true }))) return;
       // What was typed while the message was on its way stays in the form.
       form.reset(sent);
       await content.refresh();

@@ -12,13 +12,14 @@ export function createPage(id: string) {
     /** The promotion's row in the list. Undefined once this person can't see the promotion any more. */
     current: () => state.promotions.find(one => one.id === id),
     // Loading fails when the promotion was withdrawn meanwhile: reading the list again removes its banner.
-    read: () => content.open(() => ask(server.page({ promotion: id }), { cover: true, failed: reloadPromotions })),
+    read: () =>
+      content.open(() => ask(server.page({ promotion: id }), { coversPage: true, onFailure: reloadPromotions })),
     /**
      * Answers whether the call succeeded. The page is read again in any case: a call may have saved something although
      * its reply was lost, and colleagues may have changed the page too.
      */
     async save(call: Promise<unknown>, done?: string) {
-      const saved = await ask(call, done ? { done } : {});
+      const saved = await ask(call, done ? { successText: done } : {});
       await content.refresh();
       return !!saved;
     },

@@ -46,7 +46,7 @@ function screenOf(page: Page): Screen {
   }
   const screen: Screen = {
     title: 'Promotion',
-    look: 'promotion',
+    cssClass: 'promotion',
     full: true,
     actions() {
       const { promotion, mayChange, tab } = readState();

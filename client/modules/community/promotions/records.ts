@@ -19,7 +19,7 @@ export async function reloadPromotions() {
 }
 /** Sends a change of a promotion. If that fails, a colleague may have changed it too, so the list is loaded again. */
 export const save = <T>(call: Promise<T>, done?: string) =>
-  ask(call, { failed: reloadPromotions, ...(done && { done }) });
+  ask(call, { onFailure: reloadPromotions, ...(done && { successText: done }) });
 
 export const changeInList = (id: string, fields: Partial<PromotionRow>) => {
   state.promotions = state.promotions.map(promotion => (promotion.id === id ? { ...promotion, ...fields } : promotion));

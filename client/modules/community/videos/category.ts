@@ -29,12 +29,12 @@ function createCategory({ id: category, name, audience, video: last }: VideoCate
       age: edited && ageOf(edited),
       async save({ video, title }, written, takeNewer) {
         if (!edited) {
-          const added = await ask(server.addVideo({ video, title, category }, written), { done: texts.added });
+          const added = await ask(server.addVideo({ video, title, category }, written), { successText: texts.added });
           await videos.refresh();
           return added;
         }
         const call = server.changeVideo({ video, title, libraryVideo: edited.id, ...written });
-        const saved = await ask(call, { done: texts.updated });
+        const saved = await ask(call, { successText: texts.updated });
         await videos.refresh();
         const newer = !saved && videos.rows.find(({ id }) => id === edited.id);
         if (newer) takeNewer(newer);
@@ -44,7 +44,7 @@ function createCategory({ id: category, name, audience, video: last }: VideoCate
 
   async function watch({ id, video, title }: LibraryVideo) {
     // The call fails when a colleague has deleted the video: then the list is loaded again.
-    const reply = await ask(server.watch({ libraryVideo: id }), { failed: videos.refresh });
+    const reply = await ask(server.watch({ libraryVideo: id }), { onFailure: videos.refresh });
     if (!reply) return;
     state.watched = id;
     // The browser opens a video if the site has said that no other page may play it. All others play here.
@@ -61,7 +61,7 @@ function createCategory({ id: category, name, audience, video: last }: VideoCate
       server.publishVideo({ published, place: 'website', libraryVideo: video.id }),
     );
   async function remove(video: LibraryVideo) {
-    if (await ask(server.deleteVideo({ libraryVideo: video.id }), { failed: videos.refresh })) videos.remove(video);
+    if (await ask(server.deleteVideo({ libraryVideo: video.id }), { onFailure: videos.refresh })) videos.remove(video);
   }
   const showOptions = (video: LibraryVideo) => {
     const confirm = 'Are you sure ?';
@@ -90,15 +90,15 @@ function createCategory({ id: category, name, audience, video: last }: VideoCate
       title: video.title,
       note: needsPublishing && !video.published ? 'Not published' : ageOf(video),
       current: video.id === state.watched,
-      start: videoPicture(video.picture),
+      beforeTitle: videoPicture(video.picture),
       open: () => watch(video),
-      end: rights.manages ? optionsButton(video.title, () => showOptions(video)) : '',
+      afterTitle: rights.manages ? optionsButton(video.title, () => showOptions(video)) : '',
     });
   const screen: Screen = {
     title: name,
-    look: 'videos',
+    cssClass: 'videos',
     actions: () => (rights.manages ? [{ label: 'Add', run: () => openForm() }] : []),
-    view: () => videos.view(row, { label: 'Videos', icon: 'film', none: { text: 'No videos yet' } }),
+    view: () => videos.view(row, { label: 'Videos', icon: 'film', whenEmpty: { text: 'No videos yet' } }),
   };
   return { videos, screen };
 }
@@ -106,7 +106,8 @@ function createCategory({ id: category, name, audience, video: last }: VideoCate
 /** Answers false when the videos could not be loaded. */
 export async function openCategory(category: VideoCategory) {
   const { videos, screen } = createCategory(category);
-  const request = () => ask(server.videos({ category: category.id, audience: category.audience }), { cover: true });
+  const request = () =>
+    ask(server.videos({ category: category.id, audience: category.audience }), { coversPage: true });
   if (!(await videos.load(async () => (await request())?.videos))) return false;
   go(screen);
   await drawn();

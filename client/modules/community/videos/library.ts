@@ -31,7 +31,7 @@ const createCategoryForm = () =>
       name: 'audience',
       label: 'Applicable',
       kind: 'choice',
-      start: 'everybody',
+      initialValue: 'everybody',
       options: optionsFromLabels(audiences),
       oldDraftValues: { A: 'everybody', S: 'students', E: 'staff', X: 'managers' },
     },
@@ -49,12 +49,12 @@ function openForm(category?: VideoCategory) {
       form,
       closesAfterSave: !!category,
       async save(entered) {
-        if (!category) return ask(server.addCategory(entered, form), { done: texts.added });
+        if (!category) return ask(server.addCategory(entered, form), { successText: texts.added });
         const { id } = category;
         const call = server.changeCategory({ ...entered, category: id, changed: form.changed(), seen: form.seen() });
         return ask(call, {
-          done: texts.updated,
-          async failed() {
+          successText: texts.updated,
+          async onFailure() {
             await categories.refresh();
             const newer = categories.rows.find(one => one.id === id);
             if (newer) form.takeNewer(fieldsOf(newer));
@@ -66,7 +66,7 @@ function openForm(category?: VideoCategory) {
 }
 async function remove(category: VideoCategory) {
   const call = server.deleteCategory({ category: category.id });
-  if (await ask(call, { done: texts.updated, failed: categories.refresh })) categories.remove(category);
+  if (await ask(call, { successText: texts.updated, onFailure: categories.refresh })) categories.remove(category);
 }
 const showOptions = (category: VideoCategory) =>
   showMenu(
@@ -84,7 +84,7 @@ const row = (category: VideoCategory) => {
     note: [language, `${videos} ${videos === 1 ? 'video' : 'videos'}`].filter(Boolean).join(' · '),
     current: !!watched,
     open: async () => (await openCategory(category)) || categories.refresh(),
-    end: rights.manages
+    afterTitle: rights.manages
       ? html`<span class="tag">${audiences[audience]}</span>${optionsButton(name, () => showOptions(category))}`
       : '',
   });
@@ -92,7 +92,7 @@ const row = (category: VideoCategory) => {
 const screen: Screen = {
   title: 'Videos',
   actions: () => (rights.manages ? [{ label: 'Add', run: () => openForm() }] : []),
-  view: () => categories.view(row, { label: 'Categories', icon: 'film', none: { text: 'No videos yet' } }),
+  view: () => categories.view(row, { label: 'Categories', icon: 'film', whenEmpty: { text: 'No videos yet' } }),
   // Counts and marks change while a category is open, where videos are added and watched.
   refresh: () => {
     void categories.refresh();
@@ -100,5 +100,5 @@ const screen: Screen = {
 };
 
 export async function openLibrary() {
-  if (await categories.load(async () => (await ask(server.categories(), { cover: true }))?.categories)) go(screen);
+  if (await categories.load(async () => (await ask(server.categories(), { coversPage: true }))?.categories)) go(screen);
 }

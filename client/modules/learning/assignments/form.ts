@@ -102,8 +102,8 @@ function studentOptions() {
 }
 const form = createForm([
   { name: 'title', label: 'Assignment Title', rule: text(1, 50) },
-  { name: 'subject', label: 'Subject', kind: 'select', options: () => lists.subjects, changed: chooseSubject },
-  { name: 'chapter', label: 'Chapter', kind: 'select', options: () => lists.chapters, changed: chooseChapter },
+  { name: 'subject', label: 'Subject', kind: 'select', options: () => lists.subjects, onChange: chooseSubject },
+  { name: 'chapter', label: 'Chapter', kind: 'select', options: () => lists.chapters, onChange: chooseChapter },
   {
     name: 'file',
     label: 'Assignment',
@@ -123,7 +123,7 @@ const form = createForm([
     label: 'Class',
     kind: 'select',
     options: () => lists.places,
-    changed: choosePlace,
+    onChange: choosePlace,
     check: mustBeChosen('Please select Class'),
   },
   {
@@ -172,7 +172,7 @@ const addingView = () => html`<div class="form">
  * month that list assignments due on a day.
  */
 export async function handOut(refresh: () => unknown, showDue: (due: string) => unknown) {
-  const reply = await ask(courses.subjects(), { cover: true });
+  const reply = await ask(courses.subjects(), { coversPage: true });
   if (!reply) return;
   form.begin('assignment new');
   Object.assign(lists, emptyLists, { subjects: optionsOf(reply.subjects, 'key') });
@@ -184,7 +184,7 @@ export async function handOut(refresh: () => unknown, showDue: (due: string) => 
       view: addingView,
       async save({ students, ...values }) {
         const call = service.addAssignment({ ...values, students: splitChoices(students) }, form);
-        const isAdded = await ask(call, { done: texts.created, failed: refresh });
+        const isAdded = await ask(call, { successText: texts.created, onFailure: refresh });
         if (!isAdded) return false;
         Object.assign(lists, emptyLists);
         void showDue(values.due);
@@ -222,8 +222,8 @@ export function changeAssignment(row: AssignmentRow, showDue: (due: string) => u
       async save(values) {
         const changes = { changed: changeForm.changed(), seen: changeForm.seen() };
         const reply = await ask(service.changeAssignment({ ...values, assignment, ...changes }), {
-          done: texts.updated,
-          async failed() {
+          successText: texts.updated,
+          async onFailure() {
             const newer = (await ask(service.assignment({ assignment }), { quiet: true }))?.assignments[0];
             if (newer) changeForm.takeNewer(fieldsOf(newer));
           },

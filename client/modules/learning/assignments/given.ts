@@ -42,7 +42,7 @@ function load(change: Partial<typeof state> = {}) {
       section: everySection,
       month: tab === 'Pending' ? '' : month.from,
     });
-    return (await ask(call, { cover: true }))?.assignments;
+    return (await ask(call, { coversPage: true }))?.assignments;
   });
 }
 
@@ -72,7 +72,7 @@ const columns = {
 };
 const list: Screen = {
   title: 'Assignment',
-  look: 'assignments',
+  cssClass: 'assignments',
   view: () => html`
     ${tabBar(tabs, state.tab, tab => load({ tab, month: monthOf(schoolDay()) }))}
     ${state.tab === 'Pending' ? '' : periodBar(state.month, month => load({ month }), sessionMonths())}
@@ -89,7 +89,7 @@ const list: Screen = {
       icon: 'pen',
       only: given => !state.subject || state.subject === subjectKey(given),
       table: WEB && { columns, open },
-      none: { text: state.tab === 'Pending' ? 'Nothing waits for you' : 'No assignments in this month' },
+      whenEmpty: { text: state.tab === 'Pending' ? 'Nothing waits for you' : 'No assignments in this month' },
     })}`,
   afterLeaving: () => {
     void loadStats();
@@ -106,8 +106,8 @@ async function open(given: GivenRow) {
     void load();
   };
   const reply = await ask(service.assignment({ assignment: given.key }), {
-    cover: true,
-    codes: { [commonCodes.withReason]: sayDeleted },
+    coversPage: true,
+    onErrorCode: { [commonCodes.withReason]: sayDeleted },
   });
   if (!reply) return;
   const ownSubmission = reply.submissions.find(submission => submission.account === account.member);
@@ -118,7 +118,7 @@ async function open(given: GivenRow) {
   };
   const details: Screen = {
     title: 'Assignment',
-    look: 'assignment',
+    cssClass: 'assignment',
     full: true,
     actions: () =>
       isPending(given)
@@ -155,7 +155,7 @@ function writeAnswer(given: GivenRow, ownSubmission: SubmissionRow | undefined, 
     if (!(await composer.isReady()) || !(await askSure(`Submit: ${titleOf(given)}`))) return;
     const answer = { text: composer.text.trim(), files: composer.filesText(), submission };
     const call = service.submitAssignment(answer, composer);
-    if (!(await ask(call, { done: texts.submitted }))) return;
+    if (!(await ask(call, { successText: texts.submitted }))) return;
     composer.reset();
     await afterSubmitting();
   }

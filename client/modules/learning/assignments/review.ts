@@ -16,7 +16,7 @@ interface AssignmentDetails {
   submissions: readonly SubmissionRow[];
 }
 async function readDetails({ key }: AssignmentRow): Promise<AssignmentDetails | undefined> {
-  const reply = await ask(service.assignment({ assignment: key }), { cover: true });
+  const reply = await ask(service.assignment({ assignment: key }), { coversPage: true });
   const [assignment] = reply?.assignments ?? [];
   return reply && assignment && { assignment, files: reply.files, submissions: reply.submissions };
 }
@@ -48,7 +48,7 @@ export async function openReviews(row: AssignmentRow, afterReview: () => unknown
   }
   go({
     title: 'Assign Assignment',
-    look: 'assignment',
+    cssClass: 'assignment',
     full: true,
     view: () => html`
       ${headView(shown.assignment, html`<span>Submit by : ${shortDay(shown.assignment.due)}</span>`, shown.files)}
@@ -84,7 +84,7 @@ function openReview(submission: SubmissionRow, title: string, afterReview: () =>
   };
   const screen: Screen = {
     title: 'Review Assignment',
-    look: 'assignment',
+    cssClass: 'assignment',
     full: true,
     actions: () => [
       { label: 'Reassign', run: decide(false) },

@@ -37,7 +37,7 @@ function load(change: Partial<typeof state> = {}) {
     const call = service.assignments(
       tab === 'Active' ? { kind: 'running', month: '' } : { kind: 'over', month: month.from },
     );
-    return (await ask(call, { cover: true }))?.assignments;
+    return (await ask(call, { coversPage: true }))?.assignments;
   });
 }
 const refresh = () => load();
@@ -63,7 +63,7 @@ async function remove(row: AssignmentRow) {
       await remove(newer);
   };
   const call = service.deleteAssignment({ assignment: row.key, seen: row.submitted });
-  if (await ask(call, { codes: { [commonCodes.changedMeanwhile]: askAgain } })) records.remove(row);
+  if (await ask(call, { onErrorCode: { [commonCodes.changedMeanwhile]: askAgain } })) records.remove(row);
 }
 const options = (row: AssignmentRow) =>
   showMenu(
@@ -128,7 +128,7 @@ const handOutAction = { label: 'Assign Assignment', run: () => handOut(refresh, 
 const noneRunning = { text: 'No assignments are running', action: handOutAction };
 const list: Screen = {
   title: 'Assignment',
-  look: 'assignments',
+  cssClass: 'assignments',
   actions: () => [{ ...handOutAction, icon: 'plus' }],
   view: () => html`
     ${tabBar(tabs, state.tab, tab => load({ tab, month: monthOf(schoolDay()) }))}
@@ -139,7 +139,7 @@ const list: Screen = {
       icon: 'pen',
       only: isShown,
       table: WEB && { columns, open },
-      none: state.tab === 'Active' ? noneRunning : noneInMonth(),
+      whenEmpty: state.tab === 'Active' ? noneRunning : noneInMonth(),
     })}`,
   afterLeaving: () => {
     void loadStats();

@@ -32,7 +32,7 @@ export interface OpenBatch {
 const nameWithCourse = ({ className, name }: Batch) => `${className} - ${name}`;
 
 async function openSubject(batch: Batch, subject: Subject) {
-  const read = () => ask(courses.chaptersOfBatch({ batch: batch.key, subject: subject.key }), { cover: true });
+  const read = () => ask(courses.chaptersOfBatch({ batch: batch.key, subject: subject.key }), { coversPage: true });
   const reply = await read();
   if (!reply) return;
   const state = store({ tests: reply.tests });
@@ -41,8 +41,8 @@ async function openSubject(batch: Batch, subject: Subject) {
     if (newReply) state.tests = newReply.tests;
   }
   const chapters = createLinker({
-    linked: 'Added Chapters',
-    others: 'All Chapters',
+    linkedHeading: 'Added Chapters',
+    othersHeading: 'All Chapters',
     searches: true,
     asksToRemove: true,
     mayChange: managesCourses,
@@ -73,7 +73,7 @@ async function openSubject(batch: Batch, subject: Subject) {
 const row = (name: string, open: () => unknown) =>
   html`<li><button class="row" @click=${open}><span class="text"><b>${name}</b></span>${icon('next')}</button></li>`;
 async function openBatch(batch: Batch) {
-  const reply = await ask(courses.subjectsOfBatch({ schoolClass: batch.classKey }), { cover: true });
+  const reply = await ask(courses.subjectsOfBatch({ schoolClass: batch.classKey }), { coversPage: true });
   if (!reply) return;
   const { subjects } = reply;
   const subjectRow = (subject: Subject) => row(subject.name, () => openSubject(batch, subject));

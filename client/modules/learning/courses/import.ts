@@ -77,7 +77,7 @@ function createPage<Reply>({ title, readClasses, readSubjects, subjectsIn, view,
   async function save() {
     const chosen = chosenSubjects();
     if (!chosen.length) return say('Please select at least one Subject');
-    if (!(await ask(send(chosen, state.schoolClass!), { cover: true, done }))) return;
+    if (!(await ask(send(chosen, state.schoolClass!), { coversPage: true, successText: done }))) return;
     state.subjects = state.subjects.filter(subject => !chosen.includes(subject));
     void loadSubjects();
   }
@@ -92,7 +92,7 @@ function createPage<Reply>({ title, readClasses, readSubjects, subjectsIn, view,
   }
   const screen: Screen = {
     title,
-    look: 'import',
+    cssClass: 'import',
     actions: () => [{ label: 'Save', run: save }],
     mayLeave: () => leaveUnsaved(() => chosenSubjects().length > 0),
     view: () => html`<div class="form"><div class="field"><label for="import-class">Select Class</label>
@@ -106,7 +106,7 @@ function createPage<Reply>({ title, readClasses, readSubjects, subjectsIn, view,
       ${subjectsView()}`,
   };
   return async () => {
-    const found = await ask(readClasses(), { cover: true });
+    const found = await ask(readClasses(), { coversPage: true });
     if (!found) return;
     const { classes } = found;
     Object.assign(state, { classes, schoolClass: undefined, reply: undefined, subjects: [], chosen: {} });
@@ -180,7 +180,7 @@ const linkSubjects = createPage({
 });
 /** Waits for a call that copies what is new at the head branch, and then shows the message `done`. */
 async function sync(call: Promise<unknown>, done: string) {
-  if (await ask(call, { cover: true, done })) void loadSubjects();
+  if (await ask(call, { coversPage: true, successText: done })) void loadSubjects();
 }
 
 /** In the order in which a new branch takes these steps. */

@@ -54,7 +54,7 @@ const tabs = createTabs<OpenLesson>([
 
 const screen: Screen = {
   title: () => state.lesson!.name,
-  look: 'lesson',
+  cssClass: 'lesson',
   full: true,
   heading: () =>
     html`${titleOf(state.lesson!.name)}${

@@ -9,25 +9,25 @@ import { loadSubjects, type Subject } from './subjects.ts';
 const toRow = ({ name, id, key, link }: Candidate): Linked => ({ name, id: String(id), key, link });
 
 export async function showClasses({ key: subject, name }: Subject) {
-  const reply = await ask(courses.classesOfSubject({ subject }), { cover: true });
+  const reply = await ask(courses.classesOfSubject({ subject }), { coversPage: true });
   if (!reply) return;
   createLinker({
-    linked: 'Added Course',
-    others: 'All Courses',
+    linkedHeading: 'Added Course',
+    othersHeading: 'All Courses',
     searches: true,
     add: ({ key }) => courses.linkClass({ schoolClass: key, subject }, unwritten),
     remove: ({ link }) => courses.unlinkClass({ subjectClass: link }),
-    changed: loadSubjects,
+    onChange: loadSubjects,
   }).open(name, reply.classes.map(toRow));
 }
 export async function showAuthors({ key: subject, name }: Subject) {
-  const reply = await ask(courses.authorsOfSubject({ subject }), { cover: true });
+  const reply = await ask(courses.authorsOfSubject({ subject }), { coversPage: true });
   if (!reply) return;
   createLinker({
-    linked: 'Added Author',
-    others: 'Employee List',
+    linkedHeading: 'Added Author',
+    othersHeading: 'Employee List',
     add: ({ key }) => courses.linkAuthor({ subject, author: key }, unwritten),
     remove: ({ link }) => courses.unlinkAuthor({ subjectAuthor: link }),
-    changed: loadSubjects,
+    onChange: loadSubjects,
   }).open(name, reply.authors.map(toRow));
 }

@@ -19,7 +19,7 @@ export const topicField = {
   placeholder: 'Select Topic',
   kind: 'select',
   options: () => topics().map(({ id, name }) => ({ value: String(id), label: name })),
-  when: () => topics().length > 0,
+  isShown: () => topics().length > 0,
 } as const satisfies Field;
 /** The field's first value. It can show only one topic, which is the first when a record has several. */
 export const firstTopicId = (text: string | null) => readTopics(text)[0]?.id ?? '';

@@ -57,7 +57,7 @@ const state = store({
   /** The key of the chapter for which the files were picked. */
   chapter: '',
 });
-const form = createForm([{ ...tagField, start: 'Notes' }, topicField]);
+const form = createForm([{ ...tagField, initialValue: 'Notes' }, topicField]);
 
 /** A picked file in the draft. It survives a reload of the page, until it is saved or removed. */
 interface Unsaved extends DraftFile {
@@ -209,7 +209,7 @@ function row({ file, name, problem }: Upload) {
 const hasUploads = () => state.uploads.length > 0;
 const screen: Screen = {
   title: 'Upload',
-  look: 'uploading',
+  cssClass: 'uploading',
   full: true,
   actions: () => [{ label: 'Save', run: save }],
   view: () => html`<ul class="cards" aria-label="Files">${repeat(state.uploads, ({ file }) => file.key, row)}</ul>

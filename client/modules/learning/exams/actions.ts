@@ -52,7 +52,7 @@ export function openOptions(exam: ExamRow, list: ExamList) {
     label,
     confirm,
     async run() {
-      if (await ask(call(), { cover: true, done })) await after();
+      if (await ask(call(), { coversPage: true, successText: done })) await after();
     },
   });
   const publish = () => exams.publishExam({ published: true, exam: key });
@@ -111,7 +111,9 @@ function writeMessage({ key, id }: ExamRow, isDraft: boolean, reload: () => unkn
       form: message,
       keepsDraft: true,
       async save({ text }) {
-        const sent = await ask(exams.announceExam({ publishes, text, exam: key }, message), { done: moduleTexts.sent });
+        const sent = await ask(exams.announceExam({ publishes, text, exam: key }, message), {
+          successText: moduleTexts.sent,
+        });
         if (sent && publishes) void reload();
         if (sent) publishes = false;
         return sent;

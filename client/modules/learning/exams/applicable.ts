@@ -106,7 +106,7 @@ export async function chooseStudents(part: Part, schoolClass: Class | undefined)
   const sections = sectionsOf(part, schoolClass);
   async function loadStudents() {
     const call = exams.students({ ...params, sections: sections.map(({ id }) => id).join() });
-    const students = (await ask(call, { cover: true }))?.students;
+    const students = (await ask(call, { coversPage: true }))?.students;
     return students && { students, savedKeys: new Set(students.filter(one => one.chosen).map(({ key }) => key)) };
   }
   const loaded = await loadStudents();
@@ -131,11 +131,11 @@ export async function chooseStudents(part: Part, schoolClass: Class | undefined)
       sections: [...new Set(chosen.map(({ section }) => section))],
       students: chosen.map(({ key }) => key),
     });
-    if (await ask(call, { done: texts.updated })) choice.savedKeys = tickedKeys;
+    if (await ask(call, { successText: texts.updated })) choice.savedKeys = tickedKeys;
   }
   go({
     title: 'Applicable for',
-    look: 'applicable',
+    cssClass: 'applicable',
     full: true,
     actions: () => [{ label: 'Save', run: save }],
     mayLeave: () => leaveUnsaved(() => isChanged(choice)),

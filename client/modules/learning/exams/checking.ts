@@ -43,14 +43,14 @@ type Checking = ReturnType<typeof createChecking>;
 function loadSection({ exam, students, state }: Checking, section: string) {
   state.section = section;
   return students.open(async () => {
-    const reply = await ask(sittings.sheets({ exam: exam.key, section }), { cover: true });
+    const reply = await ask(sittings.sheets({ exam: exam.key, section }), { coversPage: true });
     if (reply) state.freed = new Set();
     return reply?.students;
   });
 }
 
 async function askToFreeDevice(checking: Checking, { key, name }: CheckingRow) {
-  const reply = await ask(sittings.device({ sitting: key }), { cover: true });
+  const reply = await ask(sittings.device({ sitting: key }), { coversPage: true });
   if (!reply) return;
   const [held] = reply.devices;
   const facts = held && [
@@ -78,7 +78,7 @@ async function freeDevice({ state }: Checking, key: string, params: { answers: '
     isOutdated = true;
   };
   const call = sittings.freeDevice({ sitting: key, ...params });
-  const reply = await ask(call, { codes: { [commonCodes.changedMeanwhile]: noteOutdated } });
+  const reply = await ask(call, { onErrorCode: { [commonCodes.changedMeanwhile]: noteOutdated } });
   if (reply) state.freed = new Set([...state.freed, key]);
   return { isOutdated };
 }
@@ -150,7 +150,7 @@ export function openChecking(exam: ExamRow, afterLeaving: () => unknown) {
   const refresh = () => state.section && students.refresh();
   go({
     title: titleOf(exam),
-    look: 'checking',
+    cssClass: 'checking',
     full: true,
     actions: () => [{ label: 'Refresh', icon: 'refresh', run: refresh }],
     view: () => html`

@@ -204,7 +204,7 @@ async function send() {
 }
 async function save() {
   if (!photo) return;
-  const id = await ask(send(), { cover: true });
+  const id = await ask(send(), { coversPage: true });
   if (id) await showReplacement(id);
   else say('Upload Failed. Please retry');
 }
@@ -256,7 +256,7 @@ const drawingTools = () => html`
 
 const screen: Screen = {
   title: () => (state.isDrawing ? 'Draw on the photo' : `Photo ${state.photoIndex + 1}/${state.photos.length}`),
-  look: 'drawing',
+  cssClass: 'drawing',
   full: true,
   hasUnsaved: isChanged,
   async mayLeave() {

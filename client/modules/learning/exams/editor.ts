@@ -54,7 +54,7 @@ function addSection(paper: OpenPaper) {
         : '',
     async save({ total, ...values }) {
       const call = exams.addSection({ exam: exam.key, total: total || '0', ...values }, form);
-      const added = await ask(call, { done: texts.created, failed: reload });
+      const added = await ask(call, { successText: texts.created, onFailure: reload });
       if (added) await reload();
       // The section is saved even if the paper could not be reloaded. If this returned false, the form would stay
       // filled, and a second section would be added.
@@ -71,7 +71,7 @@ function changeSection({ id, key, name, remark, total }: SectionRow) {
       editsRecord: true,
       async save({ total, ...values }) {
         const call = exams.changeSection({ section: key, total: total || '0', ...values });
-        return ask(call, { done: texts.updated });
+        return ask(call, { successText: texts.updated });
       },
     }),
   );
@@ -131,7 +131,7 @@ function view(paper: OpenPaper, mayChange: boolean) {
 export async function openPaper(exam: ExamRow) {
   const paper = store<OpenPaper>({ exam, sections: [], questions: [], reload });
   async function reload() {
-    const reply = await ask(exams.questions({ exam: exam.key }), { cover: true });
+    const reply = await ask(exams.questions({ exam: exam.key }), { coversPage: true });
     if (reply) Object.assign(paper, { sections: reply.sections, questions: reply.questions });
     return !!reply;
   }
@@ -139,7 +139,7 @@ export async function openPaper(exam: ExamRow) {
   const mayChange = isAuthor(exam);
   go({
     title: titleOf(exam),
-    look: 'exam-paper',
+    cssClass: 'exam-paper',
     full: true,
     refresh: reload,
     actions: () =>

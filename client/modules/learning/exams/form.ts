@@ -22,8 +22,8 @@ const form = createForm([
     name: 'kind',
     label: 'Assessment Type',
     kind: 'choice',
-    start: () => lastKind,
-    changed: kind => {
+    initialValue: () => lastKind,
+    onChange: kind => {
       lastKind = kind;
     },
     options: optionsFromLabels({ exam: 'Exam', practice: 'Practice' }),
@@ -34,10 +34,10 @@ const form = createForm([
     name: 'shuffle',
     label: 'Shuffle questions',
     kind: 'select',
-    start: 'Y',
+    initialValue: 'Y',
     options: yesOrNo,
   },
-  { name: 'startDay', label: 'Start Date', kind: 'date', rule: required, min: schoolDay, changed: moveEndDay },
+  { name: 'startDay', label: 'Start Date', kind: 'date', rule: required, min: schoolDay, onChange: moveEndDay },
   { name: 'startTime', label: 'Time', kind: 'time', rule: required },
   {
     name: 'endDay',
@@ -68,7 +68,7 @@ function moveEndDay(startDay: string) {
   startDayBefore = startDay;
 }
 /** What the forms for a new and for an existing exam have in common. */
-const common = { title: 'Create Assessment', look: 'exam-form', form } as const;
+const common = { title: 'Create Assessment', cssClass: 'exam-form', form } as const;
 
 const callValues = (values: typeof form.values) => ({ ...values, shuffle: form.isYes('shuffle') });
 
@@ -87,7 +87,10 @@ export function addExam(
       keepsDraft: true,
       closesAfterSave: true,
       async save(values) {
-        const reply = await ask(exams.addExam(callValues(values), form), { done: texts.created, failed: reload });
+        const reply = await ask(exams.addExam(callValues(values), form), {
+          successText: texts.created,
+          onFailure: reload,
+        });
         added = reply && { key: reply.key, day: values.startDay };
         return added;
       },
@@ -113,7 +116,7 @@ export function changeExam(exam: ExamRow, showDraft: (day: string) => unknown) {
       editsRecord: true,
       async save(values) {
         const call = exams.changeExam({ exam: exam.key, ...callValues(values) });
-        const saved = await ask(call, { cover: true, done: texts.updated });
+        const saved = await ask(call, { coversPage: true, successText: texts.updated });
         if (saved) void showDraft(values.startDay);
         return saved;
       },

@@ -39,12 +39,12 @@ interface Sheet {
 export async function openSheet(exam: ExamRow, row: CheckingRow) {
   const sayWhenToCheck = () => say(`${moduleTexts.checkedAfter} ${dateText(exam.endDay)} ${exam.endTime}`);
   const call = sittings.sheet({ exam: exam.key, student: row.student });
-  const reply = await ask(call, { cover: true, codes: { [learningCodes.checkedAfter]: sayWhenToCheck } });
+  const reply = await ask(call, { coversPage: true, onErrorCode: { [learningCodes.checkedAfter]: sayWhenToCheck } });
   if (!reply) return;
   const { answers, sections, mayMark } = reply;
   const sheet = store<Sheet>({ answers, mayMark, tab: 'Unchecked', problems: {}, shown: new Set() });
   openTab(sheet, 'Unchecked');
-  go({ title: titleOf(exam), look: 'answers-given', full: true, view: () => view(sheet, row, sections) });
+  go({ title: titleOf(exam), cssClass: 'answers-given', full: true, view: () => view(sheet, row, sections) });
 }
 function openTab(sheet: Sheet, tab: Tab) {
   const isShown = ({ checked }: Answer) => tab === 'All' || checked === (tab === 'Checked');
@@ -83,7 +83,7 @@ async function saveMarks(sheet: Sheet, answer: Answer) {
   if (!checkEntry(sheet, answer)) return;
   const { marks, remark } = entryOf(answer);
   const call = sittings.saveMarks({ sitting: answer.key, question: answer.id, marks, remark });
-  if (!(await ask(call, { done: texts.updated }))) return;
+  if (!(await ask(call, { successText: texts.updated }))) return;
   writeDraft(draftOf(answer), '');
   changeAnswer(sheet, answer.id, { score: Number(marks), remark, checked: true, recheck: false });
 }

@@ -32,7 +32,7 @@ function createPartForm(state: Participants) {
       label: 'Class',
       kind: 'select',
       options: () => optionsOf(state.classes, 'key'),
-      changed: loadSubjects,
+      onChange: loadSubjects,
       check: schoolClass => (schoolClass ? undefined : 'Please Select Class'),
     },
     {
@@ -59,7 +59,7 @@ export async function openParticipants(exam: string, afterLeaving: (writesQuesti
   const state = store<Participants>({ classes: [], parts: [], subjects: [] });
   const form = createPartForm(state);
   async function load() {
-    const reply = await ask(exams.classes({ exam }), { cover: true });
+    const reply = await ask(exams.classes({ exam }), { coversPage: true });
     if (reply) Object.assign(state, { classes: reply.classes, parts: reply.parts });
     return !!reply;
   }
@@ -74,7 +74,9 @@ export async function openParticipants(exam: string, afterLeaving: (writesQuesti
   }
   async function remove(part: Part) {
     if (!(await askSure(`Delete: ${nameOf(part)}`, { danger: true }))) return;
-    await ask(exams.deletePart({ exam, subject: part.subject, schoolClass: part.class }), { done: texts.updated });
+    await ask(exams.deletePart({ exam, subject: part.subject, schoolClass: part.class }), {
+      successText: texts.updated,
+    });
   }
   const choose = (part: Part) => {
     const schoolClass = state.classes.find(({ id }) => id === part.class);

@@ -46,8 +46,8 @@ function photosView(question: SatQuestion) {
 export async function openPreview(exam: ExamRow) {
   const call = sittings.openPaper({ exam: exam.key, classes: exam.classIds, mode: 'read' });
   const reply = await ask(call, {
-    cover: true,
-    codes: { [learningCodes.queue]: () => say('Please wait and Try Again') },
+    coversPage: true,
+    onErrorCode: { [learningCodes.queue]: () => say('Please wait and Try Again') },
   });
   if (!reply) return;
   const place = classLine(exam.places);

@@ -59,7 +59,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: 'may' | 'must' |
       kind: 'select',
       keptAfterSave: true,
       options: () => optionsOf(paper.sections),
-      changed: () => form.fill({ parent: '' }),
+      onChange: () => form.fill({ parent: '' }),
       check: requireChoice('Please Select Section'),
     },
     {
@@ -75,14 +75,14 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: 'may' | 'must' |
       kind: 'select',
       keptAfterSave: true,
       options: stems,
-      when: () => mode === 'part',
+      isShown: () => mode === 'part',
       check: requireChoice('Please Select Part Of'),
     },
     {
       name: 'type',
       label: 'Define question',
       kind: 'choice',
-      start: 'words',
+      initialValue: 'words',
       options: optionsFromLabels({ options: 'Objective', words: 'Subjective' }),
       oldDraftValues: { O: 'options', S: 'words' },
     },
@@ -92,23 +92,23 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: 'may' | 'must' |
     {
       name: 'options',
       label: 'Options',
-      start: emptyOptions,
-      when: isObjective,
+      initialValue: emptyOptions,
+      isShown: isObjective,
       check: () => firstWrongOption().problem,
       focus: () => optionBoxes()[firstWrongOption().index]?.focus(),
     },
     {
       name: 'correct',
       label: 'Correct',
-      start: noOption,
-      when: isObjective,
+      initialValue: noOption,
+      isShown: isObjective,
       check: correct => (options()[Number(correct)] === undefined ? 'Please select correct answer' : undefined),
     },
     {
       name: 'more',
       label: 'Add option',
       rule: text(0, limits.option),
-      when: isObjective,
+      isShown: isObjective,
       focus: () => optionBoxes().at(-1)?.focus(),
     },
   ]);
@@ -180,7 +180,7 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
   else if (!paper.sections.some(({ id }) => id === form.values.section)) form.fill({ section });
   go(
     formScreen({
-      look: 'question-form',
+      cssClass: 'question-form',
       form,
       keepsDraft: true,
       title: stem ? 'Add Sub Question' : 'Add Question',
@@ -196,7 +196,7 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
           },
           form,
         );
-        if (!(await ask(call, { done: texts.created, failed: reload }))) return false;
+        if (!(await ask(call, { successText: texts.created, onFailure: reload }))) return false;
         composer.reset();
         void reload();
         void drawn().then(() => document.querySelector<HTMLElement>('.question-form textarea')?.focus());
@@ -226,14 +226,14 @@ export function changeQuestion(paper: Paper, question: QuestionRow, reload: () =
   form.begin(`exam question ${id}`, { section, marks: String(marks), type, text, correct, options });
   go(
     formScreen({
-      look: 'question-form',
+      cssClass: 'question-form',
       form,
       title: 'Edit Question',
       editsRecord: true,
       async save() {
         const { type: _, ...values } = readQuestion();
         const call = exams.changeQuestion({ ...values, question: key });
-        const saved = await ask(call, { done: texts.updated });
+        const saved = await ask(call, { successText: texts.updated });
         if (saved) void reload();
         return saved;
       },

@@ -12,7 +12,7 @@ import { sittings } from './staff.ts';
 
 export async function openVersions(answer: CheckedAnswer) {
   const call = sittings.versions({ sitting: answer.key, question: answer.id });
-  const reply = await ask(call, { cover: true });
+  const reply = await ask(call, { coversPage: true });
   if (!reply) return;
   const photosIn = ({ files }: { files: string }) => readStoredList(files).length;
   go({

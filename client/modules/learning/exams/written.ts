@@ -40,7 +40,7 @@ function load(change: Partial<typeof state> = {}) {
   const { tab, month } = state;
   return records.load(async () => {
     const call = exams.exams({ published: tab === 'Published', month: month.from });
-    const reply = await ask(call, { cover: true });
+    const reply = await ask(call, { coversPage: true });
     if (reply) {
       serverClock.hear(reply.time);
       Object.assign(state, { mayWrite: reply.mayWrite, mayPublish: reply.mayPublish });
@@ -139,7 +139,7 @@ const openNewExam = () => addExam(reload, showDraft, showPaper);
 const list: Screen = {
   title: 'Assessment',
   purpose: publisherHint,
-  look: 'exams',
+  cssClass: 'exams',
   actions: () => (state.mayWrite ? [{ label: 'Add Assessment', icon: 'plus', run: openNewExam }] : []),
   view: () => html`
     ${tabBar(tabs, state.tab, openTab)}
@@ -150,7 +150,7 @@ const list: Screen = {
       icon: 'worksheet',
       only: isShown,
       table: WEB && { columns: columns(), open: openExam },
-      none: {
+      whenEmpty: {
         text: noExamsText(),
         ...(state.tab === 'Draft' && state.mayWrite ? { action: { label: 'Add Assessment', run: openNewExam } } : {}),
       },

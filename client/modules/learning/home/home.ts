@@ -35,7 +35,7 @@ function searchWhenLoaded() {
 
 export const home: Screen = {
   title: 'LMS',
-  look: 'home',
+  cssClass: 'home',
   corner: () => ({ label: 'Refresh', icon: 'refresh', run: startHome }),
   view: () =>
     html`${countersView()}${isStudent && window.OVConfig.learnSearch ? searchWhenLoaded() : ''}${tabs.view()}`,

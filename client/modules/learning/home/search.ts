@@ -25,7 +25,7 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 let runningSearch = new AbortController();
 
 async function fetchHits(text: string, signal: AbortSignal): Promise<Found | undefined> {
-  const reply = await ask(courses.search({ text }, { signal }), { quiet: true, cover: true });
+  const reply = await ask(courses.search({ text }, { signal }), { quiet: true, coversPage: true });
   if (!reply) return undefined;
   const toHit = ({ id, key, name, colour }: (typeof reply.chapters)[number]): Hit => ({
     id: String(id),

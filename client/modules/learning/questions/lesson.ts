@@ -42,7 +42,7 @@ export const questionsView = (lesson: OpenLesson) =>
         },
         {
           icon: 'question',
-          none: {
+          whenEmpty: {
             text: 'No questions yet',
             hint: mayAsk() ? 'What is not clear to you is not clear to others: ask.' : undefined,
           },

@@ -66,7 +66,7 @@ function choosePrimary(question: QuestionRow, questions: readonly QuestionRow[])
     }}></label></li>`;
   const chooser: Screen = {
     title: 'Duplicate',
-    look: 'choose-primary',
+    cssClass: 'choose-primary',
     full: true,
     actions: () => [{ label: 'Save', run: save }],
     mayLeave: () => leaveUnsaved(() => choice.primary !== question.primaryId),

@@ -65,5 +65,5 @@ export const questionList = (
       ${answerLine(question)}
       <footer>${topicTags(question)}<p class="counts"><span><b>${question.likes}</b> votes</span>${answersAndViews(question)}</p></footer>
     </li>`,
-    { look: 'questions', label: 'Questions', ...looks },
+    { cssClass: 'questions', label: 'Questions', ...looks },
   );

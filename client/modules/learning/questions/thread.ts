@@ -57,7 +57,7 @@ async function fetchThread(state: ThreadState, from: From): Promise<Thread | und
     if (state.question === question) afterRemoval(question);
   };
   const reply = await ask(service.question({ question: question.key, from }), {
-    codes: { [commonCodes.notAllowed]: sayRemoved },
+    onErrorCode: { [commonCodes.notAllowed]: sayRemoved },
   });
   const [found] = reply?.questions ?? [];
   if (!reply || !found) return undefined;
@@ -134,14 +134,14 @@ async function addComment(state: ThreadState, text: string, writtenIn: Written) 
 }
 async function removeComment(state: ThreadState, { key, text }: CommentRow) {
   if (!(await askSure(`Delete: ${text}`, { danger: true }))) return;
-  const isDeleted = await ask(service.deleteComment({ comment: key }), { done: texts.deleted });
+  const isDeleted = await ask(service.deleteComment({ comment: key }), { successText: texts.deleted });
   // When only the reply was lost, the comment is deleted all the same, so the thread is loaded in that case too.
   if (isDeleted || connection.online) await load(state);
 }
 async function loadMoreComments(state: ThreadState) {
   const { question, comments } = state;
   const reply = await ask(service.moreComments({ question: question.key, last: comments.at(-1)?.key }), {
-    cover: true,
+    coversPage: true,
   });
   if (!reply || state.question !== question) return;
   Object.assign(state, { comments: [...comments, ...reply.comments], added: [], moreComments: 0 });
@@ -259,7 +259,7 @@ export function openQuestion(question: QuestionRow, afterRemoval: (question: Que
   };
   const screen: Screen = {
     title: 'Question',
-    look: 'thread-of',
+    cssClass: 'thread-of',
     full: true,
     // Of the first question that a duplicate leads to, only the text is known until the rest has loaded.
     view: () => html`

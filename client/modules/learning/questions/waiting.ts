@@ -56,7 +56,7 @@ const list = (questions: readonly QuestionRow[]) =>
     {
       icon: 'check',
       table: WEB && { columns: columns(), open },
-      none: { text: 'Nothing is open', hint: 'New questions of your students appear here.' },
+      whenEmpty: { text: 'Nothing is open', hint: 'New questions of your students appear here.' },
     },
   );
 const screen: Screen = {

@@ -33,7 +33,7 @@ function load(change: Partial<typeof state> = {}) {
   const name = listName(over, month);
   return records.load(async () => {
     const began = performance.now();
-    const reply = await ask(service.givenExams({ over, month }), { cover: true });
+    const reply = await ask(service.givenExams({ over, month }), { coversPage: true });
     if (reply) {
       clock.hear(reply.time, performance.now() - began);
       void keep(name, reply.exams);
@@ -94,7 +94,7 @@ const columns = {
 const months = () => new Map(sessionMonths().map(month => [month.from, periodText(month)]));
 const list: Screen = {
   title: 'Assessment',
-  look: 'exams',
+  cssClass: 'exams',
   view: () => html`
     ${tabBar(tabs, state.tab, tab => load({ tab, month: monthOf(schoolDay()).from }))}
     <div class="narrows">
@@ -114,7 +114,7 @@ const list: Screen = {
       icon: 'pen',
       only: isShown,
       table: WEB && { columns },
-      none: { text: state.tab === 'Active' ? 'No exams wait for you' : 'No exams in this month' },
+      whenEmpty: { text: state.tab === 'Active' ? 'No exams wait for you' : 'No exams in this month' },
     })}`,
   afterLeaving: () => {
     void loadStats();

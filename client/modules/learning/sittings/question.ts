@@ -73,7 +73,7 @@ function answerField(question: SatQuestion) {
 }
 export const oneQuestion: Screen = {
   title: () => paper.settings.heading,
-  look: 'one-question',
+  cssClass: 'one-question',
   full: true,
   mayLeave: () => mayLeave(),
   actions() {

@@ -85,7 +85,7 @@ const steps = {
 };
 export const sheet: Screen = {
   title: () => paper.settings.heading,
-  look: 'exam-sheet',
+  cssClass: 'exam-sheet',
   full: true,
   actions: () => (paper.step === 'questions' && !isResult() ? [{ ...navigatorAction(), icon: 'menu' }] : []),
   mayLeave: () => paper.settings.mayLeave?.() ?? true,

@@ -71,8 +71,8 @@ async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 
       const { uuid, model } = device.info;
       const call = service.openPaper({ exam, mode, device: uuid, model }, { silent: state.queued });
       const reply = await ask(call, {
-        cover: true,
-        codes: {
+        coversPage: true,
+        onErrorCode: {
           [learningCodes.queue]: () => {
             isInQueue = true;
           },
@@ -150,7 +150,7 @@ export async function openExam(exam: GivenExam, mode: 'sit' | 'read', reload: ()
 async function askForRecheck(question: SatQuestion) {
   if (!(await askSure('Ask for a recheck'))) return;
   const call = service.askForRecheck({ sheet: question.key, question: question.id });
-  if (await ask(call, { done: texts.updated })) question.recheck = true;
+  if (await ask(call, { successText: texts.updated })) question.recheck = true;
 }
 
 /* While the exam runs */

@@ -32,8 +32,8 @@ const durations = (most: number, step: number, unit: string) =>
 const form = createForm([
   typeField('Questionaire'),
   { name: 'title', label: 'Title', placeholder: 'Title', rule: text(1, limits.title) },
-  { name: 'hours', label: 'Maximum Time', kind: 'select', start: '0', options: durations(12, 1, 'hr') },
-  { name: 'minutes', label: 'Minutes', kind: 'select', start: '0', options: durations(55, 5, 'min') },
+  { name: 'hours', label: 'Maximum Time', kind: 'select', initialValue: '0', options: durations(12, 1, 'hr') },
+  { name: 'minutes', label: 'Minutes', kind: 'select', initialValue: '0', options: durations(55, 5, 'min') },
   ...paperFields,
 ]);
 /** The fields that a new test and a changed one send alike. */
@@ -131,7 +131,7 @@ function change(test: WrittenChapterTest) {
 const noTimes = { day: '', start: '', end: '' };
 /** Opens a menu with the batches that don't have the test yet. */
 async function give({ id, key, type, title }: WrittenChapterTest, all: readonly WrittenChapterTest[]) {
-  const reply = await ask(courses.batches(), { cover: true });
+  const reply = await ask(courses.batches(), { coversPage: true });
   if (!reply) return;
   const batchesWithTest = new Set(all.filter(({ master }) => master === id).map(({ batch }) => batch));
   const otherBatches = reply.batches.filter(batch => !batchesWithTest.has(String(batch.id)));

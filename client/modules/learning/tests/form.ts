@@ -38,7 +38,7 @@ export function addTest({ subject, reload }: OpenSubject) {
           { subject: subject.key, type, title, text, options, reveal, rows: Number(rows) },
           form,
         );
-        const reply = await ask(call, { failed: reload });
+        const reply = await ask(call, { onFailure: reload });
         if (!reply) return false;
         const { id, key } = reply;
         const fields = { title, text, options: Number(options), reveal, published: false, starts: null, ends: null };
@@ -77,7 +77,7 @@ export function changeTest(test: Test, open: OpenSubject) {
         const written = { changed: form.changed(), seen: form.seen() };
         const call = server.changeTest({ type, title, text, options, reveal, test: key, ...written });
         const saved = await ask(call, {
-          async failed() {
+          async onFailure() {
             await open.reload();
             const newer = open.tests.find(one => one.id === id);
             if (newer) form.takeNewer(fieldsOf(newer));

@@ -42,7 +42,7 @@ async function openSheet(test: GivenTest, reload: Reload) {
 async function open(test: GivenTest, reload: Reload) {
   // Only the first opening needs the server. After that, the phone has the test.
   if (test.sheetId || isOver(test) || !connection.online) return openSheet(test, reload);
-  const reply = await ask(server.hasBegun({ test: test.key }), { cover: true });
+  const reply = await ask(server.hasBegun({ test: test.key }), { coversPage: true });
   if (!reply) return;
   if (!reply.begun) return say(`Assessment not yet started. It opens ${openingText(test)}.`);
   showDescription(test, whenOf(test), () => openSheet(test, reload));

@@ -36,7 +36,7 @@ function dropSavedMarks(answerKey: AnswerKey, saved: Readonly<Record<string, num
 const changedRows = ({ rows, marked }: AnswerKey) => rows.filter(({ id }) => id in marked);
 const answerOf = ({ marked }: AnswerKey, { id, answer }: AnswerKeyRow) => marked[id] ?? answer;
 
-const readRows = async (test: Test) => (await ask(server.answerKey({ test: test.key }), { cover: true }))?.rows;
+const readRows = async (test: Test) => (await ask(server.answerKey({ test: test.key }), { coversPage: true }))?.rows;
 /**
  * Loads the rows again, and drops the marks that turn out to be saved already. If these were sent again later, they
  * could undo a colleague's correction.
@@ -59,21 +59,21 @@ async function save(answerKey: AnswerKey) {
   const sent = answerKey.marked;
   if (!rows.length) return true;
   const call = server.saveKey({ rows: rows.map(({ key }) => key), correct: rows.map(({ id }) => sent[id]) });
-  if (!(await ask(call, { failed: () => reload(answerKey) }))) return false;
+  if (!(await ask(call, { onFailure: () => reload(answerKey) }))) return false;
   answerKey.rows = answerKey.rows.map(row => ({ ...row, answer: sent[row.id] ?? row.answer }));
   dropSavedMarks(answerKey, sent);
   return true;
 }
 async function add(answerKey: AnswerKey) {
   const call = server.addRows({ test: answerKey.test.key, count: '1', seen: answerKey.rows.length }, unwritten);
-  const made = await ask(call, { failed: () => reload(answerKey) });
+  const made = await ask(call, { onFailure: () => reload(answerKey) });
   if (!made) return;
   answerKey.rows = [...answerKey.rows, { id: made.id, key: made.key, answer: null }];
   scrollToEnd();
 }
 async function remove(answerKey: AnswerKey, row: AnswerKeyRow) {
   if (!(await askSure(`Delete: Q${answerKey.rows.indexOf(row) + 1}`, { danger: true }))) return;
-  if (await ask(server.deleteRow({ row: row.key }), { failed: () => reload(answerKey) }))
+  if (await ask(server.deleteRow({ row: row.key }), { onFailure: () => reload(answerKey) }))
     answerKey.rows = answerKey.rows.filter(one => one !== row);
 }
 
@@ -101,7 +101,7 @@ export async function openKey(test: Test) {
   const answerKey = store<AnswerKey>({ test, rows, marked: JSON.parse(readDraft(draftOf(test)) || '{}') });
   go({
     title: test.title,
-    look: 'answer-key',
+    cssClass: 'answer-key',
     full: true,
     actions: () => [
       ...(isScheduled(test) ? [] : [{ label: 'Add New', run: () => add(answerKey) }]),

@@ -10,7 +10,7 @@ export const typeField = (quiz: string) =>
     name: 'type',
     label: 'Type',
     kind: 'choice',
-    start: 'quiz',
+    initialValue: 'quiz',
     options: optionsFromLabels({ quiz, sheet: 'OMR' }),
     oldDraftValues: { A: 'quiz', O: 'sheet' },
   }) as const satisfies Field;
@@ -28,7 +28,7 @@ export const paperFields = [
     kind: 'number',
     placeholder: 'No of questions',
     rule: digits(1, 3),
-    when: ({ type }) => type === 'sheet',
+    isShown: ({ type }) => type === 'sheet',
   },
   { name: 'text', label: 'Description', kind: 'area', placeholder: 'Description', rule: text(1, limits.text) },
 ] as const satisfies readonly Field[];

@@ -89,7 +89,7 @@ function continueTest() {
   void checkForEnd();
 }
 async function loadPaper(test: GivenTest) {
-  const areAllSent = await ask(test.sheet ? sendChoices(test.sheet) : sendAll(), { cover: true });
+  const areAllSent = await ask(test.sheet ? sendChoices(test.sheet) : sendAll(), { coversPage: true });
   // After the end the paper comes with the right answers. Once a student has seen them, the server accepts no more
   // choices, so all have to be sent before.
   if (!areAllSent && endOf(test) <= clock.now()) {
@@ -169,12 +169,12 @@ export async function saveNow() {
 async function review(isSubmitted = false) {
   countdown.stop();
   paper.isOpen = false;
-  const areAllSent = isSubmitted || (await ask(sendChoices(), { cover: true }));
+  const areAllSent = isSubmitted || (await ask(sendChoices(), { coversPage: true }));
   if (!areAllSent) {
     say(keptText, 'note');
     return true;
   }
-  const isOver = await refresh(test => ask(server.answerKey({ test }), { cover: true }));
+  const isOver = await refresh(test => ask(server.answerKey({ test }), { coversPage: true }));
   // The phone's clock was ahead, and by the server's clock the test is still running.
   if (isOver === false && hasTimeLeft()) continueTest();
   return true;
@@ -187,7 +187,7 @@ function endTest() {
 export async function submit() {
   if (!(await askSure(`Submit: ${paper.test.title}`))) return;
   if (!connection.online) return say(keptText, 'note');
-  await ask(sendAll(), { cover: true });
+  await ask(sendAll(), { coversPage: true });
   // A submitted test accepts no more choices, so those that are not sent yet travel with the call that submits it. Each
   // has its time, because the student may have chosen something else on another phone since.
   const waiting = await unsentChoices();
@@ -202,7 +202,7 @@ export async function submit() {
     void review();
   };
   const codes = { [learningCodes.submitted]: showReview, [learningCodes.examOver]: showReview };
-  const send = () => ask(server.saveChoices(lastChoices), { done: texts.submitted, codes });
+  const send = () => ask(server.saveChoices(lastChoices), { successText: texts.submitted, onErrorCode: codes });
   let reply = await send();
   // If only the reply was lost, the test is submitted, and the server answers the same call with the same reply again.
   if (!reply && lastSaveHadNoAnswer() && (await refresh(test => quietly(server.answerKey, { test }))))

@@ -33,7 +33,7 @@ function createQuiz(test: Test) {
       kind: 'area',
       placeholder: 'Enter question here',
       rule: text(1, limits.question),
-      locked: areTextsFixed,
+      isReadOnly: areTextsFixed,
     },
     // The form doesn't draw the next two fields. The screen's `view` has a list of options for them, in which the right
     // one is tapped.
@@ -63,7 +63,7 @@ function createQuiz(test: Test) {
   const currentIndex = () => state.questions.findIndex(({ id }) => id === state.current);
 
   async function load() {
-    const reply = await ask(server.questions({ test: test.key }), { cover: true });
+    const reply = await ask(server.questions({ test: test.key }), { coversPage: true });
     if (reply) state.questions = reply.questions;
     // If a colleague has deleted the question in the form, its text stays there as a new question.
     if (reply && currentIndex() < 0) state.current = undefined;
@@ -106,7 +106,7 @@ function createQuiz(test: Test) {
       const written = { changed: form.changed(), seen: form.seen() };
       const call = server.changeQuestion({ ...typed, question: question.key, ...written });
       form.markUnconfirmed();
-      if (!(await ask(call, { failed: showNewer }))) return false;
+      if (!(await ask(call, { onFailure: showNewer }))) return false;
       state.questions = state.questions.map(one => (one === question ? { ...one, ...saved } : one));
       form.markSaved(sent);
       // Another question may have been opened while this one was saved. "Saved" would be wrong there.
@@ -114,7 +114,7 @@ function createQuiz(test: Test) {
       return true;
     }
     const call = server.addQuestion({ ...typed, test: test.key }, form);
-    const made = await ask(call, { failed: load });
+    const made = await ask(call, { onFailure: load });
     if (!made) return false;
     state.questions = [...state.questions, { ...saved, id: made.id, key: made.key }];
     form.reset(sent);
@@ -134,7 +134,7 @@ function createQuiz(test: Test) {
   async function remove() {
     const question = state.questions[currentIndex()];
     if (!question || !(await askSure(`Delete: Q${currentIndex() + 1}`, { danger: true }))) return;
-    const deleted = await ask(server.deleteQuestion({ question: question.key }), { failed: load });
+    const deleted = await ask(server.deleteQuestion({ question: question.key }), { onFailure: load });
     // If only the reply was lost, the question is deleted all the same, and the loaded list doesn't have it any more.
     if (!deleted && state.questions.some(({ id }) => id === question.id)) return;
     form.reset();
@@ -181,7 +181,7 @@ function createQuiz(test: Test) {
   };
   const screen: Screen = {
     title: test.title,
-    look: 'quiz-question',
+    cssClass: 'quiz-question',
     full: true,
     actions() {
       const isOpen = currentIndex() >= 0;

@@ -15,14 +15,14 @@ const row = ({ taker, marks, rank }: Ranked<Taker>, index: number) => html`<tr
   <td>${index + 1}</td><td>${taker.name} ${lateText(taker.late)}</td><td>${rank}</td><td>${marks ?? '-'}</td></tr>`;
 /** `section` is the key of the batch that a teacher has opened. Students leave it out. */
 export async function openResults({ key, type, title }: Pick<Test, 'key' | 'type' | 'title'>, section = '') {
-  const reply = await ask(server.takers({ test: key, section, type }), { cover: true });
+  const reply = await ask(server.takers({ test: key, section, type }), { coversPage: true });
   if (!reply) return;
   // A question without a right answer gives no marks.
   const maximum = reply.answerKey.filter(({ answer }) => answer !== null).length;
   const rows = ranked(reply.takers, reply.answerKey);
   go({
     title: 'Results',
-    look: 'test-results',
+    cssClass: 'test-results',
     full: true,
     view: () => html`<h2 class="section">${title}</h2>
       ${

@@ -117,7 +117,7 @@ const rowsView = () =>
 export function showDescription({ title, text }: GivenTest, when: unknown, start: () => unknown) {
   const description: Screen = {
     title,
-    look: 'test-description',
+    cssClass: 'test-description',
     full: true,
     actions: () => [{ label: 'Start', run: begin }],
     view: () => html`<section class="card"><h2>Description</h2><p class="words">${text}</p>${when}</section>`,
@@ -131,7 +131,7 @@ export function showDescription({ title, text }: GivenTest, when: unknown, start
 
 const sheetOf = (afterLeaving: () => void): Screen => ({
   title: () => paper.test.title,
-  look: 'test-paper',
+  cssClass: 'test-paper',
   full: true,
   heading: () => html`<h1 tabindex="-1">${paper.test.title}</h1>
     ${paper.isOpen ? html`<button class="word" @click=${submit}>Submit</button>` : ''}`,
