@@ -1,15 +1,29 @@
 import assert from 'node:assert/strict';
-import { before, test } from 'node:test';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { Readable } from 'node:stream';
+import { after, before, test } from 'node:test';
+import { toStoredList } from '../contract/attachments.ts';
 import { orgTypes } from '../contract/records.ts';
+import { photoModule } from '../contract/services/exams.ts';
 import { callerOf } from './domain/callers.ts';
 import { setClock } from './domain/clock.ts';
+import { keepFile, prepareFileFolders, receiveFile } from './domain/files.ts';
 import { sessionByKey } from './domain/signin.ts';
 import { sittingKey } from './domain/sittings.ts';
 import { takeDrawing } from './photos.ts';
+import { settings } from './settings.ts';
 import { store } from './store/store.ts';
 import { actAs, openDemo } from './testing.ts';
 
-before(openDemo);
+const data = mkdtempSync(join(tmpdir(), 'orvellium-photos-'));
+before(async () => {
+  settings.data = data;
+  await prepareFileFolders();
+  await openDemo();
+});
+after(() => rmSync(data, { recursive: true }));
 
 function callerFor(phone: string) {
   const { session, login } = actAs(phone, ({ type }) => type === orgTypes.school).sender;
@@ -17,19 +31,36 @@ function callerFor(phone: string) {
 }
 
 test('the server accepts a drawing only from staff, only as a picture and only after the exam', async () => {
-  const { exam, account, starts, ends } = store.one<Record<'exam' | 'account' | 'starts' | 'ends', number>>(
-    "select s.exam, s.account, e.starts, e.ends from exam_sheet s join exam e on e.id = s.exam where e.title = 'Unit Test 1'",
+  const { sheet, exam, account, question, starts, ends } = store.one<
+    Record<'sheet' | 'exam' | 'account' | 'question' | 'starts' | 'ends', number>
+  >(
+    `select s.id sheet, s.exam, s.account, a.question, e.starts, e.ends from exam_sheet s
+       join exam_answer a on a.sheet = s.id join exam e on e.id = s.exam where e.title = 'Unit Test 1'`,
   )!;
-  const picture = `data:image/jpeg;base64,${Buffer.from('ffd8ff00', 'hex').toString('base64')}`;
-  const sheet = sittingKey({ id: exam }, account);
-  const drawing = { picture, photo: 'none', sheet, question: '1', module: 'LMSASMTA' };
   const teacher = callerFor('9000000002');
   const student = callerFor('9000000008');
-  const webPage = `data:image/jpeg;base64,${Buffer.from('<script>').toString('base64')}`;
+  const jpeg = Buffer.from('ffd8ff00', 'hex');
+  const about = { name: 'answer.jpg', type: 'image/jpeg', module: photoModule };
+  const photo = await keepFile(await receiveFile(Readable.from(jpeg)), student, about);
+  const files = toStoredList([{ id: photo, name: about.name, size: jpeg.length, duration: '' }]);
+  store.change('exam_answer', { sheet, question }, { files });
+
+  const toPicture = (content: Buffer) => `data:image/jpeg;base64,${content.toString('base64')}`;
+  const sheetKey = sittingKey({ id: exam }, account);
+  const drawing = {
+    picture: toPicture(jpeg),
+    photo,
+    sheet: sheetKey,
+    question: String(question),
+    module: photoModule,
+  };
+  const webPage = toPicture(Buffer.from('<script>'));
   setClock(ends);
   assert.equal(await takeDrawing(student, drawing), undefined, 'a student');
   assert.equal(await takeDrawing(teacher, { ...drawing, picture: webPage }), undefined, 'no picture');
   assert.equal(await takeDrawing(teacher, { ...drawing, sheet: 'x' }), undefined, 'no sheet');
   setClock(starts);
   assert.equal(await takeDrawing(teacher, drawing), undefined, 'before the end');
+  setClock(ends);
+  assert.ok(await takeDrawing(teacher, drawing));
 });

@@ -1,12 +1,12 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { commonCodes } from '../contract/codes.ts';
-import { orgTypes } from '../contract/records.ts';
+import { orgTypes, roles } from '../contract/records.ts';
 import { holds } from '../contract/rights.ts';
 import { accountNotOpen, lateCallCode, paramsOf, reads, service } from '../contract/service.ts';
 import { branchService } from '../contract/services/branches.ts';
 import { chatService } from '../contract/services/chat.ts';
-import { schoolHome } from '../contract/services/home.ts';
+import { noneChosen, schoolHome } from '../contract/services/home.ts';
 import { noticeService } from '../contract/services/notices.ts';
 import { decodeReply, encodeRequest } from '../contract/wire.ts';
 import { longestReply } from './domain/budget.ts';
@@ -35,7 +35,7 @@ test('a call with a record of another institute is refused before its handler ru
 
 test('a message that was written in one account still arrives after the person has opened another one', async () => {
   const school = actAs('9000000002', ({ type }) => type === orgTypes.school);
-  const { sender } = actAs('9000000002', ({ type }) => type === 'C');
+  const { sender } = actAs('9000000002', ({ type }) => type === orgTypes.coaching);
   const staff = (await school.service(chatService).groups()).groups.find(({ name }) => name === 'Staff')!;
   /** Calls the chat from a page that was opened for this account, while the sender's coaching account is open. */
   const callFrom = async (account: string, method: string, args: unknown[], app = '/device') => {
@@ -99,7 +99,7 @@ test('no method gives a student a personal record of another student', async () 
   const personalKinds = ['submission', 'payment', 'receipt', 'examAnswers', 'testSheet', 'ownComment', 'portrait'];
   const methodsOfStudents = servedMethods().filter(
     ({ method }) =>
-      holds({ role: 'S', access: null }, method.right) &&
+      holds({ role: roles.student, access: null }, method.right) &&
       paramsOf(method.params).some(({ recordKind }) => recordKind && personalKinds.includes(recordKind)),
   );
   assert.ok(methodsOfStudents.length > 7);
@@ -112,7 +112,9 @@ test('no method gives a student a personal record of another student', async () 
 });
 
 test('staff can’t call methods for which they have no right, nor name a branch that is not theirs', async () => {
+  /** A colleague at Greenfield School who has only the rights for the chat and the community. */
   const isha = actAs('9000000011');
+  /** A colleague at Summit Classes. */
   const tess = actAs(store.one<{ phone: string }>("select phone from person where first_name = 'Tess'")!.phone);
   const rightsWithoutToken = ['public', 'anyone', 'student', 'staff', 'share', 'chat'];
   for (const served of servedMethods()) {
@@ -125,7 +127,7 @@ test('staff can’t call methods for which they have no right, nor name a branch
 
 test('the home shows staff only the figures for which they have the right', async () => {
   const figures = async (phone: string) => {
-    const { figures } = await actAs(phone).service(schoolHome).home({ day: '', session: 'null@@' });
+    const { figures } = await actAs(phone).service(schoolHome).home({ day: '', session: noneChosen });
     return Object.entries(figures[0] ?? {}).flatMap(([name, value]) => (value === null ? [] : name));
   };
   assert.deepEqual(await figures('9000000002'), ['students']);
@@ -134,20 +136,25 @@ test('the home shows staff only the figures for which they have the right', asyn
 });
 
 test('staff can call a method if they have one of its rights, and students have none of the staff’s rights', () => {
-  const teacher = { role: 'E', access: 'mnMnu_2@@mnMnu_21@mChat' };
+  const teacher = { role: roles.staff, access: 'mnMnu_2@@mnMnu_21@mChat' };
   for (const [holder, right, expected] of [
     [teacher, ['addNotice', 'notices'], true],
     [teacher, ['addNotice', 'batches'], false],
     [teacher, 'admin', false],
-    [{ ...teacher, role: 'S' }, 'students', false],
-    [{ role: 'S', access: null }, ['staff', 'student'], true],
-    [{ role: 'A', access: 'NA' }, 'earnings', true],
-    [{ role: 'A', access: null }, 'student', false],
+    [{ ...teacher, role: roles.student }, 'students', false],
+    [{ role: roles.student, access: null }, ['staff', 'student'], true],
+    [{ role: roles.administrator, access: 'NA' }, 'earnings', true],
+    [{ role: roles.administrator, access: null }, 'student', false],
   ] as const)
     assert.equal(holds(holder, right), expected, JSON.stringify([holder, right]));
 });
 
 test('two methods with the same name keep the server from starting', () => {
-  const twice = service('dwrCoachingOVService', { count: reads('getNoticeCount', 'staff', '') }, 'Orvell', 'S');
+  const twice = service(
+    'dwrCoachingOVService',
+    { count: reads('getNoticeCount', 'staff', '') },
+    'Orvell',
+    orgTypes.school,
+  );
   assert.throws(() => serve(twice, { count: () => ({}) }), /Two methods/);
 });

@@ -13,16 +13,16 @@ import { driveService } from '../contract/services/drive.ts';
 import { examService, sittingService } from '../contract/services/exams.ts';
 import { feedService } from '../contract/services/feed.ts';
 import { duesService } from '../contract/services/fees.ts';
-import { schoolHome } from '../contract/services/home.ts';
+import { noneChosen, schoolHome } from '../contract/services/home.ts';
 import { leaveService, studentLeaveService } from '../contract/services/leave.ts';
 import { loginService } from '../contract/services/logins.ts';
 import { resultService } from '../contract/services/marks.ts';
 import { peopleService, placeService, profileService } from '../contract/services/people.ts';
 import { reportService } from '../contract/services/ratings.ts';
 import { routeService } from '../contract/services/routes.ts';
-import { sessionService } from '../contract/services/sessions.ts';
+import { noCopy, sessionService } from '../contract/services/sessions.ts';
 import { suggestionBox, suggestionService } from '../contract/services/suggestions.ts';
-import { topicsOf } from '../contract/topics.ts';
+import { topicOf, topicsOf } from '../contract/topics.ts';
 import { setClock, today } from './domain/clock.ts';
 import { announceSessionChanges } from './domain/moves.ts';
 import { notify, openStream } from './domain/push.ts';
@@ -119,12 +119,13 @@ test('students stay in last year’s class with its subjects and results until t
 
 test('a student who was admitted for the next year has a class from its first day on, and is on its sheet', async () => {
   const year = Number(today().slice(0, 4));
+  /** The administrator of a school that has only just been added. */
   const ella = (session?: string) => actAs('9000000020', undefined, session ? { session } : {});
   const sessions = ella().service(sessionService);
-  const sessionOf = (year: number, name: string) => ({ name, starts: `${year}-01-01`, ends: `${year}-12-31` });
-  const { id: first } = await sessions.addSession({ ...sessionOf(year, 'A'), copy: 'NA' });
+  const calendarYear = (year: number, name: string) => ({ name, starts: `${year}-01-01`, ends: `${year}-12-31` });
+  const { id: first } = await sessions.addSession({ ...calendarYear(year, 'A'), copy: noCopy });
   await ella().service(classService).addClass({ name: 'One', level: 2 });
-  const { id: next } = await sessions.addSession({ ...sessionOf(year + 1, 'B'), copy: String(first) });
+  const { id: next } = await sessions.addSession({ ...calendarYear(year + 1, 'B'), copy: String(first) });
   const [place] = (await ella(String(next)).service(placeService).places({ list: 'used' })).places;
   await ella(String(next)).service(peopleService).admitStudent({
     first: 'Asim',
@@ -212,7 +213,7 @@ test('a student who still waits in last year’s class is found, counted and cha
     address: '',
     mail: '',
   });
-  const home = () => asha().service(schoolHome).home({ day: '', session: 'null@@' });
+  const home = () => asha().service(schoolHome).home({ day: '', session: noneChosen });
   const studentCount = (await home()).figures[0]!.students;
   setClock(Date.parse(`${next.starts}T09:00:00+05:30`));
   /** What the office sees of Zara in the search and in last year's 7 B, and the figures on the home. */
@@ -259,11 +260,11 @@ test('students who still wait in last year’s class can be chosen for a bus, an
     const { key: exam } = await exams.addExam({ ...times, title: 'Again', kind: 'practice' });
     const { key: schoolClass } = (await exams.classes({ exam })).classes.find(({ name }) => name === lastYearsClass)!;
     await exams.addPart({ exam, schoolClass, subject: subject!.key });
-    const ofExam = await exams.students({ exam, sections: '', subject: String(subject!.id), schoolClass });
+    const examStudents = await exams.students({ exam, sections: '', subject: String(subject!.id), schoolClass });
     const lists = [
       busPlace && (await routes.students({ route: route!.id, place: busPlace.id })).students,
       assignmentPlace && (await assignments.students({ place: assignmentPlace.key })).students,
-      ofExam.students.filter(student => student.section === section),
+      examStudents.students.filter(student => student.section === section),
     ];
     return lists.map(list => list?.map(({ name }) => name).join());
   }
@@ -314,7 +315,7 @@ test('in the holidays between two sessions the office works in the later one as 
   const firstDay = starts.replace('-04-', '-06-');
   await sessions.changeSession({ session: id, name, starts: firstDay, ends, changed: 'starts' });
   const seven = await findSection('7 B');
-  const home = () => asha().service(schoolHome).home({ day: '', session: 'null@@' });
+  const home = () => asha().service(schoolHome).home({ day: '', session: noneChosen });
   const [before] = (await home()).figures;
   await promote('7 B', running!.id, '8 B', id);
   setClock(Date.parse(`${starts}T09:00:00+05:30`));
@@ -351,11 +352,13 @@ test('phones get a message when last year’s session ends, and when the next on
 
 test('until the students are promoted, a teacher who opens the attendance sheet reads who can promote them', async () => {
   setClock(Date.parse('2027-02-28T12:00+05:30'));
+  /** The administrator of a school that has only just been added. */
   const ella = (session?: string) => actAs('9000000020', undefined, session ? { session } : {});
+  /** A teacher whom the test adds below. */
   const ines = () => actAs('9000000022');
   const sessionFrom = (year: number, name: string) => ({ name, starts: `${year}-04-01`, ends: `${year + 1}-03-31` });
   const sessions = ella().service(sessionService);
-  const { id: first } = await sessions.addSession({ ...sessionFrom(2026, 'A'), copy: 'NA' });
+  const { id: first } = await sessions.addSession({ ...sessionFrom(2026, 'A'), copy: noCopy });
   await ella().service(classService).addClass({ name: 'One', level: 2 });
   const placeIn = async (session: number) =>
     (await ella(String(session)).service(placeService).places({ list: 'used' })).places[0]!;
@@ -451,7 +454,8 @@ test('a student who is moved to another section gets its push messages at once',
   assert.deepEqual(phone.takeMessages(), ['data: places\n\n']);
   assert.deepEqual(await groupsOf(nina()), ['8 A']);
   // The phone has asked only for the topics of the old section, and gets those of the new one nevertheless.
-  notify([`SS${(await findSection('8 A')).id}S`], 'summary');
+  const students = { section: Number((await findSection('8 A')).id) };
+  notify([topicOf(orgTypes.school, students)], 'summary');
   assert.deepEqual(phone.takeMessages(), ['data: summary\n\n']);
   phone.close();
 });

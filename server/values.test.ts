@@ -1,8 +1,9 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
+import { commonCodes } from '../contract/codes.ts';
 import { reads, service } from '../contract/service.ts';
 import { serve } from './remoting.ts';
-import { actAs, openDemo } from './testing.ts';
+import { actAs, openDemo, refused } from './testing.ts';
 
 before(openDemo);
 
@@ -17,17 +18,17 @@ test('a handler gets values of the kinds in the method table, and a call with an
   const good = { day: '2026-02-28', time: '', sums: ['12.5', '3'], name: ' Asha ', note: '', state: 'D' };
   const { rows } = await save(good);
   assert.deepEqual(JSON.parse(rows[0]!.got), { day: '2026-02-28', sums: [1250, 300], name: 'Asha', state: 'D' });
-  for (const wrong of [
-    { day: '2026-02-30' },
-    { day: '' },
-    { time: '24:00' },
-    { sums: ['1', '0'] },
-    { sums: ['-1'] },
-    { name: '  ' },
-    { name: 'Asha Rao' },
-    { note: 'longer' },
-    { state: 'X' },
-    { state: '' },
-  ])
-    await assert.rejects(save({ ...good, ...wrong }), { name: 'Refused', code: 1002 }, JSON.stringify(wrong));
+  for (const [what, wrong] of [
+    ['a day that no calendar has', { day: '2026-02-30' }],
+    ['no day', { day: '' }],
+    ['a time after the end of the day', { time: '24:00' }],
+    ['an amount of 0', { sums: ['1', '0'] }],
+    ['an amount below 0', { sums: ['-1'] }],
+    ['a name of blanks', { name: '  ' }],
+    ['a name with more than five letters', { name: 'Asha Rao' }],
+    ['a text with more than five letters', { note: 'longer' }],
+    ['a letter that the table does not have', { state: 'X' }],
+    ['no letter', { state: '' }],
+  ] as const)
+    await assert.rejects(save({ ...good, ...wrong } as typeof good), refused(commonCodes.notValid), what);
 });

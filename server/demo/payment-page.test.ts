@@ -5,8 +5,8 @@ import { join } from 'node:path';
 import { before, test } from 'node:test';
 import fastify from 'fastify';
 import { receiptService } from '../../contract/services/fees.ts';
-import { schoolHome } from '../../contract/services/home.ts';
-import { cardHandOff, paymentService } from '../../contract/services/payments.ts';
+import { noneChosen, schoolHome } from '../../contract/services/home.ts';
+import { cardHandOff, paymentService, toSum } from '../../contract/services/payments.ts';
 import { serveBank } from '../bank.ts';
 import { balanceOf } from '../domain/fees.ts';
 import { receiptsOf } from '../domain/receipts.ts';
@@ -21,12 +21,18 @@ test('the payment page refuses an address that was changed by hand, and two wind
   await server.register(serveBank);
   const meera = actAs('9000000003');
   const student = Number(meera.account.id);
-  const begin = (sum = opaque('fee', student)) => meera.service(paymentService).beginPayment({ sum: `${sum}@@Y` });
+  const begin = (key = opaque('fee', student)) => meera.service(paymentService).beginPayment({ sum: toSum(key) });
   const first = await begin();
   const second = await begin();
   const visit = (change: object) => server.inject(`/Orvell/paymentA/${cardHandOff({ ...first, ...change })}`);
-  const changes = [{ amount: '1' }, { total: '2500' }, { key: '1' }, { key: opaque('fee', 1) }, { amount: '2500.001' }];
-  for (const change of changes) assert.equal((await visit(change)).statusCode, 404, JSON.stringify(change));
+  for (const [what, change] of [
+    ['a smaller amount', { amount: '1' }],
+    ['a total without the charge', { total: '2500' }],
+    ['a key that is not encoded', { key: '1' }],
+    ['a key that stands for no payment', { key: opaque('fee', 1) }],
+    ['an amount with a part of a paisa', { amount: '2500.001' }],
+  ] as const)
+    assert.equal((await visit(change)).statusCode, 404, what);
   // People pay the bank's charge with the fee, but the institute doesn't get it.
   assert.deepEqual([first.amount, first.charge, first.total], ['2500', '50', '2550']);
   assert.match((await visit({})).body, /Rs\. 2550/);
@@ -43,7 +49,7 @@ test('the payment page refuses an address that was changed by hand, and two wind
   assert.equal(receiptsOf(student)[0]!.amount, 250_000);
 
   // A trip is no part of the student's fees, but what was paid for it counts in the sums above the receipts.
-  const activities = async () => (await meera.service(schoolHome).home({ day: '', session: 'null@@' })).payables;
+  const activities = async () => (await meera.service(schoolHome).home({ day: '', session: noneChosen })).payables;
   const [trip] = await activities();
   const tripPayment = await begin(trip!.sum);
   assert.deepEqual([tripPayment.amount, tripPayment.charge, tripPayment.total], ['450', '0', '450']);
@@ -51,7 +57,8 @@ test('the payment page refuses an address that was changed by hand, and two wind
   assert.deepEqual(await activities(), []);
   await assert.rejects(begin(trip!.sum), { message: 'You have no outstanding fees' });
   const { due, paid, receipts: issued } = await meera.service(receiptService).receipts();
-  assert.deepEqual([due, paid], Array(2).fill(String(issued.reduce((sum, row) => sum + Number(row.paid), 0))));
+  const sumOfReceipts = String(issued.reduce((sum, row) => sum + Number(row.paid), 0));
+  assert.deepEqual([due, paid], [sumOfReceipts, sumOfReceipts]);
   await server.close();
 });
 
@@ -59,13 +66,16 @@ test("the module of a deployment's bank sets the surcharge, and without its func
   const folder = mkdtempSync(join(tmpdir(), 'bank-'));
   const lena = actAs('9000000010');
   const servePages = 'export default async () => {};';
-  /** The surcharge that is expected for each bank module. */
-  const charges = { [servePages]: '0', [`${servePages} export const surchargeFor = amount => amount / 1024;`]: '1.76' };
-  for (const [index, [source, charge]] of Object.entries(charges).entries()) {
+  const bankModules = [
+    { source: servePages, charge: '0' },
+    // The surcharge for 1800 rupees is 175.78 paise here, which are rounded.
+    { source: `${servePages} export const surchargeFor = amount => amount / 1024;`, charge: '1.76' },
+  ];
+  for (const [index, { source, charge }] of bankModules.entries()) {
     settings.bank = join(folder, `${index}.mjs`);
     writeFileSync(settings.bank, source);
     await fastify().register(serveBank);
-    const payment = await lena.service(paymentService).beginPayment({ sum: `${opaque('fee', lena.account.id)}@@Y` });
+    const payment = await lena.service(paymentService).beginPayment({ sum: toSum(opaque('fee', lena.account.id)) });
     assert.deepEqual([payment.amount, payment.charge, Number(payment.total)], ['1800', charge, 1800 + Number(charge)]);
   }
   settings.bank = undefined;

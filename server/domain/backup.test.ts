@@ -31,21 +31,16 @@ test('a backup that is made while people add and delete files has every file tha
   const { sender, service } = actAs('9000000001');
   const caller = callerOf(sessionByKey(sender.session), sender.login)!;
   let areBackupsDone = false;
+  let firstFile: string | undefined;
   const addNotices = async () => {
     for (let n = 0; !areBackupsDone; n++) {
       const file = await receiveFile(Readable.from([`file ${n}`]));
       const id = await keepFile(file, caller, { name: `${n}.txt`, type: 'text/plain', module: 'NOTICE' });
-      const about = {
-        title: 'Notice',
-        text: id,
-        audience: 'everybody' as const,
-        ids: [],
-        names: [],
-        website: false as const,
-      };
-      await service(noticeService).addNotice({ ...about, files: `${id}@${n}.txt@6@` });
-      if (n % 3 === 0 && n > 30)
-        removeFile(store.one<{ id: string }>("select id from file where name = '0.txt'")?.id ?? '');
+      const notice = { title: 'Notice', text: id, audience: 'everybody', ids: [], names: [], website: false };
+      await service(noticeService).addNotice({ ...notice, files: `${id}@${n}.txt@6@` });
+      firstFile ??= id;
+      // Somebody deletes a file that a backup may have copied already.
+      if (n === 33) removeFile(firstFile);
     }
   };
   const adding = addNotices();

@@ -2,6 +2,8 @@ import assert from 'node:assert/strict';
 import { readFileSync } from 'node:fs';
 import { before, test } from 'node:test';
 import { unwritten } from '../../client/remote/client.ts';
+import { activityCodes, commonCodes } from '../../contract/codes.ts';
+import { roles } from '../../contract/records.ts';
 import { attendanceService } from '../../contract/services/attendance.ts';
 import { branchService } from '../../contract/services/branches.ts';
 import { chatService } from '../../contract/services/chat.ts';
@@ -9,15 +11,15 @@ import { classService } from '../../contract/services/classes.ts';
 import { communityService } from '../../contract/services/community.ts';
 import { courseService } from '../../contract/services/courses.ts';
 import { examService } from '../../contract/services/exams.ts';
-import { schoolHome } from '../../contract/services/home.ts';
+import { noneChosen, schoolHome } from '../../contract/services/home.ts';
 import { resultService } from '../../contract/services/marks.ts';
 import { messageService } from '../../contract/services/messages.ts';
 import { peopleService } from '../../contract/services/people.ts';
 import { routeService } from '../../contract/services/routes.ts';
-import { sessionService } from '../../contract/services/sessions.ts';
+import { noCopy, sessionService } from '../../contract/services/sessions.ts';
 import { websiteService } from '../../contract/services/website.ts';
 import { store } from '../store/store.ts';
-import { type ActingPerson, actAs, openDemo } from '../testing.ts';
+import { type ActingPerson, actAs, openDemo, refused } from '../testing.ts';
 import { FileFaults } from '../written-file.ts';
 import { accountsOf } from './accounts.ts';
 import { today } from './clock.ts';
@@ -130,7 +132,7 @@ test('the file of a new school adds its administrator, and prices and exams as s
   const classes = rita.service(classService);
   const year = today().slice(0, 4);
   const span = { name: year, starts: `${year}-01-01`, ends: `${year}-12-31` };
-  await rita.service(sessionService).addSession({ ...span, copy: 'NA' });
+  await rita.service(sessionService).addSession({ ...span, copy: noCopy });
   const { id } = await classes.addClass({ name: '1', level: 1 });
   const price = store.one<{ amount: number }>('select amount from class_fee where class = ?', id);
   assert.equal(price!.amount, 250_050);
@@ -171,7 +173,7 @@ test('colleagues get the special rights that the file gives them, even if they a
   applyInstitute(`${withRights}website: no\n`);
   await assert.rejects(website.ticks(), { message: 'This feature is not enabled for you' });
   assert.match(applyInstitute(school).join(' '), /Tom Ray looks after the buses of Main no more/);
-  await assert.rejects(buses.routes(), { code: 1001 });
+  await assert.rejects(buses.routes(), refused(commonCodes.notAllowed));
   assert.equal(await mayPublish(), false);
 });
 
@@ -191,13 +193,15 @@ test('settings for screens in the file apply at once', async () => {
   const group = { group: key, branch, type, kind };
   /** How many students' phone numbers somebody sees in the group. */
   const countPhones = async (who: ActingPerson) =>
-    (await who.service(chatService).members(group)).members.filter(one => one.role === 'S' && one.phone).length;
+    (await who.service(chatService).members(group)).members.filter(one => one.role === roles.student && one.phone)
+      .length;
   assert.equal(await countPhones(ravi), 0);
   assert.ok(await countPhones(asha));
   assert.equal((await ravi.service(attendanceService).classSheet(group)).marksLate, false);
   const learning = actAs('9000000003').service(courseService);
   assert.equal((await learning.studiedSubjects()).asks, false);
   const { grades } = await actAs('9000000003').service(resultService).results();
+  // A "Y" for each part that is shown. The last one says that marks are hidden.
   assert.equal(grades[0]!.look, 'YYNYNYY');
   // Without any grades the results show only marks, and leave out the columns that would be empty.
   store.run('update subject set graded = 0');
@@ -211,7 +215,7 @@ test('settings for screens in the file apply at once', async () => {
   // A trip is offered only to the classes that the file names, and only until its last day.
   const activitiesFor = async (className: string) => {
     const student = actAs('9000000003', account => account.className === className);
-    return (await student.service(schoolHome).home({ day: '', session: 'null@@' })).payables.map(({ name }) => name);
+    return (await student.service(schoolHome).home({ day: '', session: noneChosen })).payables.map(({ name }) => name);
   };
   assert.deepEqual([await activitiesFor('7'), await activitiesFor('10')], [['Planetarium Trip'], []]);
   applyInstitute(greenfield.replace('classes: [7] }', 'until: 2020-01-31 }'));
@@ -296,13 +300,14 @@ test('a new branch never gets the number of its institute, because calls tell th
 });
 
 test('a branch that was added in the app can’t send SMS until the file names it', async () => {
+  /** The file of the demo's coaching institute. */
   const summit = readFileSync(new URL('../demo/institutes/summit.yaml', import.meta.url), 'utf8');
   await actAs('9000000009').service(branchService).addBranch({ name: 'Hilltop' }, unwritten);
   const sendSms = () =>
     actAs('9000000009', one => one.branchName === 'Hilltop')
       .service(messageService)
       .send({ audience: 'staff', text: 'Welcome', to: '0', class: '0' }, unwritten);
-  await assert.rejects(sendSms(), { code: 163 });
+  await assert.rejects(sendSms(), refused(activityCodes.noSmsLeft));
   const withBranch = (name: string) =>
     summit.replace('branches:\n', `branches:\n  ${name}:\n    administrators:\n      Omar Khan: 9000000009\n`);
   assert.throws(
@@ -314,18 +319,20 @@ test('a branch that was added in the app can’t send SMS until the file names i
 });
 
 test('an administrator who replaces another one in the file also runs the branches that were added in the app', async () => {
-  const lake = 'number: 4711\nname: Lake School\nkind: school\nbranches:\n  Main:\n    administrators:\n      ';
+  /** A school's file up to the line that names its administrator. */
+  const fileUntilAdministrator =
+    'number: 4711\nname: Lake School\nkind: school\nbranches:\n  Main:\n    administrators:\n      ';
   const rita = 'Rita Paul: 8000000041';
   const lata = 'Lata Das: 8000000042';
-  applyInstitute(lake + rita);
+  applyInstitute(fileUntilAdministrator + rita);
   await actAs('8000000041').service(branchService).addBranch({ name: 'Valley' }, unwritten);
   const branches = () => ['8000000041', '8000000042'].map(phone => accountsOf(phone).map(one => one.branchName));
-  for (const [file, expected] of [
+  for (const [administrator, expected] of [
     [rita, [['Main', 'Valley'], []]],
     [lata, [[], ['Main', 'Valley']]],
     [rita, [['Main', 'Valley'], []]],
   ] as const) {
-    applyInstitute(lake + file);
+    applyInstitute(fileUntilAdministrator + administrator);
     assert.deepEqual(branches(), expected);
   }
 });

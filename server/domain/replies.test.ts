@@ -4,9 +4,10 @@ import { existsSync, mkdtempSync, openSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
+import { activityCodes, commonCodes } from '../../contract/codes.ts';
 import { signedPaise } from '../../contract/money.ts';
 import { payMode } from '../../contract/payment-modes.ts';
-import { orgTypes } from '../../contract/records.ts';
+import { orgTypes, roles } from '../../contract/records.ts';
 import { calendarService } from '../../contract/services/calendar.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { courseService } from '../../contract/services/courses.ts';
@@ -20,8 +21,8 @@ import { fillDemo } from '../demo/demo.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { newDatabase } from '../store/testing.ts';
-import { type ActingPerson, actAs, resetClock } from '../testing.ts';
-import { now, setClock, today } from './clock.ts';
+import { type ActingPerson, actAs, refused, resetClock } from '../testing.ts';
+import { hour, now, setClock, today } from './clock.ts';
 import { opaque } from './secrets.ts';
 
 /** Some tests need the database as a file in the data folder, which only SQLite has. */
@@ -42,7 +43,7 @@ after(() => {
 /** Adds a notice by a call with this key. A second call with the same key is a repeated one. */
 function addNotice({ service, sender }: ActingPerson, text: string, key?: string, audience = 'A') {
   sender.key = key;
-  const fields = { title: 'Notice', text, audience: audience, ids: [], names: [], files: '', website: false };
+  const fields = { title: 'Notice', text, audience, ids: [], names: [], files: '', website: false };
   return service(noticeService).addNotice(fields);
 }
 const countNotices = (text: string) => store.all('select 1 from notice where text = ?', text).length;
@@ -61,7 +62,7 @@ test('a call that is repeated because its reply was lost saves only once, also a
   assert.equal(countNotices('Sports day'), 3);
 
   // Replies are deleted after twelve hours.
-  setClock(now() + 13 * 3_600_000);
+  setClock(now() + 13 * hour);
   await addNotice(asha, 'Later', 'third');
   assert.equal(store.all('select 1 from reply').length, 1);
   resetClock();
@@ -69,11 +70,15 @@ test('a call that is repeated because its reply was lost saves only once, also a
 
 test('a form whose reply was lost adds one record, even if the person has changed its words before saving again', async () => {
   const asha = actAs('9000000001');
+  /** The part of the keys that stays the same while the person changes the words. */
   const entry = crypto.randomUUID();
-  await assert.rejects(addNotice(asha, ' ', `${entry}.a`), { code: 26 });
+  await assert.rejects(addNotice(asha, ' ', `${entry}.a`), refused(activityCodes.nothingToPost));
   await addNotice(asha, 'Fair on Moday', `${entry}.b`);
   await addNotice(asha, 'Fair on Moday', `${entry}.b`);
-  await assert.rejects(addNotice(asha, 'Fair on Monday', `${entry}.c`), { code: 2000, message: /saved already/ });
+  await assert.rejects(addNotice(asha, 'Fair on Monday', `${entry}.c`), {
+    ...refused(commonCodes.withReason),
+    message: /saved already/,
+  });
   assert.deepEqual([countNotices('Fair on Moday'), countNotices('Fair on Monday')], [1, 0]);
   await addNotice(asha, 'Fair on Monday', `${crypto.randomUUID()}.c`);
   assert.equal(countNotices('Fair on Monday'), 1);
@@ -90,13 +95,27 @@ const count = (rows: string) => store.all(`select 1 from ${rows}`).length;
 
 test('a repeated call adds its record again only if a colleague has taken the first one back', async () => {
   const [asha, isha] = twoAdministrators();
-  const student = opaque('member', actAs('9000000005', ({ role }) => role === 'S').account.id);
+  const student = opaque('member', actAs('9000000005', ({ role }) => role === roles.student).account.id);
   const { lines, balance, key } = await asha.service(counterService).openFees({ student, classId: '' });
   const payable = lines.reduce((sum, line) => sum + signedDue(line), signedPaise(balance)) / 100;
   const receipt = {
-    ...{ names: [], days: [], amounts: [], types: [], waived: [], details: [] },
-    ...{ total: '', name: '', sameName: '', classId: '', previous: '', payable, paid: String(payable) },
-    ...{ student, lines: [...lines.map(({ key }) => key), key], mode: payMode.cash, day: today() },
+    student,
+    lines: [...lines.map(({ key }) => key), key],
+    payable,
+    paid: String(payable),
+    mode: payMode.cash,
+    day: today(),
+    names: [],
+    days: [],
+    amounts: [],
+    types: [],
+    waived: [],
+    details: [],
+    total: '',
+    name: '',
+    sameName: '',
+    classId: '',
+    previous: '',
   };
   const fair = { name: 'Fair', type: 'event', starts: today(), ends: today(), reach: 'branch', audience: 'everybody' };
   const { groups } = await asha.service(chatService).groups();
@@ -173,7 +192,7 @@ test('a repeated call changes a record again if a colleague has changed it in be
   /** Ends the account of a colleague, or opens it again. */
   const endAccount = ({ service, sender }: ActingPerson, ends: boolean) => {
     sender.key = `ends ${ends}`;
-    return service(peopleService).endMember({ member: id, ends, role: 'E' });
+    return service(peopleService).endMember({ member: id, ends, role: roles.staff });
   };
   const isActive = () => count(`account where active = 1 and id = ${id}`) === 1;
   await endAccount(asha, true);
@@ -220,13 +239,13 @@ test('a call without session or right is refused before its arguments are read',
   const stranger = actAs('9000000001');
   stranger.sender.session = undefined;
   await assert.rejects(addNotice(stranger, tooLong), /open your account/);
-  await assert.rejects(addNotice(actAs('9000000008'), tooLong), { code: 1001 });
+  await assert.rejects(addNotice(actAs('9000000008'), tooLong), refused(commonCodes.notAllowed));
   await assert.rejects(addNotice(actAs('9000000001'), tooLong), /too long/);
 });
 
 test('a notice with an unknown audience is refused, also when JavaScript objects have a member of that name', async () => {
   for (const audience of ['toString', '__proto__', ''])
-    await assert.rejects(addNotice(actAs('9000000001'), 'Hello', undefined, audience), { code: 1002 });
+    await assert.rejects(addNotice(actAs('9000000001'), 'Hello', undefined, audience), refused(commonCodes.notValid));
 });
 
 test('a server whose database is up to date writes nothing when it starts, so it can start with a full disk', {

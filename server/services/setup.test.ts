@@ -1,18 +1,19 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
 import { activityCodes, commonCodes } from '../../contract/codes.ts';
+import { roles } from '../../contract/records.ts';
 import { calendarService } from '../../contract/services/calendar.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { classService, masterClasses, masterClassOf, sectionService } from '../../contract/services/classes.ts';
 import { driveService } from '../../contract/services/drive.ts';
 import { feedService } from '../../contract/services/feed.ts';
 import { counterService, duesService } from '../../contract/services/fees.ts';
-import { schoolHome } from '../../contract/services/home.ts';
+import { noneChosen, schoolHome } from '../../contract/services/home.ts';
 import { loginService } from '../../contract/services/logins.ts';
 import { cycleKind, meetingService } from '../../contract/services/meetings.ts';
 import { messageService } from '../../contract/services/messages.ts';
 import { peopleService, placeService, profileService } from '../../contract/services/people.ts';
-import { sessionService } from '../../contract/services/sessions.ts';
+import { noCopy, sessionService } from '../../contract/services/sessions.ts';
 import { daysAgo, plusDays, today } from '../domain/clock.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { opaque } from '../domain/secrets.ts';
@@ -36,7 +37,7 @@ test('a new school adds its first session with classes, and copies them into the
     ...refused(commonCodes.withReason),
     message: 'Add a session first',
   });
-  const first = { name: 'First', starts: `${year}-01-01`, ends: `${year}-12-31`, copy: 'NA' };
+  const first = { name: 'First', starts: `${year}-01-01`, ends: `${year}-12-31`, copy: noCopy };
   await sessions.addSession(first);
   const { id: one } = await classes.addClass({ name: 'One', level: 2 });
   await classes.addSection({ name: 'A', schoolClass: one });
@@ -47,11 +48,11 @@ test('a new school adds its first session with classes, and copies them into the
   const { id, active } = (await sessions.sessions()).sessions[0]!;
   assert.equal(active, true);
   for (const [change, code] of [
-    [{ starts: `${year}-12-31` }, 32],
-    [{ ends: next.starts }, 30],
-    [{ ends: `${year + 2}-01-03` }, 31],
-    [{ name: 'first' }, 6001],
-    [{ ends: 'soon' }, 1002],
+    [{ starts: `${year}-12-31` }, activityCodes.sessionsOverlap],
+    [{ ends: next.starts }, activityCodes.endsTooSoon],
+    [{ ends: `${year + 2}-01-03` }, activityCodes.sessionTooLong],
+    [{ name: 'first' }, activityCodes.duplicate],
+    [{ ends: 'soon' }, commonCodes.notValid],
   ] as const)
     await assert.rejects(sessions.addSession({ ...next, copy: id, ...change }), refused(code), JSON.stringify(change));
   const { id: session } = await sessions.addSession({ ...next, copy: id });
@@ -62,7 +63,8 @@ test('a new school adds its first session with classes, and copies them into the
   assert.equal((await sections.sections({ schoolClass: copied?.id })).sections[0]?.name, 'A');
   assert.equal((await classes.subjects({ schoolClass: copied?.id })).subjects[0]?.name, 'English');
   const runningSession = async () =>
-    (await ella.service(schoolHome).home({ day: '', session: 'null@@' })).sessions.find(({ current }) => current)?.name;
+    (await ella.service(schoolHome).home({ day: '', session: noneChosen })).sessions.find(({ current }) => current)
+      ?.name;
   assert.equal(await runningSession(), 'First');
   // A session that somebody switches off by mistake is still the running one as long as its days last.
   await sessions.switchSession({ session: id, value: 'closed', what: 'active' });
@@ -70,7 +72,7 @@ test('a new school adds its first session with classes, and copies them into the
 });
 
 test('the standard class of a new class is guessed from its name', () => {
-  const levelOf = (label: string) => masterClasses.find(one => one[1] === label)![0];
+  const levelOf = (wanted: string) => masterClasses.find(([, label]) => label === wanted)![0];
   for (const [name, label] of [
     ['7', 'Class 7'],
     ['VII', 'Class 7'],
@@ -88,7 +90,7 @@ test('a new school can charge a fee to its first student', async () => {
   const ella = actAs('9000000020');
   await ella
     .service(sessionService)
-    .addSession({ name: 'A', starts: `${year}-01-01`, ends: `${year}-12-31`, copy: 'NA' });
+    .addSession({ name: 'A', starts: `${year}-01-01`, ends: `${year}-12-31`, copy: noCopy });
   const { id } = await ella.service(classService).addClass({ name: 'One', level: 2 });
   const { key: student } = await ella.service(peopleService).admitStudent({
     first: 'Asim',
@@ -98,6 +100,7 @@ test('a new school can charge a fee to its first student', async () => {
     birth: '2018-05-04',
     fee: true,
     admissionId: '1',
+    // The place of a class without sections.
     place: `c${id}`,
     classId: id,
     day: '',
@@ -129,15 +132,16 @@ test('a new school can charge a fee to its first student', async () => {
 
 test('a head branch without sections of its own counts as an office as soon as another branch has students', async () => {
   const ella = actAs('9000000020');
-  const isOffice = async () => (await ella.service(schoolHome).home({ day: '', session: 'null' })).isOffice;
+  const isOffice = async () => (await ella.service(schoolHome).home({ day: '', session: noneChosen })).isOffice;
   assert.equal(await isOffice(), false);
   const { organisation } = ella.account;
   const branch = store.add('branch', { organisation: Number(organisation), name: 'North', head: 0 });
+  // A student in the other branch.
   store.run("insert into account(person, branch, role, since) select min(id), ?, 'S', 0 from person", branch);
   assert.equal(await isOffice(), true);
   await ella
     .service(sessionService)
-    .addSession({ name: 'A', starts: `${year}-01-01`, ends: `${year}-12-31`, copy: 'NA' });
+    .addSession({ name: 'A', starts: `${year}-01-01`, ends: `${year}-12-31`, copy: noCopy });
   const { id } = await ella.service(classService).addClass({ name: 'One', level: 2 });
   await ella.service(classService).addSection({ name: 'A', schoolClass: id });
   assert.equal(await isOffice(), false);
@@ -229,10 +233,13 @@ test('students see a folder only if it is for their class, and staff only with t
     drive.addFolder({ name: 'maps', access: 'everybody', classes: [] }),
     refused(activityCodes.duplicate),
   );
-  const dev = () => actAs('9000000005', ({ role }) => role === 'S');
-  assert.deepEqual([(await folders(meera())).includes('Maps'), (await folders(dev())).includes('Maps')], [true, false]);
+  /** A student of another class. */
+  const dev = () => actAs('9000000005', ({ role }) => role === roles.student);
+  assert.ok((await folders(meera())).includes('Maps'));
+  assert.ok(!(await folders(dev())).includes('Maps'));
   const isha = () => actAs('9000000011');
   assert.ok(!(await folders(isha())).includes('Maps'));
+  // This is the right for the drive.
   store.run("update account set access = '@@mnMnu_32@' where id = ?", isha().account.id);
   assert.ok((await folders(isha())).includes('Maps'));
   const addFile = () => drive.addFiles({ folder: id, ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' });
@@ -248,10 +255,7 @@ test('students see a folder only if it is for their class, and staff only with t
   assert.match(await news(), /Maps/);
   // Only the person who has added a file can remove it.
   const filesOf = async (who: ActingPerson) =>
-    (await who.service(feedService).folder({ folder: opaque('folder', id) })).files.map(({ own, key }) => ({
-      own,
-      key,
-    }));
+    (await who.service(feedService).folder({ folder: opaque('folder', id) })).files;
   const [file] = await filesOf(isha());
   assert.equal(file?.own, false);
   await assert.rejects(isha().service(driveService).removeFile({ file: file!.key }), refused(commonCodes.notAllowed));
@@ -273,8 +277,10 @@ test('students see a folder only if it is for their class, and staff only with t
 });
 
 test('homework and files for a class reach only the students of the own branch, also if another branch has the class', async () => {
+  /** The administrator of the other branch. */
   const leela = actAs('9000000012');
   const { places } = await leela.service(placeService).places({ list: 'used' });
+  /** A student of class 10, to which the homework is given. */
   const kiran = () => actAs('9000000003', ({ className }) => className === '10');
   /** Students of the same two classes in the other branch. */
   const otherStudents = await Promise.all(
@@ -423,7 +429,7 @@ test('a section that is promoted twice moves and is charged only once', async ()
   const from = (await places(source.id)).find(({ id }) => id === meera().account.section)!;
   const to = (await places(target.id)).find(({ className, name }) => className === '8' && name === 'A')!;
   store.run("insert into class_fee(class, name, amount) values (?, 'Year', 100000)", Number(to.classId));
-  const promote = (to: { id: string; classId: string }, target: { id: string }) =>
+  const promoteTo = (to: { id: string; classId: string }, target: { id: string }) =>
     asha()
       .service(sessionService)
       .promoteStudents({
@@ -434,21 +440,18 @@ test('a section that is promoted twice moves and is charged only once', async ()
         target: target.id,
         charges: true,
       });
-  await assert.rejects(promote(from, source), refused(commonCodes.notValid));
-  await assert.rejects(promote(from, target), refused(commonCodes.notValid));
-  for (const _ of [1, 2]) await promote(to, target);
+  // Students can't be promoted within their session, nor to a class that the next session doesn't have.
+  await assert.rejects(promoteTo(from, source), refused(commonCodes.notValid));
+  await assert.rejects(promoteTo(from, target), refused(commonCodes.notValid));
+  for (const _ of ['first', 'second']) await promoteTo(to, target);
   // The profile says of an earlier session that the student has been promoted since. Fees are not received there any more.
   const profile = { student: opaque('member', meera().account.id), role: 'S', place: '' };
-  const isPromoted = async (session: string) =>
-    (
-      await asha()
-        .service(profileService)
-        .student({ ...profile, session })
-    ).promoted;
+  const profiles = asha().service(profileService);
+  const isPromoted = async (session: string) => (await profiles.student({ ...profile, session })).promoted;
   assert.deepEqual([await isPromoted(sessions[runningIndex + 1]!.id), await isPromoted(source.id)], [true, null]);
   const otherSection = (await places(target.id)).find(({ className, name }) => className === '8' && name === 'B')!;
-  await assert.rejects(promote(otherSection, target), refused(commonCodes.withReason));
-  const chargeCount = store.one<{ n: number }>("select count(*) n from charge where name = 'Year'")!.n;
+  await assert.rejects(promoteTo(otherSection, target), refused(commonCodes.withReason));
+  const chargeCount = store.all("select 1 from charge where name = 'Year'").length;
   assert.equal(chargeCount, Number(from.students));
   assert.equal((await places(target.id)).find(({ id }) => id === to.id)?.students, from.students);
   assert.equal((await places(source.id)).find(({ id }) => id === from.id)?.promoted, true);

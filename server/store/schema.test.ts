@@ -64,7 +64,10 @@ test('an institute can have whatever the demo has: no column is written by the d
     });
     const columns = database.all(`pragma table_info(${table})`, []) as { name: string }[];
     const isWritten = ({ name }: { name: string }) =>
-      statementsOfTable.some(({ columns, source }) => mentions(areComputed(columns) ? source : columns, name));
+      statementsOfTable.some(({ columns, source }) => {
+        const placeOfNames = areComputed(columns) ? source : columns;
+        return mentions(placeOfNames, name);
+      });
     return columns.filter(one => one.name !== 'id' && !isWritten(one)).map(({ name }) => `${table}.${name}`);
   });
   assert.deepEqual(writtenByDemoAlone, []);
@@ -100,6 +103,8 @@ function databaseBefore(step: string) {
 
 test('attendance of a course goes to each batch of a student, or to the last one of a student who has left', () => {
   const database = databaseBefore('attendanceOfBatches');
+  // Student 1 is in two batches of Physics 11 and in one of Physics 12. Student 2 has left one of two batches, and student 3
+  // both: "ended" is 1 then.
   database.runSchemaStep(`
     insert into organisation(id, name, type) values (9, 'Hill Classes', 'C');
     insert into branch(id, organisation, name, head) values (1, 9, 'Main', 1);
@@ -124,8 +129,9 @@ test('attendance of a course goes to each batch of a student, or to the last one
   database.close();
 });
 
-test('copies of a test know each other, and their questions too', () => {
+test('copies of a test get the test that they come from, and so do their questions', () => {
   const database = databaseBefore('originsOfTests');
+  // Tests 2 and 3 are copies of test 1. Questions with the same text come from one another, in their order.
   database.runSchemaStep(`
     insert into organisation(id, name, type) values (9, 'Hill Classes', 'C');
     insert into branch(id, organisation, name, head) values (1, 9, 'Main', 1);
