@@ -38,8 +38,8 @@ export function writeArchive(path: string, files: Record<string, Uint8Array>) {
 }
 
 /**
- * Writes an archive for each module and one with the whole app into the folder `target`, which can have those of the last
- * build. `modules` has the modules' folders below `root`, by the names that devices ask for.
+ * Writes an archive for each module and one with the whole app into the folder `target`, where the archives of the last build
+ * may still be. `modules` has the modules' folders below `root`, by the names that devices ask for.
  */
 export function writeArchives(root: string, target: string, modules: Record<string, string>) {
   mkdirSync(target, { recursive: true });
@@ -56,15 +56,15 @@ export function writeArchives(root: string, target: string, modules: Record<stri
     for (const [path, data] of Object.entries(files)) fileHash.update(`${path}\n${data.length}\n`).update(data);
     const hash = fileHash.digest('hex');
     const archivePath = (stamp: number) => join(target, `${name}-${stamp}.zip`);
-    const before = stampsBefore[name];
-    if (before?.hash === hash && existsSync(archivePath(before.stamp))) {
-      stamps[name] = before;
+    const lastBuild = stampsBefore[name];
+    if (lastBuild?.hash === hash && existsSync(archivePath(lastBuild.stamp))) {
+      stamps[name] = lastBuild;
       continue;
     }
     writeArchive(archivePath(newStamp), files);
     stamps[name] = { hash, stamp: newStamp };
-    if (before) {
-      for (const ending of ['', '.sig']) rmSync(archivePath(before.stamp) + ending, { force: true });
+    if (lastBuild) {
+      for (const ending of ['', '.sig']) rmSync(archivePath(lastBuild.stamp) + ending, { force: true });
     }
   }
 

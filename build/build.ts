@@ -10,6 +10,7 @@ import { buildModule } from './modules.ts';
 import { moduleFolders, pagesIn, shell, writePage, writeShellPage } from './pages.ts';
 import { buildWeb } from './web.ts';
 
+// The SQLite library asks for `import.meta.url`, which only ES modules have.
 const define = { UPDATE_KEY: JSON.stringify(publicKey()), 'import.meta.url': 'self.location.href' };
 /** The options for scripts that run in a browser. */
 const browser: BuildOptions = {
@@ -24,22 +25,23 @@ const browser: BuildOptions = {
 /** The options for scripts with settings, which deployments edit by hand. */
 const readable = { ...browser, minify: false, minifySyntax: false };
 
-const dist = `builds/${Date.now()}-${process.pid}`;
-mkdirSync(dist, { recursive: true });
+/** The folder that this build writes. */
+const newBuild = `builds/${Date.now()}-${process.pid}`;
+mkdirSync(newBuild, { recursive: true });
 /** The files of the installed app. */
-const root = `${dist}/app`;
+const root = `${newBuild}/app`;
 const entry = (out: string, file: string) => ({ out, in: file });
 
 await Promise.all([
   build({
     ...browser,
-    outdir: `${dist}/start`,
+    outdir: `${newBuild}/start`,
     entryPoints: [entry('install', 'client/start/install.ts'), entry('sw', 'client/device/service.worker.ts')],
   }),
-  build({ ...readable, outdir: `${dist}/start`, entryPoints: [entry('config', 'client/start/config.ts')] }),
+  build({ ...readable, outdir: `${newBuild}/start`, entryPoints: [entry('config', 'client/start/config.ts')] }),
   build({
     ...readable,
-    outdir: `${dist}/app/app`,
+    outdir: `${root}/app`,
     entryPoints: ['config', 'properties', 'personal'].map(name => entry(name, `client/config/${name}.ts`)),
   }),
   build({
@@ -53,10 +55,10 @@ await Promise.all([
     ],
   }),
   ...moduleFolders.map(folder => buildModule(browser, root, pagesIn(folder))),
-  // The chat loads these two scripts to know which worksheets there are.
+  // The chat loads these two scripts from the folder of the worksheets to know which worksheets there are.
   build({
     ...browser,
-    outdir: `${dist}/app/tandrel/js`,
+    outdir: `${root}/tandrel/js`,
     entryPoints: [
       entry('wsdb', 'client/modules/worksheets/catalogue.ts'),
       entry('drawing', 'client/modules/worksheets/drawings.ts'),
@@ -71,33 +73,33 @@ await Promise.all([
     // With source maps, errors in the log name the lines of the original files.
     sourcemap: true,
     sourcesContent: false,
-    outdir: `${dist}/server`,
+    outdir: `${newBuild}/server`,
     entryPoints: ['main', 'institute', 'backup'].map(name => entry(name, `server/${name}.ts`)),
     logLevel: 'warning',
   }),
 ]);
-cpSync('server/demo/institutes', `${dist}/server/institutes`, { recursive: true });
-cpSync('server/demo/pictures', `${dist}/server/pictures`, { recursive: true });
+cpSync('server/demo/institutes', `${newBuild}/server/institutes`, { recursive: true });
+cpSync('server/demo/pictures', `${newBuild}/server/pictures`, { recursive: true });
 for (const name of ['index.html', 'icon.svg', 'icon.png', 'app.webmanifest'])
-  cpSync(`client/start/${name}`, `${dist}/start/${name}`);
+  cpSync(`client/start/${name}`, `${newBuild}/start/${name}`);
 writeShellPage(root, shell);
 for (const page of pagesIn('app')) writePage(root, page, { scripts: [`${page.path}.js`], styles: `${page.path}.css` });
-cpSync('client/config/css', `${dist}/app/app/css`, { recursive: true });
-cpSync('client/modules/worksheets/images', `${dist}/app/tandrel/images`, { recursive: true });
+cpSync('client/config/css', `${root}/app/css`, { recursive: true });
+cpSync('client/modules/worksheets/images', `${root}/tandrel/images`, { recursive: true });
 
-cpSync('node_modules/@sqlite.org/sqlite-wasm/dist/sqlite3.wasm', `${dist}/app/app/sqlite3.wasm`);
+cpSync('node_modules/@sqlite.org/sqlite-wasm/dist/sqlite3.wasm', `${root}/app/sqlite3.wasm`);
 
-await buildWeb({ ...browser, define: { ...define, WEB: 'true' } }, root, `${dist}/web`);
+await buildWeb({ ...browser, define: { ...define, WEB: 'true' } }, root, `${newBuild}/web`);
 // The archives of the last build are copied, so that modules without changes keep their archives.
-if (existsSync('dist/archives')) cpSync('dist/archives', `${dist}/archives`, { recursive: true });
+if (existsSync('dist/archives')) cpSync('dist/archives', `${newBuild}/archives`, { recursive: true });
 const moduleFoldersByName = Object.fromEntries(modules.map(({ name, folder }) => [name, folder]));
-writeArchives(root, `${dist}/archives`, moduleFoldersByName);
+writeArchives(root, `${newBuild}/archives`, moduleFoldersByName);
 
 // Renaming a finished link replaces the old one in a single step, so `dist` is never missing. Early versions had a folder
-// in its place, which has to be deleted first.
-symlinkSync(dist, `${dist}.link`);
+// called `dist`, which has to be deleted first.
+symlinkSync(newBuild, `${newBuild}.link`);
 if (lstatSync('dist', { throwIfNoEntry: false })?.isDirectory()) rmSync('dist', { recursive: true });
-renameSync(`${dist}.link`, 'dist');
+renameSync(`${newBuild}.link`, 'dist');
 
 /** The newest builds stay. Older ones are deleted unless a server still runs from them. */
 const keptBuilds = 3;

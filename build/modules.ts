@@ -35,13 +35,13 @@ export async function buildModule(options: BuildOptions, root: string, pages: re
   const entries = new Map([...pages].reverse().map(({ entry, path }) => [entry, path]));
   const firstPage = pages[0]!;
   // Where pages start with different scripts, there is no script that a later screen could always import.
-  const keepFirstScript = entries.size === 1 ? [laterScreens(firstPage.entry)] : [];
+  const firstScriptPlugins = entries.size === 1 ? [laterScreens(firstPage.entry)] : [];
   const { metafile } = await build({
     ...options,
     format: 'esm',
     splitting: true,
     metafile: true,
-    plugins: [...keepFirstScript, screenStyles([...entries.keys()])],
+    plugins: [...firstScriptPlugins, screenStyles([...entries.keys()])],
     outdir: root,
     chunkNames: `${dirname(firstPage.path)}/part-[hash]`,
     entryPoints: Array.from(entries, ([file, out]) => ({ in: file, out })),

@@ -1,7 +1,7 @@
 /** Lists the HTML pages of the installed app, and writes them. */
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { basename, dirname, relative } from 'node:path';
-import { modules } from '../client/shell/modules.ts';
+import { type Module, modules } from '../client/shell/modules.ts';
 
 export interface Page {
   /** The page's folder and name below the root of the app, without an ending, as "chat/index". */
@@ -15,17 +15,17 @@ const worksheets = 'client/modules/worksheets';
 export const shell: Page = { path: 'app/login', entry: 'client/shell/main.ts', title: 'Orvellium' };
 /** Pages that older links still use, by their folders. The learning module once had a page for staff and one for students. */
 const formerPages: Record<string, string[]> = { lms: ['admin', 'stu'] };
+/** The pages of a module that has a frame. Schools and coaching institutes can have the same page, which is listed once. */
+function pagesOfModule({ folder, pages, frame }: Module): Page[] {
+  if (!frame) return [];
+  const names = new Set([...Object.values(pages), ...(formerPages[folder] ?? [])]);
+  const entry = `client/modules/${frame.script}`;
+  return Array.from(names, name => ({ path: `${folder}/${name}`, entry, title: frame.caption }));
+}
 const pages: Page[] = [
   { path: 'app/overr', entry: 'client/shell/error-page.ts', title: 'Something Went Wrong' },
-  ...modules.flatMap(({ folder, pages, frame }) =>
-    frame
-      ? [...new Set([...Object.values(pages), ...(formerPages[folder] ?? [])])].map(name => ({
-          path: `${folder}/${name}`,
-          entry: `client/modules/${frame.script}`,
-          title: frame.caption,
-        }))
-      : [],
-  ),
+  ...modules.flatMap(pagesOfModule),
+  // The pages of the worksheets, whose folder is called "tandrel".
   { path: 'tandrel/level', entry: `${worksheets}/level.ts`, title: 'WorkSheet' },
   { path: 'tandrel/subject', entry: `${worksheets}/level.ts`, title: 'WorkSheet' },
   { path: 'tandrel/give', entry: `${worksheets}/give.ts`, title: 'WorkSheet' },
@@ -50,9 +50,10 @@ export const configuration = ['config', 'properties', 'personal'];
 export function writePage(root: string, { path, title }: Page, { scripts, styles }: PageFiles) {
   const folder = dirname(path);
   const linkTo = (file: string) => relative(folder, file);
-  const type = folder === 'app' ? 'defer' : 'type="module"';
+  // The scripts of a module import each other, which only ES modules can.
+  const loading = folder === 'app' ? 'defer' : 'type="module"';
   const settings = configuration.map(name => `<script src="${linkTo(`app/${name}.js`)}"></script>`);
-  const pageScripts = scripts.map(script => `<script ${type} src="${linkTo(script)}" blocking="render"></script>`);
+  const pageScripts = scripts.map(script => `<script ${loading} src="${linkTo(script)}" blocking="render"></script>`);
   writeDocument(`${root}/${path}.html`, {
     title,
     head: [`<link rel="stylesheet" href="${linkTo(styles)}">`, ...settings, ...pageScripts].join('\n  '),

@@ -98,6 +98,7 @@ const toShellPage = (page: string, tag: string) =>
   page
     .replace('</head>', `  ${tag}\n</head>`)
     .replace('<body>', `<body><div id="loading">${icon}<div><i></i></div><a href="/login">Try again</a></div>`)
+    // The phone's page has one script, which loads the others. This page names them itself.
     .replace(/<script.*<\/script>/, () =>
       [...configuration, 'login'].map(name => `<script src="${name}.js"></script>`).join('\n  '),
     );

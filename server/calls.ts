@@ -43,7 +43,10 @@ export const cookieOptions = ({ protocol }: FastifyRequest) =>
     maxAge: sessionLife / 1000,
   }) as const;
 
-/** Limits count a whole IPv6 network as one address, because one person can have millions of IPv6 addresses. */
+/**
+ * Limits count a whole IPv6 network as one address, because one person can have millions of IPv6 addresses. Those that begin
+ * with "::" stand for this machine or an IPv4 address.
+ */
 const networkOf = (address: string) =>
   isIPv6(address) && !address.startsWith('::') ? address.split(':').slice(0, 3).join(':') : address;
 
@@ -85,12 +88,13 @@ export async function serveCalls(
     return key;
   };
   /**
-   * The name of the device that has sent a call. A device gets its name when it asks for a one-time password. Earlier calls
-   * can run side by side, and each reply would set another name.
+   * The name of the device that has sent a call. A device gets its name when it asks for a one-time password, and not with its
+   * first call: calls can run side by side, and each reply would set another name.
    */
   function deviceOf(request: FastifyRequest<{ Params: CallAddress }>, reply: FastifyReply) {
-    const known = request.cookies[deviceCookie];
-    if (known || !/^(appLoginService\.sendOtp|dwrLoginService\.resetPwd)\b/.test(request.params.name)) return known;
+    const knownDevice = request.cookies[deviceCookie];
+    const asksForPassword = /^(appLoginService\.sendOtp|dwrLoginService\.resetPwd)\b/.test(request.params.name);
+    if (knownDevice || !asksForPassword) return knownDevice;
     const device = randomKey();
     reply.setCookie(deviceCookie, device, optionsFor(request));
     return device;

@@ -7,6 +7,7 @@ import { isDay } from '../contract/dates.ts';
 import { worksheetsOnlyInstitute } from '../contract/deployment.ts';
 import { paise } from '../contract/money.ts';
 import { isPhone } from '../contract/phones.ts';
+import { type OrgType, orgTypes } from '../contract/records.ts';
 import { areaCount } from '../contract/services/meetings.ts';
 import {
   type Entry,
@@ -86,9 +87,7 @@ const institute = record({
   /** The institute's id. It never changes, because a changed file finds its institute by it. */
   number: withLine(value('whole number from 1 on', text => (/^[1-9]\d{0,8}$/.test(text) ? Number(text) : undefined))),
   name,
-  kind: withLine(
-    value('kind: "school" or "coaching"', text => ({ school: 'S', coaching: 'C' })[text] as 'S' | 'C' | undefined),
-  ),
+  kind: withLine(value('kind: "school" or "coaching"', text => (orgTypes as Partial<Record<string, OrgType>>)[text])),
   worksheets: optional(yesNo, undefined),
   ...rules,
   'late marks': withLine(rules['late marks']),
@@ -247,7 +246,7 @@ function check(institute: Institute, refuse: Refuse) {
   if (activities[0] && !merchant) refuse(activities[0].line, 'Activities are paid for online, which needs a merchant.');
   if (areas.value.length && areas.value.length < areaCount)
     refuse(areas.line, `A school chooses ${areaCount} rating areas: here are fewer.`);
-  if (institute.kind.value === 'C') checkCoaching(institute, refuse);
+  if (institute.kind.value === orgTypes.coaching) checkCoaching(institute, refuse);
   if (graded.value[0] && !grades[0]) refuse(graded.line, 'Graded subjects are marked in grades: here are none.');
   checkGrades(grades, refuse);
   checkPrices(prices, refuse);

@@ -197,17 +197,19 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const) {
     process.exit(0);
   });
 }
-await startServer().catch(error => {
-  if (error.code === 'EADDRINUSE')
-    console.error(`The port ${settings.port} is taken. Name another one: PORT=8081 npm start`);
-  else if (isDiskFull(error)) console.error(`The disk is full. This version needs some room in ${settings.data}.`);
-  else if (isForbidden(error)) console.error(`This user may not open ${settings.data}, or a file in it.`);
-  else if (isDamaged(error))
-    console.error(`The database in ${settings.data} is damaged. Bring back a backup, as docs/running.md says.`);
+
+/** Why the server can't start, for the person who runs it. An unexpected error is returned whole, with its stack trace. */
+function explain(error: Error & { code?: string; syscall?: string }) {
+  if (error.code === 'EADDRINUSE') return `The port ${settings.port} is taken. Name another one: PORT=8081 npm start`;
+  if (isDiskFull(error)) return `The disk is full. This version needs some room in ${settings.data}.`;
+  if (isForbidden(error)) return `This user may not open ${settings.data}, or a file in it.`;
+  if (isDamaged(error))
+    return `The database in ${settings.data} is damaged. Bring back a backup, as docs/running.md says.`;
+  if (error instanceof CannotStart || error instanceof OtherVersion) return error.message;
   // Errors of the operating system have a `syscall`. Their messages say which folder or address was refused.
-  else
-    console.error(
-      error instanceof CannotStart || error instanceof OtherVersion || error.syscall ? error.message : error,
-    );
+  return error.syscall ? error.message : error;
+}
+await startServer().catch(error => {
+  console.error(explain(error));
   process.exit(1);
 });

@@ -15,7 +15,8 @@ function readPicture(address = '') {
   const [, data] = /^data:image\/jpeg;base64,([\w+/ =]+)$/.exec(address) ?? [];
   // Some pages don't escape the form's field, so each "+" arrives as a blank.
   const bytes = Buffer.from((data ?? '').replaceAll(' ', '+'), 'base64');
-  return bytes.subarray(0, 3).toString('hex') === 'ffd8ff' ? bytes : undefined;
+  const isJpeg = bytes.subarray(0, 3).toString('hex') === 'ffd8ff';
+  return isJpeg ? bytes : undefined;
 }
 
 /** Replaces a photo by the teacher's picture and returns the picture's id, or undefined when it is refused. */

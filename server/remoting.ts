@@ -55,10 +55,11 @@ interface ServedMethod {
   context: Context;
   /** All methods of its service that change something, as "noticeService.showOnWebsite". */
   related: readonly string[];
+  /** The method's handler. */
   run: (caller: never, args: never) => unknown;
 }
 /** All methods by their addresses, as "Orvell noticeService.addNotice". */
-const served = new Map<string, ServedMethod>();
+const methodsByAddress = new Map<string, ServedMethod>();
 
 function register(service: Service<unknown>, handlers: unknown) {
   const methods = Object.entries(service.methods as Record<string, Method>);
@@ -68,8 +69,8 @@ function register(service: Service<unknown>, handlers: unknown) {
     const ownAddress = service.onlyFor ? `${address} ${service.onlyFor}` : address;
     // A method that all institutes have must not share its name with one that only some of them have.
     const conflicting = service.onlyFor ? [address, ownAddress] : [address, `${address} S`, `${address} C`];
-    if (conflicting.some(other => served.has(other))) throw new Error(`Two methods are called ${address}.`);
-    served.set(ownAddress, {
+    if (conflicting.some(other => methodsByAddress.has(other))) throw new Error(`Two methods are called ${address}.`);
+    methodsByAddress.set(ownAddress, {
       method,
       context: service.context,
       related,
@@ -81,7 +82,7 @@ function register(service: Service<unknown>, handlers: unknown) {
  * Every method, for tests that try them all. The address of a method that only schools or only coaching institutes have
  * ends in "S" or "C".
  */
-export const servedMethods = () => [...served].map(([address, { method }]) => ({ address, method }));
+export const servedMethods = () => [...methodsByAddress].map(([address, { method }]) => ({ address, method }));
 /** Registers the handlers of a service that only people with an open account may call. */
 export const serve = <M>(service: Service<M>, handlers: Handlers<Service<M>, Caller, Kinds>) =>
   register(service, handlers);
@@ -118,7 +119,7 @@ export interface Sender {
 function findMethod({ service, method }: WireCall, context: string, types: readonly OrgType[]) {
   const name = `${context} ${service}.${method}`;
   const addresses = [name, ...types.map(type => `${name} ${type}`)];
-  const found = addresses.map(address => served.get(address)).find(Boolean);
+  const found = addresses.map(address => methodsByAddress.get(address)).find(Boolean);
   if (!found) throw new BrokenCall(`There is no method ${service}.${method}.`);
   return found;
 }

@@ -8,7 +8,10 @@ import type { servedMethods } from './remoting.ts';
 import { store } from './store/store.ts';
 import type { ActingPerson } from './testing.ts';
 
-/** The id of a record of Greenfield School for each kind of record. A new kind needs a line here. */
+/**
+ * The id of a record of Greenfield School for each kind of record. The school is the organisation 12, and its head branch has
+ * the id 1. A new kind needs a line here.
+ */
 const records: Record<keyof Kinds, () => string> = {
   assignment: () => opaque('assignment', 1),
   batch: () => records.section(),

@@ -28,9 +28,11 @@ const prefix = 'before-';
 export function setDemoAside(folder: string) {
   if (!isDemo(folder)) return undefined;
   const names = readdirSync(folder);
+  // The running server has locked the folder with the file "server.lock".
   const moved = names.filter(name => !name.startsWith(prefix) && !name.startsWith('server.lock'));
   const earlierToday = names.filter(name => name.startsWith(`${prefix}${today()}`)).length;
-  const newFolder = join(folder, `${prefix}${today()}${earlierToday ? `-${earlierToday + 1}` : ''}`);
+  const ending = earlierToday ? `-${earlierToday + 1}` : '';
+  const newFolder = join(folder, `${prefix}${today()}${ending}`);
   mkdirSync(newFolder, { mode: 0o700 });
   for (const name of moved) renameSync(join(folder, name), join(newFolder, name));
   return newFolder;

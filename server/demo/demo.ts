@@ -1,4 +1,6 @@
 /** Fills the demo institutes. Tests and documents know their people by name, so new subjects can add people but not change them. */
+import { payMode } from '../../contract/payment-modes.ts';
+import { roles } from '../../contract/records.ts';
 import { today } from '../domain/clock.ts';
 import { book } from '../domain/ledger.ts';
 import { nameOfAccount } from '../domain/names.ts';
@@ -63,25 +65,26 @@ export async function fillDemo() {
   }, deploymentLock);
 }
 
-/** Books an expense in the ledger, paid by bank transfer unless `mode` says otherwise. */
-const addExpense = (branch: number, day: string, rupees: number, note: string, mode = 'B') =>
+/** Books an expense in the ledger, paid in cash unless `mode` says otherwise. */
+const addExpense = (branch: number, day: string, rupees: number, note: string, mode: string = payMode.cash) =>
   book({ branch }, { type: 'expense', day, mode, amount: rupees * 100, note });
 
 /** Adds what the office of a school has after some months: fees, expenses, enquiries, suggestions and SMS. */
 function fillSchool(main: number) {
   for (const [index, pupil] of addPupils(main).entries()) {
-    addFees(pupil, 2500, index % 4 === 0 ? 2 : 3);
+    const paidMonths = index % 4 === 0 ? 2 : 3;
+    addFees(pupil, 2500, paidMonths);
     if (index % 3) store.addWithoutId('visit', { account: pupil, day: dayFrom(-(index % 9)) });
   }
   describeStudents(main);
-  const meera = accountOf('9000000003', 'Meera', main, 'S');
-  const nina = accountOf('9000000008', 'Nina', main, 'S');
-  const dev = accountOf('9000000005', 'Dev', main, 'S');
+  const meera = accountOf('9000000003', 'Meera', main, roles.student);
+  const nina = accountOf('9000000008', 'Nina', main, roles.student);
+  const dev = accountOf('9000000005', 'Dev', main, roles.student);
   proveMail(meera, '9000000003', 'meera.das@example.org');
   addFees(meera, 2500, 2);
   addFees(dev, 2500, 0);
   addExpense(main, today(), 1840, 'Laboratory supplies');
-  addExpense(main, dayFrom(-6), 12_600, 'Electricity', 'N');
+  addExpense(main, dayFrom(-6), 12_600, 'Electricity', payMode.transfer);
   addEnquiries(main, ['Leela Thomas', 'Farhan Qureshi', 'Gita Pawar', 'Jacob Mathew', 'Hema Sethi']);
   const addSuggestion = (account: number, daysAgo: number, title: string, text: string) =>
     doInThePast(daysAgo, '13:30', () => suggest({ branch: main, account, name: nameOfAccount(account) }, title, text));
@@ -94,8 +97,12 @@ function fillSchool(main: number) {
 
 function fillCoaching(summit: number) {
   const batches = fillTimetable(summit);
-  addFees(enrol(accountOf('9000000010', 'Lena', summit, 'S'), batches[0]), 1800, 2);
-  for (const [index, student] of addCoached(summit, batches).entries()) addFees(student, 1800, index % 3 ? 3 : 2);
+  const lena = accountOf('9000000010', 'Lena', summit, roles.student);
+  addFees(enrol(lena, batches[0]), 1800, 2);
+  for (const [index, student] of addCoached(summit, batches).entries()) {
+    const paidMonths = index % 3 === 0 ? 2 : 3;
+    addFees(student, 1800, paidMonths);
+  }
   addExpense(summit, today(), 650, 'Photocopies');
   addEnquiries(summit, ['Omkar Rane', 'Sara Dsouza', 'Kunal Vora']);
   addSms(summit, 'The test series begins on the first of next month.', 8, 492, 7);

@@ -26,12 +26,12 @@ export function withSeenChanges<T extends object>(
   seen: readonly string[],
 ): T | undefined {
   const names = changed.split(',').filter((name): name is keyof T & string => name in entered);
-  // Texts are trimmed when they are saved, but a form that stays open after a save still has them as typed.
-  const isOutdated = names.some(
-    (name, index) =>
-      index in seen &&
-      String(stored[name]).trim() !== seen[index]!.trim() &&
-      String(stored[name]) !== String(entered[name]),
-  );
+  const isOutdated = names.some((name, index) => {
+    // Texts are trimmed when they are saved, but a form that stays open after a save still has them as typed.
+    const hasChanged = index in seen && String(stored[name]).trim() !== seen[index]!.trim();
+    // Two people can make the same change.
+    const isSameChange = String(stored[name]) === String(entered[name]);
+    return hasChanged && !isSameChange;
+  });
   return isOutdated ? undefined : withChanges(stored, entered, changed);
 }

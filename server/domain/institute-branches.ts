@@ -204,7 +204,8 @@ export function saveSpecialRights({ branches }: Institute, { id, report, isUncha
       for (const colleague of staff) {
         const tokens = tokensOf(colleague.access);
         const isNamed = peopleInList.includes(`${colleague.phone} ${colleague.name}`.toLowerCase());
-        if (tokens.includes(token) === isNamed || (isUnchanged && !isNamed)) continue;
+        const hasRight = tokens.includes(token);
+        if (hasRight === isNamed || (isUnchanged && !isNamed)) continue;
         colleague.access = accessText(isNamed ? [...tokens, token] : tokens.filter(other => other !== token));
         store.change('account', colleague.id, { access: colleague.access });
         report.push(`${colleague.name} ${does} of ${branch}${isNamed ? '' : ' no more'}.`);

@@ -35,9 +35,9 @@ export function savePrices(
   for (const schoolClass of classesToSet(headBranch)) {
     const pricesOfClass = prices.filter(({ classes }) => includesClass(classes, schoolClass));
     if (isUnchanged && !pricesOfClass.length) continue;
-    const wanted = pricesOfClass.flatMap(one =>
+    const wanted = pricesOfClass.flatMap(price =>
       (['new students', 'every year'] as const).flatMap(kind =>
-        one[kind].map(({ name, value: amount }) => ({ name, amount, once: Number(kind === 'new students') })),
+        price[kind].map(({ name, value: amount }) => ({ name, amount, once: Number(kind === 'new students') })),
       ),
     );
     syncRows(
@@ -269,8 +269,11 @@ export function savePolls({ polls, branches }: Institute, { id, headBranch, repo
   const openPolls: number[] = [];
   for (const poll of polls) {
     const schoolClass = classes.find(({ name }) => name === poll.class);
-    if (!poll.open || (poll.class && !schoolClass)) continue;
-    for (const { name } of branches.filter(({ name }) => [name, ''].includes(poll.branch.value))) {
+    const isClassMissing = poll.class && !schoolClass;
+    if (!poll.open || isClassMissing) continue;
+    // A poll without a branch is for all branches.
+    const branchesOfPoll = branches.filter(({ name }) => !poll.branch.value || poll.branch.value === name);
+    for (const { name } of branchesOfPoll) {
       const branch = store.one<{ branch: number }>(
         `select i.branch from institute_branch i join branch b on b.id = i.branch where b.organisation = ? and i.name = ?`,
         id,

@@ -88,7 +88,7 @@ function saveInstitute(institute: Institute, report: Report): InstituteInWork {
   if (!before) report.push(`Made the institute ${name}.`);
   else if (before.name !== name) report.push(`${before.name} is called ${name} now.`);
   if (before && before.worksheets !== Number(worksheets))
-    report.push(`It has ${worksheets ? '' : 'no '}worksheets${worksheets ? '' : ' any more'}.`);
+    report.push(worksheets ? 'It has worksheets.' : 'It has no worksheets any more.');
   if (before && (before.merchant ?? '') !== merchant)
     report.push(merchant ? `People pay online to ${merchant}.` : 'Nobody pays online any more.');
   store.run(

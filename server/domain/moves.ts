@@ -1,6 +1,6 @@
 /**
- * Has to be told when classes, sessions or the places of students have changed. It adds the chat groups that are missing,
- * and lets the phones of the people concerned load their places again.
+ * Functions to be called when classes, sessions or the places of students have changed. They add the chat groups that are
+ * missing, and let the phones of the people concerned load their places again.
  */
 import type { OrgType } from '../../contract/records.ts';
 import { type Audience, topicOf } from '../../contract/topics.ts';
@@ -12,9 +12,9 @@ import { reapplyFile } from './institutes.ts';
 import { addMissingGroups } from './places.ts';
 import { notify } from './push.ts';
 
-const tellPhones = (type: OrgType, groups: readonly Audience[]) =>
+const tellPhones = (type: OrgType, audiences: readonly Audience[]) =>
   notify(
-    groups.map(group => topicOf(type, group)),
+    audiences.map(audience => topicOf(type, audience)),
     'places',
   );
 
@@ -54,7 +54,7 @@ let announcedDay = today();
 /** Tells phones that are on at midnight when a session begins or ends. Called every half a minute. */
 export async function announceSessionChanges() {
   const dayBefore = announcedDay;
-  // They are sorted because a test can also set the clock back.
+  // The two days are sorted because a test can also set the clock back.
   const [before, now] = [dayBefore, today()].sort() as [string, string];
   if (before === now) return;
   const concernedInstitutes = store.all<{ organisation: number; type: OrgType }>(

@@ -11,8 +11,8 @@ interface Order {
 }
 
 /**
- * One page of a list. `select` is a query that ends in its "where". The anchor's position comes from the table and not from
- * the list, so a page can be found even if the anchor no longer meets the conditions.
+ * One page of a list. `select` is a query that ends in its "where". The anchor is the row on the screen next to which the page
+ * begins. It is looked up in the table and not in the list, because it may not meet the list's conditions any more.
  */
 export function pageOf<Row>(
   select: string,

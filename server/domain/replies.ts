@@ -99,8 +99,8 @@ function isEntrySaved(account: number, key: string | undefined) {
 /** Runs a call that saves something, or returns the reply that it got the first time. */
 export function answerOnce(caller: Caller, { key, effect, related }: WritingCall, run: () => unknown): unknown {
   const { account, organisation } = caller;
-  const name = `${account} ${key}`;
-  const running = key && runningCalls.get(name);
+  const callName = `${account} ${key}`;
+  const running = key && runningCalls.get(callName);
   if (running) return running;
 
   if (Math.abs(now() - cleanedAt) > minute) {
@@ -136,7 +136,7 @@ export function answerOnce(caller: Caller, { key, effect, related }: WritingCall
   // The handler had to wait for something, and saves only now.
   const laterReply = reply
     .then(result => save(() => (typeof result === 'function' ? result() : result)))
-    .finally(() => runningCalls.delete(name));
-  if (key) runningCalls.set(name, laterReply);
+    .finally(() => runningCalls.delete(callName));
+  if (key) runningCalls.set(callName, laterReply);
   return laterReply;
 }

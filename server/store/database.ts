@@ -34,14 +34,11 @@ export interface Database {
   close(): void;
 }
 
+const codeOf = (error: unknown) => (error as { code?: string } | undefined)?.code ?? '';
 /** Whether the operating system's user may not open the database, as when another user has started the server before. */
-export const isForbidden = (error: unknown) =>
-  ['SQLITE_CANTOPEN', 'SQLITE_READONLY'].includes((error as { code?: string } | undefined)?.code ?? '');
+export const isForbidden = (error: unknown) => ['SQLITE_CANTOPEN', 'SQLITE_READONLY'].includes(codeOf(error));
 /** Whether the database file is damaged. */
-export const isDamaged = (error: unknown) =>
-  /^SQLITE_(CORRUPT|NOTADB)/.test((error as { code?: string } | undefined)?.code ?? '');
-/** Whether an error means that the disk is full. */
+export const isDamaged = (error: unknown) => /^SQLITE_(CORRUPT|NOTADB)/.test(codeOf(error));
+/** Whether an error of SQLite, the operating system or PostgreSQL means that the disk is full. */
 export const isDiskFull = (error: unknown) =>
-  ['SQLITE_FULL', 'SQLITE_IOERR_SHMSIZE', 'ENOSPC', 'EDQUOT', '53100'].includes(
-    (error as { code?: string } | undefined)?.code ?? '',
-  );
+  ['SQLITE_FULL', 'SQLITE_IOERR_SHMSIZE', 'ENOSPC', 'EDQUOT', '53100'].includes(codeOf(error));

@@ -34,8 +34,9 @@ const token = new RegExp(
  */
 export function toPostgres(sql: string) {
   const valueNames: string[] = [];
-  const text = sql.replace(token, (match, ...rest) => {
-    const { placeholder, word, name } = rest.at(-1) as Record<'placeholder' | 'word' | 'name', string | undefined>;
+  const text = sql.replace(token, (match, ...details) => {
+    // The last argument has the named groups of the pattern.
+    const { placeholder, word, name } = details.at(-1) as Record<'placeholder' | 'word' | 'name', string | undefined>;
     // PostgreSQL turns capitals into small letters unless a name has quotes.
     if (name) return `"${name}"`;
     if (word) return postgresWords[word]!;

@@ -142,9 +142,10 @@ export class PostgresDatabase implements Database {
   #execute(sql: string, values: Values) {
     this.#prepareConnection();
     const { name, valueNames, valueTypes, columns } = this.#statement(sql);
-    const [first] = values;
-    const isRecord = typeof first === 'object' && first;
-    const ordered = isRecord ? valueNames.map(valueName => (first as Record<string, Value>)[valueName]) : values;
+    // Statements with names as ":branch" get a single record instead of a list of values.
+    const [record] = values;
+    const isRecord = typeof record === 'object' && record;
+    const ordered = isRecord ? valueNames.map(valueName => (record as Record<string, Value>)[valueName]) : values;
     this.#connection.execPrepared(
       name,
       (ordered as Value[]).map((value, index) => toText(value, valueTypes[index]!)),
