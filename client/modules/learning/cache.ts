@@ -10,11 +10,20 @@ import type { Statement } from '../../device/database.ts';
 import { account } from '../../frame/session.ts';
 import { ownRowsOf, prepareTables, rows, section, sql } from '../../kit/cache.ts';
 
-/**
- * What the rows of a cached list are. In the order of these codes: subjects, chapters, topics, summaries, files,
- * videos, questions, answers, comments, tests.
- */
-export type Kind = 'SUB' | 'CHAP' | 'TPC' | 'SUM' | 'NOT' | 'VDO' | 'QUES' | 'ANS' | 'CMNT' | 'TEST';
+/** The cached lists, with the codes that tell their rows apart in the table. */
+const typeCodes = {
+  subjects: 'SUB',
+  chapters: 'CHAP',
+  topics: 'TPC',
+  summaries: 'SUM',
+  files: 'NOT',
+  videos: 'VDO',
+  questions: 'QUES',
+  answers: 'ANS',
+  comments: 'CMNT',
+  tests: 'TEST',
+} as const;
+export type ListName = keyof typeof typeCodes;
 /** One row of a cached list. */
 export interface KeptRow {
   id: string;
@@ -50,7 +59,7 @@ interface StoredRow {
   key: string;
   /** The joined `parts`. */
   names: string;
-  type: Kind;
+  type: (typeof typeCodes)[ListName];
   /** The classes and authors of a subject. */
   about: string | null;
 }
@@ -66,16 +75,17 @@ const joinParts = (parts: KeptRow['parts']) => parts.map(part => escapeName(Stri
 const { parent: parentColumn, id, key, names, type, about } = columns;
 const columnNames = [parentColumn, id, key, names, type, about, ...Object.keys(accountColumns)];
 /**
- * Caches the lists of one parent, such as the topics and files of a chapter. Each list replaces the cached one of its
- * kind, in one transaction, so that no row is there twice.
+ * Caches the lists of one parent, such as the topics and files of a chapter. Each list replaces the cached one of the
+ * same name, in one transaction, so that no row is there twice.
  */
-export async function keepLists(parent: string | number, lists: Partial<Record<Kind, readonly KeptRow[]>>) {
+export async function keepLists(parent: string | number, lists: Partial<Record<ListName, readonly KeptRow[]>>) {
   await tablesReady;
+  const entries = Object.entries(lists) as [ListName, readonly KeptRow[]][];
   await sql(
-    Object.entries(lists).flatMap(([type, list]): Statement[] => [
+    entries.flatMap(([name, list]): Statement[] => [
       {
         sql: `DELETE FROM ${lessons.name} WHERE ${columns.parent} = ? AND ${columns.type} = ? AND ${ownRows.sql}`,
-        values: [String(parent), type, ...ownRows.values],
+        values: [String(parent), typeCodes[name], ...ownRows.values],
       },
       {
         sql: `INSERT INTO ${lessons.name}(${columnNames}) VALUES(${columnNames.map(() => '?')})`,
@@ -84,7 +94,7 @@ export async function keepLists(parent: string | number, lists: Partial<Record<K
           id,
           key,
           joinParts(parts),
-          type,
+          typeCodes[name],
           classes || authors ? classes + joiner + authors : '',
           ...Object.values(accountColumns),
         ]),
@@ -94,24 +104,28 @@ export async function keepLists(parent: string | number, lists: Partial<Record<K
 }
 
 type ReadRow = Omit<KeptRow, 'parts'> & { parts: string[] };
+function toReadRow({ id, key, names, about }: StoredRow): ReadRow {
+  const [classes = '', authors = ''] = (about ?? '').split(joiner);
+  return { id, key, parts: names.split('@@').map(unescapeName), classes, authors };
+}
 /** The cached lists of one parent, or undefined when none of them has a row. */
 export async function readLists(
   parent: string | number,
-  kinds: readonly Kind[],
-): Promise<Partial<Record<Kind, ReadRow[]>> | undefined> {
+  listNames: readonly ListName[],
+): Promise<Partial<Record<ListName, ReadRow[]>> | undefined> {
   await tablesReady;
   const found = await rows<StoredRow>(
     `SELECT ${lessons.selectList} FROM ${lessons.name}
-     WHERE ${columns.parent} = ? AND ${columns.type} IN (${kinds.map(() => '?')}) AND ${ownRows.sql} ORDER BY rowid`,
+     WHERE ${columns.parent} = ? AND ${columns.type} IN (${listNames.map(() => '?')}) AND ${ownRows.sql} ORDER BY rowid`,
     String(parent),
-    ...kinds,
+    ...listNames.map(name => typeCodes[name]),
     ...ownRows.values,
   );
   if (!found.length) return undefined;
-  const lists: Partial<Record<Kind, ReadRow[]>> = {};
-  for (const { id, key, names, type, about } of found) {
-    const [classes = '', authors = ''] = (about ?? '').split(joiner);
-    lists[type] = [...(lists[type] ?? []), { id, key, parts: names.split('@@').map(unescapeName), classes, authors }];
+  const lists: Partial<Record<ListName, ReadRow[]>> = {};
+  for (const name of listNames) {
+    const rowsOfList = found.filter(({ type }) => type === typeCodes[name]);
+    if (rowsOfList.length) lists[name] = rowsOfList.map(toReadRow);
   }
   return lists;
 }
@@ -137,13 +151,14 @@ export async function searchKept(text: string) {
      WHERE ${columns.type} IN ('SUB', 'CHAP', 'TPC') AND ${ownRows.sql} ORDER BY rowid`,
     ...ownRows.values,
   );
-  const rowsOf = (type: Kind) => found.filter(row => row.type === type);
+  const rowsOf = (name: ListName) => found.filter(row => row.type === typeCodes[name]);
   const partAt = ({ names }: StoredRow, index: number) => unescapeName(names.split('@@')[index] ?? '');
   // The parts of a subject begin with its name and its colour.
-  const colourOfSubject = new Map(rowsOf('SUB').map(row => [row.id, partAt(row, 1)]));
-  const subjectOfChapter = new Map(rowsOf('CHAP').map(row => [row.id, row.parent]));
-  const hits = (type: Kind, subjectOf: (parent: string) => string | undefined) =>
-    rowsOf(type)
+  const colourOfSubject = new Map(rowsOf('subjects').map(row => [row.id, partAt(row, 1)]));
+  const subjectOfChapter = new Map(rowsOf('chapters').map(row => [row.id, row.parent]));
+  /** `subjectOf` gets the parent of a row and returns the id of its subject. */
+  const hits = (name: ListName, subjectOf: (parent: string) => string | undefined) =>
+    rowsOf(name)
       .map((row): Hit => {
         const colour = colourOfSubject.get(subjectOf(row.parent) ?? '') ?? 'blueD';
         return { id: row.id, key: row.key, name: partAt(row, 0), colour };
@@ -152,8 +167,8 @@ export async function searchKept(text: string) {
       // A topic can be cached several times, once for each lesson of its chapter that was opened.
       .filter(({ id }, index, all) => all.findIndex(hit => hit.id === id) === index);
   return {
-    chapters: hits('CHAP', subject => subject),
-    topics: hits('TPC', chapter => subjectOfChapter.get(chapter)),
+    chapters: hits('chapters', subject => subject),
+    topics: hits('topics', chapter => subjectOfChapter.get(chapter)),
   };
 }
 

@@ -40,9 +40,9 @@ interface Content {
 
 /** Reads the chapters and tests that the device has cached for a subject. */
 async function readKept(subject: Subject): Promise<Content | undefined> {
-  const lists = await readLists(subject.id, ['CHAP', 'TEST']);
+  const lists = await readLists(subject.id, ['chapters', 'tests']);
   if (!lists) return undefined;
-  const chapters = lists.CHAP?.map(({ id, key, parts: [name = '', published = 'Y', files, videos] }) => ({
+  const chapters = lists.chapters?.map(({ id, key, parts: [name = '', published = 'Y', files, videos] }) => ({
     id: Number(id),
     key,
     name,
@@ -50,19 +50,19 @@ async function readKept(subject: Subject): Promise<Content | undefined> {
     files: Number(files),
     videos: Number(videos),
   }));
-  const tests = lists.TEST?.map(({ parts: [test = '{}'] }) =>
+  const tests = lists.tests?.map(({ parts: [test = '{}'] }) =>
     recordFromWire<GivenTest>(JSON.parse(test), givenTestFields),
   );
   return { chapters: chapters ?? [], tests: tests ?? [] };
 }
 const keep = (subject: Subject, { chapters, tests }: Content) =>
   keepLists(subject.id, {
-    TEST: tests.map(test => ({
+    tests: tests.map(test => ({
       id: String(test.id),
       key: test.key,
       parts: [JSON.stringify(recordToWire(test, givenTestFields))],
     })),
-    CHAP: chapters.map(({ id, key, name, published, files, videos }) => ({
+    chapters: chapters.map(({ id, key, name, published, files, videos }) => ({
       id: String(id),
       key,
       parts: [name, flag(published), files, videos],

@@ -183,7 +183,6 @@ async function sync(call: Promise<unknown>, done: string) {
   if (await ask(call, { coversPage: true, successText: done })) void loadSubjects();
 }
 
-/** In the order in which a new branch takes these steps. */
 const steps: [label: string, about: string, run: () => unknown][] = [
   ['Import Subjects & Authors', 'From the head branch, class by class', importSubjects],
   ['Sync Authors', 'Who writes there and works here too', () => sync(server.syncAuthors(), texts.updated)],

@@ -1,7 +1,7 @@
 /** The open lesson, which is a chapter or a topic: reads its content from the server and caches it on the device. */
 import type { ChapterFile, Summary, Topic } from '../../../../contract/services/courses.ts';
 import { columns } from '../../../../contract/services/questions.ts';
-import { converterFor, type KeptRow, type Kind, keepLists, readLists } from '../cache.ts';
+import { converterFor, type KeptRow, keepLists, type ListName, readLists } from '../cache.ts';
 import { createKeptReading } from '../reading.ts';
 import { courses } from './server.ts';
 
@@ -23,15 +23,18 @@ export interface OpenLesson {
 export const lessonIdOfTopic = (id: number) => `t${id}`;
 export const isTopic = ({ id }: Pick<OpenLesson, 'id'>) => id.startsWith('t');
 
-/** For each list of the reply: its kind in the cache, and how its rows are converted to cached rows and back. */
-const lists = {
+/** Converts the rows of a list to cached rows and back. */
+interface Converter<Row> {
+  pack(row: Row): KeptRow;
+  read(id: string, key: string, parts: string[]): unknown;
+}
+/** The lists of the reply that are cached. */
+const converters = {
   topics: {
-    kind: 'TPC',
     pack: ({ id, key, name }: Topic) => ({ id: String(id), key, parts: [name] }),
     read: (id: string, key: string, [name = '']: string[]): Topic => ({ id: Number(id), key, name }),
   },
   summaries: {
-    kind: 'SUM',
     pack: ({ id, key, heading, text, topics }: Summary) => ({
       id: String(id),
       key,
@@ -46,7 +49,6 @@ const lists = {
     }),
   },
   files: {
-    kind: 'NOT',
     pack: ({ id, key, name, size, file, duration, tag, topics }: ChapterFile) => ({
       id: String(id),
       key,
@@ -59,7 +61,6 @@ const lists = {
     ): ChapterFile => ({ id: Number(id), key, name, size: Number(size), file, duration, tag, topics }),
   },
   videos: {
-    kind: 'VDO',
     pack: ({ id, video, title, time, picture, topics }: Video) => ({
       id,
       key: '',
@@ -74,25 +75,23 @@ const lists = {
       topics,
     }),
   },
-  questions: { kind: 'QUES', ...converterFor(columns.question) },
-} satisfies Partial<Record<keyof Reply, List<never>>>;
-interface List<Row> {
-  kind: Kind;
-  pack(row: Row): KeptRow;
-  read(id: string, key: string, parts: string[]): unknown;
-}
-const listsByName = Object.entries(lists) as [keyof typeof lists, List<unknown>][];
+  questions: converterFor(columns.question),
+} satisfies Partial<Record<ListName & keyof Reply, Converter<never>>>;
+const cachedLists = Object.entries(converters) as [keyof typeof converters, Converter<unknown>][];
+
 const keep = (id: string, reply: Reply) =>
-  keepLists(id, Object.fromEntries(listsByName.map(([name, { kind, pack }]) => [kind, reply[name].map(pack)])));
+  keepLists(id, Object.fromEntries(cachedLists.map(([name, { pack }]) => [name, reply[name].map(pack)])));
 async function readKept(id: string): Promise<Reply | undefined> {
-  const kinds = listsByName.map(([, { kind }]) => kind);
-  const found = await readLists(id, kinds);
+  const found = await readLists(
+    id,
+    cachedLists.map(([name]) => name),
+  );
   if (!found) return undefined;
-  const rows = listsByName.map(([name, { kind, read }]) => [
-    name,
-    (found[kind] ?? []).map(({ id, key, parts }) => read(id, key, parts)),
-  ]);
-  return { tests: [], ...Object.fromEntries(rows) };
+  const lists = cachedLists.map(([name, { read }]) => {
+    const rows = found[name] ?? [];
+    return [name, rows.map(({ id, key, parts }) => read(id, key, parts))];
+  });
+  return { tests: [], ...Object.fromEntries(lists) };
 }
 
 export const lessonContent = createKeptReading<Reply>('lesson');

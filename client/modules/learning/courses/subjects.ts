@@ -32,8 +32,8 @@ const toKeptRow = ({ id, key, name, colour, chapters, files, videos, classes, au
   authors,
 });
 async function readKept(): Promise<Subject[] | undefined> {
-  const found = await readLists(parentOfSubjects, ['SUB']);
-  return found?.SUB?.map(({ id, key, parts, classes = '', authors = '' }) => {
+  const found = await readLists(parentOfSubjects, ['subjects']);
+  return found?.subjects?.map(({ id, key, parts, classes = '', authors = '' }) => {
     const [name = '', colour = '', chapters, files, videos] = parts;
     return {
       id,
@@ -115,7 +115,7 @@ export function loadSubjects() {
     ? subjects.refresh()
     : subjects.open({
         fetch: isStudent ? fetchStudied : fetchWritten,
-        keep: list => keepLists(parentOfSubjects, { SUB: list.map(toKeptRow) }),
+        keep: list => keepLists(parentOfSubjects, { subjects: list.map(toKeptRow) }),
         kept: readKept,
       });
 }

@@ -28,10 +28,10 @@ export function showTopicList(
   void topics.open({
     fetch: async options => (await courses.topics({ chapter: key }, options)).topics,
     keep: list =>
-      keepLists(chapter, { TPC: list.map(({ id, key, name }) => ({ id: String(id), key, parts: [name] })) }),
+      keepLists(chapter, { topics: list.map(({ id, key, name }) => ({ id: String(id), key, parts: [name] })) }),
     async kept() {
-      const found = await readLists(chapter, ['TPC']);
-      return found?.TPC?.map(row => ({ id: Number(row.id), key: row.key, name: row.parts[0] ?? '' }));
+      const found = await readLists(chapter, ['topics']);
+      return found?.topics?.map(row => ({ id: Number(row.id), key: row.key, name: row.parts[0] ?? '' }));
     },
   });
   go({

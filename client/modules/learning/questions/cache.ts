@@ -15,20 +15,20 @@ const rows = {
   answer: converterFor(columns.answer),
   comment: converterFor(columns.comment),
 };
-/** The rows are stored in the learning page's cache, under its codes for questions, answers and comments. */
 export const cacheThread = ({ question, answers, comments }: Thread) =>
   keepLists(`q${question.id}`, {
-    QUES: [rows.question.pack(question)],
-    ANS: answers.map(rows.answer.pack),
-    CMNT: comments.map(rows.comment.pack),
+    questions: [rows.question.pack(question)],
+    answers: answers.map(rows.answer.pack),
+    comments: comments.map(rows.comment.pack),
   });
 export async function readCachedThread({ id }: QuestionRow): Promise<Thread | undefined> {
-  const { QUES = [], ANS = [], CMNT = [] } = (await readLists(`q${id}`, ['QUES', 'ANS', 'CMNT'])) ?? {};
-  const [question] = QUES.map(({ id, key, parts }) => rows.question.read(id, key, parts));
+  const lists = await readLists(`q${id}`, ['questions', 'answers', 'comments']);
+  const { questions = [], answers = [], comments = [] } = lists ?? {};
+  const [question] = questions.map(({ id, key, parts }) => rows.question.read(id, key, parts));
   if (!question) return undefined;
   return {
     question,
-    answers: ANS.map(({ id, key, parts }) => rows.answer.read(id, key, parts)),
-    comments: CMNT.map(({ id, key, parts }) => rows.comment.read(id, key, parts)),
+    answers: answers.map(({ id, key, parts }) => rows.answer.read(id, key, parts)),
+    comments: comments.map(({ id, key, parts }) => rows.comment.read(id, key, parts)),
   };
 }
