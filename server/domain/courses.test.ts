@@ -24,9 +24,9 @@ const courses = (phone: string) => actAs(phone).service(courseService);
 /* The phone numbers of the people who act here. */
 /** Administrator of the school's head branch. */
 const asha = '9000000001';
-/** The author of all subjects that class 7 studies. */
+/** A teacher, and an author of all subjects that class 7 studies. */
 const ravi = '9000000002';
-/** A teacher who is no author of any subject. */
+/** A teacher who is no author of a subject. */
 const isha = '9000000011';
 /** Students of 7 A and 7 B. */
 const maya = '9000000061';
