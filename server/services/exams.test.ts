@@ -3,7 +3,7 @@ import { before, test } from 'node:test';
 import { commonCodes, learningCodes } from '../../contract/codes.ts';
 import { noStem, numbered, toOptions } from '../../contract/paper.ts';
 import { orgTypes } from '../../contract/records.ts';
-import { allSections, examService, sittingService } from '../../contract/services/exams.ts';
+import { allSections, examService, readSections, sittingService } from '../../contract/services/exams.ts';
 import { setClock, today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
 import { actAs, openDemo, refused, resetClock } from '../testing.ts';
@@ -50,8 +50,8 @@ test('a teacher writes an exam with sections, a stem and options; the order of t
   await add('Late below', { ...objective, parent });
 
   const paper = async () => (await ravi().questions({ exam })).questions;
-  const labels = numbered(await paper()).map(({ question, label }) => `${label} ${question.text}`);
-  assert.deepEqual(labels, ['Q1 Plain', 'Q2 Stem', 'Q2A First below', 'Q2B Late below', 'Q3 After']);
+  const labelsAndTexts = numbered(await paper()).map(({ question, label }) => `${label} ${question.text}`);
+  assert.deepEqual(labelsAndTexts, ['Q1 Plain', 'Q2 Stem', 'Q2A First below', 'Q2B Late below', 'Q3 After']);
   assert.equal((await paper())[2]?.options, objective.options);
 
   const wrongFields = {
@@ -98,8 +98,8 @@ test('an exam is for all students of a class, or for chosen ones', async () => {
   const partIds = { exam, subject: english.id, schoolClass: seven.id };
   const students = (await ravi().students({ ...partIds, sections: '' })).students;
   assert.equal((await part()).students, students.length);
-  // `sections` is a text such as "12@@A,13@@B".
-  assert.ok(students.every(({ chosen, section }) => chosen && seven.sections.includes(`${section}@@`)));
+  const sectionIds = readSections(seven.sections).map(({ id }) => id);
+  assert.ok(students.every(({ chosen, section }) => chosen && sectionIds.includes(section)));
 
   const nina = students.find(({ name }) => name === 'Nina Paul')!;
   await assert.rejects(ravi().changePart({ ...partIds, sections: [], students: [] }), refused(commonCodes.notValid));
@@ -109,7 +109,7 @@ test('an exam is for all students of a class, or for chosen ones', async () => {
   assert.deepEqual([row.places, row.subjects, row.students], ['7 - B', 'English', 1]);
 });
 
-test('a comma in the name of a section does not split it; answers to questions of 0 marks are not counted', async () => {
+test('a section can have a comma in its name; questions of 0 marks do not count as answered or checked', async () => {
   const omar = actAs('9000000009');
   store.run("update section set name = 'Mon, Wed' where name = 'Morning'");
   const exam = await addPublishable(omar.service(examService), 'Science 11', { kind: 'practice' });
@@ -123,14 +123,15 @@ test('a comma in the name of a section does not split it; answers to questions o
   const lena = actAs('9000000010').service(sittingService);
   setClock(Date.parse(`${today()}T10:30:00+05:30`));
   await lena.openPaper({ exam, mode: 'sit', device: 'phone' });
-  const { students: sat } = await omar.service(sittingService).sheets({ exam, section: allSections });
-  const { checked, attempted } = sat.find(({ name }) => name === 'Lena Voss')!;
+  const { students: sitters } = await omar.service(sittingService).sheets({ exam, section: allSections });
+  const { checked, attempted } = sitters.find(({ name }) => name === 'Lena Voss')!;
   assert.deepEqual([checked, attempted], ['0/0', '0/0']);
   resetClock();
   store.run("update section set name = 'Morning' where name = 'Mon, Wed'");
 });
 
 test('a class without sections is called by its name alone', async () => {
+  // Class 10 has no sections. Here it studies a subject, so that it can sit an exam.
   store.run("insert into subject_class(learning_subject, class) select 1, id from class where name = '10'");
   const { key: exam } = await asha().addExam(examFields());
   const ten = (await asha().classes({ exam })).classes.find(({ name }) => name === '10')!;
@@ -142,15 +143,13 @@ test('a class without sections is called by its name alone', async () => {
   store.run("delete from subject_class where class in (select id from class where name = '10')");
 });
 
-test('a student of two batches sits an exam once', async () => {
+test('a student of two batches counts once, and is listed in both', async () => {
   const omar = actAs('9000000009').service(examService);
   const { key: exam } = await omar.addExam(examFields());
   const schoolClass = (await omar.classes({ exam })).classes.find(({ name }) => name === 'Science 11')!;
   const [physics] = (await omar.subjects({ schoolClass: schoolClass.key })).subjects;
   await omar.addPart({ exam, schoolClass: schoolClass.key, subject: physics!.key });
-  const [evening] = schoolClass.sections
-    .split(',')
-    .flatMap(entry => (entry.endsWith('@@Evening') ? entry.split('@@') : []));
+  const evening = readSections(schoolClass.sections).find(({ name }) => name === 'Evening')!.id;
   store.run(
     `insert into enrolment(account, class, section) select e.account, e.class, ? from enrolment e
      join account a on a.id = e.account join person p on p.id = a.person where p.phone = '9000000010'`,
@@ -178,7 +177,7 @@ test('a student of two batches sits an exam once', async () => {
   const places = async () => (await omar.classes({ exam })).parts[0]?.places;
   assert.equal(await places(), 'Morning');
   const partIds = { exam, subject: physics!.id, schoolClass: schoolClass.id };
-  await omar.changePart({ ...partIds, sections: [evening!], students: [rowsOfLena[0]!.key] });
+  await omar.changePart({ ...partIds, sections: [evening], students: [rowsOfLena[0]!.key] });
   assert.equal(await places(), 'Evening,Morning');
 });
 

@@ -4,7 +4,13 @@ import { commonCodes } from '../../contract/codes.ts';
 import { orgTypes } from '../../contract/records.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { feedService } from '../../contract/services/feed.ts';
-import { markService, memberResultService, readExamText, resultService } from '../../contract/services/marks.ts';
+import {
+  markService,
+  memberResultService,
+  noMark,
+  readExamText,
+  resultService,
+} from '../../contract/services/marks.ts';
 import { cycleKind, meetingService } from '../../contract/services/meetings.ts';
 import { ratingService, readCycleText, reportService } from '../../contract/services/ratings.ts';
 import { store } from '../store/store.ts';
@@ -45,7 +51,7 @@ test('marks reach the student with grade and percentage, and two teachers keep w
   assert.deepEqual(saved.map(one => one.marks).sort(), ['88', '91']);
   const { record } = saved.find(({ id }) => id === student('Meera'))!;
   await asha.changeMarks({ records: [record], marks: [90], absent: [false] });
-  await save('Nina', -1, true);
+  await save('Nina', noMark, true);
 
   const { exams, highest } = await meera().service(resultService).results();
   assert.equal(exams[0]?.name, 'First Term');
@@ -58,55 +64,60 @@ test('marks reach the student with grade and percentage, and two teachers keep w
   assert.equal(seen.exams[0]?.subjects, exams[0]?.subjects);
 });
 
-test('a student of two courses reads which of them a result is of', async () => {
+test('a student of two courses sees with each result to which course it belongs', async () => {
   const lena = () => actAs('9000000010');
   const exams = async () => (await lena().service(resultService).results()).exams.map(({ name }) => name);
   assert.deepEqual(await exams(), []);
-  const other = store.one<{ id: number; class: number }>(
+  const foundation = store.one<{ id: number; class: number }>(
     "select s.id, s.class from section s join class c on c.id = s.class where c.name = 'Foundation'",
   )!;
   const examSubjects = store.all<{ exam: number; subject: number }>(
     `select x.id exam, min(s.id) subject from term_exam x join subject s on s.class = x.class
      where x.class in (?, ?) group by x.id order by x.id`,
     lena().account.class,
-    other.class,
+    foundation.class,
   );
   for (const { exam, subject } of examSubjects)
     store.addWithoutId('mark', { exam, subject, account: Number(lena().account.id), marks: 40, absent: 0 });
   assert.deepEqual(await exams(), ['Mock Test']);
-  store.addWithoutId('enrolment', { account: Number(lena().account.id), class: other.class, section: other.id });
+  store.addWithoutId('enrolment', {
+    account: Number(lena().account.id),
+    class: foundation.class,
+    section: foundation.id,
+  });
   assert.deepEqual(await exams(), ['Mock Test - Foundation', 'Mock Test - Science 11']);
 });
 
-test('marks that cannot be are refused, and so is a colleague of another class', async () => {
+test('impossible marks are refused, and so is a teacher of another class', async () => {
   const { group, exam, subject, student } = await sheetOf(ravi());
-  const own = { ids: [student('Meera')], records: [], absent: [false] };
+  const ofMeera = { ids: [student('Meera')], records: [], absent: [false] };
   const marks = ravi().service(markService);
   const save = (name: string, mark: number | string) =>
-    marks.addMarks({ ...own, group, exam, subject: subject(name), marks: [mark] });
+    marks.addMarks({ ...ofMeera, group, exam, subject: subject(name), marks: [mark] });
   await assert.rejects(save('English', 101), { ...refused(commonCodes.withReason), message: 'Maximum marks is 100' });
   await assert.rejects(save('Science Practical', 31), { message: 'Maximum marks is 30' });
+  // Drawing is marked in grades, and no grade is worth 3 points.
   await assert.rejects(save('Drawing', 3), refused(commonCodes.withReason));
   await assert.rejects(save('English', 'all'), refused(commonCodes.withReason));
   await save('Drawing', 9);
 
-  const other = await sheetOf(actAs('9000000001'), '8 A');
-  const elsewhere = { group: other.group, exam: other.exam, subject: other.subject('English') };
+  const sheetOf8A = await sheetOf(actAs('9000000001'), '8 A');
+  const elsewhere = { group: sheetOf8A.group, exam: sheetOf8A.exam, subject: sheetOf8A.subject('English') };
   await assert.rejects(marks.marks(elsewhere), refused(commonCodes.notAllowed));
   await assert.rejects(
-    marks.marks({ group, exam: other.exam, subject: subject('English') }),
+    marks.marks({ group, exam: sheetOf8A.exam, subject: subject('English') }),
     refused(commonCodes.notAllowed),
   );
   await assert.rejects(meera().service(markService).marks(elsewhere), refused(commonCodes.notAllowed));
 });
 
-test('nobody changes what is published, or the marks of another branch', async () => {
+test('nobody changes published marks and ratings, or the marks of another branch', async () => {
   const asha = actAs('9000000001');
   const { group, exam, subject, student } = await sheetOf(asha, '10');
   const kiran = student('Kiran');
-  const own = { group, subject: subject('English'), ids: [kiran], records: [] };
+  const ofKiran = { group, subject: subject('English'), ids: [kiran], records: [] };
   const save = (examId = exam) =>
-    asha.service(markService).addMarks({ ...own, exam: examId, marks: [50], absent: [false] });
+    asha.service(markService).addMarks({ ...ofKiran, exam: examId, marks: [50], absent: [false] });
   const published = store.one<{ id: number }>(
     'select id from term_exam where active = 0 and class = (select class from term_exam where id = ?)',
     exam,
@@ -115,40 +126,42 @@ test('nobody changes what is published, or the marks of another branch', async (
   const rating = { first: [1], second: [1], third: [1], fourth: [1], type: 'S' };
   const [cycle] = store.all<{ id: number }>('select id from cycle where open = 0');
   await assert.rejects(
-    asha.service(ratingService).addRatings({ ...own, ...rating, cycle: String(cycle!.id) }),
+    asha.service(ratingService).addRatings({ ...ofKiran, ...rating, cycle: String(cycle!.id) }),
     refused(commonCodes.withReason),
   );
 
   // Both branches have a class 10 without sections, so only the student's branch tells whose marks these are.
   await save();
-  const record = [exam, own.subject, kiran].join('-');
+  // A mark is named by exam, subject and student, "4-12-301".
+  const record = [exam, ofKiran.subject, kiran].join('-');
   const change = (who: ActingPerson) =>
     who.service(markService).changeMarks({ records: [record], marks: [1], absent: [false] });
-  await assert.rejects(change(actAs('9000000012')), refused(commonCodes.notAllowed));
+  const administratorOfLakeside = actAs('9000000012');
+  await assert.rejects(change(administratorOfLakeside), refused(commonCodes.notAllowed));
   await change(asha);
 });
 
-test('ratings are read once their meeting is published', async () => {
+test('a student reads the ratings for a meeting once they are published', async () => {
   const { key, type, group, subject, student } = await sheetOf(ravi());
   const ratings = ravi().service(ratingService);
   const { cycle: ownCycle, areas } = await ratings.ratedSubjects({ group: key, type });
   assert.equal(areas[0]?.names, 'Attention,Homework,Behaviour,Progress');
   const sheet = { group, cycle: readCycleText(ownCycle)!.id, subject: subject('English') };
   const values = { first: [5], second: [4], third: [3], fourth: [0] };
-  const save = { ...sheet, ids: [student('Meera')], records: [], type };
-  await assert.rejects(ratings.addRatings({ ...save, ...values, first: [6] }), refused(commonCodes.notValid));
-  await ratings.addRatings({ ...save, ...values });
+  const ofMeera = { ...sheet, ids: [student('Meera')], records: [], type };
+  await assert.rejects(ratings.addRatings({ ...ofMeera, ...values, first: [6] }), refused(commonCodes.notValid));
+  await ratings.addRatings({ ...ofMeera, ...values });
   const [saved] = (await ratings.ratings({ ...sheet, kind: 'S' })).ratings;
   await ratings.changeRatings({ records: [saved!.record], ...values, fourth: [2], type });
 
   const reports = async () => (await meera().service(reportService).reports()).reports;
-  const published = (await reports()).length;
+  const countBefore = (await reports()).length;
   const cycle = { cycle: sheet.cycle, kind: cycleKind, record: null, name: '' };
   await actAs('9000000001')
     .service(meetingService)
     .switchCycle({ ...cycle, value: 'published', field: 'published' });
   const all = await reports();
-  assert.equal(all.length, published + 1);
+  assert.equal(all.length, countBefore + 1);
   assert.equal(all[0]?.subjects, '5@4@3@2@English');
   const [news] = (await meera().service(feedService).studentFeed({ after: 0 })).items;
   assert.deepEqual(
@@ -157,16 +170,17 @@ test('ratings are read once their meeting is published', async () => {
   );
 });
 
-test('whoever teaches one of the batches in which a student learns a course corrects the marks', async () => {
+test('a student of two batches gets marks from the teachers of either', async () => {
   const { late, morning } = await joinSecondBatch();
+  // The teacher has the late batch, but not the morning batch any more.
   store.run('delete from slot where section = ?', morning);
   store.run('delete from chat_member where chat_group in (select id from chat_group where section = ?)', morning);
-  const teacher = actAs('9000000002', ({ type }) => type === 'C');
+  const teacher = actAs('9000000002', ({ type }) => type === orgTypes.coaching);
   const { exam, subject, student } = await sheetOf(teacher, 'Science 11 Late');
   const marks = teacher.service(markService);
   const sheet = { group: late, exam, subject: subject('Physics') };
   await marks.addMarks({ ...sheet, ids: [student('Lena')], records: [], marks: [31], absent: [false] });
-  const own = async () => (await marks.marks(sheet)).marks.find(({ id }) => id === student('Lena'))!;
-  await marks.changeMarks({ records: [(await own()).record], marks: [37], absent: [false] });
-  assert.equal((await own()).marks, '37');
+  const markOfLena = async () => (await marks.marks(sheet)).marks.find(({ id }) => id === student('Lena'))!;
+  await marks.changeMarks({ records: [(await markOfLena()).record], marks: [37], absent: [false] });
+  assert.equal((await markOfLena()).marks, '37');
 });

@@ -4,32 +4,38 @@ import { commonCodes } from '../../contract/codes.ts';
 import { orgTypes } from '../../contract/records.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { askStanding, worksheetService } from '../../contract/services/worksheets.ts';
-import { today } from '../domain/clock.ts';
+import { plusDays, today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
 import { actAs, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
 
+/** Tara Sen, a student of 5 A. */
+const openTara = () => actAs('9000000006', ({ organisationName }) => organisationName === 'Greenfield School');
+/** A colouring that is long enough to be no empty sheet. */
+const picture = `data:image/png;base64,${'iVBORw0KGgo'.repeat(600)}`;
+
 test('a student hands worksheets in, and whoever teaches the class sees them', async () => {
-  const tara = actAs('9000000006', ({ organisationName }) => organisationName === 'Greenfield School').service(
-    worksheetService,
-  );
+  const tara = openTara().service(worksheetService);
   const [year, month] = today().split('-');
   const { place } = await tara.ownDays({ month, year });
   const list = async () => (await tara.worksheets({ day: today(), group: place })).worksheets;
   const [drawing, counting] = await list();
   const submit = (worksheet: string, work: string, stars: string, kind: 'rounds' | 'colouring') =>
     tara.submitWorksheet({ worksheet, work, stars, kind });
+  // Five stars are to be collected.
   await assert.rejects(submit(counting!.id, '1', '4', 'rounds'), refused(commonCodes.notValid));
   await submit(counting!.id, '1', '5', 'rounds');
-  const picture = `data:image/png;base64,${'iVBORw0KGgo'.repeat(600)}`;
-  for (const wrong of ['https://example.org/a.png', picture.slice(0, 100), picture.replace('image/png', 'image/jpeg')])
-    await assert.rejects(submit(drawing!.id, wrong, '', 'colouring'), refused(commonCodes.notValid));
-  for (const [id, work, kind] of [
-    [counting!.id, picture, 'colouring'],
-    [drawing!.id, '1', 'rounds'],
-  ] as const)
-    await assert.rejects(submit(id, work, '9', kind), refused(commonCodes.notValid));
+  const wrongPictures = {
+    'the address of a picture': 'https://example.org/a.png',
+    'an empty sheet': picture.slice(0, 100),
+    'a PNG picture that is called a JPEG': picture.replace('image/png', 'image/jpeg'),
+  };
+  for (const [fault, wrongPicture] of Object.entries(wrongPictures))
+    await assert.rejects(submit(drawing!.id, wrongPicture, '', 'colouring'), refused(commonCodes.notValid), fault);
+  // A worksheet to count on has no picture, and a drawing has no rounds.
+  await assert.rejects(submit(counting!.id, picture, '9', 'colouring'), refused(commonCodes.notValid));
+  await assert.rejects(submit(drawing!.id, '1', '9', 'rounds'), refused(commonCodes.notValid));
   await submit(drawing!.id, picture, '', 'colouring');
   // The student's second phone still shows the worksheet and hands it in again.
   await assert.rejects(submit(drawing!.id, `${picture}AAAA`, '', 'colouring'), refused(commonCodes.withReason));
@@ -37,12 +43,13 @@ test('a student hands worksheets in, and whoever teaches the class sees them', a
 
   const asha = actAs('9000000001');
   const sheets = asha.service(worksheetService);
-  const status = async (id: string) =>
+  const statusOfTara = async (id: string) =>
     (await sheets.standing(askStanding({ id, stars: 5 }))).students.find(({ name }) => name === 'Tara Sen')!;
-  assert.equal((await status(counting!.id)).rounds, 1);
-  const { submission } = await status(drawing!.id);
+  assert.equal((await statusOfTara(counting!.id)).rounds, 1);
+  const { submission } = await statusOfTara(drawing!.id);
   assert.equal((await sheets.colouring({ submission })).pictures[0]?.picture, picture);
 
+  // Ravi Sen teaches another class.
   const ravi = actAs('9000000002', ({ type }) => type === orgTypes.school);
   await assert.rejects(
     ravi.service(worksheetService).worksheets({ day: today(), group: place }),
@@ -53,14 +60,14 @@ test('a student hands worksheets in, and whoever teaches the class sees them', a
   assert.ok((await sheets.daysOfGroup({ month, year, branch, group })).days.some(({ day }) => day === today()));
 });
 
-test('when a month ends, its undone worksheets can still be handed in, and those of the next days are there', async () => {
-  const tara = actAs('9000000006', ({ organisationName }) => organisationName === 'Greenfield School');
-  const sheets = tara.service(worksheetService);
+test('a student still gets the worksheets of the last week of the month before, and those of the next days', async () => {
+  const sheets = openTara().service(worksheetService);
   const [year, month] = today().split('-');
-  const first = Date.parse(`${year}-${month}-01`);
-  const [yesterday, lastWeek] = [1, 8].map(days => new Date(first - days * 86_400_000).toISOString().slice(0, 10));
-  const nextMonth = new Date(Date.UTC(Number(year), Number(month), 1)).toISOString().slice(0, 10);
-  for (const day of [yesterday!, lastWeek!, nextMonth]) {
+  const first = `${year}-${month}-01`;
+  const lastDayBefore = plusDays(first, -1);
+  const tooLongAgo = plusDays(first, -8);
+  const firstOfNextMonth = `${plusDays(first, 31).slice(0, 7)}-01`;
+  for (const day of [lastDayBefore, tooLongAgo, firstOfNextMonth]) {
     store.run(
       `insert into worksheet(branch, class, section, day, code, subject, topic, creator)
        select branch, class, section, ?, code, subject, topic, creator from worksheet where code = 'colour-fish'`,
@@ -70,20 +77,17 @@ test('when a month ends, its undone worksheets can still be handed in, and those
   const days = async () => (await sheets.ownDays({ month, year })).days.map(({ day }) => day);
   assert.deepEqual(
     (await days()).filter(day => !day.startsWith(`${year}-${month}`)),
-    [yesterday, nextMonth],
+    [lastDayBefore, firstOfNextMonth],
   );
   const { place } = await sheets.ownDays({ month, year });
-  const [sheet] = (await sheets.worksheets({ day: yesterday!, group: place })).worksheets;
-  const work = `data:image/png;base64,${'iVBORw0KGgo'.repeat(600)}`;
-  await sheets.submitWorksheet({ worksheet: sheet!.id, work, stars: '', kind: 'colouring' });
-  assert.ok(!(await days()).includes(yesterday!));
+  const [sheet] = (await sheets.worksheets({ day: lastDayBefore, group: place })).worksheets;
+  await sheets.submitWorksheet({ worksheet: sheet!.id, work: picture, stars: '', kind: 'colouring' });
+  assert.ok(!(await days()).includes(lastDayBefore));
 });
 
 test('staff of a class hand worksheets out, once for each day, and take them back', async () => {
   const asha = actAs('9000000001').service(worksheetService);
-  const tara = actAs('9000000006', ({ organisationName }) => organisationName === 'Greenfield School').service(
-    worksheetService,
-  );
+  const tara = openTara().service(worksheetService);
   const [year, month] = today().split('-');
   const { place } = await tara.ownDays({ month, year });
   const sheet = { group: place, day: today(), code: 'add-10', subject: 'Mathematics', topic: 'Adding', stars: '10' };
@@ -105,20 +109,22 @@ test('staff of a class hand worksheets out, once for each day, and take them bac
   const [given] = await sheetsSeenBy(tara);
   assert.deepEqual([given?.stars, given?.creator, given?.topic], [10, 'Asha Rao', 'Adding']);
 
+  // A teacher of another class, the administrator of another institute, and a student of the class.
   const ravi = actAs('9000000002', ({ type }) => type === orgTypes.school).service(worksheetService);
-  const coach = actAs('9000000009').service(worksheetService);
-  for (const other of [ravi, coach, tara])
+  const omar = actAs('9000000009').service(worksheetService);
+  for (const other of [ravi, omar, tara])
     await assert.rejects(other.giveWorksheet(sheet), refused(commonCodes.notAllowed));
-  for (const [wrong, code] of [
-    [{}, 2000],
-    [{ day: '2020-01-01' }, 2000],
-    [{ day: '2099-01-01' }, 2000],
-    [{ day: '2026-02-30' }, 1002],
-    [{ stars: '-1' }, 1002],
-    [{ code: '<b>' }, 1002],
-    [{ topic: ' ' }, 1002],
+  const { withReason, notValid } = commonCodes;
+  for (const [fault, code, fields] of [
+    ['the class has this worksheet already', withReason, {}],
+    ['a day that is over', withReason, { day: '2020-01-01' }],
+    ['a day after the end of the session', withReason, { day: '2099-01-01' }],
+    ['a day that does not exist', notValid, { day: '2026-02-30' }],
+    ['fewer than no stars', notValid, { stars: '-1' }],
+    ['a code with other characters than letters, digits and "-"', notValid, { code: '<b>' }],
+    ['no topic', notValid, { topic: ' ' }],
   ] as const)
-    await assert.rejects(asha.giveWorksheet({ ...sheet, ...wrong }), refused(code), JSON.stringify(wrong));
+    await assert.rejects(asha.giveWorksheet({ ...sheet, ...fields }), refused(code), fault);
 
   const worksheet = given!.id;
   for (const deleted of [true, false, true]) await asha.deleteWorksheet({ worksheet, deleted });
