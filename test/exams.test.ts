@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { readStoredList } from '../contract/attachments.ts';
+import { learningCodes } from '../contract/codes.ts';
 import { noStem } from '../contract/paper.ts';
 import { allMonths, allSections, examService, sittingService } from '../contract/services/exams.ts';
 import { callsOf, dayFrom, expect, Person, people, signInAtDesk, test } from './fixture.ts';
@@ -10,9 +11,12 @@ async function openExams(person: Person) {
   return learning;
 }
 /** The name of the button that starts the demo's practice exam. */
-const start = 'Start, Plants, practice - Science';
+const startPractice = 'Start, Plants, practice - Science';
 
-/** The questions of the practice exam, with a student's answers as the server has them. */
+/**
+ * The questions of the practice exam, with a student's answers as the server has them. To get them, it opens the exam on
+ * a device: on the student's own phone, or on another one.
+ */
 async function answersOf(person: Person, device?: string) {
   const calls = person.service(sittingService);
   const { exams } = await calls.givenExams({ over: false, month: allMonths });
@@ -52,7 +56,7 @@ test('network and page die in the middle of an exam, and no answer is lost', asy
   await nina.page.reload();
   await nina.open('Nina Paul');
   const exam = await openExams(nina);
-  await exam.getByRole('button', { name: start }).click();
+  await exam.getByRole('button', { name: startPractice }).click();
   await exam.getByRole('button', { name: 'Continue' }).click();
   await exam.getByRole('button', { name: 'Add Answer, Q1' }).click();
   await exam.getByRole('radio', { name: 'The green parts' }).click();
@@ -79,33 +83,36 @@ test('network and page die in the middle of an exam, and no answer is lost', asy
   const again = new Person(await context.newPage(), server);
   await again.page.goto(server.url);
   await again.open('Nina Paul');
-  const rest = await again.go('Learn');
+  const examAgain = await again.go('Learn');
   // The home shows its numbers without a network too.
-  await rest.getByRole('button', { name: /^Assessment.*Active/ }).click();
-  await rest.getByText('Practice', { exact: true }).waitFor();
-  await rest.getByRole('button', { name: start }).click();
-  await rest.getByRole('button', { name: 'Continue' }).click();
-  await expect(rest.getByText('3/3')).toBeVisible();
-  await expect(rest.getByText('Mango tree')).toBeVisible();
-  await rest.getByRole('button', { name: 'Edit Answer, Q3' }).click();
-  await expect(rest.getByLabel('Answer', { exact: true })).toHaveValue('It lacks nitrogen');
-  await expect(rest.getByText('Kept on this phone').last()).toBeVisible();
-  await rest.getByRole('button', { name: /^Retry/ }).waitFor();
+  await examAgain.getByRole('button', { name: /^Assessment.*Active/ }).click();
+  await examAgain.getByText('Practice', { exact: true }).waitFor();
+  await examAgain.getByRole('button', { name: startPractice }).click();
+  await examAgain.getByRole('button', { name: 'Continue' }).click();
+  await expect(examAgain.getByText('3/3')).toBeVisible();
+  await expect(examAgain.getByText('Mango tree')).toBeVisible();
+  await examAgain.getByRole('button', { name: 'Edit Answer, Q3' }).click();
+  await expect(examAgain.getByLabel('Answer', { exact: true })).toHaveValue('It lacks nitrogen');
+  await expect(examAgain.getByText('Kept on this phone').last()).toBeVisible();
+  await examAgain.getByRole('button', { name: /^Retry/ }).waitFor();
   await server.start();
-  await expect(rest.getByRole('status').getByText('Saved')).toBeVisible();
+  await expect(examAgain.getByRole('status').getByText('Saved')).toBeVisible();
 
   const saved = await answersOf(again);
   expect(saved.map(({ answer }) => answer)).toEqual(['1', '0', 'It lacks nitrogen']);
   expect(saved.map(({ review }) => review)).toEqual([false, true, false]);
   await expect.poll(() => photosOfThird(again)).toHaveLength(1);
-  await expect(answersOf(again, 'another')).rejects.toMatchObject({ code: 98 });
+  await expect(answersOf(again, 'another')).rejects.toMatchObject({ code: learningCodes.otherDevice });
 
-  await rest.getByRole('button', { name: 'Exit' }).click();
-  await rest.getByRole('dialog', { name: 'Answered: 3/3. Are You Sure?' }).getByRole('button', { name: 'Yes' }).click();
-  await rest.getByText('Your answers are saved: 3/3.').waitFor();
+  await examAgain.getByRole('button', { name: 'Exit' }).click();
+  await examAgain
+    .getByRole('dialog', { name: 'Answered: 3/3. Are You Sure?' })
+    .getByRole('button', { name: 'Yes' })
+    .click();
+  await examAgain.getByText('Your answers are saved: 3/3.').waitFor();
   if (process.env.SHOTS) await again.page.screenshot({ path: `${process.env.SHOTS}/exam-end.png` });
-  await rest.getByRole('dialog').getByRole('button', { name: 'Close' }).click();
-  await expect(rest.getByRole('button', { name: start })).toBeVisible();
+  await examAgain.getByRole('dialog').getByRole('button', { name: 'Close' }).click();
+  await expect(examAgain.getByRole('button', { name: startPractice })).toBeVisible();
 });
 
 test('a photo that can not be uploaded holds nobody up, and arrives after Log Out and the next sign-in', async ({
@@ -115,7 +122,7 @@ test('a photo that can not be uploaded holds nobody up, and arrives after Log Ou
   const { page } = meera;
   await page.setViewportSize({ width: 360, height: 800 });
   const exam = await openExams(meera);
-  await exam.getByRole('button', { name: start }).click();
+  await exam.getByRole('button', { name: startPractice }).click();
   await exam.getByRole('button', { name: 'Continue' }).click();
   await exam.getByRole('button', { name: 'Add Answer, Q3' }).click();
   let cutLine = () => {};
@@ -142,7 +149,7 @@ test('a photo that can not be uploaded holds nobody up, and arrives after Log Ou
   await page.getByRole('button', { name: 'Log Out' }).click();
   await page.getByText('Enter Your Mobile Number').waitFor();
   await page.unroute('**/AppUpload');
-  await page.keyboard.type('9000000003');
+  await page.keyboard.type(people.meera.number);
   await page.keyboard.press('Enter');
   await page.getByText('Enter PIN').waitFor();
   await page.keyboard.type('1234');
@@ -162,7 +169,7 @@ test('at a computer a reload keeps photos that are on their way, and answers tha
   await page.getByRole('button', { name: /Nina Paul/ }).click();
   const exam = nina.module('Learn');
   const begin = async () => {
-    await exam.getByRole('button', { name: start }).click();
+    await exam.getByRole('button', { name: startPractice }).click();
     await exam.getByRole('button', { name: 'Continue' }).click();
   };
   await openExams(nina);
@@ -204,7 +211,7 @@ test('a photo that an old phone was still sending counts, and stays when the new
   const next = await phone(people.nina);
   const ravi = await phone(people.ravi);
   const exam = await openExams(nina);
-  await exam.getByRole('button', { name: start }).click();
+  await exam.getByRole('button', { name: startPractice }).click();
   await exam.getByRole('button', { name: 'Continue' }).click();
   await exam.getByRole('button', { name: 'Add Answer, Q3' }).click();
   await exam.getByLabel('Answer', { exact: true }).fill('See the photo');
@@ -222,7 +229,7 @@ test('a photo that an old phone was still sending counts, and stays when the new
   const { students } = await checking.sheets({ exam: key, section: allSections });
   await checking.freeDevice({ sitting: students.find(({ name }) => name === 'Nina Paul')!.key, answers: 'keep' });
   const onNext = await openExams(next);
-  await onNext.getByRole('button', { name: start }).click();
+  await onNext.getByRole('button', { name: startPractice }).click();
   await onNext.getByRole('button', { name: 'Continue' }).click();
   await onNext.getByRole('button', { name: 'Edit Answer, Q3' }).click();
   expect(await photosOfThird(next)).toHaveLength(0);
@@ -242,6 +249,7 @@ test('a photo that an old phone was still sending counts, and stays when the new
 });
 
 test('an open list of exams highlights the button of an exam once it begins', async ({ person }) => {
+  // A button with the class "soft" is not highlighted.
   const nina = await person();
   await nina.page.clock.install({ time: Date.now() });
   await nina.signIn(people.nina.number);
@@ -251,7 +259,7 @@ test('an open list of exams highlights the button of an exam once it begins', as
   await expect(unitTest).toHaveClass(/soft/);
   await nina.page.clock.fastForward('17:00');
   await expect(unitTest).not.toHaveClass(/soft/);
-  await expect(exam.getByRole('button', { name: start })).toHaveClass(/soft/);
+  await expect(exam.getByRole('button', { name: startPractice })).toHaveClass(/soft/);
 });
 
 test('the time ends by the clock of the server, and what was typed last counts', async ({ phone, server }) => {
@@ -267,20 +275,21 @@ test('the time ends by the clock of the server, and what was typed last counts',
     fetch(`${server.url}/clock?now=${new Date(end - seconds * 1000).toISOString()}`, { method: 'POST' });
   await endsIn(600);
   await exam.getByRole('button', { name: 'Start, Unit Test 2 - Science' }).click();
+  // The cover and the instructions have a button "Continue" each.
   for (let step = 0; step < 2; step++) await exam.getByRole('button', { name: 'Continue' }).click();
   await exam.getByRole('button', { name: 'Add Answer, Q4' }).click();
   await expect(exam.getByRole('timer').last()).toHaveText(/^00:0\d:\d\d$/);
-  let release = () => {};
-  const held = new Promise<void>(done => {
-    release = done;
+  let letUploadGo = () => {};
+  const mayGo = new Promise<void>(done => {
+    letUploadGo = done;
   });
-  await meera.page.context().route('**/Upload/**', route => held.then(() => route.continue()));
+  await meera.page.context().route('**/Upload/**', route => mayGo.then(() => route.continue()));
   const chooser = meera.page.waitForEvent('filechooser');
   await exam.getByRole('button', { name: 'Photos' }).click();
   await (await chooser).setFiles('server/demo/pictures/books.jpg');
   const answer = exam.getByLabel('Answer', { exact: true });
   const over = exam.getByText('Exam time over. Thank you for Appearing.');
-  // The phone gets the server's new time with the next answer that it saves.
+  // The phone gets the server's new time with the next answer that it saves. The student types until the time is over.
   await endsIn(10);
   for (let letters = ''; !(await over.isVisible()); letters += 'a')
     await answer.fill(letters, { timeout: 300 }).catch(() => {});
@@ -291,12 +300,13 @@ test('the time ends by the clock of the server, and what was typed last counts',
   const checking = ravi.service(sittingService);
   const { students: rows } = await checking.sheets({ exam: key, section: allSections });
   const { student } = rows.find(({ name }) => name === 'Meera Das')!;
-  const saved = async () => (await checking.sheet({ exam: key, student })).answers.at(-2);
-  await expect.poll(async () => (await saved())?.answer).toBe(typed);
+  /** The answer to Q4, the last question but one. */
+  const savedAnswer = async () => (await checking.sheet({ exam: key, student })).answers.at(-2);
+  await expect.poll(async () => (await savedAnswer())?.answer).toBe(typed);
   // The upload of a photo that was taken in time may end after the exam.
-  expect((await saved())?.answerFiles).toBe('');
-  release();
-  await expect.poll(async () => readStoredList((await saved())?.answerFiles).length).toBe(1);
+  expect((await savedAnswer())?.answerFiles).toBe('');
+  letUploadGo();
+  await expect.poll(async () => readStoredList((await savedAnswer())?.answerFiles).length).toBe(1);
 });
 
 test('a reply that was lost sets no clock back; who answers on a device that was freed is told to stop', async ({
@@ -305,7 +315,7 @@ test('a reply that was lost sets no clock back; who answers on a device that was
   const meera = await phone(people.meera);
   const ravi = await phone(people.ravi);
   const exam = await openExams(meera);
-  await exam.getByRole('button', { name: start }).click();
+  await exam.getByRole('button', { name: startPractice }).click();
   await exam.getByRole('button', { name: 'Continue' }).click();
   await exam.getByRole('button', { name: 'Add Answer, Q1' }).click();
   const { exams } = await meera.service(sittingService).givenExams({ over: false, month: allMonths });
@@ -344,9 +354,9 @@ test('a reply that was lost sets no clock back; who answers on a device that was
   // A choice from before the other device opened the exam would count. The wait makes sure that this one is later.
   await meera.page.waitForTimeout(3000);
   await exam.getByRole('radio', { name: 'The root' }).click();
-  const told = exam.getByRole('dialog', { name: /another device/ });
-  await told.getByRole('button', { name: 'Close' }).click();
-  await expect(exam.getByRole('button', { name: start })).toBeVisible();
+  const notice = exam.getByRole('dialog', { name: /another device/ });
+  await notice.getByRole('button', { name: 'Close' }).click();
+  await expect(exam.getByRole('button', { name: startPractice })).toBeVisible();
   await exam.getByRole('button', { name: '1 answer was not taken' }).click();
   await expect(exam.getByRole('list', { name: 'Answers that were not taken' })).toContainText('The root');
   if (process.env.SHOTS) await meera.page.screenshot({ path: `${process.env.SHOTS}/refused.png` });
@@ -399,7 +409,7 @@ test('a student changes phones: what the old one had not sent counts, and a rese
   const old = await phone(people.nina);
   const next = await phone(people.nina);
   const first = await openExams(old);
-  await first.getByRole('button', { name: start }).click();
+  await first.getByRole('button', { name: startPractice }).click();
   await first.getByRole('button', { name: 'Continue' }).click();
   // A tap on an option of the paper opens the question, where it can be chosen.
   await first.getByText('The green parts').click();
@@ -411,7 +421,7 @@ test('a student changes phones: what the old one had not sent counts, and a rese
   await old.page.waitForTimeout(1500);
 
   const second = await openExams(next);
-  await second.getByRole('button', { name: start }).click();
+  await second.getByRole('button', { name: startPractice }).click();
   await expect(next.page.getByText(/Ask your teacher/)).toBeVisible();
   const ravi = await phone(people.ravi);
   const office = await ravi.go('Learn');
@@ -430,7 +440,7 @@ test('a student changes phones: what the old one had not sent counts, and a rese
   await click('Clear Device of Nina Paul');
   await click('Yes');
   await expect(office.getByRole('button', { name: 'Clear Device of Nina Paul' })).toBeHidden();
-  await second.getByRole('button', { name: start }).click();
+  await second.getByRole('button', { name: startPractice }).click();
   await second.getByRole('button', { name: 'Continue' }).click();
   await second.getByRole('button', { name: 'Add Answer, Q3' }).click();
   await second.getByLabel('Answer', { exact: true }).fill('From the new phone');
@@ -445,9 +455,16 @@ test('a student changes phones: what the old one had not sent counts, and a rese
   await click('Refresh');
   await click('Reset Nina Paul');
   // While the teacher is asked, the student removes an answer. So the teacher is asked again, with the new number.
-  const [taken] = await answersOf(next);
-  const given = { question: taken!.id, sheet: taken!.key, answer: '', files: '', review: false, given: Date.now() };
-  await next.service(sittingService).saveAnswer(given);
+  const [firstQuestion] = await answersOf(next);
+  const removal = {
+    question: firstQuestion!.id,
+    sheet: firstQuestion!.key,
+    answer: '',
+    files: '',
+    review: false,
+    given: Date.now(),
+  };
+  await next.service(sittingService).saveAnswer(removal);
   await office
     .getByRole('dialog', { name: /answered: 3\/3/ })
     .getByRole('button', { name: 'Yes' })
@@ -468,10 +485,10 @@ test('a list of exams that stayed open overnight no longer shows those of the da
   const nina = await phone(people.nina);
   await nina.page.clock.install();
   const exams = await openExams(nina);
-  const over = exams.getByRole('button', { name: 'Start, Unit Test 2 - Science' });
-  await expect(over).toBeVisible();
+  const examOfToday = exams.getByRole('button', { name: 'Start, Unit Test 2 - Science' });
+  await expect(examOfToday).toBeVisible();
   await nina.moveTo(Date.now() + 86_400_000);
   await nina.lookAgainAt('/lms/');
-  await expect(over).toHaveCount(0);
-  await expect(exams.getByRole('button', { name: start })).toBeVisible();
+  await expect(examOfToday).toHaveCount(0);
+  await expect(exams.getByRole('button', { name: startPractice })).toBeVisible();
 });

@@ -27,7 +27,7 @@ test('a teacher enters marks of a class, and the student reads the result', asyn
   await expect(home.getByText('Percentage : 88.00')).toBeVisible();
 });
 
-test('a teacher is told of marks that a colleague has entered for the same student in the meantime', async ({
+test('a teacher who saves a mark is told that a colleague has entered another one in the meantime', async ({
   phone,
 }) => {
   // The two phones sign in one after the other, because each takes the newest one-time password of the number.

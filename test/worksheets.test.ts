@@ -26,32 +26,34 @@ test('a teacher hands worksheets out, a student does them, and the teacher sees 
 
   const tara = await phone(people.tara);
   let chat = await tara.go('Chat');
-  const today = () => chat.getByRole('group', { name: 'Days' }).getByRole('button').last().click();
+  const openToday = () => chat.getByRole('group', { name: 'Days' }).getByRole('button').last().click();
   const submit = (kind: string) =>
     chat.getByRole('listitem').filter({ hasText: kind }).getByRole('button', { name: 'Submit' });
-  await today();
+  await openToday();
   await submit('Adding').click();
   await expect(tara.page.getByText('Collect 5 more stars before submitting')).toBeVisible();
 
-  const book = tara.module('WsWorkbook');
+  const worksheet = tara.module('WsWorkbook');
   await chat.getByRole('button', { name: 'Adding' }).click();
   for (let star = 1; star <= 5; star++) {
-    const apples = (await book.getByRole('img', { name: ' and ' }).getAttribute('aria-label'))!;
+    const apples = (await worksheet.getByRole('img', { name: ' and ' }).getAttribute('aria-label'))!;
     const [first, second] = apples.split(' and ').map(Number) as [number, number];
-    await book.getByRole('button', { name: String(first + second), exact: true }).click();
-    if (star < 5) await expect(book.getByRole('status', { name: `${star} of 5 stars` })).toBeVisible();
-    if (star < 5) await expect(book.getByRole('img', { name: apples, exact: true })).toBeHidden();
+    await worksheet.getByRole('button', { name: String(first + second), exact: true }).click();
+    // After the fifth star the round is over, and its page is left.
+    if (star === 5) break;
+    await expect(worksheet.getByRole('status', { name: `${star} of 5 stars` })).toBeVisible();
+    await expect(worksheet.getByRole('img', { name: apples, exact: true })).toBeHidden();
   }
   await tara.module('WsCompletion').getByRole('button', { name: 'Play again' }).click();
-  await book.getByRole('status', { name: '0 of 5 stars' }).click();
-  await book.getByRole('button', { name: 'Back' }).click();
+  await worksheet.getByRole('status', { name: '0 of 5 stars' }).click();
+  await worksheet.getByRole('button', { name: 'Back' }).click();
   await expect(chat.getByLabel('5 of 5 stars')).toBeVisible();
   await expect(tara.page.getByRole('navigation', { name: 'Modules' })).toBeVisible();
 
   // Even a sheet in a single colour is not taken for an empty one.
   await chat.getByRole('button', { name: 'Colorpad' }).first().click();
-  await book.getByRole('radio', { name: 'Blue' }).click();
-  const paper = (await book.locator('canvas').boundingBox())!;
+  await worksheet.getByRole('radio', { name: 'Blue' }).click();
+  const paper = (await worksheet.locator('canvas').boundingBox())!;
   // A thumb that holds the phone touches the paper, while another finger colours.
   const screen = await tara.page.context().newCDPSession(tara.page);
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: [x: number, y: number][]) =>
@@ -70,8 +72,8 @@ test('a teacher hands worksheets out, a student does them, and the teacher sees 
   await tara.page.reload();
   await tara.open(/Tara Sen.*5 A/);
   chat = await tara.go('Chat');
-  await today();
-  for (const [kind, left] of [
+  await openToday();
+  for (const [kind, countAfter] of [
     ['Colorpad', 1],
     ['Adding', 0],
   ] as const) {
@@ -79,7 +81,7 @@ test('a teacher hands worksheets out, a student does them, and the teacher sees 
     await tara.saveAndLoseReply(callsOf(worksheetService, 'submitWorksheet'), () =>
       chat.getByRole('button', { name: 'Yes' }).click(),
     );
-    await expect(submit(kind)).toHaveCount(left);
+    await expect(submit(kind)).toHaveCount(countAfter);
     await expect(tara.page.getByText('Submitted Successfully')).toBeVisible();
   }
 
@@ -185,10 +187,10 @@ test('worksheets open from the account list for those whose institute has them',
     .module('WsSubject')
     .getByRole('button', { name: /Adding/ })
     .click();
-  const book = ravi.module('WsWorkbook');
-  await book.getByRole('heading', { name: 'How many together?' }).click();
+  const worksheet = ravi.module('WsWorkbook');
+  await worksheet.getByRole('heading', { name: 'How many together?' }).click();
   // Separately installed pages work out their sizes again when the phone is turned.
-  const body = book.locator('body');
+  const body = worksheet.locator('body');
   await body.evaluate(page => Object.assign(window, { resizeUpload: () => page.append('Measured') }));
   await ravi.page.setViewportSize({ width: 800, height: 400 });
   await expect(body).toContainText('Measured');
@@ -203,11 +205,13 @@ test('worksheets open from the account list for those whose institute has them',
   await expect(meera.page.getByText('Feature Not Enabled. Contact Admin')).toBeVisible();
 });
 
-test('worksheets that take long to open get in nobody’s way', async ({ person }) => {
+test('a student who does not wait for slow worksheets goes on elsewhere, and is not interrupted later', async ({
+  person,
+}) => {
   const tara = await person();
   await tara.signIn(people.tara.number);
   const { page } = tara;
-  const tile = page.getByRole('button', { name: 'WorkSheet' });
+  const worksheetButton = page.getByRole('button', { name: 'WorkSheet' });
   /** Holds back the server's replies to some calls. The returned function lets them go. */
   async function hold(calls: string) {
     let release = () => {};
@@ -217,13 +221,14 @@ test('worksheets that take long to open get in nobody’s way', async ({ person 
     await page.route(calls, route => released.then(() => route.continue()));
     return release;
   }
-  const allow = await hold('**/*chkWrksht*');
-  await tile.click();
+  // The app asks the server whether the student's institute has worksheets.
+  const letQuestionGo = await hold('**/*chkWrksht*');
+  await worksheetButton.click();
   await tara.open(/Tara Sen.*5 A/);
   const chat = await tara.go('Chat');
-  const answer = page.waitForResponse('**/*chkWrksht*');
-  allow();
-  await answer;
+  const response = page.waitForResponse('**/*chkWrksht*');
+  letQuestionGo();
+  await response;
   await chat.getByRole('button', { name: 'Adding' }).click();
   await tara.module('WsWorkbook').getByRole('heading', { name: 'How many together?' }).click();
   await page.keyboard.press('Escape');
@@ -231,14 +236,15 @@ test('worksheets that take long to open get in nobody’s way', async ({ person 
 
   // Each account can have servers of its own. The worksheets use those of the student, not those that were used last.
   await page.evaluate(() => localStorage.setItem('bxid', 'elsewhere'));
-  await tile.click();
+  await worksheetButton.click();
   await tara.module('WorksheetMenu').getByRole('button', { name: 'Back' }).click();
   expect(await page.evaluate(() => localStorage.getItem('bxid'))).not.toBe('elsewhere');
-  const signIn = await hold('**/School/admin/**');
-  await tile.click();
+  // The worksheets borrow the sign-in of the student's account.
+  const letSignInGo = await hold('**/School/admin/**');
+  await worksheetButton.click();
   await expect(page.getByRole('img', { name: 'Loading' })).toBeVisible();
   await page.keyboard.press('Escape');
   await expect(page.getByRole('img', { name: 'Loading' })).toBeHidden();
-  signIn();
+  letSignInGo();
   await tara.open(/Tara Sen.*5 A/);
 });

@@ -70,7 +70,8 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   const data = mkdtempSync(join(tmpdir(), 'orvellium-'));
   const server = await startServer({ ORVELLIUM_DATA: data });
   const { key: exam, cookies } = enrolAll(data);
-  const saves: number[] = [];
+  /** How long the server took to save each answer, in milliseconds. */
+  const saveTimes: number[] = [];
   let repeated = 0;
   let lost = 0;
 
@@ -96,7 +97,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
           if (!answer || !('result' in answer)) throw new Error(answer?.error.message);
           if (method === 'saveAsstAns') {
             if (tries) repeated++;
-            else saves.push(performance.now() - began);
+            else saveTimes.push(performance.now() - began);
           }
           return answer.result;
         } catch (error) {
@@ -106,6 +107,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
       }
     }
     const phone = connect(sittingService, { call } as unknown as Remote);
+    /** Opens the exam. While too many students start at once, the server asks to try again a little later. */
     const open = async (pause = 1000): Promise<Awaited<ReturnType<typeof phone.openPaper>>> => {
       try {
         return await phone.openPaper({ exam, mode: 'sit', device: `phone ${index}`, model: 'Bench' });
@@ -118,6 +120,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     const end = Date.now() + examLength;
     await wait((index / students) * startsWithin);
     const questions = (await open()).questions;
+    /** The student's last answers, by the question's id. */
     const given = new Map<string, string>();
     for (let turn = 0; Date.now() < end; turn++) {
       const { id, key: sheet, type } = questions[turn % questions.length]!;
@@ -131,17 +134,17 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
       if (given.has(id) && given.get(id) !== answer) lost++;
     }
   }
-  const restarted = wait(examLength / 2).then(async () => {
+  const restart = wait(examLength / 2).then(async () => {
     await server.stop();
     await server.start();
   });
-  await Promise.all([restarted, ...cookies.map(sit)]);
+  await Promise.all([restart, ...cookies.map(sit)]);
   await server.end();
   rmSync(data, { recursive: true, force: true });
-  saves.sort((a, b) => a - b);
+  saveTimes.sort((a, b) => a - b);
   return [
-    ['exam of 300 students: slowest saves (99 of 100)', saves[Math.floor(saves.length * 0.99)]!, 'ms'],
-    ['exam of 300 students: answers saved at once', saves.length, 'answers'],
+    ['exam of 300 students: slowest saves (99 of 100)', saveTimes[Math.floor(saveTimes.length * 0.99)]!, 'ms'],
+    ['exam of 300 students: answers saved at once', saveTimes.length, 'answers'],
     ['exam of 300 students: answers sent again after the server was killed', repeated, 'answers'],
     ['exam of 300 students: answers lost', lost, 'answers'],
   ];
