@@ -57,7 +57,9 @@ test('a promotion is written, published, announced and deleted, and the phones o
   await expect(home.getByRole('region', { name: 'Promotions' })).toHaveCount(0);
 });
 
-test('several promotions turn for those who like motion, and have their place from the start', async ({ phone }) => {
+test('several promotions take turns if the phone allows motion, and stand there before the server answers', async ({
+  phone,
+}) => {
   const omar = await phone(people.omar);
   const lena = await phone(people.lena);
   const office = omar.service(promotionService);

@@ -17,6 +17,7 @@ export const demoNames = () => names.map(name => readInstitute(readFileSync(path
 export const applyFiles = () => {
   for (const name of names) apply(name);
 };
+/** The number of an institute stands in its file: 12 is Greenfield School, for example. */
 const branchOf = (organisation: number, name: string) =>
   store.one<{ id: number }>('select id from branch where organisation = ? and name = ?', organisation, name)!.id;
 
@@ -46,6 +47,7 @@ function addClass(session: number, branches: number[], name: string, sections: s
 }
 
 export function fillInstitutes() {
+  // This adds the institutes with their branches. What the files say of classes and people follows in `applyFiles`.
   for (const name of names) apply(name, ['folders']);
   const main = branchOf(12, 'Main');
   const lakeside = branchOf(12, 'Lakeside');

@@ -1,5 +1,7 @@
 /** The promotions of the demo's school: banners, some with a page of details, contacts or pictures. */
 import { toStoredList } from '../../contract/attachments.ts';
+import { roles } from '../../contract/records.ts';
+import { pictureModule } from '../domain/promotions.ts';
 import { store } from '../store/store.ts';
 import { addPicture } from './files.ts';
 import { accountOf } from './people.ts';
@@ -11,7 +13,8 @@ interface DemoPromotion {
   summary: string;
   /** True for a promotion that all branches of the institute show. */
   everywhere?: boolean;
-  withdrawn?: boolean;
+  /** True for a promotion that only those see who run the community. */
+  unpublished?: boolean;
   details?: { heading: string; text: string }[];
   contacts?: { remark: string; name: string; phone: string; mail: string }[];
   pictures?: string[];
@@ -57,14 +60,14 @@ const promotions: DemoPromotion[] = [
     subheading: 'Swimming for classes 5 to 10',
     colour: 8,
     summary: '',
-    withdrawn: true,
+    unpublished: true,
   },
 ];
 
 export function fillPromotions(branch: number) {
-  const author = accountOf('9000000001', 'Asha', branch, 'A');
-  for (const { heading, subheading, colour, summary, everywhere, withdrawn, ...page } of promotions) {
-    const pictures = (page.pictures ?? []).map(name => addPicture(author, 'PRMTN', name));
+  const author = accountOf('9000000001', 'Asha', branch, roles.administrator);
+  for (const { heading, subheading, colour, summary, everywhere, unpublished, ...page } of promotions) {
+    const pictures = (page.pictures ?? []).map(name => addPicture(author, pictureModule, name));
     const promotion = store.add('promotion', {
       branch,
       heading,
@@ -72,7 +75,7 @@ export function fillPromotions(branch: number) {
       colour,
       summary,
       everywhere: Number(!!everywhere),
-      published: Number(!withdrawn),
+      published: Number(!unpublished),
       pictures: toStoredList(pictures),
     });
     for (const detail of page.details ?? []) store.add('promotion_detail', { promotion, ...detail });

@@ -18,10 +18,10 @@ export const sessionOf = ({ head }: Caller, id: string | number | null) =>
     head,
   );
 
-/** The last day of the session before this one and the first day of the one after it, or null where there is none. */
+/** The last day of the previous session and the first day of the next one, or null where there is none. */
 export const neighboursOf = ({ head }: Caller, { starts }: AcademicSession) =>
-  store.one<{ ended: string | null; begins: string | null }>(
-    `select max(ends) filter (where starts < :starts) ended, min(starts) filter (where starts > :starts) begins
+  store.one<{ previousEnd: string | null; nextStart: string | null }>(
+    `select max(ends) filter (where starts < :starts) previousEnd, min(starts) filter (where starts > :starts) nextStart
      from academic_session where branch = :head`,
     { head, starts },
   )!;
@@ -47,7 +47,10 @@ export const sessionsOf = (caller: Caller) =>
     Number(holds(caller, 'promotion')),
     caller.academicSession,
   );
-/** The classes of a session with the number of their subjects, and of their chat groups that have no teacher yet. */
+/**
+ * The classes of a session with the number of their subjects, and of their chat groups that have no teacher yet. A
+ * `Row` has the listed columns: "#" marks a number, and "?" a column that can be null.
+ */
 export const classesWithUntaught = ({ branch, head }: Caller, session: number | null) =>
   store.all<Row<'id name subjects# untaught#'>>(
     `select cast(id as text) id, name, (select count(*) from subject where class = class.id) subjects,

@@ -12,8 +12,8 @@ import { type Place, staysUntilSql } from './places.ts';
  * of the session before, so that visits in the holidays between the two count.
  */
 export function lastSilentDay(caller: Caller, period: keyof typeof periods, session: AcademicSession | undefined) {
-  const isWhole = period === wholeSession && session;
-  return (isWhole && neighboursOf(caller, session).ended) || daysAgo(Number(period));
+  const previousEnd = period === wholeSession && session ? neighboursOf(caller, session).previousEnd : null;
+  return previousEnd ?? daysAgo(Number(period));
 }
 
 export interface SilentStudent {
@@ -22,11 +22,11 @@ export interface SilentStudent {
   /** The day of the last visit. */
   last: string | null;
 }
-/** The students of a class or section who have not opened their account after the day `since`. */
+/** The students of a class or section whose last visit was on `lastDay` or earlier. */
 export const silentStudentsIn = (
   { branch }: Caller,
   { class: classId, section }: Place,
-  since: string,
+  lastDay: string,
   session: AcademicSession | undefined,
 ) =>
   store.all<SilentStudent>(
@@ -38,6 +38,6 @@ export const silentStudentsIn = (
     classId,
     section,
     branch,
-    since,
+    lastDay,
     session?.id ?? null,
   );

@@ -18,9 +18,8 @@ const separator = ';base64,';
 export function readLogo(path: string) {
   const type = types[extname(path).toLowerCase()];
   const file = statSync(path, { throwIfNoEntry: false });
-  return type && file?.isFile() && file.size <= largestLogo
-    ? type + separator + readFileSync(path, 'base64')
-    : undefined;
+  if (!type || !file?.isFile() || file.size > largestLogo) return undefined;
+  return type + separator + readFileSync(path, 'base64');
 }
 /** Stores the logo, and returns whether it differs from the one before. */
 export const keepLogo = (organisation: number, logo: string) =>

@@ -57,11 +57,11 @@ const linkTables = ['subject_class', 'subject_taught', 'term_maximum', 'chat_mem
 /** Whether a row of any table refers to the record. */
 export function isUsed(table: string, id: number): boolean {
   const references = store.referencesTo(table).filter(({ name }) => !linkTables.includes(name));
-  return references.some(({ name, column }) =>
-    tablesWithin.includes(name)
-      ? store.all<{ id: number }>(`select id from ${name} where ${column} = ?`, id).some(one => isUsed(name, one.id))
-      : store.one(`select 1 from ${name} where ${column} = ? limit 1`, id),
-  );
+  return references.some(({ name, column }) => {
+    if (!tablesWithin.includes(name)) return !!store.one(`select 1 from ${name} where ${column} = ? limit 1`, id);
+    const rows = store.all<{ id: number }>(`select id from ${name} where ${column} = ?`, id);
+    return rows.some(row => isUsed(name, row.id));
+  });
 }
 /** Deletes a record, or refuses because it is in use. */
 export function removeUnused(table: Table, id: number) {

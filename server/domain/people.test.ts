@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { activityCodes, commonCodes } from '../../contract/codes.ts';
 import { roles } from '../../contract/records.ts';
+import { accessText, type OfficeRight, tokenOf } from '../../contract/rights.ts';
 import { peopleService, placeService, profileService, unprovedNumber } from '../../contract/services/people.ts';
 import { store } from '../store/store.ts';
 import { type ActingPerson, actAs, openDemo, refused } from '../testing.ts';
@@ -42,6 +43,7 @@ const detailsOf = ({
   first: name.split(' ')[0],
   last: name.split(' ').slice(1).join(' '),
 });
+/** A student who is admitted, with two phone numbers. */
 const newcomer = {
   first: 'Ravi',
   last: 'Kumar Das',
@@ -89,19 +91,17 @@ test('an admission takes the next id, counts in its section and signs in', async
     people(asha()).admitStudent({ ...again, first: 'ravi', admissionId: 'X1' }),
     refused(activityCodes.duplicate),
   );
-  for (const wrong of [
-    { phones: '12' },
-    { birth: '2014-02-30' },
-    { birth: '2199-01-01' },
-    { classId: '1' },
-    { first: '' },
-    { gender: 'X' },
-  ]) {
-    await assert.rejects(
-      people(asha()).admitStudent({ ...again, admissionId: 'X2', ...wrong }),
-      refused(commonCodes.notValid),
-      JSON.stringify(wrong),
-    );
+  const mistakes = {
+    'a number that is too short': { phones: '12' },
+    'a birthday that no calendar has': { birth: '2014-02-30' },
+    'a birthday in the future': { birth: '2199-01-01' },
+    'a class that the section does not belong to': { classId: '1' },
+    'no first name': { first: '' },
+    'an unknown gender': { gender: 'X' },
+  };
+  for (const [mistake, wrong] of Object.entries(mistakes)) {
+    const call = people(asha()).admitStudent({ ...again, admissionId: 'X2', ...wrong });
+    await assert.rejects(call, refused(commonCodes.notValid), mistake);
   }
 });
 
@@ -141,7 +141,7 @@ test('two people who save the same student keep both changes', async () => {
   );
 });
 
-test('a new number signs in, and other accounts of the person stay as they are', async () => {
+test('an account moves to the new number of its student, and other accounts of the person keep the old one', async () => {
   const tara = await studentNamed(asha(), '5 A', 'Tara Sen');
   await people(asha()).changeDetails({ ...detailsOf(tara), last: 'Sen Gupta', phones: '9333333333' });
   const accounts = (phone: string) =>
@@ -154,7 +154,7 @@ test('a new number signs in, and other accounts of the person stay as they are',
   await people(actAs('9000000002')).changeDetails({ ...detailsOf(dev), phones: '9333333334' });
   assert.deepEqual(
     ['9333333334', '9000000005'].map(phone => accountsOf(phone).map(({ role }) => role)),
-    [['S'], ['E']],
+    [[roles.student], [roles.staff]],
   );
 });
 
@@ -190,17 +190,26 @@ test('a terminated student keeps all records, and has no account to open until t
 const staffNamed = async (acting: ActingPerson, name: string) =>
   (await people(acting).staff()).staff.find(one => one.name === name)!;
 const staff = (name: string) => staffNamed(asha(), name);
+/** The parameters with which the page saves a colleague's details unchanged. */
+const colleagueDetails = async (acting: ActingPerson, name: string) => ({
+  ...detailsOf({ ...(await staffNamed(acting, name)), mother: '', father: '', address: '' }),
+  role: roles.staff,
+});
+/** The stored text of some rights, such as "mnMnu_2,mnMnu_3@@@". */
+const accessTo = (...rights: OfficeRight[]) => accessText(rights.map(tokenOf));
 
-test('a colleague gets the rights that somebody gives who holds them, and loses them at once', async () => {
+test('a colleague uses new rights at once, loses them at once, and gives nobody more than she has', async () => {
   const { id } = await staff('Isha Nair');
   const isha = actAs('9000000011');
   const give = (acting: ActingPerson, access: string) => people(acting).changeRights({ member: id, access });
   await assert.rejects(isha.service(placeService).places({ list: 'used' }), refused(commonCodes.notAllowed));
-  // The rights to look after students and staff.
-  await give(asha(), 'mnMnu_2,mnMnu_3@@@');
+  await give(asha(), accessTo('students', 'colleagues'));
   assert.ok((await isha.service(placeService).places({ list: 'used' })).places.length);
   // Isha looks after staff now, but can't give herself or others more rights than she has.
-  await assert.rejects(give(isha, 'mnMnu_2,mnMnu_3,mnMnu_6,mnMnu_7@@@'), refused(commonCodes.notAllowed));
+  await assert.rejects(
+    give(isha, accessTo('students', 'colleagues', 'earnings', 'expenses')),
+    refused(commonCodes.notAllowed),
+  );
   await assert.rejects(
     people(isha).endMember({ member: asha().account.member, ends: true, role: roles.staff }),
     refused(commonCodes.notAllowed),
@@ -211,18 +220,27 @@ test('a colleague gets the rights that somebody gives who holds them, and loses 
     message: /^(?!.*not there)/,
   });
   // Two people who change her rights at the same time don't undo each other's changes.
-  for (const access of ['mnMnu_2,mnMnu_3@@mnMnu_24@', 'mnMnu_3@mnMnu_17@@mChat'])
-    await people(asha()).changeRights({ member: id, access, before: 'mnMnu_2,mnMnu_3@@@' });
-  assert.equal(
-    (await people(asha()).details({ member: id, role: roles.staff })).rights,
-    'mnMnu_3@mnMnu_17@mnMnu_24@mChat',
-  );
-  // A right for which the editor has no button stays as it is.
+  const before = accessTo('students', 'colleagues');
+  const withSuggestions = accessTo('students', 'colleagues', 'suggestions');
+  const withoutStudents = accessTo('colleagues', 'addNotice', 'chat');
+  for (const access of [withSuggestions, withoutStudents]) {
+    await people(asha()).changeRights({ member: id, access, before });
+  }
+  const rightsOf = async (member: string) => (await people(asha()).details({ member, role: roles.staff })).rights;
+  assert.equal(await rightsOf(id), accessTo('colleagues', 'addNotice', 'suggestions', 'chat'));
+  // The editor has no button for the right to see the school buses. It stays as it is.
   const mohan = await staff('Mohan Lal');
-  await people(asha()).changeRights({ member: mohan.id, access: '@@mnMnu_35,chlTrkBtn@', before: '@@chlTrkBtn@mChat' });
-  assert.equal((await people(asha()).details({ member: mohan.id, role: roles.staff })).rights, '@@mnMnu_35,chlTrkBtn@');
-  for (const access of ['mnMnu_2', 'mnMnu_2@mnMnu_2@@', 'drop@@@'])
-    await assert.rejects(give(asha(), access), refused(commonCodes.notValid));
+  const access = accessTo('calendar', 'buses');
+  await people(asha()).changeRights({ member: mohan.id, access, before: accessTo('buses', 'chat') });
+  assert.equal(await rightsOf(mohan.id), access);
+  const wrongTexts = {
+    'one group of rights in place of four': 'mnMnu_2',
+    'a right in the wrong group': 'mnMnu_2@mnMnu_2@@',
+    'an unknown right': 'drop@@@',
+  };
+  for (const [mistake, text] of Object.entries(wrongTexts)) {
+    await assert.rejects(give(asha(), text), refused(commonCodes.notValid), mistake);
+  }
   await give(asha(), 'NA');
   await assert.rejects(isha.service(placeService).places({ list: 'used' }), refused(commonCodes.notAllowed));
 });
@@ -230,42 +248,28 @@ test('a colleague gets the rights that somebody gives who holds them, and loses 
 test('colleagues change the number of somebody else only if they hold all rights of that person', async () => {
   const isha = actAs('9000000011');
   const { id: colleague } = await staff('Isha Nair');
-  await people(asha()).changeRights({ member: colleague, access: 'mnMnu_3@@@' });
-  const ravi = {
-    ...detailsOf({ ...(await staff('Ravi Sen')), mother: '', father: '', address: '' }),
-    role: roles.staff,
-  };
+  await people(asha()).changeRights({ member: colleague, access: accessTo('colleagues') });
+  const ravi = await colleagueDetails(asha(), 'Ravi Sen');
   await people(isha).changeDetails({ ...ravi, mail: 'ravi@example.org', changed: 'mail' });
   await assert.rejects(
     people(isha).changeDetails({ ...ravi, phones: '9555555555', changed: 'phone' }),
     refused(commonCodes.notAllowed),
   );
   assert.deepEqual(accountsOf('9555555555'), []);
-  const uma = {
-    ...detailsOf({ ...(await staff('Uma Iyer')), mother: '', father: '', address: '' }),
-    role: roles.staff,
-  };
+  const uma = await colleagueDetails(asha(), 'Uma Iyer');
   await people(isha).changeDetails({ ...uma, phones: '9555555556', changed: 'phone' });
   await people(asha()).changeRights({ member: colleague, access: '@@@' });
 
   // Administrators change every number, also that of somebody with a right of his own.
-  const mohan = {
-    ...detailsOf({ ...(await staff('Mohan Lal')), mother: '', father: '', address: '' }),
-    role: roles.staff,
-  };
+  const mohan = await colleagueDetails(asha(), 'Mohan Lal');
   await people(asha()).changeDetails({ ...mohan, phones: '9555555557', changed: 'phone' });
   assert.equal(accountsOf('9555555557').length, 1);
 });
 
 test('people prove their own new number before they sign in with it, and the old number gets a message', async () => {
   const device = asha();
-  const family = { mother: '', father: '', address: '' };
-  const ashasDetails = {
-    ...detailsOf({ ...(await staff('Asha Rao')), ...family }),
-    role: roles.staff,
-    phones: '+91 90000 00091',
-    changed: 'phone',
-  };
+  const unchanged = await colleagueDetails(device, 'Asha Rao');
+  const ashasDetails = { ...unchanged, phones: '+91 90000 00091', changed: 'phone' };
   const sentCode = () => /^\d{6}/.exec(readOutbox().find(({ to }) => to === '9000000091')!.text)![0];
   // Asha has another account for now: the reply counts it, since such accounts keep the old number.
   const otherAccount = store.insert(
@@ -276,8 +280,9 @@ test('people prove their own new number before they sign in with it, and the old
   const unproved = { ...refused(unprovedNumber), reply: { errorCode: unprovedNumber, others: 1 } };
   await assert.rejects(people(device).changeDetails(ashasDetails), unproved);
   store.run('delete from account where id = ?', otherAccount);
+  const wrongCode = sentCode() === '000000' ? '111111' : '000000';
   await assert.rejects(
-    people(device).changeDetails({ ...ashasDetails, code: sentCode() === '000000' ? '1' : '000000' }),
+    people(device).changeDetails({ ...ashasDetails, code: wrongCode }),
     refused(activityCodes.otherOtp),
   );
   // The one-time password proves no other number than the one that it was sent to.
@@ -297,11 +302,8 @@ test('people prove their own new number before they sign in with it, and the old
   assert.equal(readOutbox()[0]!.to, '9000000001');
   // Her device stays signed in. The numbers of other people are changed without a password.
   const withNewNumber = actAs('9000000091');
-  await people(device).changeDetails({
-    ...detailsOf({ ...(await staffNamed(device, 'Uma Iyer')), ...family }),
-    role: roles.staff,
-    phones: '9555555558',
-  });
+  const uma = await colleagueDetails(device, 'Uma Iyer');
+  await people(device).changeDetails({ ...uma, phones: '9555555558' });
   assert.equal(readOutbox()[0]!.to, '9555555556');
   await assert.rejects(
     people(withNewNumber).changeDetails({ ...ashasDetails, phones: '9000000001' }),
@@ -346,6 +348,7 @@ test('staff are added, terminated and appointed again; nobody ends their own acc
   );
 });
 
+/** Stores a file as if the person with this number had uploaded it, and returns its id. */
 const upload = (phone: string, type = 'image/jpeg') => {
   const id = `f${Math.random()}`;
   store.run(
@@ -407,13 +410,13 @@ test('a search finds students of the session and staff; a profile has family, fe
   assert.deepEqual(
     found.map(({ name, role, className, placeName }) => [name, role, className, placeName]),
     [
-      ['Kiran Das', 'S', '10', null],
-      ['Meera Das', 'S', '7', 'B'],
-      ['Ravi Kumar Das', 'S', '7', 'A'],
+      ['Kiran Das', roles.student, '10', null],
+      ['Meera Das', roles.student, '7', 'B'],
+      ['Ravi Kumar Das', roles.student, '7', 'A'],
     ],
   );
-  assert.equal((await search('ravi')).at(-1)!.role, 'E');
-  assert.deepEqual(await search('%'), []);
+  assert.equal((await search('ravi')).at(-1)!.role, roles.staff);
+  assert.deepEqual(await search('%'), [], 'a percent sign is searched for like any letter');
 
   const { key } = found[1]!;
   await profile.addRemark({ student: key, text: 'Reads aloud well' });

@@ -84,14 +84,14 @@ export function withPhones<T extends { phones: string }>({ phones, ...rest }: T)
 export const trimmed = (entered: Entered) =>
   Object.fromEntries(Object.entries(entered).map(([field, value]) => [field, value.trim()])) as unknown as Entered;
 const genders = ['M', 'F', 'T'];
-export const isBirth = (day: string) => isDay(day) && day <= today();
+export const isBirthDate = (day: string) => isDay(day) && day <= today();
 const optional = (isValid: (text: string) => boolean) => (text: string) => !text || isValid(text);
 const checks: Partial<Record<string, (text: string) => boolean>> = {
   phone: isPhone,
   other: optional(isPhone),
   mail: optional(text => isMail(text, 254)),
   gender: optional(text => genders.includes(text)),
-  birth: optional(isBirth),
+  birth: optional(isBirthDate),
   blood: optional(text => bloodGroups.includes(text)),
   postcode: optional(text => /^\d{6}$/.test(text)),
 };
@@ -166,6 +166,7 @@ export const movesOwnLogin = ({ person }: Caller, member: Member, { phone }: Ent
  * do both.
  */
 function mayMoveLogin(caller: Caller, member: Member, phone: string) {
+  // With the trial number everybody can try the app: nobody may take its accounts away.
   if (isEverybodysNumber(namesOf(member).phone)) return false;
   if (holds(caller, 'admin') || member.person === caller.person) return true;
   return phone !== caller.phone && holdsAll(caller, tokensOf(accessOf(member)));
@@ -228,9 +229,10 @@ export function changeRights(caller: Caller, member: Member, access: string, bef
   if (!holdsAll(caller, [...seen, ...wanted].filter(isChanged))) return false;
   const after = [...held.filter(token => !isChanged(token)), ...wanted.filter(isChanged)];
   store.change('account', member.id, { access: accessText(after) });
-  const text = `${name} changed the rights of ${nameOfAccount(member.id)}.`;
-  if (accessText(after) !== accessText(held))
+  if (accessText(after) !== accessText(held)) {
+    const text = `${name} changed the rights of ${nameOfAccount(member.id)}.`;
     tellOffice('Access', branch, { text, author, record: member.id }, [member.id]);
+  }
   return true;
 }
 
@@ -258,7 +260,7 @@ export const registrationOf = (account: number) =>
   )!.number;
 
 /** A person in the list of students or staff. */
-export interface Listed {
+export interface ListedPerson {
   id: number;
   name: string;
   phone: string;
@@ -281,7 +283,7 @@ const listedSql = (active = 'a.active') => `
 
 /** Everybody who works for the branch or has worked there. */
 export const staffOf = ({ branch }: Caller) =>
-  store.all<Listed>(
+  store.all<ListedPerson>(
     `select * from (${listedSql()} where a.branch = ? and ${isStaffSql('a')}) l order by lower(name), id`,
     branch,
   );
@@ -292,7 +294,7 @@ export const studentsIn = (
   { class: classId, section }: Place,
   session?: AcademicSession | undefined,
 ) =>
-  store.all<Listed>(
+  store.all<ListedPerson>(
     // Students who have left the batch, or the institute, stay in its list.
     `select * from (${listedSql('a.active = 1 and e.ended = 0')} join enrolment e on e.account = a.id
      where e.class = ? and e.section is ? and a.branch = ? and a.role = '${roles.student}' and ${staysUntilSql('?')}) l order by lower(name), id`,

@@ -77,8 +77,9 @@ export function renamePerson(caller: Caller, account: Account, names: Names) {
   if (canBeRenamed) {
     store.change('person', person, { phone: names.phone, first_name: names.first, last_name: names.last || null });
     // If the old number was mistyped, the stranger who has it may have chosen a password for the portal.
-    if (before !== names.phone && person !== caller.person)
+    if (before !== names.phone && person !== caller.person) {
       store.run('delete from portal_password where person = ?', person);
+    }
   } else {
     store.change('account', id, { person: namesake ?? addPerson(names) });
     store.run('delete from person where id = ? and id not in (select person from account)', person);
@@ -87,9 +88,9 @@ export function renamePerson(caller: Caller, account: Account, names: Names) {
 
 /**
  * Saves the name that somebody enters at registration. It goes only to people of this number who have no name yet, or
- * got it after `proved`, when the number was proved: the reply to a first try may have been lost.
+ * got it after the number was proved, at the time `provedAt`: the reply to a first try may have been lost.
  */
-export const namePerson = (phone: string, first: string, last: string, proved: number) =>
+export const namePerson = (phone: string, first: string, last: string, provedAt: number) =>
   store.run(
     `update person set first_name = ?, last_name = ?, joined = ?
      where phone = ? and (first_name is null or joined >= ?)`,
@@ -97,5 +98,5 @@ export const namePerson = (phone: string, first: string, last: string, proved: n
     last,
     now(),
     phone,
-    proved,
+    provedAt,
   );

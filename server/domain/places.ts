@@ -9,7 +9,7 @@ import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
 import { isStaffSql } from './roles.ts';
 
-/** The courses and batches of a coaching student, as groups that get news. The account itself knows only the newest. */
+/** All courses and batches of a coaching student, as groups that get news. The account names only the newest batch. */
 export const batchGroupsOf = (account: number): Audience[] =>
   store
     .all<{ class: number; section: number }>(
@@ -69,11 +69,12 @@ export const classGroupsOf = (branch: number, classId: number): Audience[] => [
 ];
 
 /**
- * The personal topics of the students of a class or section, whose own topic is a text such as "SC12S". A phone listens
- * to the class that it knew when the app started. After a move it would miss news of the new class, so all news of a
- * class also goes to each student.
+ * The personal topics of the students of a class or section, or none for any other topic. A phone listens to the class
+ * that it knew when the app started. After a move it would miss news of the new class, so all news of a class also goes
+ * to each student.
  */
 export function topicsOfStudents(topic: string): string[] {
+  // "SC12S" is class 12 of a school, and "CS34S" is batch 34 of a coaching institute.
   const [, type, kind, id] = /^([CS])([CS])(\d+)S$/.exec(topic) ?? [];
   if (!type) return [];
   return accountsIn(kind === 'C' ? { class: Number(id) } : { section: Number(id) }).map(account =>
@@ -81,17 +82,16 @@ export function topicsOfStudents(topic: string): string[] {
   );
 }
 
-const whoSql = { everybody: 'true', staff: isStaffSql('a'), students: `a.role = '${roles.student}'` };
+const conditionSql = { everybody: 'true', staff: isStaffSql('a'), students: `a.role = '${roles.student}'` };
 /** The accounts of a group. */
 export function accountsIn(group: Audience): number[] {
   if ('account' in group) return [group.account];
   const read = (sql: string, id: number) => store.all<{ account: number }>(sql, id).map(({ account }) => account);
   if ('section' in group) return read('select account from belongs where section = ?', group.section);
   if ('class' in group) return read('select account from belongs where class = ?', group.class);
-  const accountsSql = `select a.id account from account a join branch b on b.id = a.branch where ${whoSql[group.who]}`;
-  return 'branch' in group
-    ? read(`${accountsSql} and b.id = ?`, group.branch)
-    : read(`${accountsSql} and b.organisation = ?`, group.organisation);
+  const accountsSql = `select a.id account from account a join branch b on b.id = a.branch where ${conditionSql[group.who]}`;
+  if ('branch' in group) return read(`${accountsSql} and b.id = ?`, group.branch);
+  return read(`${accountsSql} and b.organisation = ?`, group.organisation);
 }
 
 export interface Place {
@@ -167,6 +167,7 @@ export function addMissingGroups(organisation: number) {
        and not exists (select 1 from chat_group g where g.branch = b.id and g.class = c.id and g.section is s.id)`,
     organisation,
   );
+  // A group for the staff of each branch.
   store.run(
     `insert into chat_group(branch, kind) select b.id, 'B' from branch b
      where b.organisation = ? and not exists (select 1 from chat_group where branch = b.id and kind = 'B')`,
@@ -180,13 +181,10 @@ export const addSection = ({ branch }: Pick<Caller, 'branch'>, { id: classId }: 
     const isFirst = !store.one('select 1 from section where class = ? and branch = ?', classId, branch);
     const id = store.add('section', { branch, class: classId, name });
     if (!isFirst) return id;
-    for (const table of ['chat_group', 'worksheet'])
-      store.run(
-        `update ${table} set section = ? where class = ? and section is null and branch = ?`,
-        id,
-        classId,
-        branch,
-      );
+    for (const table of ['chat_group', 'worksheet']) {
+      const takeOverSql = `update ${table} set section = ? where class = ? and section is null and branch = ?`;
+      store.run(takeOverSql, id, classId, branch);
+    }
     store.run(
       `update enrolment set section = ? where class = ? and section is null
          and account in (select id from account where branch = ?)`,

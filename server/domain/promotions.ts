@@ -152,8 +152,10 @@ export function announce(
   });
 }
 
+/** The module that pages name when they upload a picture of a promotion. */
+export const pictureModule = 'PRMTN';
 /** Whether a file is a picture that the caller has uploaded for the gallery of a promotion. */
 export function isOwnPicture(caller: Caller, id: string) {
   const file = fileOf(id);
-  return file?.module === 'PRMTN' && file.account === caller.account && file.type.startsWith('image/');
+  return file?.module === pictureModule && file.account === caller.account && file.type.startsWith('image/');
 }

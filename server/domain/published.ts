@@ -13,13 +13,13 @@ export interface Site {
   /** 1 when the institute has a logo. */
   logo: number;
   /** The name of the branch, or empty when the institute has no other one. */
-  place: string;
+  branchName: string;
 }
 /** The website of a branch, if its institute has one. */
 export function siteOf(branch: string) {
   const site = store.one<Site>(
     `select b.id branch, o.id organisation, o.name, case o.logo when '' then 0 else 1 end logo, case when exists (
-       select 1 from branch c where c.organisation = o.id and c.id <> b.id and c.active = 1) then b.name else '' end place
+       select 1 from branch c where c.organisation = o.id and c.id <> b.id and c.active = 1) then b.name else '' end branchName
      from branch b join organisation o on o.id = b.organisation where b.id = ? and b.active = 1`,
     Number(branch) || 0,
   );
@@ -35,6 +35,7 @@ export interface WebsiteNews {
   time: number;
 }
 const mostNews = 100;
+const mostDays = 12;
 /** Notices and posts that were released for the website, newest first. */
 export const websiteNewsOf = ({ branch, organisation }: Site): WebsiteNews[] =>
   store
@@ -63,7 +64,7 @@ export const comingDays = ({ branch, organisation }: Site) =>
   store.all<Day>(
     `select name, starts, ends from calendar_entry
      where organisation = ? and (branch is null or branch = ?) and website = 1 and ends >= ?
-     order by starts, id limit 12`,
+     order by starts, id limit ${mostDays}`,
     organisation,
     branch,
     today(),

@@ -1,4 +1,5 @@
 /** A pupil is a student in one class. Marks and ratings belong to pupils, so they are found by student and class. */
+import { orgTypes } from '../../contract/records.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 
@@ -26,7 +27,7 @@ export const placesOfPupil = (student: number, classId: number) =>
     .map(({ section }) => String(section ?? `c${classId}`));
 
 /**
- * The caller as a pupil of this year's class, or of the class before if only that one has results: they often come
+ * The caller as a pupil of this year's class, or of last year's if only that one has results: results often come
  * shortly before students are promoted. The office decides whether students may see an earlier session.
  */
 export function ownPupil({ account, class: classId }: Caller, hasResults: (pupil: Pupil) => boolean) {
@@ -45,7 +46,7 @@ export function ownPupil({ account, class: classId }: Caller, hasResults: (pupil
 
 /** The caller as a pupil of all courses, since a coaching student can take several. In a school there is one class. */
 export function ownPupils(caller: Caller, hasResults: (pupil: Pupil) => boolean): Pupil[] {
-  if (caller.type === 'C') {
+  if (caller.type === orgTypes.coaching) {
     return store.all<Pupil>(
       `select account id, class, min(section) section from belongs
        where account = ? and academic_session is null group by account, class order by class`,

@@ -101,10 +101,11 @@ export const changeSession = ({ id, starts: before }: AcademicSession, { name, s
   store.transaction(() => {
     store.change('academic_session', id, { name, starts, ends });
     if (starts === before) return;
-    for (const { account, days } of store.all<{ account: number; days: string }>(
+    const attendance = store.all<{ account: number; days: string }>(
       'select account, days from attendance where academic_session = ?',
       id,
-    )) {
+    );
+    for (const { account, days } of attendance) {
       store.change('attendance', { account, academic_session: id }, { days: startingOn(starts, days, before) });
     }
   });
@@ -125,9 +126,12 @@ const statusLetters = { open: 'P', waiting: 'W' } as const;
 export const switchSession = ({ id }: AcademicSession, isOpen: boolean) =>
   store.change('academic_session', id, { status: isOpen ? statusLetters.open : statusLetters.waiting });
 /** Changes who sees a session. If `changed` is "staff" or "students", nothing changes for the other group. */
-export const showSession = ({ id }: AcademicSession, shown: Shown, changed: string) =>
+export function showSession({ id }: AcademicSession, shown: Shown, changed: string) {
+  const staff = Number(shown === 'all' || shown === 'staff');
+  const students = Number(shown === 'all' || shown === 'students');
   store.run(
     `update academic_session set shown_to_staff = case @changed when 'students' then shown_to_staff else @staff end,
        shown_to_students = case @changed when 'staff' then shown_to_students else @students end where id = @id`,
-    { changed, staff: Number(/all|staff/.test(shown)), students: Number(/all|students/.test(shown)), id },
+    { changed, staff, students, id },
   );
+}

@@ -25,7 +25,7 @@ interface Suggestion {
 function conditionFor(caller: Caller, session: AcademicSession | undefined) {
   const { branch } = caller;
   if (caller.type === orgTypes.coaching || !session) return { isReadSql: 's.branch = :branch', values: { branch } };
-  const { ended: previousEnd, begins: nextStart } = neighboursOf(caller, session);
+  const { previousEnd, nextStart } = neighboursOf(caller, session);
   const from = previousEnd ? momentOf(previousEnd, '24:00') : 0;
   const until = nextStart ? momentOf(nextStart) : Number.MAX_SAFE_INTEGER;
   return { isReadSql: 's.branch = :branch and s.time >= :from and s.time < :until', values: { branch, from, until } };

@@ -19,7 +19,7 @@ const noMail = refuse('None of them has given a mail address');
 serve(loginService, {
   logins(caller, { session, place: key, period }) {
     if (!isPeriod(period)) return invalid;
-    const since = lastSilentDay(caller, period, session);
+    const lastDay = lastSilentDay(caller, period, session);
     if (key === allPlaces) {
       return {
         rows: allPlacesOf(caller, session).map(place => ({
@@ -29,7 +29,7 @@ serve(loginService, {
           last: place.id,
           students: place.students,
           classId: place.class,
-          active: place.students - silentStudentsIn(caller, place, since, session).length,
+          active: place.students - silentStudentsIn(caller, place, lastDay, session).length,
           key: opaque('place', place.id),
         })),
       };
@@ -38,7 +38,11 @@ serve(loginService, {
     if (!place) return notAllowed;
     const emptyColumns = { class: null, students: null, classId: null, active: null, key: null };
     return {
-      rows: silentStudentsIn(caller, place, since, session).map(({ name, last }) => ({ ...emptyColumns, name, last })),
+      rows: silentStudentsIn(caller, place, lastDay, session).map(({ name, last }) => ({
+        ...emptyColumns,
+        name,
+        last,
+      })),
     };
   },
 
@@ -46,11 +50,12 @@ serve(loginService, {
     if (!isPeriod(period)) return invalid;
     if (!keys.length) return nobodyChosen;
     const places = keys.map(key => placeByKey(caller, key));
-    const silent = places.flatMap(place =>
-      place
-        ? silentStudentsIn(caller, place, lastSilentDay(caller, period, sessionOf(caller, place.session)), session)
-        : [],
-    );
+    const silent = places.flatMap(place => {
+      if (!place) return [];
+      // For the period "Session" the place's own session counts, which can be an earlier one.
+      const lastDay = lastSilentDay(caller, period, sessionOf(caller, place.session));
+      return silentStudentsIn(caller, place, lastDay, session);
+    });
     if (!silent.length) return allSignedIn;
     const people = contactsOfAccounts(silent.map(({ account }) => account));
     const addresses = canSend('mail') ? people.flatMap(({ mail }) => mail ?? []) : [];

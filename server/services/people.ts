@@ -21,7 +21,7 @@ import {
   changeMember,
   changeRights,
   findNamesake,
-  isBirth,
+  isBirthDate,
   movesOwnLogin,
   staffOf,
   studentsIn,
@@ -83,8 +83,11 @@ async function onceProved<T extends object>(
     return outcome === 'sent' ? { errorCode: unprovedNumber, others } : tooManyCodes;
   }
   const confirmation = await tryConfirmation(caller, what, code);
-  return () =>
-    confirmation && useConfirmation(caller, what, confirmation) ? save() : { errorCode: activityCodes.otherOtp };
+  // The dispatcher calls this function in a transaction, where the password is used up and the number saved together.
+  return () => {
+    const isProven = confirmation && useConfirmation(caller, what, confirmation);
+    return isProven ? save() : { errorCode: activityCodes.otherOtp };
+  };
 }
 /** Saves a new number that callers sign in with themselves, and keeps this device signed in with it. */
 const moveOwnLogin = (caller: Caller, phone: string, code: string, save: () => object) =>
@@ -107,8 +110,7 @@ serve(peopleService, {
     const entered = trimmed(withPhones(sent));
     const changed = changedNames.split(',').filter(Boolean);
     if (!areValidDetails(entered, changed)) return invalid;
-    // `from` and `to` are equal when the office chose no other place. A student who has moved meanwhile stays there
-    // then.
+    // If the office chose no other place, `from` and `to` are equal: a student whom a colleague has moved stays there.
     const newPlace = isStudent(member) && to?.id !== from?.id ? to : undefined;
     // Here students only move within their academic session. They get to a later one by promotion, and join batches.
     if (newPlace && (!newPlace.session || newPlace.session !== from?.session)) return invalid;
@@ -136,7 +138,7 @@ serve(peopleService, {
   admitStudent(caller, { session, place, classId, fee, day, admissionId, ...sent }) {
     const entered = trimmed({ ...withPhones(sent), admission_id: admissionId, admitted: isDay(day) ? day : today() });
     const isOfSession = place.session === (session?.id ?? null) && String(place.class) === classId;
-    if (!isOfSession || !areValidDetails(entered) || !isBirth(sent.birth)) return invalid;
+    if (!isOfSession || !areValidDetails(entered) || !isBirthDate(sent.birth)) return invalid;
     const student = admit(caller, place, entered, fee);
     return typeof student === 'number' ? { key: opaque('member', student) } : student;
   },

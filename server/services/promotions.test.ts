@@ -5,6 +5,7 @@ import { roles } from '../../contract/records.ts';
 import { communityService } from '../../contract/services/community.ts';
 import { feedService } from '../../contract/services/feed.ts';
 import { promotionService } from '../../contract/services/promotions.ts';
+import { pictureModule } from '../domain/promotions.ts';
 import { store } from '../store/store.ts';
 import { type ActingPerson, actAs, openDemo, refused } from '../testing.ts';
 
@@ -23,7 +24,9 @@ const countNews = async (who: ActingPerson) => {
   return (await read({ after: 0 })).items.filter(({ text }) => text === 'Open day\nCome early').length;
 };
 
-test('a promotion is there for exactly its audience, which hears of it once', async () => {
+test('only the audience of a promotion sees it, and hears of it once', async () => {
+  // Asha and Isha run the community of the branch Main, where Nina is a student. Leela runs that of another branch, and
+  // Omar belongs to another institute.
   const asha = actAs('9000000001');
   const isha = actAs('9000000011');
   const nina = actAs('9000000008');
@@ -46,14 +49,14 @@ test('a promotion is there for exactly its audience, which hears of it once', as
   // People of another branch can read the promotion but not change it.
   const detail = (await office.addDetail({ promotion: id, heading: 'Tea', text: '' })).id;
   assert.equal((await otherOffice.page({ promotion: id })).details[0]?.heading, 'Tea');
-  for (const call of [
+  const forbiddenCalls = [
     otherOffice.changePromotion({ ...banner, reach: '', promotion: id, seen: [] }),
     otherOffice.publishPromotion({ promotion: id, published: false }),
     otherOffice.deleteDetail({ detail }),
     nina.service(promotionService).deletePromotion({ promotion: id }),
     omar.service(promotionService).page({ promotion: id }),
-  ])
-    await assert.rejects(call, refused(commonCodes.notAllowed));
+  ];
+  for (const call of forbiddenCalls) await assert.rejects(call, refused(commonCodes.notAllowed));
 
   await office.deletePromotion({ promotion: id });
   assert.deepEqual(await sees(), [false, false, false, false, false]);
@@ -72,10 +75,18 @@ test('two people who edit a promotion keep both changes, and only own pictures c
   await assert.rejects(office.changePromotion(late), refused(commonCodes.changedMeanwhile));
   const { heading, colour } = (await findPromotion(asha))!;
   assert.deepEqual([heading, colour], ['Open days', '2']);
-  for (const wrong of [{ heading: ' ' }, { colour: '11' }, { colour: 'red' }, { summary: 'a'.repeat(1001) }])
-    await assert.rejects(office.addPromotion({ ...banner, reach, ...wrong }), refused(commonCodes.notValid));
+  const mistakes = {
+    'an empty heading': { heading: ' ' },
+    'a colour that does not exist': { colour: '11' },
+    'a colour by its name': { colour: 'red' },
+    'a summary that is too long': { summary: 'a'.repeat(1001) },
+  };
+  for (const [mistake, wrong] of Object.entries(mistakes)) {
+    await assert.rejects(office.addPromotion({ ...banner, reach, ...wrong }), refused(commonCodes.notValid), mistake);
+  }
 
-  const add = (file: string, type: string, module = 'PRMTN') => {
+  /** Adds a file of Asha's to the gallery, as if she had uploaded it under this `module`. */
+  const addPicture = (file: string, type: string, module = pictureModule) => {
     store.run(
       `insert into file(id, account, organisation, module, name, type, size, preview, time)
        values (?, ?, 12, ?, 'a.jpg', ?, 1, 0, 0)`,
@@ -86,9 +97,9 @@ test('two people who edit a promotion keep both changes, and only own pictures c
     );
     return office.addPictures({ promotion: id, files: [`${file}@a.jpg@1@`] });
   };
-  await assert.rejects(add('f01', 'application/octet-stream'), refused(commonCodes.withReason));
-  await assert.rejects(add('f02', 'image/jpeg', 'CHAT'), refused(commonCodes.withReason));
-  await add('f03', 'image/jpeg');
+  await assert.rejects(addPicture('f01', 'application/octet-stream'), refused(commonCodes.withReason));
+  await assert.rejects(addPicture('f02', 'image/jpeg', 'CHAT'), refused(commonCodes.withReason));
+  await addPicture('f03', 'image/jpeg');
   await office.deletePicture({ promotion: id, file: 'f02' });
   assert.deepEqual((await office.page({ promotion: id })).pictures, [{ file: 'f03', name: 'a.jpg', size: 1 }]);
   await office.deletePicture({ promotion: id, file: 'f03' });

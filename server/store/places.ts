@@ -21,6 +21,8 @@ drop view if exists running_session;
 -- The academic session in which a branch works today. Once a session with students has begun it stays the running one,
 -- even if somebody switches it off: nobody may lose their class by a tap. Earlier sessions have students too, so the
 -- latest one counts. Holidays between two sessions belong to the later one, which new pupils join.
+-- The order tries first a session that is switched on and runs today, then the latest one with students, unless an
+-- earlier one has not ended yet, and after these whichever is switched on, runs today or has begun.
 create view running_session as
   select b.id branch, y.id, y.name, y.starts, y.ends from branch b join academic_session y on y.id = (
     select id from academic_session s

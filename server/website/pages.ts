@@ -21,7 +21,7 @@ export interface View {
   query: string;
 }
 export const addressOf = ({ site, query }: View, path = '') => `/site/${site.branch}${path}${query}`;
-export const nameOf = ({ site: { name, place } }: View) => (place ? `${name}, ${place}` : name);
+export const nameOf = ({ site: { name, branchName } }: View) => (branchName ? `${name}, ${branchName}` : name);
 
 /** The first words of a longer text, with "…" behind them. */
 export const shortened = (text: string, most: number) =>

@@ -11,11 +11,11 @@ import { Person, people, startServer } from '../fixture.ts';
 
 const students = 2000;
 const studentsInSection = 60;
-const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!;
+const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!;
 const firstNames = 'Aarav Anika Arjun Diya Ishaan Kabir Kiara Leela Myra Navya Neel Omkar Pari Reyansh Riya Rohan Zoya';
 const lastNames = 'Bhatt Bose Dutta Gupta Iyer Jain Joshi Kapoor Khanna Menon Mishra Nair Patel Rao Reddy Shah Verma';
 
-/** Adds sections to the first class of the running session, and fills each with students. */
+/** Adds the sections Z10, Z11 and so on to the first class of the running session, and fills each with students. */
 function fillBranch(data: string) {
   const database = new Database(join(data, 'orvellium.sqlite'));
   database.function('today', () => new Date().toISOString().slice(0, 10));
@@ -31,12 +31,10 @@ function fillBranch(data: string) {
   database.transaction(() => {
     let section = 0;
     for (let index = 0; index < students; index++) {
-      if (index % studentsInSection === 0)
-        section = insert(
-          'insert into section(class, branch, name) values (?, 1, ?)',
-          classId,
-          `Z${10 + index / studentsInSection}`,
-        );
+      if (index % studentsInSection === 0) {
+        const sectionName = `Z${10 + index / studentsInSection}`;
+        section = insert('insert into section(class, branch, name) values (?, 1, ?)', classId, sectionName);
+      }
       const phone = String(8_000_000_000 + index);
       insert('insert into phone(number) values (?)', phone);
       const names = [first[index % first.length], last[Math.floor(index / first.length) % last.length]];
@@ -101,15 +99,10 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   await home.getByRole('button', { name: 'Search' }).click();
   await home.getByRole('searchbox').waitFor();
   const searches: number[] = [];
-  for (const [type, row] of Object.entries({
-    zo: 'Zoya',
-    le: 'Leela',
-    om: 'Omkar',
-    ki: 'Kiara',
-    my: 'Myra',
-    pa: 'Pari',
-  }))
-    searches.push(await measure({ type, list: 'Student List', row }));
+  for (const name of ['Zoya', 'Leela', 'Omkar', 'Kiara', 'Myra', 'Pari']) {
+    const firstLetters = name.slice(0, 2).toLowerCase();
+    searches.push(await measure({ type: firstLetters, list: 'Student List', row: name }));
+  }
   await browser.close();
   await server.end();
   rmSync(data, { recursive: true, force: true });
