@@ -112,7 +112,7 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   await expect(student.getByText('Lemon turned it yellow again!')).toBeVisible();
 });
 
-test('homework about markup arrives letter for letter, and what was corrected after a lost reply is there once', async ({
+test('markup is shown as it was typed, and a comment that was corrected after a lost reply is there once', async ({
   phone,
 }) => {
   const [nina, ravi] = await Promise.all([phone(people.nina), phone(people.ravi)]);
@@ -168,7 +168,7 @@ test('homework about markup arrives letter for letter, and what was corrected af
   await expect(teacher.getByText(/is a link/)).toHaveCount(1);
 });
 
-test('a question is stored once and leads back to its lesson, however slow the phone is', async ({ phone }) => {
+test('on a slow phone a new question is saved once, and the lesson is on view again', async ({ phone }) => {
   const nina = await phone(people.nina);
   const student = await nina.go('Learn');
   await student.getByRole('button', { name: /English/ }).click();
@@ -182,17 +182,17 @@ test('a question is stored once and leads back to its lesson, however slow the p
   const question = (text: string) => student.getByRole('button', { name: text, exact: true });
 
   // The form closes before the slow lesson has loaded again. Otherwise people would send the question twice.
-  const late: (() => Promise<void>)[] = [];
+  const heldCalls: (() => Promise<void>)[] = [];
   await nina.page.route(
     callsOf(courseService, 'lesson'),
     route => {
-      void late.push(() => route.continue());
+      heldCalls.push(() => route.continue());
     },
     { times: 1 },
   );
   await ask('Does a poem need rhymes?');
   await expect(student.getByRole('heading', { name: 'Poems to Read Aloud' })).toBeVisible();
-  await late[0]!();
+  await heldCalls[0]!();
   await expect(question('Does a poem need rhymes?')).toBeVisible();
 
   // Going back before the reply has arrived shows a message. After the reply, the student is only one screen further
@@ -200,15 +200,15 @@ test('a question is stored once and leads back to its lesson, however slow the p
   await nina.page.route(
     callsOf(questionService, 'ask'),
     route => {
-      void late.push(() => route.continue());
+      heldCalls.push(() => route.continue());
     },
     { times: 1 },
   );
   await ask('Who was the first poet?');
-  await expect.poll(() => late.length).toBe(2);
+  await expect.poll(() => heldCalls.length).toBe(2);
   await student.locator('body').press('Escape');
   await expect(student.getByText('Still saving')).toBeVisible();
-  await late[1]!();
+  await heldCalls[1]!();
   // The new question is the last one in the list, and the list has scrolled to it.
   await expect(student.getByRole('listitem').last()).toContainText('Who was the first poet?');
   await expect(question('Who was the first poet?')).toBeInViewport();

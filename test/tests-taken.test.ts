@@ -28,7 +28,7 @@ async function openTests(person: Person, subject: string) {
   };
 }
 
-test('two students take a quiz; network and page of one die in the middle, and every choice counts', async ({
+test('a student loses the network and closes the app during a quiz, and every choice still counts', async ({
   phone,
   server,
 }) => {
@@ -53,18 +53,18 @@ test('two students take a quiz; network and page of one die in the middle, and e
   const context = lena.page.context();
   await lena.page.close();
 
-  const again = new Person(await context.newPage(), server);
-  await again.page.goto(server.url);
-  await again.open('Lena Voss');
-  const rest = await openTests(again, 'Physics');
-  await rest.tap(/^Laws of motion/);
-  await expect(rest.learning.getByText('3/5')).toBeVisible();
-  await expect(rest.learning.getByText('Kept on this phone')).toBeVisible();
-  await rest.tap('Next');
-  await expect(rest.learning.getByRole('radio', { name: '5 m/s²' })).toBeChecked();
-  await takeScreenshot(again, 'offline');
+  const lenaAgain = new Person(await context.newPage(), server);
+  await lenaAgain.page.goto(server.url);
+  await lenaAgain.open('Lena Voss');
+  const reopened = await openTests(lenaAgain, 'Physics');
+  await reopened.tap(/^Laws of motion/);
+  await expect(reopened.learning.getByText('3/5')).toBeVisible();
+  await expect(reopened.learning.getByText('Kept on this phone')).toBeVisible();
+  await reopened.tap('Next');
+  await expect(reopened.learning.getByRole('radio', { name: '5 m/s²' })).toBeChecked();
+  await takeScreenshot(lenaAgain, 'offline');
   await server.start();
-  await expect(rest.learning.getByRole('status').getByText('Saved')).toBeVisible();
+  await expect(reopened.learning.getByRole('status').getByText('Saved')).toBeVisible();
 
   const saanvi = await phone(people.saanvi);
   const other = await openTests(saanvi, 'Physics');
@@ -75,13 +75,13 @@ test('two students take a quiz; network and page of one die in the middle, and e
   await expect(other.learning.getByRole('radio', { name: /It stays as it is.*Correct/ })).toBeVisible();
   await takeScreenshot(saanvi, 'review');
 
-  await rest.submit();
-  await rest.tap('Back');
-  await rest.tap('Result, Laws of motion');
-  const rows = rest.learning.getByRole('row');
+  await reopened.submit();
+  await reopened.tap('Back');
+  await reopened.tap('Result, Laws of motion');
+  const rows = reopened.learning.getByRole('row');
   await expect(rows.nth(1)).toHaveText(/1\s*Lena Voss\s*1\s*3/);
   await expect(rows.nth(2)).toHaveText(/2\s*Saanvi Kapoor\s*2\s*0/);
-  await takeScreenshot(again, 'results');
+  await takeScreenshot(lenaAgain, 'results');
 });
 
 test('a student with two phones keeps the later choice, and both know when the quiz was submitted', async ({
@@ -116,7 +116,7 @@ test('a student with two phones keeps the later choice, and both know when the q
   await expect(second.learning.getByRole('radio', { name: /^3. 5 m.*Correct/ })).toBeVisible();
 });
 
-test('an answer sheet ends by the clock of the server, and what was marked last counts', async ({ phone, server }) => {
+test("an answer sheet ends by the server's clock, and the last marked option counts", async ({ phone, server }) => {
   const lena = await phone(people.lena);
   const courses = lena.service(courseService);
   const { subjects } = await courses.studiedSubjects();
@@ -152,12 +152,14 @@ test('an answer sheet ends by the clock of the server, and what was marked last 
   const last = await sheet.learning.getByRole('radio', { checked: true }).last().innerText();
   await expect.poll(async () => Object.values((await given()).choices!).map(String)).toEqual(['2', last]);
   const { questions, key } = await lena.service(testService).start({ test, first: false, kind: testOf.subject });
-  const late = { sheet: key, question: questions[2]!.key, option: 1, last: true };
+  const lateChoice = { sheet: key, question: questions[2]!.key, option: 1, last: true };
   await endsIn(-60);
-  await expect(lena.service(testService).saveChoice(late)).rejects.toMatchObject({ code: learningCodes.examOver });
+  await expect(lena.service(testService).saveChoice(lateChoice)).rejects.toMatchObject({
+    code: learningCodes.examOver,
+  });
 });
 
-test("a teacher writes a chapter's test, and the time of a student counts up over a reload until it is submitted", async ({
+test("a teacher writes a chapter's test; a student's time in it counts up, also over a reload, until it is submitted", async ({
   phone,
   server,
 }) => {
@@ -169,9 +171,9 @@ test("a teacher writes a chapter's test, and the time of a student counts up ove
     return { learning, tap, tab: learning.getByRole('tab', { name: 'Assignment' }) };
   };
   const lena = await phone(people.lena);
-  const none = await openChapter(lena);
-  await none.learning.getByRole('tab', { name: 'Q&A' }).waitFor();
-  await expect(none.tab).toBeHidden();
+  const chapterWithoutTests = await openChapter(lena);
+  await chapterWithoutTests.learning.getByRole('tab', { name: 'Q&A' }).waitFor();
+  await expect(chapterWithoutTests.tab).toBeHidden();
 
   const ravi = await phone(people.raviAtSummit);
   const { learning: desk, tap, tab } = await openChapter(ravi);

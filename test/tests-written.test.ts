@@ -9,12 +9,12 @@ test('a teacher writes a quiz and an answer sheet, schedules them for a batch an
   const click = (name: string | RegExp) => learning.getByRole('button', { name, exact: true }).first().click();
   const tab = (name: string) => learning.getByRole('tab', { name, exact: true }).click();
   const choose = (name: string, label: string) => learning.getByRole('combobox', { name }).selectOption(label);
-  const write = async (title: string, more: () => Promise<unknown>) => {
+  const write = async (title: string, fillOtherFields = async () => {}) => {
     await click('Add Assessment');
     await learning.getByLabel('Title').fill(title);
     await choose('Reveal Answers', 'Manual');
     await choose('No of Options', '3');
-    await more();
+    await fillOtherFields();
     await learning.getByLabel('Description').fill('For the monsoon');
     await click('Save');
     await expect(learning.getByRole('heading', { name: title })).toBeVisible();
@@ -22,15 +22,16 @@ test('a teacher writes a quiz and an answer sheet, schedules them for a batch an
 
   await click(/^Physics/);
   await tab('Assessment');
-  await write('Rain', async () => {});
+  await write('Rain');
   for (const [text, correct] of [
     ['What falls?', 2],
     ['What rises?', 3],
   ] as const) {
     await learning.getByLabel('Question', { exact: true }).fill(text);
-    for (const [at, option] of ['Hail', 'Rain', 'Steam'].entries())
-      await learning.getByLabel(`Option ${at + 1}`, { exact: true }).fill(option);
-    if (correct === 3) {
+    for (const [index, option] of ['Hail', 'Rain', 'Steam'].entries())
+      await learning.getByLabel(`Option ${index + 1}`, { exact: true }).fill(option);
+    if (text === 'What rises?') {
+      // Without a right answer the question is not saved: it stays on the screen.
       await click('Save');
       await expect(learning.getByText('2 of 2')).toBeVisible();
     }
@@ -79,6 +80,7 @@ test('a teacher writes a quiz and an answer sheet, schedules them for a batch an
     await click(`Add ${title}`);
     await learning.getByLabel('Date').fill(tomorrow);
     await learning.getByLabel('Start Time').fill('10:00');
+    // The end is before the start, so the form stays open.
     await learning.getByLabel('End Time').fill('09:00');
     await click('Save');
     await learning.getByLabel('End Time').fill('11:00');
@@ -111,7 +113,9 @@ test('a teacher writes a quiz and an answer sheet, schedules them for a batch an
   await expect(rows.last()).toContainText('-');
 });
 
-test('two phones write on one question, and both answers are there to choose from', async ({ phone }) => {
+test('two phones change the same title and option, and the second one can take over the newer text', async ({
+  phone,
+}) => {
   const phones = [await phone(people.raviAtSummit), await phone(people.raviAtSummit)] as const;
   const open = async (person: (typeof phones)[0]) => {
     const page = await person.go('Learn');
@@ -157,7 +161,7 @@ test('two phones write on one question, and both answers are there to choose fro
   await expect(other.getByRole('textbox', option)).toHaveValue('Mine');
 });
 
-test("what was written in a chapter's test is there once, whichever answers get lost on the way", async ({ phone }) => {
+test("a chapter's test and its questions are saved once, even if replies are lost", async ({ phone }) => {
   const phones = [await phone(people.raviAtSummit), await phone(people.raviAtSummit)] as const;
   const [ravi, other] = phones;
   const pageOf = (person: (typeof phones)[0]) => person.module('Learn');
@@ -170,12 +174,12 @@ test("what was written in a chapter's test is there once, whichever answers get 
     await pageOf(person).getByRole('tab', { name: 'Assignment' }).click();
   }
   await open();
-  const write = async (title: string, more: () => Promise<unknown>) => {
+  const write = async (title: string, fillOtherFields = async () => {}) => {
     await tap('Add Assignment');
     await desk.getByLabel('Title').fill(title);
     await desk.getByLabel('No of Options').selectOption('2');
     await desk.getByLabel('Description').fill('What falls');
-    await more();
+    await fillOtherFields();
     await tap('Save');
     await expect(desk.getByRole('heading', { name: title })).toBeVisible();
   };
@@ -201,7 +205,7 @@ test("what was written in a chapter's test is there once, whichever answers get 
   await expect(option('2')).toBeChecked();
   await tap('Back');
 
-  await write('Words', async () => {});
+  await write('Words');
   const question = desk.getByLabel('Question', { exact: true });
   for (const text of ['What falls?', 'What rises?']) {
     await question.fill(text);

@@ -2,6 +2,7 @@
  * The demo's tests in its coaching institute. A quiz and an answer sheet can be taken now, another quiz is over and has
  * results, two tests are not scheduled yet, and one belongs to a chapter.
  */
+import { roles } from '../../contract/records.ts';
 import { answersShown } from '../../contract/services/tests.ts';
 import { dayLength as day, minute, now } from '../domain/clock.ts';
 import { addQuestion, addTest, noEnd, questionsOf, schedule } from '../domain/tests.ts';
@@ -30,7 +31,7 @@ Which of these is a unit of energy? | Newton | Watt | *Joule | Kilogram`;
 export function fillTests({ summit }: Institutes) {
   const subjectId = (name: string) =>
     store.one<{ id: number }>('select id from learning_subject where branch = ? and name = ?', summit, name)!.id;
-  const lena = accountOf('9000000010', 'Lena', summit, 'S');
+  const lena = accountOf('9000000010', 'Lena', summit, roles.student);
   const { section } = store.one<{ section: number }>('select section from enrolment where account = ?', lena)!;
   const addQuiz = (title: string, text: string, questions: string, minutes: number | null = null, chapter?: number) => {
     const fields = { title, text, options: 4, reveal: answersShown.atOnce, minutes };

@@ -49,9 +49,9 @@ const hasProved = (number: string, { device }: Asker) =>
 export const sourceOf = (number: string, asker: Asker) =>
   hasProved(number, asker) ? `device ${fingerprint(asker.device)}` : asker.address;
 
-const countAttempts = (what: Attempt, within: number, where: string, ...values: string[]) =>
+const countAttempts = (what: Attempt, within: number, conditionSql: string, ...values: string[]) =>
   store.one<{ attempts: number }>(
-    `select count(*) attempts from attempt where what = ? and time > ? and ${where}`,
+    `select count(*) attempts from attempt where what = ? and time > ? and ${conditionSql}`,
     what,
     now() - within,
     ...values,

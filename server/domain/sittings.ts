@@ -15,7 +15,7 @@ import { dayOf, minute, now, timeOf } from './clock.ts';
 import { type Exam, examById, partsOf } from './exams.ts';
 import { owesTooMuch } from './fees.ts';
 import { fullNameSql } from './names.ts';
-import { type ExamQuestion, questionsOf } from './papers.ts';
+import { type ExamQuestion, hasOptions, questionsOf, typeLetters } from './papers.ts';
 import { hasSeats, leaveSeats, type Part, type Times, takeSeat, timesOfAnswer } from './seats.ts';
 import { fingerprint, opaque, reveal } from './secrets.ts';
 
@@ -36,6 +36,7 @@ export interface Sheet {
   /** When the student gave the last answer, even if that arrived later. */
   saved: number | null;
 }
+/** The student's sheet. One that a teacher has reset no longer counts. */
 export const sheetOf = (exam: Pick<Exam, 'id'>, account: number) =>
   store.one<Sheet>('select * from exam_sheet where exam = ? and account = ? and reset = 0', exam.id, account);
 
@@ -98,18 +99,19 @@ export function sit(
   if (!sheet) store.addWithoutId('exam_sheet', { exam: exam.id, account, device, model, login: time, started: time });
   else if (!sheet.held) {
     // A device that opens the exam again keeps its turn, because it may have answers that were not sent yet.
-    const isOther = sheet.device !== device;
-    if (isOther) leaveSeats(sheet.id);
-    const turn = sheet.turn + Number(isOther);
+    const isOtherDevice = sheet.device !== device;
+    if (isOtherDevice) leaveSeats(sheet.id);
+    const turn = sheet.turn + Number(isOtherDevice);
     store.change('exam_sheet', sheet.id, { device, model, login: time, held: 1, turn });
   }
   const heldSheet = sheetOf(exam, account)!;
-  takeSeat(ownPart(exam, heldSheet), signInDevice);
+  takeSeat(seatPart(exam, heldSheet), signInDevice);
   // The device gets all photos with the paper, so there are none left that it doesn't know (`joinPhotos`).
   store.run("update exam_answer set unseen = '' where sheet = ? and unseen <> ''", heldSheet.id);
   return { sheet: heldSheet };
 }
-const ownPart = ({ ends }: Exam, { id, turn, started }: Sheet): Part => ({
+/** The sheet as `seats.ts` needs it, which decides whether late answers count. */
+const seatPart = ({ ends }: Exam, { id, turn, started }: Sheet): Part => ({
   kind: 'exam_sheet',
   id,
   turn,
@@ -132,7 +134,7 @@ interface SentAnswer extends AnswerParts {
    */
   changed?: string;
 }
-/** An answer that changes again within this time replaces the last version instead of adding one. */
+/** A text that changes again within this time replaces its last version instead of adding one. */
 const longestPause = minute;
 function keepVersion(
   { id }: Sheet,
@@ -140,17 +142,18 @@ function keepVersion(
   { answer, files }: Omit<AnswerParts, 'review'>,
   time: number,
 ) {
-  const isReplaced = store.run(
-    `update exam_version set answer = ?, time = ? where ? = 'S' and time > ? and files = ?
-       and id = (select max(id) from exam_version where sheet = ? and question = ?)`,
-    answer,
-    time,
-    question.type,
-    time - longestPause,
-    files,
-    id,
-    question.id,
-  );
+  const isReplaced =
+    !hasOptions(question) &&
+    store.run(
+      `update exam_version set answer = ?, time = ? where time > ? and files = ?
+         and id = (select max(id) from exam_version where sheet = ? and question = ?)`,
+      answer,
+      time,
+      time - longestPause,
+      files,
+      id,
+      question.id,
+    );
   if (!isReplaced) store.addWithoutId('exam_version', { sheet: id, question: question.id, answer, files, time });
 }
 /**
@@ -193,12 +196,12 @@ export function keepAnswer(
   const knownTimes = { answer: before?.time ?? 0, files: before?.files_time ?? 0, review: before?.review_time ?? 0 };
   // Calls may arrive in another order than the answers were given, so the times decide. An empty part is saved only if
   // there was something in its place before.
-  const isNewer = (part: keyof AnswerParts) => given >= knownTimes[part] && (entered[part] || knownTimes[part]);
+  const isNewer = (part: keyof AnswerParts) => given >= knownTimes[part] && !!(entered[part] || knownTimes[part]);
   const sentParts = changed ? changed.split(',') : answerParts;
   const photos = sentParts.includes('files')
-    ? joinPhotos(sheet, question, before, entered.files, !!isNewer('files'))
+    ? joinPhotos(sheet, question, before, entered.files, isNewer('files'))
     : undefined;
-  const isKept = (part: keyof AnswerParts) => (part === 'files' ? photos : sentParts.includes(part) && isNewer(part));
+  const isKept = (part: keyof AnswerParts) => (part === 'files' ? !!photos : sentParts.includes(part) && isNewer(part));
   const newParts = answerParts.filter(isKept).join();
   if (!newParts) return;
   const withPhotos = { ...entered, files: toStoredList(photos?.files ?? []) };
@@ -237,12 +240,18 @@ const answerIn = ({ id }: Sheet, question: ExamQuestion) =>
     question.id,
   );
 /**
- * Saves an answer. Returns an error code if it doesn't count any more, otherwise undefined. `at` is when the answer was
- * given, as the device reports it.
+ * Saves an answer. Returns an error code if it doesn't count any more, otherwise undefined. The device reports when the
+ * answer was given (`givenAt`).
  */
-export function saveAnswer({ device }: Caller, sheet: Sheet, question: ExamQuestion, entered: SentAnswer, at: number) {
+export function saveAnswer(
+  { device }: Caller,
+  sheet: Sheet,
+  question: ExamQuestion,
+  entered: SentAnswer,
+  givenAt: number,
+) {
   const exam = store.one<Exam>('select * from exam where id = ?', sheet.exam)!;
-  const times = timesOfAnswer(ownPart(exam, sheet), device, at);
+  const times = timesOfAnswer(seatPart(exam, sheet), device, givenAt);
   if (times === 'left') return learningCodes.otherDevice;
   if (times === 'over' || areAnswersKnown(exam)) return learningCodes.examOver;
   // An answer that was given in time but arrives after the end counts only if a teacher has not marked it yet.
@@ -255,9 +264,9 @@ export function saveAnswer({ device }: Caller, sheet: Sheet, question: ExamQuest
 /* Marks and results */
 
 /** The marks of an answer: those that a teacher gave, or else the question's marks if the right option was chosen. */
-const scoreSql =
-  "coalesce(a.marks, case when q.type = 'O' then case when a.answer = cast(q.correct as text) then q.marks else 0 end end)";
-const isCheckedSql = "(a.checked = 1 or a.checked is null and q.type = 'O')";
+const scoreSql = `coalesce(a.marks, case when q.type = '${typeLetters.options}' then
+  case when a.answer = cast(q.correct as text) then q.marks else 0 end end)`;
+const isCheckedSql = `(a.checked = 1 or a.checked is null and q.type = '${typeLetters.options}')`;
 const isAnsweredSql = "(coalesce(a.answer, '') <> '' or coalesce(a.files, '') <> '')";
 
 export interface AnsweredQuestion extends ExamQuestion {
@@ -282,7 +291,8 @@ export function answersOf(
   const found = new Map(
     store
       .all<AnsweredQuestion>(
-        `select q.id, a.answer, a.files answer_files, a.review, ${scoreSql} score, ${isCheckedSql} checked, a.remark, a.recheck, a.arrived,
+        `select q.id, a.answer, a.files answer_files, a.review, ${scoreSql} score, ${isCheckedSql} checked,
+           a.remark, a.recheck, a.arrived,
            (select max(time) from exam_version where sheet = a.sheet and question = q.id) time
          from exam_question q left join exam_answer a on a.question = q.id and a.sheet = ? where q.exam = ?`,
         sheet?.id,
@@ -309,7 +319,8 @@ export interface Result {
   /** How many answers arrived only after the end. */
   late: number;
 }
-const resultSql = `count(*) questions, count(*) filter (where ${isAnsweredSql}) answered, count(*) filter (where ${isCheckedSql}) checked,
+const resultSql = `count(*) questions,
+  count(*) filter (where ${isAnsweredSql}) answered, count(*) filter (where ${isCheckedSql}) checked,
   count(*) filter (where a.arrived is not null) late, coalesce(sum(${scoreSql}), 0) score, coalesce(sum(q.marks), 0) total
   from exam_question q left join exam_answer a on a.question = q.id and a.sheet = ? where q.exam = ? and q.marks > 0`;
 export const resultOf = (exam: Pick<Exam, 'id'>, sheet: Sheet | undefined) =>

@@ -1,13 +1,20 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
+import { commonCodes } from '../../contract/codes.ts';
 import { courseService } from '../../contract/services/courses.ts';
 import { feedService } from '../../contract/services/feed.ts';
-import { newAnswer, noQuestion, questionService, readAccepted } from '../../contract/services/questions.ts';
+import {
+  filesModule,
+  newAnswer,
+  noQuestion,
+  questionService,
+  readAccepted,
+} from '../../contract/services/questions.ts';
 import { store } from '../store/store.ts';
-import { type ActingPerson, actAs, openDemo } from '../testing.ts';
+import { type ActingPerson, actAs, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
-const refusedWith = (code: number, reason?: string) => ({ name: 'Refused', code, ...(reason && { message: reason }) });
+const refusedBecause = (message: string) => ({ ...refused(commonCodes.withReason), message });
 
 const meera = () => actAs('9000000003', ({ firstName }) => firstName === 'Meera');
 const kiran = () => actAs('9000000003', ({ firstName }) => firstName === 'Kiran');
@@ -22,19 +29,14 @@ async function ask(who: ActingPerson, text: string, more = {}) {
   return key;
 }
 const thread = async (who: ActingPerson, question: string) => {
-  const {
-    questions: ownQuestions,
-    accepted,
-    answers,
-    comments,
-  } = await questions(who).question({ question, from: 'list' });
-  return { row: ownQuestions[0]!, accepted: accepted[0], answers, comments };
+  const reply = await questions(who).question({ question, from: 'list' });
+  return { ...reply, row: reply.questions[0]!, accepted: reply.accepted[0] };
 };
 const answer = (who: ActingPerson, question: string, text: string, key: string = newAnswer) =>
   questions(who).saveAnswer({ question, text, files: '', answer: key });
 
 test('a classmate answers first, the teacher has the last word, and the asker hears of it', async () => {
-  await assert.rejects(ask(meera(), 'why '.repeat(20_000)), { code: 1002 });
+  await assert.rejects(ask(meera(), 'why '.repeat(20_000)), refused(commonCodes.notValid));
   const question = await ask(meera(), '  When do I say "have been"?  ');
   const [open] = (await questions(ravi()).openQuestions()).questions;
   assert.deepEqual(
@@ -62,10 +64,10 @@ test('a classmate answers first, the teacher has the last word, and the asker he
   );
   await assert.rejects(
     answer(nina(), question, 'Once more'),
-    refusedWith(2000, 'You have answered this question already.'),
+    refusedBecause('You have answered this question already.'),
   );
   await answer(nina(), question, 'When it is not over yet.', answers[1]!.key);
-  await assert.rejects(answer(meera(), question, 'Not mine', answers[1]!.key), refusedWith(1001));
+  await assert.rejects(answer(meera(), question, 'Not mine', answers[1]!.key), refused(commonCodes.notAllowed));
   assert.equal((await thread(nina(), question)).answers[1]!.text, 'When it is not over yet.');
 });
 
@@ -83,7 +85,7 @@ test('each like counts once, for a question, an answer and a comment', async () 
   assert.equal((await thread(ravi(), question)).row.liked, false);
 });
 
-test('five comments come with a question, the others when they are asked for', async () => {
+test('a question loads with its first five comments, and the others load on request', async () => {
   const [found] = (await questions(ravi()).openQuestions()).questions.filter(({ comments }) => comments === 7);
   const { comments } = await thread(meera(), found!.key);
   assert.deepEqual([comments.length, comments[0]?.author], [5, 'Meera Das (7-B)']);
@@ -97,18 +99,18 @@ test('five comments come with a question, the others when they are asked for', a
   );
   // Only its author can delete a comment.
   const first = comments[0]!.key;
-  await assert.rejects(questions(ravi()).deleteComment({ comment: first }), { code: 1001 });
+  await assert.rejects(questions(ravi()).deleteComment({ comment: first }), refused(commonCodes.notAllowed));
   await questions(meera()).deleteComment({ comment: first });
   assert.equal((await thread(meera(), found!.key)).comments[0]?.id, comments[1]!.id);
 });
 
-test('a closed question and a duplicate take nothing more; duplicates never lead in a circle', async () => {
+test('a closed question takes no new answers and a duplicate no comments; duplicates never lead in a circle', async () => {
   const first = await ask(meera(), 'Is "to sleep" a verb?');
   const second = await ask(nina(), 'Sleeping: noun or verb?');
   const staff = questions(ravi());
   await staff.closeQuestion({ question: first, closed: true });
   assert.equal((await thread(meera(), first)).row.closedBy, 'Ravi Sen');
-  await assert.rejects(answer(nina(), first, 'It is'), refusedWith(2000, 'This question is closed.'));
+  await assert.rejects(answer(nina(), first, 'It is'), refusedBecause('This question is closed.'));
   await staff.closeQuestion({ question: first, closed: false });
   await answer(nina(), first, 'It is');
   // An answer can still be corrected after the question was closed.
@@ -119,18 +121,21 @@ test('a closed question and a duplicate take nothing more; duplicates never lead
 
   await staff.markDuplicate({ question: second, primary: first, text: '' });
   assert.equal((await thread(nina(), second)).row.primary, 'Is "to sleep" a verb?');
-  await assert.rejects(questions(meera()).comment({ question: second, text: 'Both, I should say' }), { code: 2000 });
+  await assert.rejects(
+    questions(meera()).comment({ question: second, text: 'Both, I should say' }),
+    refused(commonCodes.withReason),
+  );
   for (const question of [first, second])
-    await assert.rejects(staff.markDuplicate({ question, primary: second, text: '' }), { code: 2000 });
+    await assert.rejects(staff.markDuplicate({ question, primary: second, text: '' }), refused(commonCodes.withReason));
   await staff.deleteQuestion({ question: first });
   assert.equal((await thread(nina(), second)).row.primaryId, noQuestion);
 });
 
-test('questions stay with those who read their chapter', async () => {
+test('only people who can read a chapter can read its questions', async () => {
   const question = await ask(meera(), 'Who can read this?');
-  await assert.rejects(thread(kiran(), question), refusedWith(1001));
-  await assert.rejects(thread(actAs('9000000009'), question), refusedWith(1001));
-  await assert.rejects(questions(nina()).closeQuestion({ question, closed: true }), refusedWith(1001));
+  await assert.rejects(thread(kiran(), question), refused(commonCodes.notAllowed));
+  await assert.rejects(thread(actAs('9000000009'), question), refused(commonCodes.notAllowed));
+  await assert.rejects(questions(nina()).closeQuestion({ question, closed: true }), refused(commonCodes.notAllowed));
   // Isha writes no subject, so no questions wait for her. Asha manages the courses and sees all questions.
   const isha = await questions(actAs('9000000011')).openQuestions();
   const asha = await questions(actAs('9000000001')).openQuestions();
@@ -138,32 +143,39 @@ test('questions stay with those who read their chapter', async () => {
   assert.ok(asha.questions.some(({ key }) => key === question));
 });
 
-test('a question of a draft is not told by the one that repeats it', async () => {
+test('a duplicate hides the text of the first question from students who may not read its chapter', async () => {
   const teacher = ravi().service(courseService);
   const [subject] = (await teacher.subjects()).subjects;
   const draft = (await teacher.chapters({ subject: subject!.key })).chapters.find(({ published }) => !published)!;
-  const test = { lesson: draft.key, text: 'What comes up in the test?', files: '', topics: [] };
-  const { key: primary } = await questions(ravi()).ask(test);
+  const first = { lesson: draft.key, text: 'What comes up in the test?', files: '', topics: [] };
+  const { key: primary } = await questions(ravi()).ask(first);
   const question = await ask(meera(), 'Will this come up?');
   await questions(ravi()).markDuplicate({ question, primary, text: '' });
-  assert.equal((await thread(ravi(), question)).row.primary, test.text);
+  assert.equal((await thread(ravi(), question)).row.primary, first.text);
   const { row } = await thread(meera(), question);
   assert.deepEqual([row.primary, row.primaryId], [null, noQuestion]);
   await answer(nina(), question, 'There is no other place to say it.');
 });
 
-test('what no page sends is refused: blanks, six files, files and topics of others', async () => {
+test('a question without text, with six files, or with a foreign file or topic is refused', async () => {
   const files = (count: number) => 'fabc@a.jpg@10@,'.repeat(count);
-  const add = (id: string, account: number) =>
+  const addFile = (id: string, account: number) =>
     store.run(
-      "insert into file(id, account, organisation, module, name, type, size, preview, time) values (?, ?, 12, 'LMSQA', 'a.jpg', 'image/jpeg', 10, 0, 0)",
+      `insert into file(id, account, organisation, module, name, type, size, preview, time)
+       values (?, ?, 12, '${filesModule}', 'a.jpg', 'image/jpeg', 10, 0, 0)`,
       id,
       account,
     );
-  add('fabc', Number(meera().account.id));
-  add('fdef', Number(nina().account.id));
+  addFile('fabc', Number(meera().account.id));
+  addFile('fdef', Number(nina().account.id));
   await ask(meera(), 'Five are fine', { files: files(5) });
   const [other] = (await meera().service(courseService).search({ text: 'Photosynthesis' })).topics;
-  for (const wrong of [{ files: files(6) }, { files: 'fdef@a.jpg@10@,' }, { topics: [other!.key] }, { text: ' \n ' }])
-    await assert.rejects(ask(meera(), 'A question', wrong), refusedWith(1002), JSON.stringify(wrong));
+  const wrongQuestions = {
+    'no text': { text: ' \n ' },
+    'six files': { files: files(6) },
+    "another student's file": { files: 'fdef@a.jpg@10@,' },
+    'a topic of another chapter': { topics: [other!.key] },
+  };
+  for (const [reason, fields] of Object.entries(wrongQuestions))
+    await assert.rejects(ask(meera(), 'A question', fields), refused(commonCodes.notValid), reason);
 });

@@ -49,20 +49,20 @@ test('a paper opens from the first to the last second, without its right answers
   assert.deepEqual([...new Set(questions.map(({ correct }) => correct))], ['']);
   setClock(ends);
   await assert.rejects(openPaper(key), refused(learningCodes.examOver));
-  const other = actAs('9000000061', undefined).service(sittingService);
-  await assert.rejects(other.openPaper({ exam: opaque('exam', 999), mode: 'sit' }), refused(commonCodes.notAllowed));
+  const unknownExam = opaque('exam', 999);
+  await assert.rejects(openPaper(unknownExam), refused(commonCodes.notAllowed));
 });
 
 test('answers are saved as they change, and every version is kept', async () => {
   const { key, starts, ends } = begin('Unit Test 2');
   const questions = (await openPaper(key)).questions;
-  const save = (at: number, answer: string, more = {}) =>
+  const save = (index: number, answer: string, more = {}) =>
     nina().saveAnswer({
       answer,
       files: '',
       review: false,
-      sheet: questions[at]!.key,
-      question: questions[at]!.id,
+      sheet: questions[index]!.key,
+      question: questions[index]!.id,
       given: '',
       ...more,
     });
@@ -107,7 +107,7 @@ test('answers are saved as they change, and every version is kept', async () => 
   assert.equal((await openPaper(key, '', nina(), 'read')).questions[1]?.correct, '2');
 });
 
-test('a late answer is believed while its device may have been away, and none after the right ones were read', async () => {
+test('a late answer counts while its phone may have been offline, and no answer after the right ones were seen', async () => {
   const { key, ends } = begin('Unit Test 3');
   await asha().publishExam({ exam: key, published: true });
   const phone = meera();
@@ -116,27 +116,27 @@ test('a late answer is believed while its device may have been away, and none af
   const save = (answer: string, given: number | '') =>
     phone.saveAnswer({ answer, files: '', review: false, sheet: question!.key, question: question!.id, given });
   const hour = 3_600_000;
-  const look = (by: ReturnType<typeof meera>) => by.givenExams({ over: false, month: allMonths });
+  const callServer = (by: ReturnType<typeof meera>) => by.givenExams({ over: false, month: allMonths });
   // The exam that ends first is on top: a practice has begun earlier, but is open for longer.
-  assert.equal((await look(phone)).exams[0]?.title, 'Unit Test 3');
+  assert.equal((await callServer(phone)).exams[0]?.title, 'Unit Test 3');
   setClock(ends + hour);
-  await look(meera());
+  // This is the student's other phone. The one that sits the exam may still be without a network.
+  await callServer(meera());
   setClock(ends + 2 * hour);
-  // Until now only the student's other phone has called the server: this phone may have been without a network.
-  await look(phone);
+  await callServer(phone);
   await save('1', ends - 1000);
   assert.equal((await rowFor(key, 'Meera Das')).ended, wireTime(ends - 1000));
   setClock(ends + 3 * hour);
   await assert.rejects(save('2', ends - 500), refused(learningCodes.examOver));
 
   begin('Unit Test 3', 120);
-  const results = (published: boolean) => asha().publishResults({ exam: key, published });
-  await results(true);
-  await results(false);
+  const publishResults = (published: boolean) => asha().publishResults({ exam: key, published });
+  await publishResults(true);
+  await publishResults(false);
   await open();
-  await results(true);
+  await publishResults(true);
   await openPaper(key, '', nina(), 'read');
-  await results(false);
+  await publishResults(false);
   await assert.rejects(open(), refused(learningCodes.examOver));
 });
 
@@ -149,7 +149,7 @@ function uploaded(id: string) {
   );
   return `${id}@a.jpg@1@,`;
 }
-test('the photo of an answer stays, also when the answer holds another one by now', async () => {
+test('the server keeps a photo that the student has replaced by another one', async () => {
   const { key } = begin('Plants, practice', 300);
   const question = (await openPaper(key)).questions[2]!;
   const save = (files: string) =>
@@ -187,7 +187,7 @@ test('one device holds the exam until a teacher frees it; a reset starts it anew
   assert.equal((await openPaper(key, 'phone')).questions[0]?.answer, '');
 });
 
-test('who comes when many open their papers waits a second', async () => {
+test('when too many students open their papers in the same second, the next one has to wait', async () => {
   settings.examOpenings = 1;
   const { key } = begin('Plants, practice', 120);
   for (let times = 0; times < 2; times++) await openPaper(key);
@@ -196,7 +196,7 @@ test('who comes when many open their papers waits a second', async () => {
   await openPaper(key, 'm', meera());
 });
 
-test('answers are checked after the end; a student sees the result and asks for a second look', async () => {
+test('a teacher marks answers after the end; the student sees the result and asks for a recheck', async () => {
   const { key, ends } = begin('Unit Test 1');
   const student = (await rowFor(key)).student;
   await assert.rejects(ravi().sheet({ exam: key, student }), refused(learningCodes.checkedAfter));
@@ -219,40 +219,40 @@ test('answers are checked after the end; a student sees the result and asks for 
   assert.deepEqual([given?.attempted, given?.score], ['3', '3.5']);
 });
 
-test('what the phone before had not sent counts, where the next one has nothing newer', async () => {
+test('late answers of the first phone count where the next phone has no newer ones', async () => {
   const { key, starts, ends } = begin('Plants, practice');
   const at = (minutes: number) => starts + minutes * 60_000;
-  const old = nina();
-  const next = nina();
+  const oldPhone = nina();
+  const nextPhone = nina();
   const free = async () => ravi().freeDevice({ sitting: (await rowFor(key)).key, answers: 'keep' });
   await free();
-  const questions = (await openPaper(key, 'old', old)).questions.filter(({ marks }) => marks > 0);
-  const save = (by: typeof old, sheet: string, question: number, answer: string, given: number) =>
+  const questions = (await openPaper(key, 'old', oldPhone)).questions.filter(({ marks }) => marks > 0);
+  const save = (by: typeof oldPhone, sheet: string, question: number, answer: string, given: number) =>
     by.saveAnswer({ answer, files: '', review: false, sheet, question: questions[question]!.id, given });
-  const before = questions[0]!.key;
+  const oldSheet = questions[0]!.key;
   await free();
   setClock(at(10));
-  const after = (await openPaper(key, 'next', next)).questions[0]!.key;
+  const nextSheet = (await openPaper(key, 'next', nextPhone)).questions[0]!.key;
   setClock(at(12));
-  await save(next, after, 0, '1', at(11));
+  await save(nextPhone, nextSheet, 0, '1', at(11));
   // On the next phone, the student only marks the second question for review.
-  const marked = { answer: '', files: '', review: true, sheet: after, question: questions[1]!.id, given: at(11) };
-  await next.saveAnswer(marked);
+  const marked = { answer: '', files: '', review: true, sheet: nextSheet, question: questions[1]!.id, given: at(11) };
+  await nextPhone.saveAnswer(marked);
   // These two answers were given on the old phone, which had no network then.
-  await save(old, before, 0, '0', at(9));
-  await save(old, before, 1, '0', at(9));
+  await save(oldPhone, oldSheet, 0, '0', at(9));
+  await save(oldPhone, oldSheet, 1, '0', at(9));
   await assert.rejects(
-    save(old, before, 1, '1', at(11)),
+    save(oldPhone, oldSheet, 1, '1', at(11)),
     refused(learningCodes.otherDevice),
     'after it was taken over',
   );
   setClock(at(30));
   await assert.rejects(
-    save(old, before, 1, '1', at(9) + 1),
+    save(oldPhone, oldSheet, 1, '1', at(9) + 1),
     refused(learningCodes.otherDevice),
     'it was back long ago',
   );
-  const { questions: ownQuestions } = await openPaper(key, 'next', next);
+  const { questions: ownQuestions } = await openPaper(key, 'next', nextPhone);
   assert.deepEqual(
     questions.slice(0, 2).map(({ id }) => ownQuestions.find(one => one.id === id)?.answer),
     ['1', '0'],
@@ -265,52 +265,53 @@ test('what the phone before had not sent counts, where the next one has nothing 
   await assert.rejects(reset(), refused(commonCodes.withReason), 'the exam is over');
   assert.equal((await rowFor(key)).appeared, true);
   setClock(starts + 60_000);
-  await save(next, after, 2, 'One more', starts + 60_000);
+  await save(nextPhone, nextSheet, 2, 'One more', starts + 60_000);
   await assert.rejects(reset(), refused(commonCodes.changedMeanwhile), 'more would be lost than was seen');
   await reset(await rowFor(key));
   assert.equal((await rowFor(key)).appeared, false);
 });
 
-test('text, photos and mark of an answer come from different phones, late and twice, and none undoes another', async () => {
+test('text, photos and review mark of an answer arrive late and twice from two phones, and none is lost', async () => {
   const { key, starts } = begin('Plants, practice');
   const at = (minutes: number) => starts + minutes * 60_000;
-  const old = nina();
-  const next = nina();
+  const oldPhone = nina();
+  const nextPhone = nina();
   const free = async () => ravi().freeDevice({ sitting: (await rowFor(key)).key, answers: 'keep' });
   await free();
-  const third = async (device: string, by: typeof old) => (await openPaper(key, device, by)).questions[2]!;
-  const before = await third('with photo', old);
-  const save = (by: typeof old, { id, key: sheet }: typeof before, minutes: number, changed: string, part: object) =>
+  const openThird = async (device: string, by: typeof oldPhone) => (await openPaper(key, device, by)).questions[2]!;
+  const onOldPhone = await openThird('with photo', oldPhone);
+  type Question = typeof onOldPhone;
+  const save = (by: typeof oldPhone, { id, key: sheet }: Question, minutes: number, changed: string, part: object) =>
     by.saveAnswer({ answer: '', files: '', review: false, sheet, question: id, given: at(minutes), changed, ...part });
-  await save(old, before, 2, 'answer', { answer: 'See the photo' });
+  await save(oldPhone, onOldPhone, 2, 'answer', { answer: 'See the photo' });
   const files = uploaded('late');
   await free();
   setClock(at(5));
-  const after = await third('without photo', next);
+  const onNextPhone = await openThird('without photo', nextPhone);
   setClock(at(8));
-  await save(next, after, 6, 'review', { review: true });
-  const sendPhoto = () => save(old, before, 3, 'files', { files });
+  await save(nextPhone, onNextPhone, 6, 'review', { review: true });
+  const sendPhoto = () => save(oldPhone, onOldPhone, 3, 'files', { files });
   await sendPhoto();
-  await save(next, after, 7, 'answer', { answer: 'See my photo' });
+  await save(nextPhone, onNextPhone, 7, 'answer', { answer: 'See my photo' });
   await sendPhoto();
-  await save(old, before, 4, 'answer', { answer: 'Look' });
+  await save(oldPhone, onOldPhone, 4, 'answer', { answer: 'Look' });
   // Each phone now sends a photo that the other one doesn't have.
   const photo = uploaded('new');
-  await save(next, after, 7, 'files', { files: photo });
+  await save(nextPhone, onNextPhone, 7, 'files', { files: photo });
   const latest = uploaded('latest');
-  await save(old, before, 4, 'files', { files: files + latest });
-  const { answer, answerFiles, review } = await third('without photo', next);
+  await save(oldPhone, onOldPhone, 4, 'files', { files: files + latest });
+  const { answer, answerFiles, review } = await openThird('without photo', nextPhone);
   assert.deepEqual([answer, answerFiles, review], ['See my photo', photo + files + latest, true]);
-  await save(next, after, 7, 'files', { files: photo });
-  assert.equal((await third('without photo', next)).answerFiles, photo);
+  await save(nextPhone, onNextPhone, 7, 'files', { files: photo });
+  assert.equal((await openThird('without photo', nextPhone)).answerFiles, photo);
 
   // Earlier versions of the app don't name the changed parts and always send all of them.
-  await save(next, after, 8, '', { answer: 'No photo' });
-  const last = await third('without photo', next);
+  await save(nextPhone, onNextPhone, 8, '', { answer: 'No photo' });
+  const last = await openThird('without photo', nextPhone);
   assert.deepEqual([last.answer, last.answerFiles, last.review], ['No photo', '', false]);
 });
 
-test('options keep their places once somebody sits the exam', async () => {
+test('the options of a question keep their order once a student has opened the exam', async () => {
   const { key: exam } = begin('Plants, practice');
   await openPaper(exam, 'm', meera());
   const writer = actAs('9000000002', ({ type }) => type === orgTypes.school).service(examService);

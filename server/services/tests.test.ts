@@ -9,6 +9,7 @@ import { enrolmentService } from '../../contract/services/enrolments.ts';
 import {
   answersShown,
   type GivenTest,
+  noChoice,
   noOption,
   testOf,
   testService,
@@ -29,7 +30,7 @@ const lena = person('9000000010');
 const omar = person('9000000009');
 /** A person of the coaching institute, with the services that these tests call. */
 function person(phone: string) {
-  const acting = () => actAs(phone, ({ type }) => type === 'C');
+  const acting = () => actAs(phone, ({ type }) => type === orgTypes.coaching);
   return {
     tests: () => acting().service(testService),
     chapterTests: () => acting().service(chapterTestService),
@@ -46,7 +47,7 @@ const given = async (title: string) =>
 const form = { title: 'Light', text: 'Mirrors', options: 3, reveal: answersShown.byHand, rows: 0 };
 const question = { text: 'Which is brightest?', option1: 'Sun', option2: 'Moon', option3: 'Venus', correct: 1 };
 const noFurtherOptions = { option4: noOption, option5: noOption };
-/** Sent by calls that don't check whether a colleague has changed something meanwhile. */
+/** An empty list: these calls don't check whether a colleague has changed something meanwhile. */
 const seen: string[] = [];
 
 /** Adds a test with three questions and schedules it for tomorrow from 10:00 to 11:00. */
@@ -92,22 +93,24 @@ test("a quiz runs by the server's clock, is submitted once and keeps its key unt
 
   setClock(starts + 5 * minute);
   assert.deepEqual([(await start(quiz)).key, (await start(quiz)).started], [sheet, started], 'it begins once');
-  const choose = (at: number, option: number, last = false) =>
-    lena.tests().saveChoice({ sheet, question: questions[at]!.key, option, last });
+  const choose = (index: number, option: number) =>
+    lena.tests().saveChoice({ sheet, question: questions[index]!.key, option, last: false });
+  const chooseAndSubmit = (index: number, option: number) =>
+    lena.tests().saveChoice({ sheet, question: questions[index]!.key, option, last: true });
   await choose(0, 2);
   await choose(0, 1);
   await choose(1, 3);
   await assert.rejects(choose(1, 4), refused(commonCodes.notValid), 'no such option');
-  const { choices } = await choose(1, 9, true);
+  const { choices } = await chooseAndSubmit(1, noChoice);
   assert.deepEqual(choices, { [questions[0]!.id]: 1 });
-  await assert.rejects(choose(2, 1, true), refused(learningCodes.submitted));
+  await assert.rejects(chooseAndSubmit(2, 1), refused(learningCodes.submitted));
   assert.deepEqual(
     (await start(quiz)).questions.map(({ answer }) => answer),
     [1, 1, 1],
   );
 });
 
-test('an answer sheet takes what was filled in at the end and nothing later; its key comes when it is published', async () => {
+test('an answer sheet takes no choices after the end, and shows the right answers once they are published', async () => {
   const { test: paper, starts } = await scheduled('sheet', 'Light, on paper');
   setClock(starts + minute);
   const { key: sheet } = await start(paper);
@@ -140,17 +143,17 @@ test('an answer sheet takes what was filled in at the end and nothing later; its
   assert.deepEqual(await marks(lena), await marks(staff));
 });
 
-test('a phone that was away at the end sends what was chosen in time, until it has seen the answers', async () => {
+test('a phone that was offline at the end can send choices made in time, until it has seen the right answers', async () => {
   const { test: quiz, starts } = await scheduled('quiz', 'Waves', { reveal: answersShown.atOnce });
   const end = starts + 60 * minute;
-  const lost = lena.tests();
+  const offlinePhone = lena.tests();
   setClock(end - minute);
-  const { key: sheet, questions } = await lost.start({ test: quiz, first: true, kind: testOf.subject });
+  const { key: sheet, questions } = await offlinePhone.start({ test: quiz, first: true, kind: testOf.subject });
   const choose = (option: number, time: number) =>
-    lost.saveChoice({ sheet, question: questions[0]!.key, option, last: false, given: time });
+    offlinePhone.saveChoice({ sheet, question: questions[0]!.key, option, last: false, given: time });
   setClock(end + 120 * minute);
   assert.deepEqual(Object.values((await choose(2, end - 2000)).choices), [2]);
-  assert.deepEqual(Object.values((await choose(3, end - 3000)).choices), [2], 'the call before comes after it');
+  assert.deepEqual(Object.values((await choose(3, end - 3000)).choices), [2], 'an earlier choice arrives later');
   await assert.rejects(choose(3, end + 2000), refused(learningCodes.examOver));
   setClock(end + 140 * minute);
   await assert.rejects(choose(3, end - 1000), refused(learningCodes.examOver), 'it was back long ago');
@@ -159,7 +162,7 @@ test('a phone that was away at the end sends what was chosen in time, until it h
   await assert.rejects(choose(1, end - 1000), refused(learningCodes.examOver));
 });
 
-test('of two phones the later choice counts, whichever submits', async () => {
+test('of two choices on two phones the later one counts, whichever phone submits', async () => {
   const { test: quiz, starts } = await scheduled('quiz', 'Lenses');
   setClock(starts);
   const { key: sheet, questions } = await start(quiz);
@@ -168,7 +171,7 @@ test('of two phones the later choice counts, whichever submits', async () => {
     lena.tests().saveChoice({ sheet, question, option, last: false, given });
   setClock(starts + 10 * minute);
   await choose(old, 2, starts + 5 * minute);
-  await choose(third, 9, starts + 5 * minute);
+  await choose(third, noChoice, starts + 5 * minute);
   // The first phone had no network until now. It submits the test together with the choices that it has kept.
   const rows = [old, other, third];
   const kept = { rows, options: [1, 3, 1], given: [1, 2, 3].map(at => starts + at * minute) };
@@ -182,16 +185,17 @@ test('of two phones the later choice counts, whichever submits', async () => {
   assert.deepEqual([seen, over], [expected, true]);
 });
 
-test('a choice still arrives after the family has opened the account of another child, at a school', async () => {
+test('a choice is still saved after the family has switched to the account of another child', async () => {
   const { test: quiz, starts } = await scheduled('quiz', 'Prisms');
   setClock(starts);
   const { key: sheet, questions } = await start(quiz);
-  const own = actAs('9000000010').account.id;
+  const lenasAccount = actAs('9000000010').account.id;
+  // The phone belongs to Lena and to Nina, who goes to a school and whose account is open now.
   store.run("update person set phone = '9000000010' where phone = '9000000008'");
   const { sender } = actAs('9000000010', ({ type }) => type === orgTypes.school);
   const body = encodeRequest(
     [{ service: 'dwrElearningService', method: 'updAsgnAns', args: [sheet, questions[0]!.key, '2', 'N', ''] }],
-    { batchId: 0, page: `/device/learning/index?account=${own}` },
+    { batchId: 0, page: `/device/learning/index?account=${lenasAccount}` },
   );
   const [answer] = decodeReply(await answerRequest(body, 'Orvell', sender, () => ''), 0).answers;
   assert.deepEqual(answer && 'result' in answer && (answer.result as { res: object }).res, {
@@ -199,7 +203,7 @@ test('a choice still arrives after the family has opened the account of another 
   });
 });
 
-test('whoever has read the marks after the end sends nothing any more: they would tell what is right', async () => {
+test('a student who has seen the marks after the end can send no more choices', async () => {
   const { test: paper, starts } = await scheduled('sheet', 'Shadows');
   setClock(starts);
   const { key: sheet, questions } = await start(paper);
@@ -223,7 +227,7 @@ test("students get marks and ranks, but nobody's choices", async () => {
   assert.ok(own.answerKey.every(({ id, answer }, at) => id === at + 1 && answer === 1));
 });
 
-test('a scheduled test keeps its questions; its right answers can still be mended', async () => {
+test('in a scheduled test only the right answers can still be changed', async () => {
   const { master, test: quiz, starts } = await scheduled('quiz', 'Sound');
   const [first] = (await staff.tests().questions({ test: quiz })).questions;
   await staff.tests().deleteTest({ test: master });
@@ -250,17 +254,19 @@ test('a scheduled test keeps its questions; its right answers can still be mende
   await assert.rejects(start(master), refused(commonCodes.withReason), 'gone');
 });
 
-test('two who write on one test or question are told of newer texts', async () => {
+test('a save is refused when a colleague has changed the same field of a test or question', async () => {
   const { key: test } = await staff.tests().addTest({ ...form, type: 'quiz', subject: await physics() });
   const { key } = await staff.tests().addQuestion({ ...question, ...noFurtherOptions, test });
-  const rename = (title: string, stood: string) =>
-    staff.tests().changeTest({ ...form, type: 'quiz', test, title, changed: 'title', seen: [stood] });
+  const rename = (title: string, titleBefore: string) =>
+    staff.tests().changeTest({ ...form, type: 'quiz', test, title, changed: 'title', seen: [titleBefore] });
   await rename('Hers', 'Light ');
   await assert.rejects(rename('His', 'Light'), refused(commonCodes.changedMeanwhile));
   await rename('His', 'Hers');
 
-  const write = (more: object, changed: string, stood: string) =>
-    staff.tests().changeQuestion({ ...question, ...noFurtherOptions, ...more, question: key, changed, seen: [stood] });
+  const write = (more: object, changed: string, valueBefore: string) =>
+    staff
+      .tests()
+      .changeQuestion({ ...question, ...noFurtherOptions, ...more, question: key, changed, seen: [valueBefore] });
   await write({ option1: 'Sirius' }, 'options', '["Sun","Moon","Venus"]');
   await write({ correct: 2 }, 'correct', '1');
   await assert.rejects(
@@ -272,18 +278,19 @@ test('two who write on one test or question are told of newer texts', async () =
   assert.deepEqual([kept?.option1, kept?.answer], ['Sirius', 2]);
 });
 
-test('what makes no test is refused', async () => {
+test('incomplete tests, questions and times are refused', async () => {
   const subject = await physics();
   const add = (more: object) => staff.tests().addTest({ ...form, type: 'quiz', subject, ...more });
-  for (const more of [
-    { title: ' ' },
-    { text: '' },
-    { options: '' },
-    { options: 6 },
-    { type: 'other' },
-    { type: 'sheet', rows: 1000 },
-  ])
-    await assert.rejects(add(more), refused(commonCodes.notValid), JSON.stringify(more));
+  const wrongTests = {
+    'blank title': { title: ' ' },
+    'no description': { text: '' },
+    'no number of options': { options: '' },
+    'too many options': { options: 6 },
+    'unknown type': { type: 'other' },
+    'too many rows': { type: 'sheet', rows: 1000 },
+  };
+  for (const [reason, fields] of Object.entries(wrongTests))
+    await assert.rejects(add(fields), refused(commonCodes.notValid), reason);
 
   const { key: master } = await add({});
   const times = {
@@ -295,18 +302,33 @@ test('what makes no test is refused', async () => {
   };
   const give = async (more = {}) => staff.tests().schedule({ ...times, test: master, batch: await batch(), ...more });
   await assert.rejects(give(), refused(commonCodes.withReason), 'no questions');
-  for (const more of [{ option3: '' }, { option4: 'Mars' }, { correct: 4 }, { correct: '' }, { text: 'x'.repeat(501) }])
+  const wrongQuestions = {
+    'one of three options is empty': { option3: '' },
+    'a fourth option': { option4: 'Mars' },
+    'the right option does not exist': { correct: 4 },
+    'no right option': { correct: '' },
+    'too long': { text: 'x'.repeat(501) },
+  };
+  for (const [reason, fields] of Object.entries(wrongQuestions))
     await assert.rejects(
-      staff.tests().addQuestion({ ...question, ...noFurtherOptions, ...more, test: master }),
+      staff.tests().addQuestion({ ...question, ...noFurtherOptions, ...fields, test: master }),
       refused(commonCodes.notValid),
+      reason,
     );
   const { key: only } = await staff.tests().addQuestion({ ...question, ...noFurtherOptions, test: master });
   await assert.rejects(
     staff.tests().changeTest({ ...form, type: 'quiz', options: 4, seen, test: master }),
     refused(commonCodes.withReason),
+    'a question has three options already',
   );
-  for (const more of [{ end: '10:00:00' }, { end: '24:00:00' }, { day: daysAgo(1) }, { day: '' }])
-    await assert.rejects(give(more), refused(commonCodes.notValid), JSON.stringify(more));
+  const wrongTimes = {
+    'ends when it starts': { end: '10:00:00' },
+    'no such time': { end: '24:00:00' },
+    'a past day': { day: daysAgo(1) },
+    'no day': { day: '' },
+  };
+  for (const [reason, fields] of Object.entries(wrongTimes))
+    await assert.rejects(give(fields), refused(commonCodes.notValid), reason);
   await give();
   await assert.rejects(give(), refused(commonCodes.withReason), 'the batch has it');
 
@@ -318,7 +340,7 @@ test('what makes no test is refused', async () => {
   );
 });
 
-test('a test of a chapter has no end: its time counts from the start, also over days, until it is submitted', async () => {
+test("a chapter's test has no end: a student can submit it days after the start", async () => {
   const subject = await physics();
   const { key: chapter } = (await staff.courses().chapters({ subject })).chapters[0]!;
   const typed = { ...form, type: 'quiz', chapter, hours: 1, minutes: 30 };
@@ -327,14 +349,14 @@ test('a test of a chapter has no end: its time counts from the start, also over 
   await staff.chapterTests().changeTest({ ...typed, title: 'Mirrors', hours: 0, test: master, seen });
   await assert.rejects(staff.chapterTests().addTest({ ...typed, hours: 13 }), refused(commonCodes.notValid));
   const context = { lesson: chapter, context: '', flag: 'A', chapter };
-  const own = async () => (await lena.courses().lesson(context)).tests;
-  assert.deepEqual(await own(), []);
+  const lenasTests = async () => (await lena.courses().lesson(context)).tests;
+  assert.deepEqual(await lenasTests(), []);
   await staff
     .tests()
     .schedule({ test: master, batch: await batch(), type: 'quiz', kind: testOf.chapter, day: '', start: '', end: '' });
-  assert.equal(await given('Mirrors'), undefined, 'it stands among those of its chapter alone');
+  assert.equal(await given('Mirrors'), undefined, 'only its chapter lists it');
 
-  const [mirrors] = await own();
+  const [mirrors] = await lenasTests();
   assert.deepEqual([mirrors!.title, mirrors!.hours, mirrors!.minutes], ['Mirrors', 0, 30]);
   const { key: sheet, started, questions } = await start(mirrors!.key);
   setClock(now() + 3 * day);
@@ -344,7 +366,7 @@ test('a test of a chapter has no end: its time counts from the start, also over 
   assert.deepEqual([review.state, review.questions[0]!.answer], ['over', 1]);
 });
 
-test('a test that both of her batches have is one test for a student, and the result stands in each of them', async () => {
+test('a student of two batches takes a test that both have only once, and both show her result', async () => {
   await openDemo();
   const { student, morning, late, enrolments } = await joinSecondBatch();
   const subject = await physics();
@@ -370,15 +392,15 @@ test('a test that both of her batches have is one test for a student, and the re
   const second = await give(late);
   await staff.tests().deleteTest({ test: master });
 
-  const own = async () =>
+  const lenasTests = async () =>
     (await lena.courses().lesson({ lesson: chapter, context: '', flag: 'A', chapter })).tests.filter(
       ({ title }) => title === form.title,
     );
-  assert.equal((await own()).length, 1);
+  assert.equal((await lenasTests()).length, 1);
   const { key: sheet, questions } = await start(first);
   const rows = questions.map(({ key }) => key);
   await lena.tests().saveChoices({ sheet, rows, options: [2, 1], given: [], last: true });
-  assert.equal((await start(second)).state, 'over', 'a list that is older has the other one');
+  assert.equal((await start(second)).state, 'over', 'an old list on her phone may still show the other copy');
   const marks = async (by: typeof staff, test: string) => {
     const { takers, answerKey: key } = await by.tests().takers({ ...results, test });
     return ranked(takers, key).find(({ taker }) => String(taker.account) === student)?.marks;
@@ -389,12 +411,12 @@ test('a test that both of her batches have is one test for a student, and the re
   const { id } = enrolments.find(({ place }) => place === morning)!;
   const office = actAs('9000000009').service(enrolmentService);
   await office.changeEnrolment({ enrolment: id, student, batch: morning, change: 'leave' });
-  const [left, ...more] = await own();
+  const [left, ...more] = await lenasTests();
   assert.deepEqual([!!(left as GivenTest).submitted, more], [true, []]);
   assert.deepEqual([await marks(lena, left!.key), await marks(staff, first)], [1, undefined]);
 });
 
-test('who missed a test with one batch takes it with the other', async () => {
+test('a student who missed a test in one batch can take it in her other batch', async () => {
   await openDemo();
   const { late } = await joinSecondBatch();
   const { master, test: first, starts } = await scheduled('quiz', 'Twice');

@@ -85,10 +85,10 @@ function readChoices(sheet: Sheet, { questions, options, times }: SentChoices) {
     const question = Number(reveal('test question', key));
     const sent = options[index] ?? '';
     const time = times[index] ?? '';
-    const option = sent === String(noChoice) || !sent ? noChoice : readOption(test, sent);
-    return known.has(question) && option && /^\d*$/.test(time)
-      ? { question, option, givenAt: Number(time) }
-      : undefined;
+    const isTakenBack = !sent || sent === String(noChoice);
+    const option = isTakenBack ? noChoice : readOption(test, sent);
+    const isValid = known.has(question) && /^\d*$/.test(time);
+    return option && isValid ? { question, option, givenAt: Number(time) } : undefined;
   });
   const areValid = questions.length === options.length && choices.every(choice => choice !== undefined);
   return areValid ? (choices as Choice[]) : undefined;
