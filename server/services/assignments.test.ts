@@ -148,9 +148,8 @@ test('a worksheet that left its chapter stays with the assignment until that is 
     'Half a leaf in the dark',
   )!;
   const [file] = (await ravi().assignment({ assignment: row.key })).files;
-  const [given] = (await nina().givenAssignments({ kind: 'open', month: '' })).assignments.filter(
-    ({ id }) => id === row.id,
-  );
+  const { assignments } = await nina().givenAssignments({ kind: 'open', month: '' });
+  const given = assignments.find(({ id }) => id === row.id);
   const fileExists = () => !!store.one('select 1 from file where id = ?', file!.file);
   await actAs('9000000002').service(courseService).deleteFile({ chapterFile: file!.key });
   assert.ok(fileExists());

@@ -51,7 +51,9 @@ async function openCourse(course: Class) {
     return reply?.batches;
   };
   if (!(await batches.load(read))) return;
-  const addAction = may('addBatch') && { action: { label: 'Add Batch', run: () => addBatch(course) } };
+  const text = 'No batches here';
+  const addAction = { label: 'Add Batch', run: () => addBatch(course) };
+  const whenEmpty = may('addBatch') ? { text, action: addAction } : { text };
   const open = (batch: Batch) => {
     batches.markOpened(batch);
     return openBatch(batch, courseBatches!);
@@ -72,7 +74,7 @@ async function openCourse(course: Class) {
           icon: 'people',
           tabs,
           table: WEB && { columns: columnsOf(batches.state.tab), open },
-          whenEmpty: { text: 'No batches here', ...addAction },
+          whenEmpty,
         },
       ),
     // Somebody who comes back from a batch may have changed its name or dates.

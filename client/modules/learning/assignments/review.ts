@@ -18,7 +18,8 @@ interface AssignmentDetails {
 async function readDetails({ key }: AssignmentRow): Promise<AssignmentDetails | undefined> {
   const reply = await ask(service.assignment({ assignment: key }), { coversPage: true });
   const [assignment] = reply?.assignments ?? [];
-  return reply && assignment && { assignment, files: reply.files, submissions: reply.submissions };
+  if (!reply || !assignment) return undefined;
+  return { assignment, files: reply.files, submissions: reply.submissions };
 }
 
 /** The stars of a student's answer, or why it has none. */
