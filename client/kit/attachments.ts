@@ -53,7 +53,7 @@ const viewObserver = new IntersectionObserver(
     for (const { target, isIntersecting } of entries) {
       const one = watchedFiles.get(target);
       if (!one) continue;
-      one.near = isIntersecting;
+      one.isNear = isIntersecting;
       if (isIntersecting) void fetchFile(one);
     }
   },

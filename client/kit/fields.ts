@@ -18,7 +18,7 @@ export interface FieldControl {
   /** Undefined until the options have loaded. */
   options: readonly Option[] | undefined;
   /** The list starts with one of its options selected, so it offers no empty one. */
-  startsChosen: boolean;
+  hasNoEmptyOption: boolean;
   min: string | undefined;
   max: string | undefined;
   isReadOnly: boolean;
@@ -35,7 +35,7 @@ interface Kind {
   /** The message when the browser can't read what was typed, as "31 February" in a date field. */
   unreadableMessage?(): string | undefined;
   /** The field has several controls under one label. */
-  group?: true;
+  hasSeveralControls?: true;
 }
 
 /** The chosen values of a field of the kind "several", which holds them as "12,15". */
@@ -82,14 +82,14 @@ const kinds = {
       @blur=${leave} aria-invalid=${!!problem} aria-describedby=${problem ?? nothing}></textarea>`,
   },
   select: {
-    draw({ id, value, options, startsChosen, placeholder, isReadOnly, problem, write }) {
+    draw({ id, value, options, hasNoEmptyOption: startsChosen, placeholder, isReadOnly, problem, write }) {
       const hint = options ? placeholder || 'Select' : 'Loading ...';
       return select({
         id,
         options: options ?? [],
         chosen: value,
         choose: write,
-        empty: startsChosen ? undefined : hint,
+        emptyLabel: startsChosen ? undefined : hint,
         isLocked: isReadOnly || !options,
         problem,
       });
@@ -98,7 +98,7 @@ const kinds = {
   },
   /** One of a few options, each with a button. */
   choice: {
-    group: true,
+    hasSeveralControls: true,
     draw: ({ id, label, value, options, isReadOnly, write }) => html`<span class="choices" id=${id} role="radiogroup"
       aria-label=${label}>${options?.map(
         one => html`<button type="button" role="radio" class=${one.cssClass ?? nothing} aria-checked=${one.value === value} ?disabled=${isReadOnly}
@@ -108,7 +108,7 @@ const kinds = {
   },
   /** Any number of options, each with a button. `splitChoices` lists the chosen ones. */
   several: {
-    group: true,
+    hasSeveralControls: true,
     draw({ id, label, value, options, isReadOnly, write }) {
       const nothingToChoose = options?.length === 0 && 'Nothing to choose from yet';
       const hint = options ? nothingToChoose : 'Loading ...';

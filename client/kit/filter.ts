@@ -18,5 +18,5 @@ export const filterSelect = (
     options: [...options].map(([value, label]) => ({ value, label })),
     chosen,
     choose,
-    empty: 'All',
+    emptyLabel: 'All',
   })}</label>`;

@@ -45,7 +45,7 @@ interface FormScreen<Values> extends Partial<Screen> {
   /** Drawn under the fields, as a keypad. */
   belowFields?(): TemplateResult | string;
   /** The list of what was sent before, under the form. */
-  earlierEntries?(): TemplateResult;
+  listBelow?(): TemplateResult;
 }
 
 export function formScreen<Values>(options: FormScreen<Values>): Screen {
@@ -59,7 +59,7 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
     editsRecord,
     keepsDraft,
     belowFields,
-    earlierEntries,
+    listBelow: earlierEntries,
     ...screen
   } = options;
   const allForms = [form, ...otherForms];

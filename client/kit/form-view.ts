@@ -47,14 +47,14 @@ function placeholderOf({ field, values }: FieldState) {
 export function fieldView(state: FieldState): TemplateResult {
   const { field, id, value, problem, write, leave } = state;
   const { label, kind = 'text' } = field;
-  const { draw, group } = fieldKind(kind);
+  const { draw, hasSeveralControls: group } = fieldKind(kind);
   const control = draw({
     id,
     label,
     placeholder: placeholderOf(state),
     value,
     options: optionsOf(field),
-    startsChosen: !!field.initialValue,
+    hasNoEmptyOption: !!field.initialValue,
     min: field.min?.(),
     max: field.max?.(),
     isReadOnly: field.isReadOnly?.() ?? false,

@@ -33,7 +33,7 @@ export function showOverlay(
   {
     kind = 'box',
     ignoresTapsBeside = false,
-    closed = () => {},
+    closed: onClose = () => {},
   }: { kind?: Layer['kind']; ignoresTapsBeside?: boolean; closed?(): void } = {},
 ) {
   closeLayers();
@@ -44,7 +44,7 @@ export function showOverlay(
     ignoresTapsBeside,
     dismiss() {
       close();
-      closed();
+      onClose();
     },
   });
   return close;
@@ -58,12 +58,12 @@ interface QuestionOptions {
   /** Yes loses unsaved work, so No is the main button. */
   losesWork?: boolean;
   /** Once this settles there is nothing left to ask: the question closes as if the person had chosen No. */
-  obsolete?: Promise<unknown>;
+  closesAfter?: Promise<unknown>;
 }
 /** Asks a Yes/No question, and answers whether the person chose Yes. */
 export function showConfirm(
   question = 'Are you sure ?',
-  { about = '', danger = false, losesWork = false, obsolete }: QuestionOptions = {},
+  { about = '', danger = false, losesWork = false, closesAfter: obsolete }: QuestionOptions = {},
 ): Promise<boolean> {
   const red = danger || losesWork ? 'danger' : '';
   return new Promise(answer => {

@@ -27,7 +27,7 @@ interface Linker {
   /** The heading of the rows that can be linked. */
   othersHeading: string;
   /** A search box stands over the rows that can be linked. */
-  searches?: boolean;
+  hasSearchBox?: boolean;
   /** The person is asked before a link is removed. */
   asksToRemove?: boolean;
   mayChange?(): boolean;
@@ -36,20 +36,20 @@ interface Linker {
   /** Called after every change. */
   onChange?(): unknown;
   /** Opens a linked row that is tapped. */
-  follow?(row: Linked): unknown;
+  openRow?(row: Linked): unknown;
 }
 
 export function createLinker(settings: Linker) {
   const {
     linkedHeading,
     othersHeading,
-    searches,
+    hasSearchBox: searches,
     asksToRemove,
     mayChange = () => true,
     add,
     remove,
     onChange,
-    follow,
+    openRow: follow,
   } = settings;
   const state = store({ rows: [] as readonly Linked[], search: '', moved: [] as readonly string[] });
   /** Moves a row to the end of the other list. It shows there even when the typed search does not match it. */

@@ -25,7 +25,7 @@ interface Source<Row, Counted> {
   /** Asks how many rows there are. The whole reply, which may have sums or filters too, is kept as `counted`. */
   count(): Promise<Counted>;
   /** Finds the number of rows in the reply, where that has no `count`. */
-  total?(counted: Counted): number;
+  totalOf?(counted: Counted): number;
   page(where: Where): Promise<{ rows: Row[] }>;
   /** The screen also opens when there are no rows. */
   opensEmpty?: boolean;
@@ -52,7 +52,7 @@ interface Page<Row, Counted> {
 
 export function createPages<Row extends { id: string | number }, Counted extends object>(source: Source<Row, Counted>) {
   const reading = createReading<Page<Row, Counted>>();
-  const { total = (counted: Counted) => Number('count' in counted ? counted.count : 0) } = source;
+  const { totalOf: total = (counted: Counted) => Number('count' in counted ? counted.count : 0) } = source;
   const rows = () => reading.value?.rows ?? [];
   const callOptions = () => ({ coversPage: !source.isOnDevice && !isInBackground(), quiet: isInBackground() });
   const change = (values: Partial<Page<Row, Counted>>) => {

@@ -18,7 +18,7 @@ export interface SheetRow<Box extends string> {
   name: string;
   ticks: Partial<Record<Box, boolean>>;
   /** Why the person is away: the row is tinted, and the reason can be read. */
-  away?: string | undefined;
+  awayReason?: string | undefined;
   /** Locked boxes: a first tap unlocks one, the next tap changes it. */
   locked?: readonly Box[];
 }
@@ -28,9 +28,9 @@ interface Looks<Box extends string> {
   /** The boxes to show; all of them when this is left out. */
   boxes?: readonly Box[];
   /** By earlier day: the letter of each person. Wide windows show these columns before the boxes. */
-  earlier?: Record<string, (row: SheetRow<Box>) => string>;
+  earlierDays?: Record<string, (row: SheetRow<Box>) => string>;
   /** By heading: columns of text to read, in place of the boxes. */
-  figures?: Record<string, (row: SheetRow<Box>) => unknown>;
+  textColumns?: Record<string, (row: SheetRow<Box>) => unknown>;
   /** What is said when there are no people. */
   whenEmpty?: EmptyNote;
 }
@@ -128,7 +128,7 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
       @click=${() => tap(row, box)}><i>${mark}</i></button></td>`;
   }
   function awayList(rows: readonly Row[]) {
-    const away = rows.filter(row => row.away);
+    const away = rows.filter(row => row.awayReason);
     const chosen = away.find(({ id }) => id === state.reasonOf);
     if (!away.length) return '';
     return html`<section class="sheet-away"><h2>Students on leave</h2>
@@ -138,7 +138,7 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
             state.reasonOf = id === state.reasonOf ? '' : id;
           }}>${name}</button>`,
       )}</div>
-      ${chosen ? html`<p role="status">${chosen.away}</p>` : ''}</section>`;
+      ${chosen ? html`<p role="status">${chosen.awayReason}</p>` : ''}</section>`;
   }
 
   return {
@@ -174,7 +174,13 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
       unconfirmed.clear();
       keepDraft();
     },
-    view({ notice, boxes: shown = allBoxes, figures, earlier = {}, whenEmpty }: Looks<Box> = {}) {
+    view({
+      notice,
+      boxes: shown = allBoxes,
+      textColumns: figures,
+      earlierDays: earlier = {},
+      whenEmpty,
+    }: Looks<Box> = {}) {
       const { rows } = state;
       const days = WEB && room.isWide ? Object.entries(earlier) : [];
       const heads = figures ? Object.keys(figures) : shown.map(box => boxes[box]);
@@ -188,7 +194,7 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
         <table class="people-sheet" role="table" @keydown=${figures ? undefined : moveFocus}>
           <thead role="rowgroup"><tr role="row"><th role="columnheader">Name</th>${days.map(([day]) => html`<th role="columnheader" class="earlier">${day}</th>`)}${heads.map(head => html`<th role="columnheader">${head}</th>`)}</tr></thead>
           <tbody role="rowgroup">${rows.map(
-            (row, at) => html`<tr role="row" class=${row.away ? 'is-away' : ''}>
+            (row, at) => html`<tr role="row" class=${row.awayReason ? 'is-away' : ''}>
               <th role="rowheader"><small>${at + 1}</small>${row.name}</th>${days.map(([, letterOf]) => html`<td role="cell" class="earlier ${letterOf(row)}">${letterOf(row)}</td>`)}${cellsOf(row, at)}</tr>`,
           )}</tbody></table>`;
     },

@@ -77,7 +77,7 @@ const askWhileSaving = (over: Promise<unknown>) =>
   showConfirm('Leave without knowing whether it was saved ?', {
     about: 'Still saving',
     losesWork: true,
-    obsolete: over,
+    closesAfter: over,
   });
 
 if (WEB) {

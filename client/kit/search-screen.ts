@@ -9,12 +9,12 @@ import { searchBox } from './search.ts';
 
 interface SearchScreen extends Partial<Screen> {
   /** The placeholder of the search box. */
-  hint: string;
+  placeholder: string;
   /** Called with the typed text after every change. */
   onChange(text: string): unknown;
   view: Screen['view'];
 }
-export function searchScreen({ hint, onChange, ...screen }: SearchScreen): Screen {
+export function searchScreen({ placeholder: hint, onChange, ...screen }: SearchScreen): Screen {
   const state = store({ text: '' });
   void drawn().then(() => document.querySelector<HTMLInputElement>('.screen:not(.covered) .search')?.focus());
   return {

@@ -29,13 +29,13 @@ interface Select {
   chosen: string | undefined;
   choose(value: string): unknown;
   /** The label of the empty option. Without it, one of the options is always chosen. */
-  empty?: string | undefined;
+  emptyLabel?: string | undefined;
   isLocked?: boolean;
   /** The id of the text that says what is wrong. */
   problem?: string | undefined;
 }
 
-export const select = ({ label, id, options, chosen, choose, empty, isLocked, problem }: Select) =>
+export const select = ({ label, id, options, chosen, choose, emptyLabel: empty, isLocked, problem }: Select) =>
   html`<span class="select"><select id=${id ?? nothing} aria-label=${label ?? nothing} ?disabled=${isLocked}
     @change=${(event: Event) => choose(typed(event))} aria-invalid=${!!problem} aria-describedby=${problem ?? nothing}>
     ${empty === undefined ? '' : html`<option value="" .selected=${live(!chosen)}>${empty}</option>`}

@@ -14,7 +14,7 @@ export interface MenuEntry {
   /** For an entry that shows a part of the first screen: whether that part is on view. */
   isShown?(): boolean;
   /** The entry opens anew when it is chosen again. */
-  renews?: boolean;
+  reopensWhenChosen?: boolean;
   /** The entries under this one. */
   entries?: readonly MenuEntry[];
 }
@@ -34,7 +34,7 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
   const state = store({ chosen: '', busy: false, screen: home });
 
   async function choose(path: string, entry: MenuEntry) {
-    if (isCurrent(path, entry) && isOnTop(state.screen) && !entry.renews) return;
+    if (isCurrent(path, entry) && isOnTop(state.screen) && !entry.reopensWhenChosen) return;
     if (!(await goBackTo(home))) return;
     Object.assign(state, { chosen: path, busy: true });
     try {

@@ -116,7 +116,7 @@ function findSubject() {
   const matches = () => subjects.filter(({ label }) => search.text && nameContains(label, search.text));
   go(
     searchScreen({
-      hint: 'A part of the name',
+      placeholder: 'A part of the name',
       onChange: text => {
         search.text = text;
       },
@@ -245,7 +245,7 @@ const scoresOpener = (title: string, grid: typeof marksGrid, columns: string[], 
 const clubs = createLinker({
   linkedHeading: 'Added Clubs',
   othersHeading: 'All Clubs',
-  searches: true,
+  hasSearchBox: true,
   add: async ({ id }) => ({ key: id }),
   remove: () => saved(),
 });
@@ -279,7 +279,7 @@ function studentRow(student: Student) {
     note: student.phone ?? 'No number',
     beforeTitle: avatar(student.name),
     isCrossedOut: student.hasLeft,
-    current: student.id === studentRecords.state.openedId,
+    isOpenedLast: student.id === studentRecords.state.openedId,
     open: () => studentRecords.markOpened(student),
     afterTitle: html`${dial(student.name, student.phone)}
       ${labelledSwitch('Active', !!student.active, flipActive, student.name)}`,

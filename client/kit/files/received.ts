@@ -23,7 +23,7 @@ export interface Received {
   address: string;
   local?: File;
   /** The file is in view, or will be soon, so it is fetched without a tap. */
-  near: boolean;
+  isNear: boolean;
   /** The copy is gone from this device, or fetching failed: only a tap fetches the file again. */
   needsTap: boolean;
   control?: AbortController;
@@ -41,7 +41,7 @@ export function receivedFile(file: Attachment): Received {
       state: 'looking',
       progress: 0,
       address: '',
-      near: false,
+      isNear: false,
       needsTap: false,
     });
     receivedFiles.set(file.id, found);
@@ -65,7 +65,7 @@ async function lookUp() {
       if (local) return markAsHere(one, local);
       one.needsTap = !!path;
       one.state = 'away';
-      if (one.near) void fetchFile(one);
+      if (one.isNear) void fetchFile(one);
     }),
   );
 }
@@ -81,7 +81,7 @@ async function fetchWhenOnline() {
   while (!connection.online) await wait(2000);
   isWaitingForConnection = false;
   for (const one of receivedFiles.values()) {
-    if (one.near) void fetchFile(one);
+    if (one.isNear) void fetchFile(one);
   }
 }
 
@@ -137,7 +137,7 @@ export async function fetchFile(one: Received, { wanted = false } = {}) {
 /** Fetches files before they come into view, so that they are there when the network is lost. */
 export function fetchAhead(files: readonly Attachment[]) {
   for (const one of files.map(receivedFile)) {
-    one.near = true;
+    one.isNear = true;
     void fetchFile(one);
   }
 }

@@ -24,7 +24,7 @@ export function openSearch() {
   search.text = '';
   go(
     searchScreen({
-      hint: 'Search',
+      placeholder: 'Search',
       cssClass: 'finding',
       onChange: text => {
         search.text = text;

@@ -66,7 +66,7 @@ async function openCourse(course: Class) {
           recordRow({
             title: batch.name,
             note: [startOrEndText(batch), studentCount(batch.students)].filter(Boolean).join(', '),
-            current: batches.isOpenedLast(batch),
+            isOpenedLast: batches.isOpenedLast(batch),
             open: () => open(batch),
           }),
         {

@@ -15,11 +15,11 @@ import { go } from '../../../kit/screens.ts';
 const server = serviceOf(checkInService);
 const state = store({ locating: false });
 
-const locked = () => true;
+const isReadOnly = () => true;
 const rule = text(1, 50);
 const form = createForm([
-  { name: 'latitude', label: 'Latitude', isReadOnly: locked, rule },
-  { name: 'longitude', label: 'Longitude', isReadOnly: locked, rule },
+  { name: 'latitude', label: 'Latitude', isReadOnly, rule },
+  { name: 'longitude', label: 'Longitude', isReadOnly, rule },
   {
     name: 'range',
     label: 'Range (in meters)',

@@ -97,7 +97,7 @@ export async function chooseClass({ title, list = 'names', purpose }: Choice, op
           recordRow({
             title: one.name,
             note: rowNotes[list](one),
-            current: classes.isOpenedLast(one),
+            isOpenedLast: classes.isOpenedLast(one),
             open: () => choose(one),
           }),
         { label: classWord.plural, whenEmpty: noClasses(), table: columns && { columns, open: choose } },

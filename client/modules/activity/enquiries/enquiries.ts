@@ -62,7 +62,7 @@ async function showEnquiriesAbout({ id }: Class) {
           recordRow({
             title: one.name,
             note: `${one.phone}, ${levelOf(one)}`,
-            current: enquiries.isOpenedLast(one),
+            isOpenedLast: enquiries.isOpenedLast(one),
             afterTitle: reminderTag(one),
             open: () => open(one),
           }),

@@ -42,7 +42,7 @@ async function showBalances(place: Place) {
         student =>
           recordRow({
             title: student.name,
-            current: students.isOpenedLast(student),
+            isOpenedLast: students.isOpenedLast(student),
             afterTitle: html`<b class="figure">${amount(student.balance)}</b>`,
             open: () => openStudent(student),
           }),

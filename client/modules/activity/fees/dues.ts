@@ -98,7 +98,7 @@ const dues: Screen = {
         recordRow({
           title: student.name,
           note: student.place,
-          current: debtors.isOpenBeside(student),
+          isOpenedLast: debtors.isOpenBeside(student),
           afterTitle: html`<b class="figure">${amount(student.balance)}</b>${rowButtons(student)}`,
           open: () => openStudent(student),
         }),

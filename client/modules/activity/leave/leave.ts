@@ -63,7 +63,7 @@ const ownScreen = formScreen({
   keepsDraft: true,
   save: ({ from, to, reason }) =>
     ask(ownLeave.addLeave({ from, to, reason }, form), { successText: 'Sent Successfully' }),
-  earlierEntries: () => html`<h2>Previous Applications</h2>${applicationList()}`,
+  listBelow: () => html`<h2>Previous Applications</h2>${applicationList()}`,
 });
 export async function showOwnLeave() {
   if (await applications.open(async () => (await ask(ownLeave.leaves(), { coversPage: true }))?.leaves)) go(ownScreen);

@@ -63,7 +63,7 @@ async function openLedger(initial: Period & { type: Type }) {
       const { totals } = await server.totals(query);
       return { query, sums: totals };
     },
-    total: ({ query: { status, mode }, sums }) =>
+    totalOf: ({ query: { status, mode }, sums }) =>
       sums
         .filter(sum => hasStatus(sum, status) && (mode === anyMode || sum.mode === mode))
         .reduce((count, sum) => count + sum.count, 0),

@@ -55,7 +55,7 @@ export function documentsTab(member: string, module: string, stored: readonly Pe
         options: documentTypes,
         chosen: document.type,
         choose: type => setType(document, type as DocumentType | ''),
-        empty: 'Select',
+        emptyLabel: 'Select',
       })}
       <button class="tool" aria-label="Delete ${document.name}" @click=${() => remove(document)}>${icon('bin')}</button>
     </li>`;

@@ -16,7 +16,7 @@ interface ListedPerson {
 }
 export const personRow = ({ name, phone, photo, ended }: ListedPerson, open: () => unknown, isOpen = false) =>
   recordRow({
-    current: isOpen,
+    isOpenedLast: isOpen,
     // Somebody who was registered by number alone has no name until the first sign-in.
     title: name || phone,
     note: name ? phone : undefined,

@@ -59,7 +59,7 @@ export function searchPeople(open = openFoundProfile) {
       : '';
   go(
     searchScreen({
-      hint: 'search ...',
+      placeholder: 'search ...',
       cssClass: 'people',
       onChange: search,
       view() {

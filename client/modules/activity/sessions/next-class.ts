@@ -127,7 +127,7 @@ const placeRow = (choice: Choice, place: Place) => html`<li>
       choose(to) {
         choice.newPlaces = { ...choice.newPlaces, [place.id]: to };
       },
-      empty: 'Select',
+      emptyLabel: 'Select',
       isLocked: !choice.toPlaces.length,
     })}</li>`;
 

@@ -48,7 +48,7 @@ const screen = formScreen({
     if (saved) state.sent = [{ title, text, time: 'now' }, ...state.sent];
     return saved;
   },
-  earlierEntries: () => noteList('Previous Suggestions', state.sent),
+  listBelow: () => noteList('Previous Suggestions', state.sent),
 });
 
 export async function openSuggestionBox() {

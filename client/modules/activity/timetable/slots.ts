@@ -36,7 +36,7 @@ function teacherChoice() {
       options: [...teachers].map(([value, label]) => ({ value, label })),
       chosen,
       choose: teacher => Object.assign(teacherState, { teacher, slots: institute.slots }),
-      empty: teachers.size ? undefined : 'Select',
+      emptyLabel: teachers.size ? undefined : 'Select',
       isLocked: !teachers.size,
     })}</div>`;
   return { view, chosen };

@@ -148,7 +148,7 @@ function createScreen(
       notice: taken ? alreadyTaken : undefined,
       boxes: marksLate ? ['present', 'late'] : ['present'],
       whenEmpty: { text: 'No students yet', hint: 'The office admits students, and promotes those of last year.' },
-      ...(WEB && loaded && { earlier: earlierDays(loaded) }),
+      ...(WEB && loaded && { earlierDays: earlierDays(loaded) }),
     });
   }
   function lessonView() {

@@ -172,7 +172,7 @@ function createScreen(group: Group) {
         ${tab === 'Summary' ? months.view() : ''}
         ${sheet.view({
           notice: today.state.taken && !checksIn() ? alreadyTaken : undefined,
-          ...(tab === 'Take Attendance' ? {} : { figures: figures[tab] }),
+          ...(tab === 'Take Attendance' ? {} : { textColumns: figures[tab] }),
         })}`;
     },
   };

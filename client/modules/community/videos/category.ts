@@ -89,7 +89,7 @@ function createCategory({ id: category, name, audience, video: last }: VideoCate
     recordRow({
       title: video.title,
       note: needsPublishing && !video.published ? 'Not published' : ageOf(video),
-      current: video.id === state.watched,
+      isOpenedLast: video.id === state.watched,
       beforeTitle: videoPicture(video.picture),
       open: () => watch(video),
       afterTitle: rights.manages ? optionsButton(video.title, () => showOptions(video)) : '',

@@ -82,7 +82,7 @@ const row = (category: VideoCategory) => {
   return recordRow({
     title: name,
     note: [language, `${videos} ${videos === 1 ? 'video' : 'videos'}`].filter(Boolean).join(' · '),
-    current: !!watched,
+    isOpenedLast: !!watched,
     open: async () => (await openCategory(category)) || categories.refresh(),
     afterTitle: rights.manages
       ? html`<span class="tag">${audiences[audience]}</span>${optionsButton(name, () => showOptions(category))}`

@@ -43,12 +43,12 @@ async function openSubject(batch: Batch, subject: Subject) {
   const chapters = createLinker({
     linkedHeading: 'Added Chapters',
     othersHeading: 'All Chapters',
-    searches: true,
+    hasSearchBox: true,
     asksToRemove: true,
     mayChange: managesCourses,
     add: ({ key }) => courses.linkChapter({ batch: batch.key, chapter: key }, unwritten),
     remove: ({ link, key }) => courses.unlinkChapter({ batchChapter: link, chapter: key, batch: batch.key }),
-    follow: row => showTopicList(row),
+    openRow: row => showTopicList(row),
   });
   chapters.fill(reply.chapters.map(({ name, id, key, link }) => ({ name, id: String(id), key, link })));
   const tabs = createTabs<OpenBatch>([

@@ -101,7 +101,7 @@ function createPage<Reply>({ title, readClasses, readSubjects, subjectsIn, view,
           options: optionsOf(state.classes, 'key'),
           chosen: state.schoolClass?.key,
           choose: pickClass,
-          empty: 'Select Class',
+          emptyLabel: 'Select Class',
         })}</div></div>
       ${subjectsView()}`,
   };
@@ -167,7 +167,7 @@ const linkSubjects = createPage({
           options: optionsOf(courses, 'key'),
           chosen: state.chosen[key],
           choose: course => choose(key, course),
-          empty: 'Select',
+          emptyLabel: 'Select',
         })}</td></tr>`,
     )}</tbody></table>`,
   send: (chosen, schoolClass) =>

@@ -14,7 +14,7 @@ export async function showClasses({ key: subject, name }: Subject) {
   createLinker({
     linkedHeading: 'Added Course',
     othersHeading: 'All Courses',
-    searches: true,
+    hasSearchBox: true,
     add: ({ key }) => courses.linkClass({ schoolClass: key, subject }, unwritten),
     remove: ({ link }) => courses.unlinkClass({ subjectClass: link }),
     onChange: loadSubjects,

@@ -99,7 +99,7 @@ function filters(list: readonly Subject[]) {
             options: classes.map(name => ({ value: name, label: name })),
             chosen: subjectFilter.class,
             choose: name => Object.assign(subjectFilter, { class: name, search: '' }),
-            empty: 'All',
+            emptyLabel: 'All',
           })
         : ''
     }</div>`;

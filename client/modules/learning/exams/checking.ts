@@ -159,7 +159,7 @@ export function openChecking(exam: ExamRow, afterLeaving: () => unknown) {
         options: [{ value: allSections, label: 'All' }, ...optionsOf(sectionsOf(exam))],
         chosen: state.section,
         choose: section => loadSection(checking, section),
-        empty: state.section ? undefined : 'Select',
+        emptyLabel: state.section ? undefined : 'Select',
       })}</label>
         ${labelledSwitch('Check Time', state.showsTimes, () => {
           state.showsTimes = !state.showsTimes;

@@ -59,7 +59,7 @@ function topicChoice(lesson: OpenLesson) {
       choose(topic) {
         state.topics = { ...state.topics, [lesson.id]: topic };
       },
-      empty: 'Select Topic',
+      emptyLabel: 'Select Topic',
     })}</div>`;
 }
 
