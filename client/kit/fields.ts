@@ -17,7 +17,7 @@ export interface FieldControl {
   placeholder: string;
   /** Undefined until the options have loaded. */
   options: readonly Option[] | undefined;
-  /** The list starts with one of its options selected, so it offers no empty one. */
+  /** The field has an initial value, so its list needs no empty option. */
   hasNoEmptyOption: boolean;
   min: string | undefined;
   max: string | undefined;
@@ -28,7 +28,7 @@ export interface FieldControl {
   leave(): void;
 }
 interface Kind {
-  draw(place: FieldControl): TemplateResult;
+  draw(control: FieldControl): TemplateResult;
   /** Turns the typed text into the value that is checked and saved. */
   read?(value: string): string;
   check?(value: string, rule: Rule | undefined): string | undefined;
@@ -42,9 +42,9 @@ interface Kind {
 export const splitChoices = (value: string) => (value ? value.split(',') : []);
 
 const input =
-  (type: string, keys = 'text') =>
+  (type: string, keyboard = 'text') =>
   ({ id, value, placeholder, min, max, isReadOnly, problem, write, leave }: FieldControl) =>
-    html`<input id=${id} type=${type} inputmode=${keys} min=${min ?? nothing} max=${max ?? nothing}
+    html`<input id=${id} type=${type} inputmode=${keyboard} min=${min ?? nothing} max=${max ?? nothing}
     autocomplete="off" placeholder=${placeholder} ?readonly=${isReadOnly} .value=${live(value)}
     @input=${(event: Event) => write(typed(event))} @blur=${leave}
     aria-invalid=${!!problem} aria-describedby=${problem ?? nothing}>`;
@@ -69,7 +69,8 @@ const kinds = {
   /** Held as "yyyy-mm-dd" and shown as the device writes dates. */
   date: {
     /** A date field has a placeholder of the device, so ours stands below it. */
-    draw: place => html`${input('date')(place)}${place.placeholder && html`<small>${place.placeholder}</small>`}`,
+    draw: control =>
+      html`${input('date')(control)}${control.placeholder && html`<small>${control.placeholder}</small>`}`,
     check(value, rule) {
       if (value) return isDay(value) ? checkRule(dateForRules(value), rule) : texts.noDate;
       return checkRule('', rule) && texts.emptyDate;
@@ -82,14 +83,14 @@ const kinds = {
       @blur=${leave} aria-invalid=${!!problem} aria-describedby=${problem ?? nothing}></textarea>`,
   },
   select: {
-    draw({ id, value, options, hasNoEmptyOption: startsChosen, placeholder, isReadOnly, problem, write }) {
+    draw({ id, value, options, hasNoEmptyOption, placeholder, isReadOnly, problem, write }) {
       const hint = options ? placeholder || 'Select' : 'Loading ...';
       return select({
         id,
         options: options ?? [],
         chosen: value,
         choose: write,
-        emptyLabel: startsChosen ? undefined : hint,
+        emptyLabel: hasNoEmptyOption ? undefined : hint,
         isLocked: isReadOnly || !options,
         problem,
       });
@@ -114,11 +115,11 @@ const kinds = {
       const hint = options ? nothingToChoose : 'Loading ...';
       return html`<span class="choices" id=${id} role="group" aria-label=${label}>${hint && html`<small>${hint}</small>`}
         ${options?.map(one => {
-          const isPicked = (option: Option) => splitChoices(value).includes(option.value);
-          const on = isPicked(one);
-          const next = options.filter(other => (other === one ? !on : isPicked(other)));
-          return html`<button type="button" role="checkbox" aria-checked=${on} ?disabled=${isReadOnly} ?hidden=${one.hidden}
-            @click=${() => write(next.map(({ value }) => value).join())}>${one.label}</button>`;
+          const isChosen = (option: Option) => splitChoices(value).includes(option.value);
+          /** The options that are chosen after a tap on this one. */
+          const chosenNext = options.filter(option => (option === one ? !isChosen(one) : isChosen(option)));
+          return html`<button type="button" role="checkbox" aria-checked=${isChosen(one)} ?disabled=${isReadOnly} ?hidden=${one.hidden}
+            @click=${() => write(chosenNext.map(({ value }) => value).join())}>${one.label}</button>`;
         })}</span>`;
     },
     check: checkChosen,

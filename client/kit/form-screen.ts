@@ -25,7 +25,7 @@ interface Form<Values> {
 interface FormScreen<Values> extends Partial<Screen> {
   title: Screen['title'];
   form: Form<Values>;
-  /** Other forms on this screen, with buttons of their own. Who leaves is asked about unsaved changes there, too. */
+  /** Other forms on this screen, with buttons of their own. Leaving the screen asks about their unsaved changes too. */
   otherForms?: readonly Pick<Form<never>, 'isChanged' | 'isLostWithPage' | 'reset'>[];
   /**
    * Answers undefined or false when the values were not saved: then they stay in the form. A call that adds a record is
@@ -44,10 +44,12 @@ interface FormScreen<Values> extends Partial<Screen> {
   keepsDraft?: boolean;
   /** Drawn under the fields, as a keypad. */
   belowFields?(): TemplateResult | string;
-  /** The list of what was sent before, under the form. */
+  /** Drawn under the form: the list of the records that were saved before. */
   listBelow?(): TemplateResult;
 }
 
+/** The browser submits a form on Enter only if the form has a button. The visible one stands outside of it. */
+const submitButtonForEnter = html`<button hidden></button>`;
 export function formScreen<Values>(options: FormScreen<Values>): Screen {
   const {
     form,
@@ -59,17 +61,17 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
     editsRecord,
     keepsDraft,
     belowFields,
-    listBelow: earlierEntries,
+    listBelow,
     ...screen
   } = options;
   const allForms = [form, ...otherForms];
-  // In the web edition the button stands above the list of earlier entries, not at the foot.
-  const hasButtonInForm = WEB && !!earlierEntries;
-  async function run() {
+  // In the web edition the button stands above this list, not at the foot of the screen.
+  const hasButtonInForm = WEB && !!listBelow;
+  async function submit() {
     if (!form.isValid()) return;
     const sent = { ...form.values };
-    // The form can be one tab of a larger screen. Then that screen is the one to close.
-    const opened = screenOnTop();
+    // The form can be one tab of a larger screen, which is then the screen to close.
+    const screenToClose = screenOnTop();
     if (!(await trackSave(save(form.read(), form)))) {
       if (lastSaveHadNoAnswer()) form.markUnconfirmed();
       // The person may have left before the answer came. Once it says that the changes are saved, their draft can go.
@@ -78,28 +80,29 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
     }
     if (editsRecord) form.markSaved(sent);
     else form.reset(sent);
-    if (typeof closesAfterSave === 'function' ? closesAfterSave() : closesAfterSave) await closeScreen(opened);
+    const closes = typeof closesAfterSave === 'function' ? closesAfterSave() : closesAfterSave;
+    if (closes) await closeScreen(screenToClose);
   }
   return {
     full: true,
-    actions: () => (hasButtonInForm ? [] : [{ label: buttonLabel, danger, run }]),
+    actions: () => (hasButtonInForm ? [] : [{ label: buttonLabel, danger, run: submit }]),
     view: () =>
       html`<form class="form" @submit=${(event: Event) => {
         event.preventDefault();
-        void run();
+        void submit();
       }}>${form.fields()}${belowFields?.()}${
         hasButtonInForm ? html`<button class="main">${buttonLabel}</button>` : ''
-      }${earlierEntries?.()}<button hidden></button></form>`,
-    hasUnsaved: () => allForms.some(one => one.isLostWithPage()),
+      }${listBelow?.()}${submitButtonForEnter}</form>`,
+    hasUnsaved: () => allForms.some(form => form.isLostWithPage()),
     async mayLeave() {
       if (keepsDraft || isLeavingDuringSave()) return true;
-      const unsaved = () => allForms.filter(one => one.isChanged());
-      const sure = await leaveUnsaved(() => unsaved().length > 0);
-      if (sure) {
-        for (const one of unsaved()) one.reset();
+      const changedForms = () => allForms.filter(form => form.isChanged());
+      const leaves = await leaveUnsaved(() => changedForms().length > 0);
+      if (leaves) {
+        for (const changedForm of changedForms()) changedForm.reset();
         forgetEntry(form.entry);
       }
-      return sure;
+      return leaves;
     },
     ...screen,
   };

@@ -47,7 +47,7 @@ function placeholderOf({ field, values }: FieldState) {
 export function fieldView(state: FieldState): TemplateResult {
   const { field, id, value, problem, write, leave } = state;
   const { label, kind = 'text' } = field;
-  const { draw, hasSeveralControls: group } = fieldKind(kind);
+  const { draw, hasSeveralControls } = fieldKind(kind);
   const control = draw({
     id,
     label,
@@ -63,7 +63,7 @@ export function fieldView(state: FieldState): TemplateResult {
     leave,
   });
   // A <label> names one control. A group of controls has a plain heading, and its own name for screen readers.
-  const heading = group
+  const heading = hasSeveralControls
     ? html`<span class="label" aria-hidden="true">${label}</span>`
     : html`<label for=${id}>${label}</label>`;
   return html`<div class="field ${kind}">${heading}${control}${fieldNotes(state)}</div>`;

@@ -18,23 +18,23 @@ function openLayer(layer: Omit<Layer, 'key'>) {
   afterViewChange();
   void drawn().then(() => document.querySelector<HTMLElement>('.layer:last-of-type [data-first]')?.focus());
   return () => {
-    const at = layers.indexOf(opened);
-    if (at < 0) return;
-    layers.splice(at, 1);
+    const index = layers.indexOf(opened);
+    if (index < 0) return;
+    layers.splice(index, 1);
     afterViewChange();
     if (!layers.length) void focusAgain(focusBelowLayers);
   };
 }
 
+interface OverlayOptions extends Partial<Pick<Layer, 'kind' | 'ignoresTapsBeside'>> {
+  /** Called when the person closes the overlay, as with the back key. Not called when the page closes it. */
+  onClose?(): void;
+}
 /** Opens an overlay in place of all other layers, and returns the function that closes it. */
 export function showOverlay(
   label: string,
   view: () => TemplateResult,
-  {
-    kind = 'box',
-    ignoresTapsBeside = false,
-    closed: onClose = () => {},
-  }: { kind?: Layer['kind']; ignoresTapsBeside?: boolean; closed?(): void } = {},
+  { kind = 'box', ignoresTapsBeside = false, onClose = () => {} }: OverlayOptions = {},
 ) {
   closeLayers();
   const close = openLayer({
@@ -57,13 +57,13 @@ interface QuestionOptions {
   danger?: boolean | undefined;
   /** Yes loses unsaved work, so No is the main button. */
   losesWork?: boolean;
-  /** Once this settles there is nothing left to ask: the question closes as if the person had chosen No. */
+  /** Once this promise resolves, the question closes by itself, as if the person had chosen No. */
   closesAfter?: Promise<unknown>;
 }
 /** Asks a Yes/No question, and answers whether the person chose Yes. */
 export function showConfirm(
   question = 'Are you sure ?',
-  { about = '', danger = false, losesWork = false, closesAfter: obsolete }: QuestionOptions = {},
+  { about = '', danger = false, losesWork = false, closesAfter }: QuestionOptions = {},
 ): Promise<boolean> {
   const red = danger || losesWork ? 'danger' : '';
   return new Promise(answer => {
@@ -80,7 +80,7 @@ export function showConfirm(
         <div class="answers"><button class="main ${losesWork ? '' : 'soft'}" data-first @click=${answerWith(false)}>No</button>
           <button class="main ${losesWork ? 'soft' : ''} ${red}" @click=${answerWith(true)}>Yes</button></div>`,
     });
-    void obsolete?.then(answerWith(false));
+    void closesAfter?.then(answerWith(false));
   });
 }
 /** Asks "Are you sure ?": `askSure('Terminate: Asha Rao', { danger: true })`. */
@@ -92,7 +92,7 @@ export interface MenuItem {
   run(): unknown;
   /** A question that is asked before the item runs. */
   confirm?: string;
-  /** Takes something away for good: shown in red. */
+  /** The item does something that can't be undone, so it is red. */
   danger?: boolean;
 }
 /** Opens the options of a row, under its name. The caller passes false or undefined for options that don't apply. */

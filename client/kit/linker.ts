@@ -16,7 +16,7 @@ import { nameContains, searchBox } from './search.ts';
 export interface Linked {
   name: string;
   id: string;
-  /** The id of the row in calls. */
+  /** The id by which calls name the row. */
   key: string;
   /** The id of the link in calls; null while the row is not linked. */
   link: string | null;
@@ -43,16 +43,21 @@ export function createLinker(settings: Linker) {
   const {
     linkedHeading,
     othersHeading,
-    hasSearchBox: searches,
+    hasSearchBox,
     asksToRemove,
     mayChange = () => true,
     add,
     remove,
     onChange,
-    openRow: follow,
+    openRow,
   } = settings;
-  const state = store({ rows: [] as readonly Linked[], search: '', moved: [] as readonly string[] });
-  /** Moves a row to the end of the other list. It shows there even when the typed search does not match it. */
+  const state = store({
+    rows: [] as readonly Linked[],
+    search: '',
+    /** The keys of the rows that were moved since the search was typed. They are listed although it doesn't find them. */
+    moved: [] as readonly string[],
+  });
+  /** Moves a row to the end of the other list. */
   function move(row: Linked, link: string | null) {
     state.rows = [...state.rows.filter(one => one.key !== row.key), { ...row, link }];
     state.moved = [...state.moved, row.key];
@@ -60,20 +65,20 @@ export function createLinker(settings: Linker) {
   }
   async function link(row: Linked) {
     const { rows } = state;
-    const made = await ask(add(row), { coversPage: true });
+    const reply = await ask(add(row), { coversPage: true });
     // The person may have opened the lists of another record meanwhile.
-    if (made && rows === state.rows) move(row, made.key);
+    if (reply && rows === state.rows) move(row, reply.key);
   }
   async function unlink(row: Linked) {
     if (asksToRemove && !(await askSure(`Remove: ${row.name}`))) return;
     const { rows } = state;
-    const gone = await ask(remove({ ...row, link: row.link! }), { coversPage: true });
-    if (gone && rows === state.rows) move(row, null);
+    const reply = await ask(remove({ ...row, link: row.link! }), { coversPage: true });
+    if (reply && rows === state.rows) move(row, null);
   }
   const text = (row: Linked) => html`<span class="text"><b>${row.name}</b></span>`;
   const nameView = (row: Linked) =>
-    row.link && follow
-      ? html`<button class="row" @click=${() => follow(row)}>${text(row)}${icon('next')}</button>`
+    row.link && openRow
+      ? html`<button class="row" @click=${() => openRow(row)}>${text(row)}${icon('next')}</button>`
       : html`<span class="row">${text(row)}</span>`;
   function moveButton(row: Linked) {
     if (!mayChange()) return '';
@@ -87,12 +92,12 @@ export function createLinker(settings: Linker) {
 
   const view = () => {
     const linkedRows = state.rows.filter(({ link }) => link);
-    const isFound = ({ name, key }: Linked) => nameContains(name, state.search) || state.moved.includes(key);
-    const otherRows = state.rows.filter(row => !row.link && isFound(row));
+    const isListed = ({ name, key }: Linked) => nameContains(name, state.search) || state.moved.includes(key);
+    const otherRows = state.rows.filter(row => !row.link && isListed(row));
     const search = (text: string) => Object.assign(state, { search: text, moved: [] });
     return html`<h2 class="section">${linkedHeading}</h2>
       ${list(linkedHeading, linkedRows)}
-      ${searches ? searchBox(othersHeading, state.search, search) : html`<h2 class="section">${othersHeading}</h2>`}
+      ${hasSearchBox ? searchBox(othersHeading, state.search, search) : html`<h2 class="section">${othersHeading}</h2>`}
       ${list(othersHeading, otherRows)}`;
   };
   const fill = (rows: readonly Linked[]) => Object.assign(state, { rows, search: '', moved: [] });

@@ -1,7 +1,7 @@
 /**
  * Shows a long list in pages of ten rows, newest first, with buttons for newer and older rows.
  *
- *   const sent = createPages({ count: () => server.count(), page: where => server.notices(where) });
+ *   const sent = createPages({ count: () => server.count(), page: request => server.notices(request) });
  *   if (await sent.open()) go({ title: 'Notice', view: () => sent.view(noticeRow) });
  */
 import { html, type TemplateResult } from 'lit-html';
@@ -14,7 +14,7 @@ import { say } from './messages.ts';
 import { notLoaded } from './no-rows.ts';
 import { createReading } from './reading.ts';
 
-interface Where extends PageRequest {
+interface WantedPage extends PageRequest {
   /**
    * The position of the first wanted row in the whole list, from 1. Some sources find the page by this, not by
    * `anchor`.
@@ -26,7 +26,7 @@ interface Source<Row, Counted> {
   count(): Promise<Counted>;
   /** Finds the number of rows in the reply, where that has no `count`. */
   totalOf?(counted: Counted): number;
-  page(where: Where): Promise<{ rows: Row[] }>;
+  page(request: WantedPage): Promise<{ rows: Row[] }>;
   /** The screen also opens when there are no rows. */
   opensEmpty?: boolean;
   /** The rows are read from the device, which is fast: nothing covers the page meanwhile. */
@@ -34,11 +34,11 @@ interface Source<Row, Counted> {
 }
 
 type Turn = 'newer' | 'older';
-const pager = (first: number, last: number, total: number, turn: (to: Turn) => unknown, hasOlder: boolean) => html`
+const pager = (first: number, last: number, total: number, turnTo: (to: Turn) => unknown, hasOlder: boolean) => html`
   <nav class="pager" aria-label="Pages">
-    <button class="quiet" ?disabled=${first <= 1} @click=${() => turn('newer')}>${icon('back')}Newer</button>
+    <button class="quiet" ?disabled=${first <= 1} @click=${() => turnTo('newer')}>${icon('back')}Newer</button>
     <span role="status">Showing <span>${total ? `${first}-${last}` : 0} of ${total}</span></span>
-    <button class="quiet" ?disabled=${!hasOlder || last >= total} @click=${() => turn('older')}>Older${icon('next')}</button>
+    <button class="quiet" ?disabled=${!hasOlder || last >= total} @click=${() => turnTo('older')}>Older${icon('next')}</button>
   </nav>`;
 
 interface Page<Row, Counted> {
@@ -52,7 +52,7 @@ interface Page<Row, Counted> {
 
 export function createPages<Row extends { id: string | number }, Counted extends object>(source: Source<Row, Counted>) {
   const reading = createReading<Page<Row, Counted>>();
-  const { totalOf: total = (counted: Counted) => Number('count' in counted ? counted.count : 0) } = source;
+  const { totalOf = (counted: Counted) => Number('count' in counted ? counted.count : 0) } = source;
   const rows = () => reading.value?.rows ?? [];
   const callOptions = () => ({ coversPage: !source.isOnDevice && !isInBackground(), quiet: isInBackground() });
   const change = (values: Partial<Page<Row, Counted>>) => {
@@ -67,7 +67,7 @@ export function createPages<Row extends { id: string | number }, Counted extends
       // The device reads the rows while it counts them. The server is asked for rows only when it has some.
       const earlyRows = source.isOnDevice && read();
       const counted = await ask(source.count(), options);
-      const rowCount = counted ? total(counted) : -1;
+      const rowCount = counted ? totalOf(counted) : -1;
       if (!counted || rowCount < 0) return undefined;
       const found = rowCount ? (await ask(earlyRows || read(), options))?.rows : [];
       return found && { rows: found, first, total: rowCount, isLastPage: found.length < pageSize, counted };

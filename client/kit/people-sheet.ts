@@ -27,15 +27,15 @@ interface Looks<Box extends string> {
   notice?: string | undefined;
   /** The boxes to show; all of them when this is left out. */
   boxes?: readonly Box[];
-  /** By earlier day: the letter of each person. Wide windows show these columns before the boxes. */
+  /** Columns of earlier days, by their heading: each returns a person's letter. Only wide windows show them. */
   earlierDays?: Record<string, (row: SheetRow<Box>) => string>;
-  /** By heading: columns of text to read, in place of the boxes. */
+  /** Columns of text in place of the boxes, by their heading. */
   textColumns?: Record<string, (row: SheetRow<Box>) => unknown>;
-  /** What is said when there are no people. */
+  /** The message when there are no people. */
   whenEmpty?: EmptyNote;
 }
 
-/** The unsaved taps on the boxes of one person, as drafts on phones store them. */
+/** The unsaved taps on the boxes of one person. Phones keep them in drafts, so the names of the fields stay. */
 interface Taps<Box extends string> {
   /** Whether each tapped box is ticked now. */
   ticks: Partial<Record<Box, boolean>>;
@@ -43,10 +43,13 @@ interface Taps<Box extends string> {
   opened?: readonly Box[];
 }
 
-/** `presence`: the boxes that say that somebody is there. Without a tick they read "A", absent. */
+/**
+ * `boxes` has the heading of each box. Those in `presenceBoxes` say that somebody is there: without a tick they read
+ * "A", absent.
+ */
 export function createPeopleSheet<const Boxes extends Record<string, string>>(
   boxes: Boxes,
-  presence: readonly (keyof Boxes & string)[] = [],
+  presenceBoxes: readonly (keyof Boxes & string)[] = [],
 ) {
   type Box = keyof Boxes & string;
   type Row = SheetRow<Box>;
@@ -103,27 +106,29 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
   }
 
   function moveFocus(event: KeyboardEvent) {
-    const step = { ArrowUp: [-1, 0], ArrowDown: [1, 0], ArrowLeft: [0, -1], ArrowRight: [0, 1] }[event.key];
-    if (!step) return;
+    const [down, right] = { ArrowUp: [-1, 0], ArrowDown: [1, 0], ArrowLeft: [0, -1], ArrowRight: [0, 1] }[
+      event.key
+    ] ?? [0, 0];
+    if (!down && !right) return;
     const [row, column] = state.tabStop;
     const table = event.currentTarget as HTMLTableElement;
-    const next = table.tBodies[0]!.rows[row + step[0]!]?.querySelectorAll<HTMLElement>('.box')[column + step[1]!];
+    const next = table.tBodies[0]!.rows[row + down!]?.querySelectorAll<HTMLElement>('.box')[column + right!];
     event.preventDefault();
     next?.focus();
   }
-  function boxCell(row: Row, box: Box, at: number, column: number) {
+  function boxCell(row: Row, box: Box, rowIndex: number, column: number) {
     const lastRow = state.rows!.length - 1;
-    const isTabStop = at === Math.min(state.tabStop[0], lastRow) && column === state.tabStop[1];
+    const isTabStop = rowIndex === Math.min(state.tabStop[0], lastRow) && column === state.tabStop[1];
     const ticked = isTicked(row, box);
     const locked = row.locked?.includes(box);
-    const absent = !locked && !ticked && presence.includes(box);
+    const absent = !locked && !ticked && presenceBoxes.includes(box);
     let mark: unknown = absent ? 'A' : '';
     if (locked) mark = icon('lock');
     if (ticked) mark = icon('check');
     return html`<td role="cell"><button class="box ${locked ? 'is-locked' : ''} ${absent ? 'is-absent' : ''}" role="checkbox"
       aria-checked=${ticked} aria-label="${boxes[box]}, ${row.name}${locked ? ', locked' : ''}"
       tabindex=${isTabStop ? 0 : -1} @focus=${() => {
-        state.tabStop = [at, column];
+        state.tabStop = [rowIndex, column];
       }}
       @click=${() => tap(row, box)}><i>${mark}</i></button></td>`;
   }
@@ -174,25 +179,19 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
       unconfirmed.clear();
       keepDraft();
     },
-    view({
-      notice,
-      boxes: shown = allBoxes,
-      textColumns: figures,
-      earlierDays: earlier = {},
-      whenEmpty,
-    }: Looks<Box> = {}) {
+    view({ notice, boxes: shown = allBoxes, textColumns, earlierDays = {}, whenEmpty }: Looks<Box> = {}) {
       const { rows } = state;
-      const days = WEB && room.isWide ? Object.entries(earlier) : [];
-      const heads = figures ? Object.keys(figures) : shown.map(box => boxes[box]);
+      const days = WEB && room.isWide ? Object.entries(earlierDays) : [];
+      const headings = textColumns ? Object.keys(textColumns) : shown.map(box => boxes[box]);
       function cellsOf(row: Row, at: number) {
-        if (figures) return Object.values(figures).map(figure => html`<td role="cell">${figure(row)}</td>`);
+        if (textColumns) return Object.values(textColumns).map(textOf => html`<td role="cell">${textOf(row)}</td>`);
         return shown.map((box, column) => boxCell(row, box, at, column));
       }
       if (!rows?.length) return noRowsYet('people', !!rows, whenEmpty);
       return html`${notice ? html`<p class="sheet-notice" role="status">${icon('alert')}${notice}</p>` : ''}
         ${awayList(rows)}
-        <table class="people-sheet" role="table" @keydown=${figures ? undefined : moveFocus}>
-          <thead role="rowgroup"><tr role="row"><th role="columnheader">Name</th>${days.map(([day]) => html`<th role="columnheader" class="earlier">${day}</th>`)}${heads.map(head => html`<th role="columnheader">${head}</th>`)}</tr></thead>
+        <table class="people-sheet" role="table" @keydown=${textColumns ? undefined : moveFocus}>
+          <thead role="rowgroup"><tr role="row"><th role="columnheader">Name</th>${days.map(([day]) => html`<th role="columnheader" class="earlier">${day}</th>`)}${headings.map(heading => html`<th role="columnheader">${heading}</th>`)}</tr></thead>
           <tbody role="rowgroup">${rows.map(
             (row, at) => html`<tr role="row" class=${row.awayReason ? 'is-away' : ''}>
               <th role="rowheader"><small>${at + 1}</small>${row.name}</th>${days.map(([, letterOf]) => html`<td role="cell" class="earlier ${letterOf(row)}">${letterOf(row)}</td>`)}${cellsOf(row, at)}</tr>`,

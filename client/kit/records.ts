@@ -148,17 +148,9 @@ interface RecordRow {
   afterTitle?: unknown;
   open?(): unknown;
 }
-export function recordRow({
-  title,
-  note,
-  isCrossedOut,
-  isOpenedLast: current,
-  beforeTitle,
-  afterTitle,
-  open,
-}: RecordRow) {
+export function recordRow({ title, note, isCrossedOut, isOpenedLast, beforeTitle, afterTitle, open }: RecordRow) {
   const text = html`${beforeTitle}<span class="text ${isCrossedOut ? 'struck' : ''}"><b>${title}</b>${note ? html`<small>${note}</small>` : ''}</span>`;
-  return html`<li class="record" aria-current=${current ? 'true' : nothing}>
+  return html`<li class="record" aria-current=${isOpenedLast ? 'true' : nothing}>
     ${open ? html`<button class="row" @click=${open}>${text}</button>` : html`<div class="row">${text}</div>`}
     ${afterTitle}${open ? icon('next') : ''}</li>`;
 }

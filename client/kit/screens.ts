@@ -1,6 +1,6 @@
 /**
- * Opens and closes the screens of a page, which lie one on top of the other. Modules also import the layers from here
- * (questions, menus, overlays), and what tells them which screens are open.
+ * Opens and closes the screens of a page, which lie one on top of the other. Modules import everything about screens
+ * from here, also the questions, menus and overlays of `layers.ts`.
  */
 import { html, noChange, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
@@ -64,20 +64,21 @@ let leavesDuringSave = false;
  */
 export const isLeavingDuringSave = () => leavesDuringSave;
 /** The titles of screens that the person has left before a save was answered. */
-const unanswered = new Set<string>();
+const titlesWithoutAnswer = new Set<string>();
 async function waitForAnswer(screen: Screen) {
-  const name = screenTitle(screen);
-  unanswered.add(name);
+  const title = screenTitle(screen);
+  titlesWithoutAnswer.add(title);
   await abandonedSavesSucceeded();
-  unanswered.delete(name);
+  titlesWithoutAnswer.delete(title);
 }
 /** The titles of all screens with a save that was not answered yet. */
-export const screensSaving = () => [...unanswered, ...(isSaving() ? [screenTitle(screenOnTop())] : [])];
-const askWhileSaving = (over: Promise<unknown>) =>
+export const screensSaving = () => [...titlesWithoutAnswer, ...(isSaving() ? [screenTitle(screenOnTop())] : [])];
+/** `savesEnd` resolves once the running saves have ended. */
+const askWhileSaving = (savesEnd: Promise<unknown>) =>
   showConfirm('Leave without knowing whether it was saved ?', {
     about: 'Still saving',
     losesWork: true,
-    closesAfter: over,
+    closesAfter: savesEnd,
   });
 
 if (WEB) {
@@ -96,9 +97,9 @@ export async function goBack(): Promise<boolean> {
   if (keyBeingLeft === key) return true;
   keyBeingLeft = key;
   try {
-    const saves = await waitForSaves(askWhileSaving);
-    if (saves === 'stays' || key !== top().key) return true;
-    leavesDuringSave = saves === 'left';
+    const outcome = await waitForSaves(askWhileSaving);
+    if (outcome === 'stays' || key !== top().key) return true;
+    leavesDuringSave = outcome === 'left';
     if (leavesDuringSave) void waitForAnswer(screen);
     const mayLeave = (await screen.mayLeave?.()) ?? true;
     if (mayLeave && key === top().key) await closeScreen(screen);
@@ -126,11 +127,11 @@ export async function goBackTo(screen: Screen) {
  * person can go back while something is being saved.
  */
 export async function closeScreen(screen: Screen): Promise<boolean> {
-  const at = stack.findLastIndex(entry => entry.screen === screen);
-  if (at < 1) return false;
-  const { openedBy } = stack[at]!;
+  const index = stack.findLastIndex(entry => entry.screen === screen);
+  if (index < 1) return false;
+  const { openedBy } = stack[index]!;
   closeLayers();
-  while (stack.length > at) stack.pop()!.screen.afterLeaving?.();
+  while (stack.length > index) stack.pop()!.screen.afterLeaving?.();
   Object.assign(top(), { slidesBack: true, changesWhenRead: changesSoFar() } satisfies Partial<Entry>);
   tell('leaveScreen');
   screenOnTop().refresh?.();
@@ -167,14 +168,15 @@ function refreshIfOutdated(entry: Entry) {
 /** Draws a screen that is on view. A covered one stays in the page as it is, with its scroll position. */
 function entryView(entry: Entry) {
   const { key, screen, slidesBack } = entry;
+  const isFirst = key === stack[0]!.key;
   const isOpen = key === top().key;
   const isAside = screen === screenAside();
   const isShown = isOpen || isAside;
   if (isShown) refreshIfOutdated(entry);
-  const looks = [screen.cssClass, !isOpen && 'covered', isOpen && slidesBack && 'returns', isAside && 'aside'];
-  return html`<main class="screen ${looks.filter(Boolean).join(' ')}"
+  const classes = [screen.cssClass, !isOpen && 'covered', isOpen && slidesBack && 'returns', isAside && 'aside'];
+  return html`<main class="screen ${classes.filter(Boolean).join(' ')}"
     ?inert=${!isShown || layers.length > 0} aria-hidden=${isShown ? nothing : 'true'}>
-    ${isShown ? screenView(screen, stack[0]!.key === key, goBack) : noChange}
+    ${isShown ? screenView(screen, isFirst, goBack) : noChange}
   </main>`;
 }
 

@@ -1,7 +1,7 @@
 /**
  * A screen for a search. The search box stands in place of the title and has the focus.
  *
- *   go(searchScreen({ hint: 'search ...', onChange: text => search(text), view: () => results() }))
+ *   go(searchScreen({ placeholder: 'search ...', onChange: text => search(text), view: () => results() }))
  */
 import { drawn, store } from './draw.ts';
 import type { Screen } from './screens.ts';
@@ -14,7 +14,7 @@ interface SearchScreen extends Partial<Screen> {
   onChange(text: string): unknown;
   view: Screen['view'];
 }
-export function searchScreen({ placeholder: hint, onChange, ...screen }: SearchScreen): Screen {
+export function searchScreen({ placeholder, onChange, ...screen }: SearchScreen): Screen {
   const state = store({ text: '' });
   void drawn().then(() => document.querySelector<HTMLInputElement>('.screen:not(.covered) .search')?.focus());
   return {
@@ -27,7 +27,7 @@ export function searchScreen({ placeholder: hint, onChange, ...screen }: SearchS
           state.text = text;
           onChange(text);
         },
-        hint,
+        placeholder,
       ),
     ...screen,
   };

@@ -1,7 +1,7 @@
 /**
  * A field to choose one of several options from the device's own list.
  *
- *   select({ label: 'Class', options: optionsOf(classes), chosen: state.class, empty: 'All', choose: id => show(id) })
+ *   select({ label: 'Class', options: optionsOf(classes), chosen: state.class, emptyLabel: 'All', choose: id => show(id) })
  */
 import { html, nothing } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
@@ -13,7 +13,7 @@ export interface Option {
   label: string;
   /** The CSS class of the option's button, in a field whose options are buttons. */
   cssClass?: string;
-  /** A search hides the option. It stays chosen if it was. */
+  /** Hides the option, for example while a search does not find it. A hidden option stays chosen. */
   hidden?: boolean;
 }
 export const yesOrNo = optionsFromLabels({ Y: 'Yes', N: 'No' });
@@ -35,10 +35,10 @@ interface Select {
   problem?: string | undefined;
 }
 
-export const select = ({ label, id, options, chosen, choose, emptyLabel: empty, isLocked, problem }: Select) =>
+export const select = ({ label, id, options, chosen, choose, emptyLabel, isLocked, problem }: Select) =>
   html`<span class="select"><select id=${id ?? nothing} aria-label=${label ?? nothing} ?disabled=${isLocked}
     @change=${(event: Event) => choose(typed(event))} aria-invalid=${!!problem} aria-describedby=${problem ?? nothing}>
-    ${empty === undefined ? '' : html`<option value="" .selected=${live(!chosen)}>${empty}</option>`}
+    ${emptyLabel === undefined ? '' : html`<option value="" .selected=${live(!chosen)}>${emptyLabel}</option>`}
     ${options.map(one => html`<option value=${one.value} .selected=${live(one.value === chosen)}>${one.label}</option>`)}
   </select>${icon('down')}</span>`;
 

@@ -50,7 +50,7 @@ export async function upload(source: Source, settings: Upload) {
         composer.discard();
         close();
       }}>Cancel</button><button class="main" @click=${saveFile}>Save</button></div></div>`,
-    { ignoresTapsBeside: true, closed: composer.discard },
+    { ignoresTapsBeside: true, onClose: composer.discard },
   );
 }
 

@@ -227,7 +227,7 @@ function openSheet() {
       id,
       name,
       ticks: { present: id !== '1' },
-      away: id === '1' ? 'Fever (Till 03-Jul-2019)' : undefined,
+      awayReason: id === '1' ? 'Fever (Till 03-Jul-2019)' : undefined,
       locked: id === '3' ? ['late'] : [],
     })),
   );

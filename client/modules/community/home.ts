@@ -153,7 +153,7 @@ const openWithoutTabs = (tab: 'Pages' | 'Promotion') => async () => (await impor
 export const menu = () => [
   { name: 'home', label: 'Home', open() {}, isShown: () => true },
   { name: 'videos', label: 'Videos', open: openVideos },
-  { name: 'news', label: 'Notification', open: openNews, renews: true },
+  { name: 'news', label: 'Notification', open: openNews, reopensWhenChosen: true },
   {
     name: 'pages',
     label: 'Pages',

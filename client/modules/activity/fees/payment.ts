@@ -65,7 +65,7 @@ export async function pay(key: string, activity?: PaidActivity) {
         <a class="main" href=${address} target="_blank" rel="noopener" data-first @click=${openPaymentPage}>Pay</a></div></div>`,
     {
       ignoresTapsBeside: true,
-      closed: () => isSettled || void ask(server.cancelPayment({ payment: id }), { quiet: true }),
+      onClose: () => isSettled || void ask(server.cancelPayment({ payment: id }), { quiet: true }),
     },
   );
 }

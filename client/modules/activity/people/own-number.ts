@@ -41,7 +41,7 @@ const askForCode = ({ title, number, purpose, hasOtherAccounts, problem }: Quest
         ${form.fields()}
         <div class="answers"><button type="button" class="main soft" @click=${() => finish()}>Cancel</button>
           <button class="main">Continue</button></div></form>`,
-      { ignoresTapsBeside: true, closed: () => resolve(undefined) },
+      { ignoresTapsBeside: true, onClose: () => resolve(undefined) },
     );
     if (problem) form.showProblem('code', problem);
     else void form.focus();

@@ -46,7 +46,7 @@ function rowOf(person: Person, loaded: LessonSheet) {
     id,
     name,
     ticks: ticksOf[letterOf(person, loaded)] ?? { present: !leave },
-    away: leave && reasonOf(leave),
+    awayReason: leave && reasonOf(leave),
   };
 }
 

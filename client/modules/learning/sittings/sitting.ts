@@ -56,7 +56,7 @@ let closeQueue = () => {};
 function showQueue() {
   const view = () => html`<p class="ask" role="status">${queueText}</p>`;
   // The back key closes the overlay, but the student still waits in the queue: so it opens again.
-  closeQueue = showOverlay(queueText, view, { ignoresTapsBeside: true, closed: () => state.queued && showQueue() });
+  closeQueue = showOverlay(queueText, view, { ignoresTapsBeside: true, onClose: () => state.queued && showQueue() });
 }
 /** Loads the paper. While the server has the student wait in a queue, it is asked again and again. */
 async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 'sit' | 'read') {
@@ -232,7 +232,7 @@ function showEnd(text: string, button: string, savedLine = () => '') {
     text,
     () => html`${savedLine() ? html`<p class="of-what" role="status">${savedLine()}</p>` : ''}<p class="ask">${text}</p>
       <div class="answers"><button class="main" data-first @click=${leave}>${button}</button></div>`,
-    { ignoresTapsBeside: true, closed: close },
+    { ignoresTapsBeside: true, onClose: close },
   );
   function leave() {
     closeOverlay();
