@@ -37,11 +37,11 @@ const questions = 'id section parent marks# type:options-O|words-S text correct 
 const satQuestions =
   'row id answer answerFiles review:yes section parent marks# type:options-O|words-S text options files _ score marked:yes recheck:yes remark correct key=xd';
 /**
- * A row of the list of students whose answers a teacher checks. `holds` says whether the exam is open on a device of
+ * A row of the list of students whose answers a teacher checks. `hasDevice` says whether the exam is open on a device of
  * the student. `score` is "scored/total", `late` the number of answers that arrived only after the end.
  */
 const checkingRows =
-  'student admission name _ checked score appeared:1/0 answered# holds:1/0 attempted place _ _ started? ended? late#? key=xd studentKey=xd4';
+  'student admission name _ checked score appeared:1/0 answered# hasDevice:1/0 attempted place _ _ started? ended? late#? key=xd studentKey=xd4';
 /**
  * A question with the answer that a teacher checks. `late` is the time of arrival of an answer that came after the end
  * of the exam, or after another device of the student had taken the exam over; it is null for all other answers.
@@ -234,9 +234,9 @@ export const sittingService = service('dwrElearningService', {
   device: reads('getExamDevice', 'staff', 'sitting:examSheet $otype', { devices: 'schRes: _ device login name' }),
   /**
    * Lets the student open the exam on another device: with "keep" the answers stay, with "reset" the student starts
-   * anew. `seen` is the `progressText` of the row that the teacher saw.
+   * anew. `seenProgress` is the `progressText` of the row that the teacher saw.
    */
-  freeDevice: takesBack('delAsstDevice', 'staff', 'sitting:examSheet answers:keep-P|reset-D $otype seen?'),
+  freeDevice: takesBack('delAsstDevice', 'staff', 'sitting:examSheet answers:keep-P|reset-D $otype seenProgress?'),
   /** Replaces `file`, a photo on which a teacher has drawn, with the student's original photo. */
   restorePhoto: does('resetAnsAttch', 'staff', 'file sitting:examSheet question', { file: as<string>('xl') }),
 });

@@ -260,7 +260,8 @@ test('late answers of the first phone count where the next phone has no newer on
   assert.equal(ownQuestions.find(({ id }) => id === questions[1]!.id)?.review, true);
 
   const list = await rowFor(key);
-  const reset = (seen = list) => ravi().freeDevice({ sitting: list.key, answers: 'reset', seen: progressText(seen) });
+  const reset = (seen = list) =>
+    ravi().freeDevice({ sitting: list.key, answers: 'reset', seenProgress: progressText(seen) });
   setClock(ends);
   await assert.rejects(reset(), refused(commonCodes.withReason), 'the exam is over');
   assert.equal((await rowFor(key)).appeared, true);

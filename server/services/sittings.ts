@@ -154,7 +154,7 @@ serve(sittingService, {
             score: `${result.score}/${result.total}`,
             appeared: !!sheet,
             answered: result.answered,
-            holds: !!sheet?.held,
+            hasDevice: !!sheet?.held,
             ...attemptOf(sheet, result),
             place,
             ended: sheet?.saved ? wireTime(sheet.saved) : null,
@@ -203,12 +203,13 @@ serve(sittingService, {
   device: (_, { sitting: { student, sheet } }) => ({
     devices: sheet?.held ? [{ device: sheet.model, login: wireTime(sheet.login), name: nameOfAccount(student) }] : [],
   }),
-  freeDevice(_, { sitting: { exam, sheet }, answers, seen }) {
+  freeDevice(_, { sitting: { exam, sheet }, answers, seenProgress }) {
     const startsAnew = answers === 'reset';
     if (startsAnew && isOver(exam)) return refuse('This exam is over: what was answered stays.');
     // The student may have answered more since the teacher's list was loaded. The teacher has to see that before a
     // reset.
-    if (startsAnew && seen && seen !== progressText(attemptOf(sheet, resultOf(exam, sheet)))) return outdated;
+    if (startsAnew && seenProgress && seenProgress !== progressText(attemptOf(sheet, resultOf(exam, sheet))))
+      return outdated;
     if (sheet) freeDevice(sheet, !startsAnew);
     return {};
   },

@@ -46,7 +46,7 @@ export interface Panel {
   columns: readonly string[];
   rows: readonly (readonly string[])[];
   /** Whether the last row has the total. */
-  summed?: boolean;
+  hasTotalRow?: boolean;
   /** Texts below the table. */
   lines?: readonly string[];
 }
@@ -84,8 +84,9 @@ function examOf(exam: Results['exams'][number], results: Results, isOwn: boolean
       maxima.findLast(one => one.exam === id && one.subject === subject.id && one.maximum !== noMark)?.maximum,
     highest: (subject: ResultSubject) =>
       highest.findLast(one => one.exam === id && one.subject === subject.id && !isMissing(one.highest))?.highest ?? '',
-    /** The highest sum in the class. */
-    best: (sum: 'marks' | 'points') => Math.max(0, ...totals.filter(one => one.exam === id).map(one => one[sum])),
+    /** The highest sum of marks or of grade points in the class. */
+    highestSum: (kind: 'marks' | 'points') =>
+      Math.max(0, ...totals.filter(one => one.exam === id).map(one => one[kind])),
   };
 }
 type Exam = ReturnType<typeof examOf>;
@@ -122,6 +123,7 @@ function cellsOfMark(exam: Exam, subject: ResultSubject): Line {
 
 /** The parts of a result that the institute shows. */
 function partsOf({ bands, type, onlyGrades }: Exam): readonly ResultPart[] {
+  // Every grade has the same `look`.
   if (bands[0]) return readLook(bands[0].look);
   return type === 'C' && !onlyGrades ? ['marks', 'highest'] : ['marks', 'highest', 'grades', 'grade points'];
 }
@@ -147,7 +149,7 @@ function panelOfGrades(exam: Exam, parts: readonly ResultPart[]): Panel {
   const pointsIn = ({ mark, absent }: ResultSubject) => (absent || isMissing(mark) ? 0 : Number.parseInt(mark, 10));
   const points = subjects.reduce((sum, subject) => sum + pointsIn(subject), 0);
   const total = gradeOf(points / subjects.length, highestPoint, bands);
-  const top = gradeOf(exam.best('points') / subjects.length, highestPoint, bands)?.grade ?? '';
+  const top = gradeOf(exam.highestSum('points') / subjects.length, highestPoint, bands)?.grade ?? '';
   const hasNoMarks = isUnmarked(subjects);
   const sum = hasNoMarks ? unmarked : { Marks: total?.grade ?? '', 'Grade Pt.': total?.point ?? '' };
   const showsTotal = parts.includes('marks') && !hasNoMarks;
@@ -161,29 +163,29 @@ function panelOfGrades(exam: Exam, parts: readonly ResultPart[]): Panel {
 function panelOfMarks(exam: Exam, parts: readonly ResultPart[]): Panel {
   const { subjects, bands, theory, practical } = exam;
   const showsMarks = parts.includes('marks');
-  const hidden = [...hiddenColumns(parts), ...(showsMarks ? [] : (['Marks'] as const))];
-  const marked = subjects.filter(one => !one.graded);
+  const hidden = showsMarks ? hiddenColumns(parts) : [...hiddenColumns(parts), 'Marks' as const];
+  const marked = subjects.filter(({ graded }) => !graded);
   if (isUnmarked(marked)) return table(exam, hidden, unmarked);
   let sum = 0;
-  let most = 0;
+  let maximum = 0;
   for (const subject of marked) {
     if (!subject.absent && !isMissing(subject.mark)) sum += Number(subject.mark);
     // The maximum of the other subjects includes the exam's practical marks already.
     const usualMaximum = exam.isPractical(subject) ? 0 : theory + practical;
-    most += exam.ownMaximum(subject) ?? usualMaximum;
+    maximum += exam.ownMaximum(subject) ?? usualMaximum;
   }
   // Added as binary fractions, 0.1 and 0.2 would be shown as 0.30000000000000004.
   sum = Math.round(sum * 100) / 100;
-  const total = gradeOf(sum, most, bands);
-  const percentage = most ? percent(sum, most) : undefined;
+  const total = gradeOf(sum, maximum, bands);
+  const percentage = maximum ? percent(sum, maximum) : undefined;
   const percentageLine = `Percentage : ${percentage === undefined ? '' : percentage.toFixed(2)}`;
   const remark = parts.includes('remarks') && percentage !== undefined ? remarkOf(percentage, bands) : '';
   return {
     ...table(exam, hidden, {
-      Marks: `${sum}/${most}`,
-      ...(total && { 'Grade Pt.': total.point, Highest: `${exam.best('marks')}/${most}`, Grade: total.grade }),
+      Marks: `${sum}/${maximum}`,
+      ...(total && { 'Grade Pt.': total.point, Highest: `${exam.highestSum('marks')}/${maximum}`, Grade: total.grade }),
     }),
-    note: total && showsMarks ? `${sum}/${most}` : '',
+    note: total && showsMarks ? `${sum}/${maximum}` : '',
     lines: showsMarks ? [percentageLine, remark] : [remark],
   };
 }

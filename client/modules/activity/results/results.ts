@@ -22,7 +22,7 @@ import { type Panel, panelOf } from './grading.ts';
 
 /** Lets "1520/2000" go on in the next line after its stroke, so that no number is broken on a narrow phone. */
 const breakable = (cell: string) => cell.split('/').map((part, index) => (index ? html`/<wbr>${part}` : part));
-function table({ columns, rows, summed, lines = [] }: Panel) {
+function table({ columns, rows, hasTotalRow: summed, lines = [] }: Panel) {
   return html`<div class="details">
     <table class="panel-table ${summed ? 'summed' : ''}">
       <thead><tr>${columns.map(column => html`<th scope="col">${column}</th>`)}</tr></thead>

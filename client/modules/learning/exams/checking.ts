@@ -52,27 +52,31 @@ function loadSection({ exam, students, state }: Checking, section: string) {
 async function askToFreeDevice(checking: Checking, { key, name }: CheckingRow) {
   const reply = await ask(sittings.device({ sitting: key }), { coversPage: true });
   if (!reply) return;
-  const [held] = reply.devices;
-  const facts = held && [
-    `Name - ${held.name || name}`,
-    `Device - ${held.device}`,
-    `Login Time - ${hourText(held.login)}`,
-  ];
-  const question = facts ? [...facts, 'Proceed clearing this device?'].join('\n') : 'Are you sure?';
-  if (await showConfirm(question)) await freeDevice(checking, key, { answers: 'keep', seen: '' });
+  const [openDevice] = reply.devices;
+  const question = openDevice
+    ? `Name - ${openDevice.name || name}
+Device - ${openDevice.device}
+Login Time - ${hourText(openDevice.login)}
+Proceed clearing this device?`
+    : 'Are you sure?';
+  if (await showConfirm(question)) await freeDevice(checking, key, { answers: 'keep', seenProgress: '' });
 }
 async function askToStartAnew(checking: Checking, row: CheckingRow) {
   const { key, name, attempted, appeared } = row;
-  const lost = `${name.trim()} begins anew, and loses what was answered: ${attempted}.`;
-  if (!(await askSure(appeared ? lost : `Start anew: ${name}`, { danger: true }))) return;
-  const { isOutdated } = await freeDevice(checking, key, { answers: 'reset', seen: progressText(row) });
+  const warning = `${name.trim()} begins anew, and loses what was answered: ${attempted}.`;
+  if (!(await askSure(appeared ? warning : `Start anew: ${name}`, { danger: true }))) return;
+  const { isOutdated } = await freeDevice(checking, key, { answers: 'reset', seenProgress: progressText(row) });
   if (!isOutdated || !(await checking.students.refresh())) return;
   // The teacher is asked again, with the new number of answers.
   const newRow = checking.students.value?.find(one => one.key === key);
   if (newRow) await askToStartAnew(checking, newRow);
 }
 /** Returns whether the server refused because the student has answered more since the list was loaded. */
-async function freeDevice({ state }: Checking, key: string, params: { answers: 'keep' | 'reset'; seen: string }) {
+async function freeDevice(
+  { state }: Checking,
+  key: string,
+  params: { answers: 'keep' | 'reset'; seenProgress: string },
+) {
   let isOutdated = false;
   const noteOutdated = () => {
     isOutdated = true;
@@ -92,7 +96,7 @@ const scoreOf = ({ score }: CheckingRow) => score.replace(/\/0$/, '');
 /** The button that frees the student's device, or starts the exam anew if it is not open on any device. */
 function deviceButton(checking: Checking, row: CheckingRow) {
   if (checking.state.freed.has(row.key)) return '';
-  if (row.holds) {
+  if (row.hasDevice) {
     return html`<button class="quiet" aria-label="Clear Device of ${row.name}"
       @click=${() => askToFreeDevice(checking, row)}>Clear Device</button>`;
   }
@@ -110,9 +114,19 @@ function studentTable(checking: Checking, rows: readonly CheckingRow[]) {
     return row.answered ? 'has-answered' : 'is-away';
   };
   const toolsCell = (row: CheckingRow) =>
-    html`<button class="chip" aria-pressed=${row.holds} aria-label="Check ${row.name}"
+    html`<button class="chip" aria-pressed=${row.hasDevice} aria-label="Check ${row.name}"
         @click=${() => openSheet(exam, row)}>Check</button>
       ${deviceButton(checking, row)}`;
+  const timeColumns = {
+    'Start Time': (row: CheckingRow) => timeOf(row.started),
+    'End Time': (row: CheckingRow) => timeOf(row.ended),
+    'Total Time': minutesText,
+  };
+  const scoreColumns = {
+    'Adm. No': (row: CheckingRow) => row.admission,
+    Checked: (row: CheckingRow) => row.checked,
+    Scored: scoreOf,
+  };
   const figures = { Appeared: appeared, 'Avg Score': average, Max: highestScore, Min: lowestScore };
   const nameCell = (row: CheckingRow) =>
     html`<span class=${lookOf(row)}>${rows.indexOf(row) + 1}. ${row.name.trim()}</span>${
@@ -126,13 +140,7 @@ function studentTable(checking: Checking, rows: readonly CheckingRow[]) {
       rows.length
         ? recordTable(rows, {
             'Student Name': nameCell,
-            ...(state.showsTimes
-              ? {
-                  'Start Time': row => timeOf(row.started),
-                  'End Time': row => timeOf(row.ended),
-                  'Total Time': minutesText,
-                }
-              : { 'Adm. No': row => row.admission, Checked: row => row.checked, Scored: scoreOf }),
+            ...(state.showsTimes ? timeColumns : scoreColumns),
             '': toolsCell,
           })
         : noRows('people', { text: 'No students in this section' })

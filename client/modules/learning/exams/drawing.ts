@@ -22,7 +22,7 @@ interface Answer {
   sheet: string;
   question: string;
   /** Called with the new list of photos after one of them was replaced. */
-  changed(files: string): unknown;
+  onChange(files: string): unknown;
 }
 type Kind = keyof typeof brushes | 'Custom';
 const state = store({
@@ -191,7 +191,7 @@ async function showReplacement(id: string, size = currentPhoto().size) {
   const { answer, photoIndex } = state;
   state.photos = state.photos.map((one, index) => (index === photoIndex ? { ...one, id, size } : one));
   state.isDrawing = false;
-  answer.changed(toStoredList(state.photos));
+  answer.onChange(toStoredList(state.photos));
   await loadPhoto();
 }
 /** Uploads the photo with its drawing. Returns the id of the new file, or undefined if that failed. */

@@ -121,7 +121,7 @@ async function openDrawing(sheet: Sheet, answer: Answer, photoIndex: number) {
   openPhotos(readStoredList(answer.answerFiles), photoIndex, {
     sheet: answer.key,
     question: answer.id,
-    changed: answerFiles => changeAnswer(sheet, answer.id, { answerFiles }),
+    onChange: answerFiles => changeAnswer(sheet, answer.id, { answerFiles }),
   });
 }
 function answerView(sheet: Sheet, answer: Answer, label: string) {

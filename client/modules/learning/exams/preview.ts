@@ -63,7 +63,7 @@ export async function openPreview(exam: ExamRow) {
       instructions: exam.instructions,
       marksHidden: false,
       time: { label: 'Duration', text: () => lengthText(exam) },
-      photos: WEB ? undefined : photosView,
+      photosView: WEB ? undefined : photosView,
       afterLeaving: removeAllPhotos,
     },
     reply,

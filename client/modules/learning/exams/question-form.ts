@@ -209,6 +209,11 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
     }),
   );
 }
+/** The `stemRule` for an existing question. */
+function stemRuleFor({ questions }: Paper, { id, parent }: QuestionRow) {
+  if (parent !== noStem) return 'never';
+  return questions.some(question => question.parent === id) ? 'must' : 'may';
+}
 /**
  * Opens the form for an existing question. Its type, its stem and its files can't be changed. If a stem moves to
  * another section, its questions move with it.
@@ -216,9 +221,7 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
 export function changeQuestion(paper: Paper, question: QuestionRow, reload: () => unknown) {
   const { id, key, section, marks, type, text, correct, files } = question;
   const isSubQuestion = question.parent !== noStem;
-  const hasSubQuestions = paper.questions.some(({ parent }) => parent === id);
-  const ruleOutsideStems = hasSubQuestions ? 'must' : 'may';
-  const stemRule = isSubQuestion ? 'never' : ruleOutsideStems;
+  const stemRule = stemRuleFor(paper, question);
   const { form, readQuestion, isObjective, optionRows } = createQuestionForm(paper, 'edit', stemRule);
   const options = JSON.stringify(readOptions(question.options));
   // A question that belongs to a stem stays in its section.

@@ -28,20 +28,20 @@ export interface PaperSettings {
   /** Says whether the server has all answers, "Saved". */
   state?: (() => string) | undefined;
   /** Called with each change of an answer. `taken` is the time at which a photo was taken. */
-  changed?:
+  onChange?:
     | ((question: SatQuestion, part: Partial<AnswerParts>, isTyping: boolean, taken?: number) => void)
     | undefined;
   /** Draws the photos of an answer, and the buttons that add more. */
-  photos?: ((question: SatQuestion) => unknown) | undefined;
+  photosView?: ((question: SatQuestion) => unknown) | undefined;
   /** Whether the student may go on to another question. If not, it also tells the student why. */
-  mayMove?: ((question: SatQuestion) => boolean) | undefined;
+  mayLeaveQuestion?: ((question: SatQuestion) => boolean) | undefined;
   /** Ends the exam. The last question has a button for it instead of "Next". */
-  exit?: (() => unknown) | undefined;
+  endExam?: (() => unknown) | undefined;
   /** Asked before the paper is closed, like the `mayLeave` of every screen. */
   mayLeave?: (() => Promise<boolean>) | undefined;
   afterLeaving?: (() => void) | undefined;
   /** Asks the teacher to check an answer again. Only a result has it. */
-  recheck?: ((question: SatQuestion) => unknown) | undefined;
+  askForRecheck?: ((question: SatQuestion) => unknown) | undefined;
 }
 
 export const paper = store({
@@ -80,7 +80,7 @@ export const maximumMarks = () => String(totalMarks(paper.rows.map(({ question }
 /** `isTyping` is true while the student is still typing. `taken` is the time at which a new photo was taken. */
 export function changeAnswer(question: SatQuestion, part: Partial<AnswerParts>, isTyping = false, taken?: number) {
   paper.answers = new Map(paper.answers).set(question.id, { ...answerTo(question), ...part });
-  paper.settings.changed?.(question, part, isTyping, taken);
+  paper.settings.onChange?.(question, part, isTyping, taken);
 }
 
 export const progress = () => progressLine({ ...paper.settings, attempted: attemptedText() });

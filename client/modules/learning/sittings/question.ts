@@ -50,7 +50,7 @@ async function move(by: 1 | -1) {
   await drawn();
   document.querySelector('.one-question > .body')?.scrollTo(0, 0);
 }
-const mayLeave = () => paper.settings.mayMove?.(currentRow()!.question) ?? true;
+const mayLeave = () => paper.settings.mayLeaveQuestion?.(currentRow()!.question) ?? true;
 
 /** Students can't copy, cut or paste the text of an answer. */
 const preventCopying = (event: Event) => event.preventDefault();
@@ -60,7 +60,7 @@ function answerField(question: SatQuestion) {
     return html`<div class="field"><textarea rows="6" aria-label="Answer" placeholder="Type your answer here" maxlength=${limits.answer}
         .value=${live(answer)} @cut=${preventCopying} @copy=${preventCopying} @paste=${preventCopying} @drop=${preventCopying}
         @input=${(event: Event) => changeAnswer(question, { answer: typed(event) }, true)}
-      ></textarea></div>${paper.settings.photos?.(question) ?? ''}`;
+      ></textarea></div>${paper.settings.photosView?.(question) ?? ''}`;
   }
   return choiceList(
     readOptions(question.options).map((text, index) => ({
@@ -78,11 +78,11 @@ export const oneQuestion: Screen = {
   mayLeave: () => mayLeave(),
   actions() {
     const isLast = paper.current === answerable().length - 1;
-    const { exit } = paper.settings;
+    const { endExam } = paper.settings;
     return [
       ...(paper.current ? [{ label: 'Prev', run: () => move(-1) }] : []),
       ...(isLast ? [] : [{ label: 'Next', run: () => move(1) }]),
-      ...(isLast && exit ? [{ label: 'Exit', run: exit }] : []),
+      ...(isLast && endExam ? [{ label: 'Exit', run: endExam }] : []),
     ];
   },
   view() {

@@ -27,12 +27,12 @@ const optionsView = (question: SatQuestion) => {
   return isResult() ? options : html`<div class="opens" @click=${() => openQuestion(question)}>${options}</div>`;
 };
 const recheckButton = (question: SatQuestion) =>
-  html`<button class="quiet" @click=${() => paper.settings.recheck?.(question)}>Recheck</button>`;
+  html`<button class="quiet" @click=${() => paper.settings.askForRecheck?.(question)}>Recheck</button>`;
 function answerView(question: SatQuestion) {
   const { answer, files } = answerTo(question);
-  const { mode, recheck } = paper.settings;
+  const { mode, askForRecheck } = paper.settings;
   if (!isAnswered(question) || mode === 'preview') return '';
-  const canAskForRecheck = recheck && !question.recheck;
+  const canAskForRecheck = askForRecheck && !question.recheck;
   const text = answerText(question, answer);
   return html`<div class="answer"><small>Answer</small>${text ? html`<p class="words">${text}</p>` : ''}${filesOf(files)}
     ${canAskForRecheck ? recheckButton(question) : ''}</div>`;

@@ -126,7 +126,7 @@ export async function openExam(exam: GivenExam, mode: 'sit' | 'read', reload: ()
   } as const;
   if (mode === 'read') {
     if (!reply) return;
-    fillPaper({ ...settings, mode: 'result', recheck: exam.rechecks ? askForRecheck : undefined }, reply);
+    fillPaper({ ...settings, mode: 'result', askForRecheck: exam.rechecks ? askForRecheck : undefined }, reply);
     return go(sheet);
   }
   if (reply) {
@@ -170,7 +170,7 @@ function photosLeft() {
 /**
  * Saves a change. Only photos can change after the end, when their upload took long: they count as given at the end.
  */
-const saveChange: NonNullable<PaperSettings['changed']> = (question, part, isTyping, taken = clock.now()) => {
+const saveChange: NonNullable<PaperSettings['onChange']> = (question, part, isTyping, taken = clock.now()) => {
   const given = Math.min(taken, endOf(state.exam));
   save({ ...part, question: question.id, sheet: question.key, given }, isTyping);
 };
@@ -179,9 +179,9 @@ const whileAnswering = {
   mode: 'answer',
   time: { label: 'Time', text: countdown.text },
   state: () => savedText(photosLeft()),
-  changed: saveChange,
-  photos: (question: SatQuestion) => photosFor(question).view(),
-  mayMove(question: SatQuestion) {
+  onChange: saveChange,
+  photosView: (question: SatQuestion) => photosFor(question).view(),
+  mayLeaveQuestion(question: SatQuestion) {
     if (question.type === 'options') return true;
     const photos = photosFor(question);
     const hasTooMany = photos.files.length > limits.files;
@@ -190,7 +190,7 @@ const whileAnswering = {
     else if (hasTooMany) say(`Maximum ${limits.files} files allowed`);
     return !photos.isUploading && !hasTooMany;
   },
-  exit,
+  endExam,
   mayLeave: () => askSure(`Leave the exam: ${attemptedText()} answered`),
   afterLeaving: stop,
 } satisfies Partial<PaperSettings>;
@@ -251,8 +251,8 @@ const endings: Record<number, string> = {
     "This exam was started anew or on another device. Answers from here don't count any more.",
   [learningCodes.examOver]: 'This exam is over. No more answers are taken.',
 };
-async function exit() {
-  if (!whileAnswering.mayMove(currentRow()!.question)) return;
+async function endExam() {
+  if (!whileAnswering.mayLeaveQuestion(currentRow()!.question)) return;
   const isComplete = answerable().every(({ question }) => isAnswered(question));
   const question = isComplete ? 'Are You Sure?' : 'All questions are not completed. still exit the exam?';
   if (!(await showConfirm(question, { about: `Answered: ${attemptedText()}` }))) return;

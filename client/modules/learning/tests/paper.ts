@@ -64,7 +64,9 @@ const unsentChoices = async (sheet = paper.sheet) =>
 /** Sends the choices of a test. Returns whether the server has them all, even if the phone still has to send others. */
 async function sendChoices(sheet = paper.sheet) {
   const areAllSent = async () => !(await unsentChoices(sheet)).length;
-  return (await areAllSent()) || (await sendAll(10_000)) || areAllSent();
+  if (await areAllSent()) return true;
+  const isEverythingSent = await sendAll(10_000);
+  return isEverythingSent || areAllSent();
 }
 
 /** Starts a test, continues it, or shows it for review if it is over. Returns false if it could not be loaded. */
