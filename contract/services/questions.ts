@@ -25,8 +25,8 @@ export const noQuestion = '0';
 
 /**
  * The columns of a question. `primary` is the text of the question that was asked first, when this one is its
- * duplicate. `accepted` holds the accepted answer as `readAccepted` reads it. `place` is the author's class, "7-B",
- * empty for staff.
+ * duplicate. `answer` is the text of the accepted answer; `accepted` has its author and time too (`readAccepted`).
+ * `place` is the author's class, "7-B", empty for staff.
  */
 export const questionColumns =
   'text=ques id=quesId key=xq answer=answer? closed:yes=flg closedBy=clby? closedAt=cldt? primaryId=dupId primaryKey=xd? primary=dupQues? authorId=byId authorKey=xb author=by place=cls? time=cdt? topics=topicName? subject=subName likes#=likes liked:1/0=dlk answers#=ansCnt views#=views accepted=fans? comments#=ccnt files=attch?';

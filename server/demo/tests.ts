@@ -64,15 +64,17 @@ export function fillTests({ summit }: Institutes) {
   // Each text has the choices of one student, a digit for each question. The last student of the batch did not take
   // part.
   const choices = ['23142', '23312', '22142', '23142', '13121', '23141'];
-  for (const [taker, { account }] of [{ account: lena }, ...classmates.slice(0, -1)].entries()) {
-    const started = motionStart + (taker % 4) * minute;
+  const takers = [{ account: lena }, ...classmates.slice(0, -1)];
+  for (const [takerIndex, { account }] of takers.entries()) {
+    const started = motionStart + (takerIndex % 4) * minute;
     const sheet = store.add('test_sheet', {
       test: finishedTest,
       account,
       started,
-      submitted: started + (12 + (taker % 5)) * minute,
+      submitted: started + (12 + (takerIndex % 5)) * minute,
     });
-    for (const [index, option] of [...choices[taker % choices.length]!].entries())
+    const chosen = [...choices[takerIndex % choices.length]!];
+    for (const [index, option] of chosen.entries())
       store.addWithoutId('test_choice', { sheet, question: questions[index]!.id, option: Number(option) });
   }
 

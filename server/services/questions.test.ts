@@ -10,6 +10,7 @@ import {
   questionService,
   readAccepted,
 } from '../../contract/services/questions.ts';
+import { readTopics } from '../../contract/tags.ts';
 import { store } from '../store/store.ts';
 import { type ActingPerson, actAs, openDemo, refused } from '../testing.ts';
 
@@ -40,7 +41,7 @@ test('a classmate answers first, the teacher has the last word, and the asker he
   const question = await ask(meera(), '  When do I say "have been"?  ');
   const [open] = (await questions(ravi()).openQuestions()).questions;
   assert.deepEqual(
-    [open?.text, open?.author, open?.place, open?.topics?.split('@@')[1], open?.accepted],
+    [open?.text, open?.author, open?.place, readTopics(open!.topics)[0]?.name, open?.accepted],
     ['When do I say "have been"?', 'Meera Das', '7-B', 'Tenses', null],
   );
 

@@ -14,16 +14,16 @@ import { server as tests } from '../tests/server.ts';
 import { clock } from './clock.ts';
 import { keep, readAllKept, refusedName } from './kept.ts';
 import {
-  type Entry,
+  type GivenAnswer,
   isTestQuestion,
   photoDraft,
+  readAllUnsent,
   readAnswer,
   readTimes,
-  readWaiting,
-  removeWaiting,
+  removeUnsent,
   storeAll,
   testQuestionKey,
-  type Waiting,
+  type UnsentAnswer,
   withUnchangedParts,
   writeToJournal,
 } from './stored-answers.ts';
@@ -38,7 +38,7 @@ const lastGiven = new Map<string, number>();
 const typingPauseMs = 2000;
 let typingTimer: ReturnType<typeof setTimeout> | undefined;
 /** Stores an answer on the device and sends it. */
-export function save(entry: Entry, isTyping = false) {
+export function save(entry: GivenAnswer, isTyping = false) {
   // The server keeps the answer with the latest time, so each needs a time of its own, even within one millisecond.
   const given = Math.max((lastGiven.get(entry.question) ?? 0) + 1, Math.round(entry.given));
   lastGiven.set(entry.question, given);
@@ -59,7 +59,7 @@ document.addEventListener('visibilitychange', () => {
 /* Sending */
 
 /** Sends one answer and returns the server's time. */
-async function deliver(entry: Entry, account: string) {
+async function deliver(entry: GivenAnswer, account: string) {
   const { question, sheet, answer, given, files, review } = entry;
   const options = { silent: true, keepalive: true, account, timeout: 20_000 };
   if (isTestQuestion(question)) {
@@ -75,7 +75,7 @@ async function deliver(entry: Entry, account: string) {
  * the old reply. Its time has passed by then and must not set the clock.
  */
 const sentBefore = new Set<string>();
-async function send({ account, ...entry }: Waiting) {
+async function send({ account, ...entry }: UnsentAnswer) {
   const began = performance.now();
   const name = `${entry.question} ${entry.given}`;
   const isFirst = !sentBefore.has(name);
@@ -85,17 +85,17 @@ async function send({ account, ...entry }: Waiting) {
 }
 
 /** An answer that the server refused, and the error code that says why. */
-export type Refusal = Omit<Entry, 'review'> & { code: number };
+export type Refusal = Omit<GivenAnswer, 'review'> & { code: number };
 export const countRefused = async () => {
   outbox.refused = (await readAllKept(refusedName)).length;
 };
 /** Stores a refused answer where the student can still read it, and stops sending it. */
-async function setAside(entry: Waiting, { code, message: reason }: Refused): Promise<Refusal> {
+async function setAside(entry: UnsentAnswer, { code, message: reason }: Refused): Promise<Refusal> {
   say(reason || message(code));
   const known = await readAnswer(entry.question, entry.account);
   const refusal = { ...withUnchangedParts(known, entry), code };
   if (entry.answer || entry.files) await keep(refusedName + entry.question, refusal, entry.account);
-  await removeWaiting(entry);
+  await removeUnsent(entry);
   return refusal;
 }
 const listeners: ((refusals: readonly Refusal[]) => void)[] = [];
@@ -124,12 +124,12 @@ async function sendRounds() {
   while (needsRound) {
     needsRound = false;
     const refusals: Refusal[] = [];
-    const entries = await readWaiting();
+    const entries = await readAllUnsent();
     outbox.waiting = entries.length;
     for (const entry of entries) {
       try {
         await send(entry);
-        await removeWaiting(entry);
+        await removeUnsent(entry);
         failures = 0;
       } catch (error) {
         if (error instanceof Refused) {
@@ -142,7 +142,7 @@ async function sendRounds() {
         if (!isServerError) break;
       }
     }
-    outbox.waiting = (await readWaiting()).length;
+    outbox.waiting = (await readAllUnsent()).length;
     if (refusals.length) {
       void countRefused();
       for (const listener of listeners) listener(refusals);

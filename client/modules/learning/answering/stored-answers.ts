@@ -27,7 +27,6 @@ import {
 /** The first words of the draft key under which the photos of an answer wait for their upload: "exam answer 12". */
 export const photoDraft = 'exam answer ';
 
-/** The parts of an answer. */
 export interface AnswerParts {
   answer: string;
   files: string;
@@ -35,45 +34,42 @@ export interface AnswerParts {
   review: boolean;
 }
 /** An answer to be sent. It has only the changed parts, so that it doesn't overwrite the others from another phone. */
-export interface Entry extends Partial<AnswerParts> {
-  /** The question's id in an exam, or `inTest(key)` in a test. */
+export interface GivenAnswer extends Partial<AnswerParts> {
+  /** The question's id in an exam, "12", or `testQuestionId(key)` in a test. */
   question: string;
   /** The key of the student's sheet. In an exam it changes when another phone takes over. */
   sheet: string;
   /** When the answer was given, by the server's clock in milliseconds. */
   given: number;
 }
+/** Questions of exams and tests are stored in one table. Those of tests begin with this word. */
 const testMark = 'test ';
 export const testQuestionId = (key: string) => testMark + key;
 export const isTestQuestion = (question: string) => question.startsWith(testMark);
 export const testQuestionKey = (question: string) => question.slice(testMark.length);
 
 /** An answer as it is stored on the device, with "Y" or "N" for `review`, as in all versions of the app. */
-export interface KeptEntry extends Omit<Entry, 'review'> {
+export interface StoredAnswer extends Omit<GivenAnswer, 'review'> {
   review?: string;
 }
-const entryFields: WireNames<Entry> = { review: 'review:yes' };
-/**
- * Fills in the parts that an entry doesn't have from the entry `before` it. If their sheets differ, another phone was
- * used in between, and the earlier entry no longer counts.
- */
-export const withUnchangedParts = <E extends Omit<Entry, 'review'> & { review?: unknown }>(
-  before: E | undefined,
-  entry: E,
-): E =>
-  before?.sheet === entry.sheet
-    ? {
-        ...entry,
-        answer: entry.answer ?? before.answer,
-        files: entry.files ?? before.files,
-        review: entry.review ?? before.review,
-      }
-    : entry;
+const answerFields: WireNames<GivenAnswer> = { review: 'review:yes' };
+type AnyAnswer = Omit<GivenAnswer, 'review'> & { review?: unknown };
+/** Fills in the parts that the latest answer to a question doesn't have from the answer `before` it. */
+export function withUnchangedParts<A extends AnyAnswer>(before: A | undefined, latest: A): A {
+  // If the sheets differ, another phone was used in between, and the earlier answer no longer counts.
+  if (before?.sheet !== latest.sheet) return latest;
+  return {
+    ...latest,
+    answer: latest.answer ?? before.answer,
+    files: latest.files ?? before.files,
+    review: latest.review ?? before.review,
+  };
+}
 
 /* The journal */
 
 const journalKey = (accountId: string) => `exmout${accountId}`;
-type Journal = Record<string, KeptEntry>;
+type Journal = Record<string, StoredAnswer>;
 const readJournal = (accountId = account.id) => storage.read<Journal>(journalKey(accountId)) ?? {};
 function writeJournal(entries: Journal, accountId = account.id) {
   try {
@@ -83,13 +79,13 @@ function writeJournal(entries: Journal, accountId = account.id) {
     // `localStorage` is full: then only the database has the answers.
   }
 }
-export function writeToJournal(entry: Entry) {
-  const kept = recordToWire(entry, entryFields) as unknown as KeptEntry;
+export function writeToJournal(entry: GivenAnswer) {
+  const kept = recordToWire(entry, answerFields) as unknown as StoredAnswer;
   const journal = readJournal();
   writeJournal({ ...journal, [entry.question]: withUnchangedParts(journal[entry.question], kept) });
 }
 /** Removes an answer from the journal, unless the journal has a newer one to the same question. */
-function removeFromJournal({ question, given }: Pick<Entry, 'question' | 'given'>, accountId = account.id) {
+function removeFromJournal({ question, given }: Pick<GivenAnswer, 'question' | 'given'>, accountId = account.id) {
   const journal = readJournal(accountId);
   if (journal[question]?.given !== given) return;
   delete journal[question];
@@ -100,24 +96,25 @@ function removeFromJournal({ question, given }: Pick<Entry, 'question' | 'given'
 
 const { columns } = answers;
 /**
- * The answers that the database keeps only until the window is closed: for each question when it was answered. They
+ * For each question the time of its answer, if the database keeps that only until the window is closed. Such answers
  * also stay in the journal.
  */
 const storedInMemory = new Map<string, number>();
-async function storeEntry(entry: KeptEntry) {
+/** Stores an answer twice: as one that has to be sent, and as the latest answer, which stays after that. */
+async function storeAnswer(entry: StoredAnswer) {
   const { question, sheet, given } = entry;
   await tablesReady;
   const name = answerName + question;
-  const [[unsent], known] = await Promise.all([
-    rows<KeptEntry>(
+  const [[unsentBefore], latestBefore] = await Promise.all([
+    rows<StoredAnswer>(
       `SELECT ${answers.selectList} FROM ${answers.name} WHERE ${columns.account}=? AND question=?`,
       account.id,
       question,
     ),
-    readKept<KeptEntry>(name),
+    readKept<StoredAnswer>(name),
   ]);
-  const { answer = null, files = null, review = null } = withUnchangedParts(unsent, entry);
-  const text = JSON.stringify(withUnchangedParts(known, entry));
+  const { answer = null, files = null, review = null } = withUnchangedParts(unsentBefore, entry);
+  const text = JSON.stringify(withUnchangedParts(latestBefore, entry));
   const { unstored } = await sql([
     {
       sql: `INSERT OR REPLACE INTO ${answers.name}(${Object.values(columns)}) VALUES(?, ?, ?, ?, ?, ?, ?)`,
@@ -130,10 +127,10 @@ async function storeEntry(entry: KeptEntry) {
   else removeFromJournal(entry);
 }
 async function storeJournal() {
-  const entriesToStore = () =>
+  const answersToStore = () =>
     Object.values(readJournal()).filter(({ question, given }) => storedInMemory.get(question) !== given);
-  for (let entries = entriesToStore(); entries.length; entries = entriesToStore()) {
-    for (const entry of entries) await storeEntry(entry);
+  for (let entries = answersToStore(); entries.length; entries = answersToStore()) {
+    for (const entry of entries) await storeAnswer(entry);
   }
 }
 let storing: Promise<void> | undefined;
@@ -149,14 +146,14 @@ export function storeAll() {
 
 /** Reads the latest answer that was given on this phone, whether or not the server has it. */
 export async function readAnswer(question: string, accountId = account.id) {
-  const kept = await readKept<KeptEntry>(answerName + question, accountId);
+  const kept = await readKept<StoredAnswer>(answerName + question, accountId);
   const entry = readJournal(accountId)[question];
-  const found = entry ? withUnchangedParts(kept, entry) : kept;
-  return found && recordFromWire<Entry>(found, entryFields);
+  const latest = entry ? withUnchangedParts(kept, entry) : kept;
+  return latest && recordFromWire<GivenAnswer>(latest, answerFields);
 }
 /** Reads when each question was last answered on this phone, also before the page was reloaded. */
 export const readTimes = async () =>
-  (await readAllKept<KeptEntry>(answerName)).map(({ question, given }) => ({ question, given }));
+  (await readAllKept<StoredAnswer>(answerName)).map(({ question, given }) => ({ question, given }));
 /**
  * Removes earlier papers and answers from `localStorage`, which has room for one paper. If there are refused answers,
  * everything stays, because their screen shows the questions. Answers whose photos are still uploading stay too.
@@ -171,34 +168,34 @@ export function makeRoom() {
 
 /* Answers that the server doesn't have yet */
 
-export type Waiting = Entry & { account: string };
+export type UnsentAnswer = GivenAnswer & { account: string };
 /** Reads all unsent answers, the oldest first, also those of the person's other accounts on this phone. */
-export async function readWaiting(): Promise<Waiting[]> {
+export async function readAllUnsent(): Promise<UnsentAnswer[]> {
   await tablesReady;
   const others = readAccounts().filter(({ phone }) => phone === account.phone);
   const accountIds = [account.id, ...others.map(({ id }) => id)];
-  const stored = await rows<KeptEntry & { account: string }>(
+  const stored = await rows<StoredAnswer & { account: string }>(
     `SELECT ${answers.selectList} FROM ${answers.name}
      WHERE ${columns.account} IN (${accountIds.map(() => '?')}) ORDER BY given`,
     ...accountIds,
   );
-  const waiting = new Map(stored.map(entry => [`${entry.account} ${entry.question}`, entry]));
+  const unsent = new Map(stored.map(entry => [`${entry.account} ${entry.question}`, entry]));
   for (const accountId of accountIds) {
     for (const entry of Object.values(readJournal(accountId))) {
       const name = `${accountId} ${entry.question}`;
-      waiting.set(name, withUnchangedParts(waiting.get(name), { ...entry, account: accountId }));
+      unsent.set(name, withUnchangedParts(unsent.get(name), { ...entry, account: accountId }));
     }
   }
-  return [...waiting.values()].map(entry => recordFromWire<Waiting>(entry, entryFields));
+  return [...unsent.values()].map(entry => recordFromWire<UnsentAnswer>(entry, answerFields));
 }
 /** Reads the unsent answers of the open account, by question. */
 export async function readUnsent() {
-  const ownAnswers = (await readWaiting()).filter(entry => entry.account === account.id);
+  const ownAnswers = (await readAllUnsent()).filter(entry => entry.account === account.id);
   return new Map(ownAnswers.map(entry => [entry.question, entry]));
 }
 
 /** Removes an answer that the server has saved or refused. A newer answer to the same question stays. */
-export function removeWaiting(entry: Waiting) {
+export function removeUnsent(entry: UnsentAnswer) {
   const { account: accountId, question, given } = entry;
   removeFromJournal(entry, accountId);
   const removal = `DELETE FROM ${answers.name} WHERE ${columns.account}=? AND question=? AND given<=?`;

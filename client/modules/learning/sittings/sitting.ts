@@ -19,7 +19,7 @@ import { hearRefusals, outbox, save, sendAll, service } from '../answering/answe
 import { clock } from '../answering/clock.ts';
 import { countdown, keptText, savedText } from '../answering/countdown.ts';
 import { keepPaper, keptAnswers, keptPaper } from '../answering/papers.ts';
-import { type Entry, readUnsent } from '../answering/stored-answers.ts';
+import { type GivenAnswer, readUnsent } from '../answering/stored-answers.ts';
 import { classIn } from '../courses/subjects.ts';
 import { stats } from '../home/stats.ts';
 import { moduleTexts } from '../texts.ts';
@@ -97,7 +97,7 @@ async function readPaper(exam: GivenExam) {
   return reply && withAnswers(reply, await keptAnswers(reply.questions.map(({ id }) => id)));
 }
 /** Puts the phone's own answers into a paper, because they are newer than the server's. */
-const withAnswers = (reply: Reply, known: ReadonlyMap<string, Entry>): Reply => ({
+const withAnswers = (reply: Reply, known: ReadonlyMap<string, GivenAnswer>): Reply => ({
   ...reply,
   questions: reply.questions.map(question => {
     const latest = known.get(question.id);
@@ -135,7 +135,7 @@ export async function openExam(exam: GivenExam, mode: 'sit' | 'read', reload: ()
   }
   const openedPaper = reply ? withAnswers(reply, await readUnsent()) : await readPaper(exam);
   if (!openedPaper) return;
-  Object.assign(state, { exam });
+  state.exam = exam;
   reloadList = reload;
   closePhotos();
   fillPaper({ ...settings, ...whileAnswering }, openedPaper);

@@ -23,14 +23,14 @@ const form = createForm([
   },
   ...paperFields,
 ]);
-const common = { form, closesAfterSave: true } as const;
+const screenSettings = { form, closesAfterSave: true } as const;
 
 export function addTest({ subject, reload }: OpenSubject) {
   form.begin(`test new ${subject.id}`);
   let made: Test | undefined;
   go(
     formScreen({
-      ...common,
+      ...screenSettings,
       title: 'Add Assessment',
       keepsDraft: true,
       async save({ type, title, text, options, reveal, rows }) {
@@ -69,13 +69,13 @@ export function changeTest(test: Test, open: OpenSubject) {
   form.begin(`test ${id}`, fieldsOf(test));
   go(
     formScreen({
-      ...common,
+      ...screenSettings,
       title: 'Edit Assessment',
       view: () => html`<div class="form">${form.fields(changeable)}</div>`,
       async save(values) {
         const { title, text, options, reveal } = values;
-        const written = { changed: form.changed(), seen: form.seen() };
-        const call = server.changeTest({ type, title, text, options, reveal, test: key, ...written });
+        const fields = { type, title, text, options, reveal };
+        const call = server.changeTest({ ...fields, test: key, changed: form.changed(), seen: form.seen() });
         const saved = await ask(call, {
           async onFailure() {
             await open.reload();

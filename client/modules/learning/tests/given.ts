@@ -24,11 +24,15 @@ const stateOf = (test: GivenTest) => {
   if (isOver(test)) return 'Over';
   return test.sheetId ? 'Started' : '';
 };
-const whenOf = ({ starts, ends }: GivenTest) =>
-  html`<small>${daysAway(toDeviceTime(starts!), dayHere())}</small><small>${spanText(toDeviceTime(starts!), toDeviceTime(ends!))}</small>`;
+const whenOf = ({ starts, ends }: GivenTest) => {
+  const start = toDeviceTime(starts!);
+  return html`<small>${daysAway(start, dayHere())}</small><small>${spanText(start, toDeviceTime(ends!))}</small>`;
+};
 
-const openingText = ({ starts }: GivenTest) =>
-  `on ${dateText(toDeviceTime(starts!), 'dd-Mmm')} at ${hourText(toDeviceTime(starts!))}`;
+const openingText = ({ starts }: GivenTest) => {
+  const start = toDeviceTime(starts!);
+  return `on ${dateText(start, 'dd-Mmm')} at ${hourText(start)}`;
+};
 
 type Reload = OpenSubject['reload'];
 async function openSheet(test: GivenTest, reload: Reload) {

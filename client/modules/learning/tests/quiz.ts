@@ -103,8 +103,8 @@ function createQuiz(test: Test) {
     const saved = { ...texts, answer: Number(sent.correct) };
     const question = state.questions[currentIndex()];
     if (question) {
-      const written = { changed: form.changed(), seen: form.seen() };
-      const call = server.changeQuestion({ ...typed, question: question.key, ...written });
+      const edited = { ...typed, question: question.key };
+      const call = server.changeQuestion({ ...edited, changed: form.changed(), seen: form.seen() });
       form.markUnconfirmed();
       if (!(await ask(call, { onFailure: showNewer }))) return false;
       state.questions = state.questions.map(one => (one === question ? { ...one, ...saved } : one));
