@@ -2,7 +2,7 @@
  * A list of names that the office keeps, such as its branches. Each row can be renamed, switched on and off, and
  * deleted; a line below the list adds a name.
  *
- *   const branches = createNames<Branch>({ what: 'Branch', rule: text(1, 100), add, rename, switches });
+ *   const branches = createNames<Branch>({ rowKind: 'Branch', rule: text(1, 100), add, rename, switches });
  *   if (await branches.load(read)) go({ title: 'Branch', full: true, view: branches.view });
  */
 import './names.css';
@@ -26,15 +26,15 @@ interface Named {
 }
 /** `add`, `rename`, `remove` and `flip` resolve to undefined when the server has refused the call. */
 interface Options<Row extends Named> {
-  /** What one row is called: "Branch" gives "Add Branch". */
-  what: string;
+  /** What the list is made of, in the singular: "Branch" gives "Add Branch". */
+  rowKind: string;
   /** The id of the record that the names belong to, such as a class whose sections are listed. */
-  owner?: string;
+  ownerId?: string;
   rule?: Rule;
   /** Further fields of the line that adds a name, such as the standard class that it stands for. */
-  extra?: readonly Field[];
+  extraFields?: readonly Field[];
   /** Saves a new name and resolves to its row. */
-  add?(name: string, writtenIn: Written, extra: Record<string, string>): Promise<Row | undefined>;
+  add?(name: string, writtenIn: Written, extraValues: Record<string, string>): Promise<Row | undefined>;
   rename?(row: Row, name: string): Promise<unknown>;
   remove?(row: Row): Promise<unknown>;
   switches?: readonly {
@@ -50,16 +50,16 @@ interface Options<Row extends Named> {
   /** A title above the list, for a screen that shows something else below the list. */
   heading?: string;
   /** Drawn below the list, such as suggestions for further names. */
-  below?(rows: readonly Row[]): unknown;
+  viewBelow?(rows: readonly Row[]): unknown;
   whenEmpty?: EmptyNote;
 }
 
 export function createNames<Row extends Named>(options: Options<Row>) {
   const {
-    what,
-    owner = '',
+    rowKind,
+    ownerId = '',
     rule = nameRule,
-    extra = [],
+    extraFields = [],
     add,
     rename,
     remove,
@@ -67,7 +67,7 @@ export function createNames<Row extends Named>(options: Options<Row>) {
     open,
     pictureOf,
     heading,
-    below,
+    viewBelow,
     whenEmpty,
   } = options;
   const records = createRecords<Row>();
@@ -79,16 +79,16 @@ export function createNames<Row extends Named>(options: Options<Row>) {
   const addLine =
     add &&
     createAddLine({
-      what,
+      what: rowKind,
       rule,
-      extra,
-      async add(name, writtenIn, extra) {
-        const row = await add(name, writtenIn, extra);
+      extra: extraFields,
+      async add(name, writtenIn, extraValues) {
+        const row = await add(name, writtenIn, extraValues);
         if (row) records.add(row);
         return row;
       },
     });
-  addLine?.begin(owner);
+  addLine?.begin(ownerId);
   async function startRenaming(row: Row) {
     typedNames[row.id] = row.name;
     problems[row.id] = undefined;
@@ -114,7 +114,7 @@ export function createNames<Row extends Named>(options: Options<Row>) {
       return html`<form class="row" @submit=${(event: Event) => {
         event.preventDefault();
         void saveName(row);
-      }}><span class="field"><input class="input" id=${inputId(row)} aria-label="${what} Name" placeholder="${what} Name" .value=${typedNames[row.id]!}
+      }}><span class="field"><input class="input" id=${inputId(row)} aria-label="${rowKind} Name" placeholder="${rowKind} Name" .value=${typedNames[row.id]!}
         aria-invalid=${!!problems[row.id]} @input=${(event: Event) => {
           typedNames[row.id] = typed(event);
           if (problems[row.id]) problems[row.id] = checkRule(typed(event).trim(), rule);
@@ -162,9 +162,9 @@ export function createNames<Row extends Named>(options: Options<Row>) {
     view: () => html`<div class="scroll names">${
       heading && records.rows.length ? html`<h2 class="section">${heading}</h2>` : ''
     }${records.view(rowView, {
-      label: what,
+      label: rowKind,
       whenEmpty: { text: 'Nothing here yet', hint: add && `Write the first name below.`, ...whenEmpty },
-    })}${below?.(records.rows)}</div>
+    })}${viewBelow?.(records.rows)}</div>
       ${addLine?.view() ?? ''}`,
   };
 }

@@ -39,11 +39,13 @@ function addClass(session: number, branches: number[], name: string, sections: s
   const position = Number(name);
   const id = store.add('class', { branch: head, academic_session: session, name, level: position + 1, position });
   for (const branch of branches) {
-    for (const section of sections.split(' ').filter(Boolean))
+    for (const section of sections.split(' ').filter(Boolean)) {
       store.addWithoutId('section', { class: id, branch, name: section });
+    }
   }
-  for (const subject of ['English', 'Hindi', 'Mathematics', 'Science', 'History'])
+  for (const subject of ['English', 'Hindi', 'Mathematics', 'Science', 'History']) {
     store.addWithoutId('subject', { branch: head, class: id, name: subject });
+  }
 }
 
 export function fillInstitutes() {

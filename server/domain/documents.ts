@@ -10,8 +10,9 @@ import { findManaged, type Member } from './people.ts';
 /** Finds a file that the caller has uploaded and that no record uses yet. */
 export function uploadOf({ person }: Caller, id: string) {
   const file = fileOf(id);
-  const isOwn = file && store.one('select 1 from account where id = ? and person = ?', file.account, person);
-  return isOwn && !isFileUsed(file) ? file : undefined;
+  if (!file || isFileUsed(file)) return undefined;
+  const isOwn = store.one('select 1 from account where id = ? and person = ?', file.account, person);
+  return isOwn ? file : undefined;
 }
 interface Document {
   file: string;

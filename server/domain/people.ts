@@ -52,8 +52,11 @@ export function findManaged(caller: Caller, id: string) {
 }
 
 /** Finds a person whose details the caller may change, and refuses with a reason for anybody else of the branch. */
-export const memberFor = (caller: Caller, id: string): Member | Refusal | undefined =>
-  findManaged(caller, id) ?? (memberOf(caller, id) && notAllowed);
+export function memberFor(caller: Caller, id: string): Member | Refusal | undefined {
+  const managed = findManaged(caller, id);
+  if (managed) return managed;
+  return memberOf(caller, id) ? notAllowed : undefined;
+}
 
 /** Finds a person whose photo the caller may change. Everybody may change their own. */
 export const portraitOf = (caller: Caller, id: string) =>
@@ -96,11 +99,11 @@ const checks: Partial<Record<string, (text: string) => boolean>> = {
   postcode: optional(text => /^\d{6}$/.test(text)),
 };
 const isShort = (text: string) => text.length <= 100;
-/** Returns a test for the fields that were changed. An empty list means that all were. */
-const isChangedIn = (changed: readonly string[]) => (field: string) => !changed.length || changed.includes(field);
+/** Whether a field is among the changed ones. An empty list means that all fields were changed. */
+const isChangedIn = (changed: readonly string[], field: string) => !changed.length || changed.includes(field);
 /** Whether the changed fields are valid. Others are not checked, so that an old value there prevents no change. */
 export function areValidDetails({ first, last, ...entered }: Entered, changed: readonly string[] = []) {
-  const isChanged = isChangedIn(changed);
+  const isChanged = (field: string) => isChangedIn(changed, field);
   const isValidName = /^\p{L}/u.test(first) && `${first} ${last}`.trim().length <= 80;
   if (isChanged('name') && !isValidName) return false;
   return Object.entries(entered).every(([field, text]) => !isChanged(field) || (checks[field] ?? isShort)(text));
@@ -158,7 +161,7 @@ export function moveTo(caller: Caller, student: number, { class: to, section, se
 
 /** Whether a change would give the caller another number to sign in with. */
 export const movesOwnLogin = ({ person }: Caller, member: Member, { phone }: Entered, changed: readonly string[]) =>
-  member.person === person && isChangedIn(changed)('phone') && namesOf(member).phone !== phone;
+  member.person === person && isChangedIn(changed, 'phone') && namesOf(member).phone !== phone;
 
 /**
  * Whether the caller may change the number with which a person signs in. Whoever has that number can sign in as the
@@ -191,7 +194,7 @@ export const changeMember = (
   to: Place | undefined,
 ): Refusal | undefined =>
   store.transaction(() => {
-    const isChanged = isChangedIn(changed);
+    const isChanged = (field: string) => isChangedIn(changed, field);
     const { first, last, phone, ...details } = entered;
     const before = namesOf(member);
     const names = {

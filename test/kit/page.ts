@@ -199,8 +199,8 @@ const detailScreen = (title: string): Screen => ({
 });
 
 const classes = createNames<{ id: string; name: string; open: boolean }>({
-  what: 'Class',
-  extra: [
+  rowKind: 'Class',
+  extraFields: [
     {
       name: 'level',
       label: 'Stands for',

@@ -14,7 +14,7 @@ import { go } from '../../kit/screens.ts';
 import { loadComments } from './actions.ts';
 import { savedNewsSeenAt, saveNewsSeenAt } from './cache.ts';
 import { openPost } from './page.ts';
-import { community, nearEnd, posts } from './records.ts';
+import { community, loadNearEnd, posts } from './records.ts';
 import { timeSince } from './words.ts';
 
 interface News extends NewsRow {
@@ -71,7 +71,7 @@ async function loadOlder() {
   news.ended = !reply.news.length;
   news.list = [...news.list, ...toNews(reply.news, new Date(serverNow()))];
 }
-const onScroll = nearEnd(loadOlder, 500);
+const onScroll = loadNearEnd(loadOlder, 500);
 
 const open = (one: News) => () => {
   one.unseen = false;

@@ -138,10 +138,8 @@ export function addToFeed(feed: Feed, ids: readonly string[]) {
 export function showInFeeds(ids: readonly string[]) {
   addToFeed(homeFeed, ids);
   for (const feed of pageFeeds) {
-    addToFeed(
-      feed,
-      ids.filter(id => feed.pages.includes(posts.get(id)?.pageKey ?? '')),
-    );
+    const idsOfFeed = ids.filter(id => feed.pages.includes(posts.get(id)?.pageKey ?? ''));
+    addToFeed(feed, idsOfFeed);
   }
 }
 
@@ -151,6 +149,7 @@ export async function loadOlder(feed: Feed) {
   feed.loading = true;
   const callNumber = nextNumber();
   const { pages } = feed;
+  // The server needs to know of each key in `pages` whether it stands for a page or a person.
   const keyType = WEB && feed.isOfOnePerson ? 'person' : 'pages';
   const call = { anchor, pages, of: keyType, each: pages.map(() => keyType) } as const;
   const reply = await quietly(community.olderPosts, call);
@@ -160,9 +159,9 @@ export async function loadOlder(feed: Feed) {
   addToFeed(feed, keepPosts(reply.posts, callNumber));
 }
 
-/** A scroll handler that calls `load` when fewer than `ahead` pixels are left below the visible part. */
-export const nearEnd = (load: () => unknown, ahead: number) => (event: Event) => {
+/** A scroll handler that calls `load` when fewer than `minPixels` are left below the visible part. */
+export const loadNearEnd = (load: () => unknown, minPixels: number) => (event: Event) => {
   const { scrollTop, clientHeight, scrollHeight } = event.currentTarget as HTMLElement;
-  if (scrollTop + clientHeight > scrollHeight - ahead) void load();
+  if (scrollTop + clientHeight > scrollHeight - minPixels) void load();
 };
-export const onScroll = (feed: Feed) => nearEnd(() => loadOlder(feed), 1000);
+export const onScroll = (feed: Feed) => loadNearEnd(() => loadOlder(feed), 1000);

@@ -1,7 +1,7 @@
 /** What the person may do in the community. Screens offer nothing else, and the server checks each call as well. */
 import { tokenOf, tokensOf } from '../../../contract/rights.ts';
 import { hiddenKinds, isMainPage } from '../../../contract/services/community.ts';
-import { account, isAdmin, isStudent, mayUse } from '../../frame/session.ts';
+import { account, isAdmin, isStudent } from '../../frame/session.ts';
 import { quietly } from '../../kit/ask.ts';
 import { store } from '../../kit/draw.ts';
 import { community, type Page, type Post, state } from './records.ts';
@@ -12,7 +12,7 @@ const rightsOf = (access: string | null) => ({
   /** Whether the person may write posts. Staff with the access "NA" may only read. */
   writes: isAdmin || (!isStudent && !!access && access !== 'NA'),
 });
-export const rights = store(rightsOf(mayUse('share') ? tokenOf('share') : account.access));
+export const rights = store(rightsOf(account.access));
 
 /** Loads the current rights. Resolves to the person's details if the person still has to confirm them. */
 export async function loadRights() {

@@ -43,14 +43,14 @@ const suggestion = (text: string) => html`<li class="record"><span class="row"><
 
 const [textField] = forms.feature;
 const features = createNames<{ id: string; name: string }>({
-  what: 'Feature',
+  rowKind: 'Feature',
   rule: textField.rule,
   add,
   rename: change,
   remove: feature => change(feature, '', texts.deleted),
   whenEmpty: { text: 'What makes your school special?', hint: 'Choose from the list, or write it below.' },
   heading: 'Added Features',
-  below(added) {
+  viewBelow(added) {
     const unused = suggestions.filter(text => !added.some(({ name }) => name === text));
     return unused.length
       ? html`<h2 class="section">Features List</h2><ul class="list" aria-label="Features List">${unused.map(suggestion)}</ul>`

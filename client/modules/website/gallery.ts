@@ -68,7 +68,7 @@ async function showAlbum({ id, name }: Album) {
 
 const [nameField] = forms.album;
 const albums = createNames<Album>({
-  what: 'Gallery',
+  rowKind: 'Gallery',
   rule: nameField.rule,
   async add(name, writtenIn) {
     const added = await save(server.addAlbum({ name }, writtenIn));

@@ -10,7 +10,7 @@ import { askSure, go } from '../../../kit/screens.ts';
 const server = serviceOf(branchService);
 
 const branches = createNames<Branch>({
-  what: 'Branch',
+  rowKind: 'Branch',
   rule: text(1, 100),
   async add(name, writtenIn) {
     const saved = await ask(server.addBranch({ name }, writtenIn), { successText: texts.added });

@@ -62,8 +62,8 @@ const saveRemoval = (call: Promise<unknown>, done: string = texts.deleted) =>
 const openClass = async (schoolClass: Named) =>
   (await import('./open-class.ts')).openClass(schoolClass, { openSections, openSubjects });
 const classes = createNames<Named>({
-  what: classWord.singular,
-  extra: isSchool
+  rowKind: classWord.singular,
+  extraFields: isSchool
     ? [
         {
           name: 'level',
@@ -86,16 +86,16 @@ export async function showClasses() {
 
 const sectionsOf = (schoolClass: Named) =>
   createNames<Named>({
-    what: 'Section',
-    owner: schoolClass.id,
+    rowKind: 'Section',
+    ownerId: schoolClass.id,
     add: (name, writtenIn) => saveNew(name, school.addSection({ name, schoolClass: schoolClass.id }, writtenIn)),
     rename: ({ id }, name) => saveName(school.renameSection({ name, section: id })),
     remove: ({ id }) => saveRemoval(school.deleteSection({ section: id })),
   });
 const subjectsOf = (schoolClass: Named) =>
   createNames<Named>({
-    what: 'Subject',
-    owner: schoolClass.id,
+    rowKind: 'Subject',
+    ownerId: schoolClass.id,
     add: (name, writtenIn) => saveNew(name, server.addSubject(schoolClass.id, name, writtenIn)),
     rename: ({ id }, name) => saveName(server.renameSubject({ name, subject: id })),
     remove: ({ id }) => saveRemoval(server.removeSubject({ subject: id }), server.subjectRemovedText),

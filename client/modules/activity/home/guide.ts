@@ -98,9 +98,11 @@ const newYearSteps = (): Step[] => [
 export function guide() {
   const { figures, session, waiting, isOffice } = institute;
   if (waiting) return steps('A new school year', newYearSteps());
-  // `figures` is undefined until the home has loaded. A head branch without students of its own (`isOffice`) needs no
-  // setting up, nor does a session that is not the current one.
-  if (!isAdmin || isOffice || figures?.students !== 0 || session?.current === null) return '';
+  // False until the home has loaded its figures.
+  const hasNoStudents = figures?.students === 0;
+  const isOtherYear = session?.current === null;
+  // A head branch whose students are all in other branches (`isOffice`) needs no setting up.
+  if (!isAdmin || isOffice || !hasNoStudents || isOtherYear) return '';
   return isSchool ? steps('Set up your school', schoolSteps()) : steps('Set up your institute', coachingSteps());
 }
 function steps(title: string, all: readonly Step[]) {

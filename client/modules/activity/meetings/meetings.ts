@@ -50,7 +50,7 @@ const createFlip = (field: keyof typeof wordsWhenOff) => async (cycle: Cycle) =>
   return (await ask(call, { successText: texts.updated })) && { record: id, [field]: turnsOn };
 };
 const cycles = createNames<Cycle>({
-  what: 'Cycle',
+  rowKind: 'Cycle',
   async add(name, writtenIn) {
     const reply = await ask(server.addCycle({ name, kind: cycleKind }, writtenIn), { successText: texts.added });
     return reply && { id: String(reply.id), name, record: null, open: false, published: false };

@@ -22,7 +22,7 @@ const coaching = serviceOf(enrolmentService);
 
 /** A batch also has the fees that a student pays for joining. */
 export type Place = Omit<SchoolPlace, 'promoted' | 'waiting' | 'earlier'> & Partial<SchoolPlace & BatchPlace>;
-/** "used" leaves out the batches that are over and never had students. */
+/** "used" leaves out the batches of a coaching institute that are over and never had students. */
 type List = 'used' | 'all';
 const readPlaces = (list: List, options?: CallOptions): Promise<{ places: Place[] }> =>
   isSchool ? school.places({ list }, options) : coaching.places({ list }, options);

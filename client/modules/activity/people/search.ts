@@ -64,8 +64,9 @@ export function searchPeople(open = openFoundProfile) {
       onChange: search,
       view() {
         const { found } = state;
-        if (!found)
+        if (!found) {
           return noRows('search', { text: 'Find students and staff', hint: 'Two letters of a name are enough.' });
+        }
         if (!found.length) return noRows('search');
         const staff = found.filter(person => !isStudent(person));
         return html`${list('Employee List', staff)}${list('Student List', found.filter(isStudent))}

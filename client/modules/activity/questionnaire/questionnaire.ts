@@ -39,7 +39,7 @@ async function saveQuestion(
 
 export async function showQuestionnaire() {
   const questions = createNames<Question>({
-    what: 'Question',
+    rowKind: 'Question',
     rule: text(1, 100),
     add(name, writtenIn) {
       const findFreeId = (all: Record<QuestionId, string>) => {
