@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { shortAmount } from './amounts.ts';
 
-test('tiles show large amounts shortened', () => {
+test('large amounts are shortened to thousands (K), lakhs (L) and crores (Cr)', () => {
   for (const [value, shown] of [
     ['999', '999'],
     ['1000', '1 K'],

@@ -15,14 +15,18 @@ export interface AskOptions {
   quiet?: boolean;
   /** Covers the page, so that it takes no taps until the answer has come. Saves do so by default, unless `quiet`. */
   coversPage?: boolean;
-  /** By the server's error code: a function that gets the reply, in place of the usual message. */
+  /** Functions by the server's error code. The one for the code gets the reply, and the usual message is left out. */
   onErrorCode?: Record<number, (reply: Record<string, unknown>) => void>;
   /** Called after the call has failed or was refused, for example to show cached records. */
   onFailure?: () => unknown;
 }
 
-/** `calls` counts the calls that cover the page. While the person is `asked` whether to wait, the cover is away. */
-const busy = store({ calls: 0, asked: false });
+const busy = store({
+  /** How many running calls cover the page. */
+  calls: 0,
+  /** The person is being asked whether to wait. Meanwhile the page is not covered, so that the question takes taps. */
+  asks: false,
+});
 /** Whether the page is covered and waits for an answer. */
 export const isBusy = () => busy.calls > 0;
 /** Draws a transparent cover that catches taps and keys while the page waits. Only the back button works through it. */
@@ -32,20 +36,21 @@ export function mountCover(place: HTMLElement, goBack: () => unknown) {
     if (below.some(isBack)) return goBack();
   };
   mount(place, () =>
-    busy.calls && !busy.asked
+    busy.calls && !busy.asks
       ? html`<div class="busy" role="status" aria-label="Please wait" @click=${tapThrough}></div>`
       : undefined,
   );
   const stopKey = (event: KeyboardEvent) => {
-    const presses = ['Enter', ' '].includes(event.key) && (event.target as Element).closest('button, summary, a');
-    if (busy.calls && !busy.asked && presses) event.preventDefault();
+    const pressesControl =
+      ['Enter', ' '].includes(event.key) && (event.target as Element).closest('button, summary, a');
+    if (busy.calls && !busy.asks && pressesControl) event.preventDefault();
   };
   window.addEventListener('keydown', stopKey, { capture: true });
 }
 
-/** Running work that the person waits for, each with the function that ends the waiting. */
+/** Running calls that the person waits for. Each has the function that ends the waiting, though not the call. */
 type Waits = Map<Promise<unknown>, () => void>;
-/** Answers the result of the work, or undefined when the waiting was ended before. */
+/** Answers the result of the work, or undefined when `stopAll` ended the waiting first. */
 async function waitIn<T>(waits: Waits, work: Promise<T>): Promise<T | undefined> {
   let stop = () => {};
   const stopped = new Promise<undefined>(done => {
@@ -59,26 +64,25 @@ async function waitIn<T>(waits: Waits, work: Promise<T>): Promise<T | undefined>
   }
 }
 
-/** Ends the waiting; answers whether there was any. */
+/** Stops waiting for all of this work. Answers whether there was any. */
 function stopAll(waits: Waits) {
-  const found = [...waits.values()];
-  for (const stop of found) stop();
-  return found.length > 0;
+  const stops = [...waits.values()];
+  for (const stop of stops) stop();
+  return stops.length > 0;
 }
 
-/** Calls for something that is being opened. */
+/** Calls that load what the person is opening. */
 const opening: Waits = new Map();
-/** For a press on "back": no longer waits for what is being opened. Answers false when nothing is. */
+/** Called when the person goes back: gives up what is being opened. Answers false when nothing is being opened. */
 export function cancelOpening() {
-  // After a save its lists are read again. Who goes back at that moment wants to leave the screen, not to stop the
-  // lists.
+  // After a save, lists are read again. Going back at that moment is meant to leave the screen, not to stop the lists.
   if (saving.size && isStored()) return false;
   return stopAll(opening);
 }
 
 /** Saves that the person waits for. */
 const saving: Waits = new Map();
-/** One save can be several calls: how many are running, and how the others ended. */
+/** One save can make several calls. This counts those that are running, and notes how the others ended. */
 const progress = { openCalls: 0, oneWentWell: false, oneHadNoAnswer: false };
 /** Whether everything is saved, and only lists are still being read. */
 const isStored = () => progress.oneWentWell && !progress.openCalls;
@@ -110,9 +114,9 @@ export async function waitForSaves(
   await Promise.race([over, wait(questionDelayMs)]);
   if (isOver) return 'over';
   if (!isStored()) {
-    busy.asked = true;
+    busy.asks = true;
     const leaves = await question(over);
-    busy.asked = false;
+    busy.asks = false;
     if (isOver) return 'over';
     if (!leaves) return 'stays';
   }
@@ -175,7 +179,7 @@ export async function ask<T>(call: Promise<T>, givenOptions: AskOptions = {}): P
   const waits = onlyReads(call) ? opening : saving;
   try {
     const reply = await (coversPage ? waitIn(waits, answer) : answer);
-    // The person has left before the answer came.
+    // `waitIn` has ended before the call, so the person has left the screen.
     if (!hasAnswered) {
       if (!onlyReads(call)) void tellHowAbandonedSaveEnds(call);
       return undefined;

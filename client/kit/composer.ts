@@ -45,7 +45,7 @@ export interface ComposerSettings {
    * For a record that is saved after every change, as an answer with photos: its stored files, and a function that is
    * called after every change. Files that the person removes stay on the server, where older versions have them.
    */
-  saved?: { files: readonly Attachment[]; changed(): void };
+  saved?: { files: readonly Attachment[]; onChange(): void };
   /** Called when the person has removed the last file. */
   onEmptied?(): void;
   /** The messages about too many files, nothing to send and too long a text. */
@@ -121,7 +121,7 @@ export function createComposer(settings: ComposerSettings): Composer {
   /** Called after every change. Stores text and files on the device, where the next page finds them. */
   function remember() {
     hasUnsentChanges = true;
-    saved?.changed();
+    saved?.onChange();
     if (!draft) return;
     const files = itemsInOrder().filter(item => (item.path || item.stored) && !(saved && item.state === 'sent'));
     writeDraft(draft, state.text);

@@ -18,10 +18,10 @@ function drawTable<Row>(rows: readonly Row[], { columns, open, isCrossedOut }: T
   // A list beside an open record is as narrow as on a phone.
   if (screenAside()) return undefined;
   // A column without any value is left out.
-  const [[title, name], ...others] = Object.entries(columns).filter(([, cell]) => rows.some(cell)) as [Column<Row>];
-  const first = (row: Row) =>
-    open ? html`<button class="opens" @click=${() => open(row)}>${name(row)}</button>` : name(row);
-  return recordTable(rows, Object.fromEntries([[title, first], ...others]), isCrossedOut, label);
+  const [[title, nameOf], ...others] = Object.entries(columns).filter(([, cell]) => rows.some(cell)) as [Column<Row>];
+  const nameCell = (row: Row) =>
+    open ? html`<button class="opens" @click=${() => open(row)}>${nameOf(row)}</button>` : nameOf(row);
+  return recordTable(rows, Object.fromEntries([[title, nameCell], ...others]), isCrossedOut, label);
 }
 type Column<Row> = [string, (row: Row) => unknown];
 
@@ -79,11 +79,11 @@ function moveInTable(event: KeyboardEvent) {
   if (event.key === 'Enter' && !isInput) return false;
   // Left and right move the cursor within a text. They leave the field at its ends, or while all of it is selected.
   if (right && isInput) {
-    const from = target.selectionStart;
-    const to = target.selectionEnd;
-    const all = target.value.length;
-    const isWhole = from === 0 && to === all;
-    if (!isWhole && (right < 0 ? to !== 0 : from !== all)) return false;
+    const { selectionStart, selectionEnd } = target;
+    const { length } = target.value;
+    const isAllSelected = selectionStart === 0 && selectionEnd === length;
+    const isAtEnd = right < 0 ? selectionEnd === 0 : selectionStart === length;
+    if (!isAllSelected && !isAtEnd) return false;
   }
   const row = cell.parentElement as HTMLTableRowElement;
   const next = (row.parentElement as HTMLTableSectionElement).rows[
@@ -96,7 +96,7 @@ function moveInTable(event: KeyboardEvent) {
   return true;
 }
 
-/** While the page is a small frame beside another module, these links do nothing: they would lead away from that. */
+/** Links that do nothing while the page is a small frame beside another module, because they would replace that module. */
 const farLinks = '.by .page, .by b, .banner';
 function stopFarLinks(event: Event) {
   if (!document.body.matches('.miniLayout') || !(event.target as Element).closest(farLinks)) return;

@@ -48,7 +48,7 @@ interface FormScreen<Values> extends Partial<Screen> {
   listBelow?(): TemplateResult;
 }
 
-/** The browser submits a form on Enter only if the form has a button. The visible one stands outside of it. */
+/** On Enter, browsers submit a form only if it has a button, and "Save" mostly lies at the foot, outside the form. */
 const submitButtonForEnter = html`<button hidden></button>`;
 export function formScreen<Values>(options: FormScreen<Values>): Screen {
   const {

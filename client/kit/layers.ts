@@ -27,7 +27,7 @@ function openLayer(layer: Omit<Layer, 'key'>) {
 }
 
 interface OverlayOptions extends Partial<Pick<Layer, 'kind' | 'ignoresTapsBeside'>> {
-  /** Called when the person closes the overlay, as with the back key. Not called when the page closes it. */
+  /** Called when the person closes the overlay or something else opens. Not called by the returned function. */
   onClose?(): void;
 }
 /** Opens an overlay in place of all other layers, and returns the function that closes it. */

@@ -9,6 +9,7 @@ test('addresses are found as people write them, without what ends a sentence', (
     ['HTTP://localhost:3000/x! www.example.in:80', 'HTTP://localhost:3000/x', 'https://www.example.in:80'],
     ['Mail a.b+c@school.co.in; हिन्दी.com', 'mailto:a.b+c@school.co.in', 'https://हिन्दी.com'],
     ['"https://example.org/a" <https://example.org/b>', 'https://example.org/a', 'https://example.org/b'],
+    // Times, abbreviations, handles and incomplete addresses are no links.
     ['From 9:00 to 10.30, e.g. at @home.in, ftp://example.com or https://'],
   ];
   for (const [text, ...addresses] of cases) {
@@ -19,7 +20,7 @@ test('addresses are found as people write them, without what ends a sentence', (
   }
 });
 
-test('a text that is one long word is soon read', () => {
+test('links are found within seconds even in 100,000 letters without a blank', () => {
   const start = process.cpuUsage();
   const long = (part: string) => part.repeat(100_000 / part.length);
   for (const text of [...['a', 'a.', 'a%', 'aa-a.', '.a@b-'].map(long), `https://x${long(')')}`]) linksIn(text);

@@ -16,29 +16,30 @@ export interface PageStart extends Partial<KitSettings> {
   frame: string;
   menuItem: string;
   home: Screen;
-  /** Functions that push messages and others call by name. */
+  /** Functions that the shell calls by their names, for example when a push message has arrived. */
   callbacks?: Record<string, (list: unknown[]) => unknown>;
 }
 
-function toTop() {
+function scrollToTop() {
   // Either the whole screen scrolls, or a list within it.
   for (const part of document.querySelectorAll('.screen:not(.covered) :is(.body, .scroll)'))
     part.scrollTo({ top: 0, behavior: scrollBehavior() });
 }
 
 /** Browsers use these words when the file of a screen can't be loaded, as after an update or without a connection. */
-const notLoaded = /dynamically imported module|importing a module script/i;
+const fileNotLoaded = /dynamically imported module|importing a module script/i;
 /**
  * Offers a restart when a screen can't be loaded. Otherwise its button would do nothing, however often it is tapped.
  */
 async function offerRestart({ reason }: PromiseRejectionEvent) {
-  if (!notLoaded.test(String(reason))) return;
+  if (!fileNotLoaded.test(String(reason))) return;
   if (await showConfirm('This screen could not be loaded. Restart the app ?')) window.parent.location.reload();
 }
 
 export function startPage({ home, callbacks = {}, ...kitSettings }: PageStart) {
   Object.assign(settings, kitSettings);
-  const nothing = () => {};
+  /** The shell calls some functions on every page, also where a page has nothing to do then. */
+  const doNothing = () => {};
   Object.assign(window, {
     module: kitSettings.frame,
     callQueue,
@@ -46,9 +47,9 @@ export function startPage({ home, callbacks = {}, ...kitSettings }: PageStart) {
       afterViewChange();
       runWaitingWork();
     },
-    unsetFrameFocus: nothing,
-    resizeUpload: nothing,
-    scrollPageTop: toTop,
+    unsetFrameFocus: doNothing,
+    resizeUpload: doNothing,
+    scrollPageTop: scrollToTop,
   });
   Object.defineProperty(window, 'isInternet', { get: () => connection.online });
   offer({ handleAppBack, ...callbacks });

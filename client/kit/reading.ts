@@ -1,9 +1,9 @@
 /**
- * A value that a screen reads from the server and shows. When it is read again, the old value stays on view until the
- * new one has come, and if that fails; of two replies the one that was asked for last counts.
+ * A value that a screen reads from the server and shows. While it is read again, the old value stays on view, and it stays
+ * when that fails. When two readings overlap, the one that began last counts.
  *
- * Every save, also one that failed, and every new day makes all values old. An old value is read again by itself as
- * soon as it is on view: no screen has to know what its saves change elsewhere.
+ * Every save, even a failed one, and every new day make all values old. An old value is read again as soon as it is on
+ * view, so no screen has to know what its saves change on other screens.
  *
  *   const questions = createReading<readonly Question[]>();
  *   void questions.open(async () => (await ask(server.openQuestions()))?.questions);

@@ -7,43 +7,47 @@ const firstPauseMs = 2000;
 const longestPauseMs = 60_000;
 
 export interface RefreshOptions {
-  /** Looks for news also while another module is on view. */
-  always?: boolean;
+  /** Looks for news even while the shell shows another module. */
+  alsoWhenHidden?: boolean;
 }
 
 /**
- * Returns the function that starts a refresh. `step` fetches news and answers whether there may be more. When its call
- * failed it answers undefined, and runs again after longer and longer pauses. Two steps never run at the same time: a
- * refresh that is started during one comes after it, without a pause.
+ * Returns the function that starts a refresh. A refresh calls `fetchNews` until that answers false, which means that there
+ * is no more news. When `fetchNews` answers undefined, its call has failed, and it is tried again after longer and longer
+ * pauses. It never runs twice at the same time: a refresh that starts meanwhile waits for its end.
  */
-export function createRefresher(step: () => Promise<boolean | undefined>, { always }: RefreshOptions = {}) {
+export function createRefresher(
+  fetchNews: () => Promise<boolean | undefined>,
+  { alsoWhenHidden }: RefreshOptions = {},
+) {
   let wanted = false;
   let running = false;
-  let wake = () => {};
+  /** Ends the pause that is running, if any. */
+  let endPause = () => {};
   const pause = (time: number) =>
     Promise.race([
       wait(time),
-      new Promise<void>(now => {
-        wake = now;
+      new Promise<void>(resolve => {
+        endPause = resolve;
       }),
     ]);
   return async () => {
     wanted = true;
-    wake();
+    endPause();
     if (running) return;
     running = true;
     try {
       for (let pauseMs = firstPauseMs; wanted; ) {
         wanted = false;
-        if (!always) await untilOnView();
+        if (!alsoWhenHidden) await untilOnView();
         while (!connection.online) await wait(firstPauseMs);
-        const more = await step();
-        if (more !== undefined) pauseMs = firstPauseMs;
+        const hasMore = await fetchNews();
+        if (hasMore !== undefined) pauseMs = firstPauseMs;
         else if (!wanted) {
           await pause(pauseMs);
           pauseMs = Math.min(pauseMs * 2, longestPauseMs);
         }
-        if (more !== false) wanted = true;
+        if (hasMore !== false) wanted = true;
       }
     } finally {
       running = false;

@@ -1,6 +1,6 @@
 /**
- * What a page does where it has more room than a phone. `desk.ts` fills it in, in the web edition alone. Whoever asks
- * it asks `WEB` first, so that the phone's pages carry nothing of this.
+ * What a page can do in a window that is wider than a phone. Only the web edition fills it, in `desk.ts`. Check `WEB` before
+ * you read it: then the code behind the check is left out of the pages for phones.
  */
 import type { TemplateResult } from 'lit-html';
 import { store } from './draw.ts';
@@ -20,7 +20,7 @@ export interface ScoreTable {
   columns: readonly string[];
   pad: Pad;
   write(row: ScoreRow, values: Partial<ScoreRow>): void;
-  /** Columns to read beside the scores, as those of other subjects. */
+  /** Columns beside the scores that can only be read, for example the marks in other subjects. */
   sideColumns: readonly SideColumn[];
 }
 export interface SideColumn {

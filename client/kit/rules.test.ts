@@ -10,7 +10,7 @@ const { convertMM, convertMMM, dateDiff, formatDateForJsp, isValidDate, schoolDa
 const before = '01/01/2019';
 const today = schoolDay().split('-').reverse().join('/');
 
-test('a rule gives the message of its first part that fails', () => {
+test('a value that breaks a rule gets the message for the first thing that is wrong with it', () => {
   const cases: [rule: Rule | undefined, value: string, message?: string][] = [
     [text(1, 50), '', 'Can not be empty'],
     [text(1, 50), '   ', 'Can not be empty'],

@@ -6,7 +6,8 @@ import { convertMM, isToday, isValidDate, isValidDateFormat } from './dates.ts';
 import { texts } from './messages.ts';
 
 /**
- * By the kind of value: its pattern, and the message for others. With `emptyFails` an empty value is checked as well.
+ * For each format of a rule: the pattern of right values, and the message for wrong ones. An empty value is right unless
+ * the format has `emptyFails`.
  */
 const types: Record<string, { pattern: { test(text: string): boolean }; text: string; emptyFails?: true }> = {
   lettersAndDigits: { pattern: /^[a-z0-9]+( [a-z0-9]+)*$/i, text: texts.onlyLettersAndDigits },
@@ -26,7 +27,7 @@ const types: Record<string, { pattern: { test(text: string): boolean }; text: st
   coordinates: { pattern: /-?[0-9]+[.]{0,1}[0-9]*/, text: 'Invalid coordinates', emptyFails: true },
   bloodGroup: { pattern: /^(A|B|AB|O)[+-]$/, text: 'Only a blood group such as AB+ allowed', emptyFails: true },
 };
-/** Whether a date may be before today (-1), today (0) or after today (1). */
+/** For each format of a date, `sides` lists what is allowed: -1 for days before today, 0 for today, 1 for later days. */
 const dates: Record<string, { sides: number[]; text: string }> = {
   past: { sides: [-1], text: texts.onlyPast },
   today: { sides: [0], text: texts.onlyToday },
@@ -34,7 +35,7 @@ const dates: Record<string, { sides: number[]; text: string }> = {
   notPast: { sides: [0, 1], text: texts.notPast },
   day: { sides: [-1, 0, 1], text: texts.noDate },
 };
-/** The characters that `must` of a rule can ask for, each by one letter. */
+/** The characters that `mustContain` of a rule can ask for, each by one letter. */
 const characterClasses: [letter: string, RegExp, name: string][] = [
   ['1', /\d/, 'Digit'],
   ['a', /[a-z]/, 'Lowercase-Letter'],
@@ -49,8 +50,9 @@ function checkDate(value: string, type: string) {
   const { sides, text } = dates[type]!;
   return sides.includes(isToday(date)) ? undefined : text;
 }
-function checkMust(value: string, part: string) {
-  const wanted = characterClasses.filter(([letter]) => part.includes(letter));
+/** `letters` are those of `characterClasses`, "1aA". One line of the value must have all these characters. */
+function checkCharacters(value: string, letters: string) {
+  const wanted = characterClasses.filter(([letter]) => letters.includes(letter));
   if (!value || !wanted.length) return undefined;
   if (value.split('\n').some(line => wanted.every(([, pattern]) => pattern.test(line)))) return undefined;
   const names = wanted.map(([, , name]) => name);
@@ -61,14 +63,14 @@ function checkMust(value: string, part: string) {
 /** The message for a value that breaks the rule; undefined when the value is right. */
 export function checkRule(value: string, rule: Rule | undefined): string | undefined {
   if (!rule) return undefined;
-  const { format: of = '', least, most = Infinity, mustContain: must } = rule;
+  const { format = '', least, most = Infinity, mustContain } = rule;
   // A value of blanks alone counts as empty.
   if (least === 1 && !value.trim()) return texts.empty;
   if (value.length < least) return texts.tooShort + least;
   if (value.length > most) return texts.tooLong + most;
-  const wrong = of in dates ? checkDate(value, of) : undefined;
-  if (wrong) return wrong;
-  const type = types[of];
+  const dateProblem = format in dates ? checkDate(value, format) : undefined;
+  if (dateProblem) return dateProblem;
+  const type = types[format];
   if (type && (value || type.emptyFails) && !type.pattern.test(value)) return type.text;
-  return must && checkMust(value, must);
+  return mustContain && checkCharacters(value, mustContain);
 }

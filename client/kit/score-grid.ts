@@ -106,7 +106,7 @@ export function createScoreGrid(changed = () => {}) {
     if ('grades' in pad) return html`<div class="keypad">${keyButtons(pad.grades.slice(0, 10), grade)}</div>`;
     if ('maximum' in pad)
       return html`<div class="keypad">${keyButtons(digitKeys, key => typeDigit(key, pad.maximum, pad.movesOnAbove))}</div>`;
-    return html`<div class="heads">${pad.heads.map(
+    return html`<div class="heads">${pad.ratedAreas.map(
       (head, at) => html`<div role="group" aria-label=${head}><small>${head}</small>
                 <span class="keypad">${keyButtons(ratings, key => rate(at, key))}</span></div>`,
     )}</div>`;
@@ -116,7 +116,7 @@ export function createScoreGrid(changed = () => {}) {
       ['Up', () => move(-1)],
       ['Down', () => move(1)],
       ['Clear', () => clear(false)],
-      ...('heads' in pad ? [] : [['Abs', () => clear(true)] as [string, () => unknown]]),
+      ...('ratedAreas' in pad ? [] : [['Abs', () => clear(true)] as [string, () => unknown]]),
       ['Close', close],
     ];
     return html`<div class="score-pad" role="group" aria-label="Keypad for ${activeRow()!.name}">

@@ -34,7 +34,7 @@ function cellOf(row: ScoreRow, column: number, { pad, columns, write }: ScoreTab
     const input = target as HTMLInputElement;
     const text = input.value.trim();
     if (text === shown || scoreOf(text, pad) !== undefined) return;
-    if (!('heads' in pad) && /^a(bs?)?$/i.test(text)) {
+    if (!('ratedAreas' in pad) && /^a(bs?)?$/i.test(text)) {
       input.value = 'Abs';
       return write(row, { cells: row.cells.map(() => ''), absent: true });
     }
@@ -54,4 +54,4 @@ export const scoreTable = (sheet: ScoreTable) => html`<div class="score-table"><
         ${sheet.columns.map((_, column) => html`<td>${cellOf(row, column, sheet)}</td>`)}
         ${sheet.sideColumns.map(({ cell }) => html`<td class="beside">${cell(row.id)}</td>`)}</tr>`,
     )}</tbody></table></div>
-  ${typeof sheet.pad === 'string' || 'heads' in sheet.pad ? '' : html`<p class="score-hint">“a” stands for absent.</p>`}`;
+  ${typeof sheet.pad === 'string' || 'ratedAreas' in sheet.pad ? '' : html`<p class="score-hint">“a” stands for absent.</p>`}`;

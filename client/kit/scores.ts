@@ -9,13 +9,17 @@ export interface ScoreRow {
 }
 /**
  * What can be typed as a score:
- * - numbers up to `maximum`. The next person follows once another digit would lead above it, or above `movesOnAbove`;
+ * - numbers up to `maximum`. The keypad goes on to the next person once another digit would make the number too large:
+ *   larger than `movesOnAbove`, or than `maximum` when that is left out;
  * - `grades`, each with a key;
- * - ratings from 1 to 5 under each of the `heads`;
- * - nothing, where the pad is a text. A tap on a score then shows that text.
+ * - ratings from 1 to 5 for each of the `ratedAreas`;
+ * - nothing, if the pad is a text. That text tells people why, when they tap a score.
  */
 export type Pad =
-  { maximum: number; movesOnAbove?: number } | { grades: readonly string[] } | { heads: readonly string[] } | string;
+  | { maximum: number; movesOnAbove?: number }
+  | { grades: readonly string[] }
+  | { ratedAreas: readonly string[] }
+  | string;
 
 /** The text of a cell. Of an absent person, the first cell says "Abs" and the others are empty. */
 export const scoreText = ({ cells, absent }: ScoreRow, column: number) => {
@@ -27,5 +31,5 @@ export const ratings = ['1', '2', '3', '4', '5'];
 /** The scores that have keys of their own; none where a number is typed. */
 export function scoreKeys(pad: Exclude<Pad, string>): readonly string[] {
   if ('grades' in pad) return pad.grades;
-  return 'heads' in pad ? ratings : [];
+  return 'ratedAreas' in pad ? ratings : [];
 }

@@ -6,12 +6,12 @@ import { icon } from './icons.ts';
 import { room } from './room.ts';
 import { type HeadingAction, type Layer, type Screen, screenTitle } from './stack.ts';
 
-function actionButton({ label, icon: iconName, hasNews: marked, run }: HeadingAction) {
+function actionButton({ label, icon: iconName, hasNews, run }: HeadingAction) {
   // A wide window has room for words: "Add Route" in place of a plus.
   const isInWords = !iconName || (room.hasMenu && iconName === 'plus');
   if (isInWords) return html`<button class="word" @click=${run}>${label}</button>`;
-  return html`<button aria-label=${marked ? `${label}, new` : label} @click=${run}>
-        ${icon(iconName)}${marked ? html`<span class="mark"></span>` : ''}</button>`;
+  return html`<button aria-label=${hasNews ? `${label}, new` : label} @click=${run}>
+        ${icon(iconName)}${hasNews ? html`<span class="mark"></span>` : ''}</button>`;
 }
 
 /** Whether an action stands at the foot, as "Save" does on a full screen. Others stand in the heading. */
@@ -19,33 +19,35 @@ const isAtFoot = ({ full }: Screen, { icon, staysInHeading }: HeadingAction) => 
 function foot(screen: Screen) {
   const actions = screen.actions?.().filter(action => isAtFoot(screen, action)) ?? [];
   if (!actions.length) return '';
-  const main = actions.at(-1);
-  const lookOf = (action: HeadingAction) => {
+  const mainAction = actions.at(-1);
+  const classOf = (action: HeadingAction) => {
     if (action.danger) return 'danger';
-    return action === main ? '' : 'soft';
+    return action === mainAction ? '' : 'soft';
   };
   return html`<div class="do">${actions.map(
-    action => html`<button class="main ${lookOf(action)}" @click=${action.run}>${action.label}</button>`,
+    action => html`<button class="main ${classOf(action)}" @click=${action.run}>${action.label}</button>`,
   )}</div>`;
 }
 
-/** So many letters of a title fit into one line on a narrow phone. A longer title gets smaller letters. */
+/** The number of letters that fit into one line on a narrow phone. A longer title is set in smaller letters. */
 const lettersInOneLine = 22;
 export const titleOf = (title: string) =>
   html`<h1 tabindex="-1" class=${title.length > lettersInOneLine ? 'long' : ''}>${title}</h1>`;
 
-/** Fills the place of a missing button in the heading, so that the title keeps its place. */
-const noButton = html`<span class="side"></span>`;
+/** Takes the room of a button where there is none, so that the title stays in the middle. */
+const emptySide = html`<span class="side"></span>`;
 function heading(screen: Screen, isFirst: boolean, goBack: () => unknown) {
   const actions = screen.actions?.().filter(action => !isAtFoot(screen, action)) ?? [];
   const corner = isFirst && screen.corner?.();
   const hasWayBack = !isFirst && !screen.hasNoWayBack;
-  const title = screenTitle(screen);
+  let leftSide = emptySide;
+  if (corner) leftSide = actionButton(corner);
+  else if (hasWayBack) leftSide = backButton(goBack);
   return html`
     <header class="heading">
-      ${corner ? actionButton(corner) : ''}${hasWayBack ? backButton(goBack) : ''}${corner || hasWayBack ? '' : noButton}
-      ${screen.heading?.() ?? titleOf(title)}
-      ${actions.length ? actions.map(actionButton) : noButton}
+      ${leftSide}
+      ${screen.heading?.() ?? titleOf(screenTitle(screen))}
+      ${actions.length ? actions.map(actionButton) : emptySide}
     </header>`;
 }
 

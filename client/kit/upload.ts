@@ -15,7 +15,7 @@ import { showOverlay } from './screens.ts';
 export interface Upload {
   /** The upload's module code. */
   module: string;
-  /** Further fields under the file, as the type of a document. */
+  /** Further fields under the file, for example the type of a document. */
   form?: { fields(): unknown; isValid(): boolean; reset(): void };
   /** Called with the picked file, before it is uploaded. */
   picked?(file: Attachment): unknown;

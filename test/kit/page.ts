@@ -411,7 +411,7 @@ const entries: [label: string, open: () => unknown][] = [
   ['Sheet', openSheet],
   ['Marks', scoresOpener('Marks', marksGrid, ['Marks'], { maximum: 100 })],
   ['Grades', scoresOpener('Grades', gradesGrid, ['Grade'], { grades: ['A1', 'A2', 'B1', 'B2', 'C'] })],
-  ['Ratings', scoresOpener('Ratings', ratingsGrid, ratedHeads, { heads: ratedHeads })],
+  ['Ratings', scoresOpener('Ratings', ratingsGrid, ratedHeads, { ratedAreas: ratedHeads })],
   ['Search', findSubject],
   ['Pieces', () => go(piecesScreen)],
   ['Question', askQuestion],

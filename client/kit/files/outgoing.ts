@@ -150,10 +150,11 @@ export async function send(file: Outgoing, module: string, pauseMs = firstPauseM
     if (control.signal.aborted || file.removed) return;
     if (isFirstTry) say(error instanceof FileRefused ? error.message : 'Upload Failed. Please retry');
     if (!isConnectionLost(error)) return;
-    // A tap on "Retry" begins another upload, with a `control` of its own: then this one must not try again.
+    // A tap on "Retry" begins another upload, which gets a new `control`. Then this one must not try again.
     const isStillStopped = () => file.control === control && !file.removed;
-    do await wait(pauseMs);
-    while (isStillStopped() && !(await connection.check()));
+    do {
+      await wait(pauseMs);
+    } while (isStillStopped() && !(await connection.check()));
     if (isStillStopped()) await send(file, module, Math.min(pauseMs * 2, 60_000));
   }
 }

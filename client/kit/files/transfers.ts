@@ -50,9 +50,9 @@ async function inTurn<T>(work: () => Promise<T>, signal: AbortSignal, urgent: bo
 export const badConnection = 'The connection is bad. Trying again ...';
 export interface Transfer {
   signal: AbortSignal;
-  /** From 0 to 1. */
+  /** Called with the transferred part of the file, from 0 to 1. */
   onProgress(progress: number): void;
-  /** The line was cut, and another try follows. */
+  /** Called when the connection was lost and another try follows. */
   onRetry(): unknown;
 }
 /** The server refuses a file. The message is the server's reason in words. */
@@ -87,6 +87,7 @@ async function followArrival(tryName: string, size: number, attempt: Attempt, is
 /** Sends a file and answers its id on the server. */
 export function upload(
   file: Blob,
+  /** `sent` is the path of the file's copy on this device. */
   about: { name: string; module: string; preview?: Blob; sent: string },
   { signal, onProgress, onRetry }: Transfer,
 ): Promise<string> {

@@ -153,7 +153,7 @@ export async function loadDay(day: string) {
   if (reply) applyLessons(reply, day);
 }
 
-export const refreshInstitute = createRefresher(() => loadInstitute(), { always: true });
+export const refreshInstitute = createRefresher(() => loadInstitute(), { alsoWhenHidden: true });
 /** Shows today's lessons, under buttons for the seven days from today on. */
 export const loadWeek = () => (institute.week.from === schoolDay() ? loadDay(schoolDay()) : refreshInstitute());
 export const startInstitute = () => Promise.all([refreshInstitute(), showStoredReply()]);

@@ -79,7 +79,7 @@ const lookForNews = createRefresher(
     if (isAfterPush && !count) groupsOutdated = true;
     return groupsOutdated || count >= fullPoll;
   },
-  { always: true },
+  { alsoWhenHidden: true },
 );
 export function renewGroups() {
   groupsOutdated = true;

@@ -104,7 +104,7 @@ async function load() {
   // With false `createRefresher` knows that there is nothing more to fetch.
   return false;
 }
-const refresh = createRefresher(load, { always: true });
+const refresh = createRefresher(load, { alsoWhenHidden: true });
 
 /** Shows what is stored on the device, then the server's reply. */
 export async function refreshDashboard() {

@@ -119,7 +119,7 @@ async function fetchNew() {
   state.hasAnswered = true;
   return items.length > 0;
 }
-const lookForNew = createRefresher(fetchNew, { always: true });
+const lookForNew = createRefresher(fetchNew, { alsoWhenHidden: true });
 
 /** The question about notifications has a script of its own, so that the home is drawn sooner. */
 const loadedLater = store({ offer: (): TemplateResult | '' => '' });

@@ -42,7 +42,7 @@ export async function enterRatings({ key: group, name, type }: Group) {
     },
     pad(subject) {
       if (!areaNames) return 'No active heads available';
-      return subject ? { heads: areaNames } : 'Please select subject';
+      return subject ? { ratedAreas: areaNames } : 'Please select subject';
     },
     save({ id: subject }, rows) {
       const ratingsIn = (area: number) => rows.map(({ cells }) => cells[area] || '0');

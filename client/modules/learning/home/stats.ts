@@ -25,7 +25,7 @@ export const loadStats = createRefresher(
     return false;
   },
   // The figures are read also while another module is on view.
-  { always: true },
+  { alsoWhenHidden: true },
 );
 // Exams and assignments that ended yesterday are no longer counted as active.
 onNewDay(loadStats);

@@ -44,7 +44,7 @@ export function photosOf(question: string, files: string, changed: Photos['chang
     draft: photoDraft + question,
     saved: {
       files: readStoredList(files),
-      changed() {
+      onChange() {
         const { hasPendingFiles, files } = photos.composer;
         const isUploadStarting = hasPendingFiles && taken === undefined;
         const time = taken ?? clock.now();
