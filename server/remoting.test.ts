@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { commonCodes } from '../contract/codes.ts';
+import { noAnchor } from '../contract/pages.ts';
 import { orgTypes, roles } from '../contract/records.ts';
 import { holds } from '../contract/rights.ts';
 import { accountNotOpen, lateCallCode, paramsOf, reads, service } from '../contract/service.ts';
@@ -25,7 +26,7 @@ test('a call with a record of another institute is refused before its handler ru
     summit.service(branchService).renameBranch({ branch: 2, name: 'Mine' }),
     refused(commonCodes.notAllowed),
   );
-  const [notice] = (await greenfield.service(noticeService).notices({ direction: 'first', anchor: '0' })).rows;
+  const [notice] = (await greenfield.service(noticeService).notices({ direction: 'first', anchor: noAnchor })).rows;
   await assert.rejects(
     summit.service(noticeService).showOnWebsite({ notice: notice!.id, website: true }),
     refused(commonCodes.notAllowed),

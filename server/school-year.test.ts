@@ -3,7 +3,8 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
 import type { FastifyReply } from 'fastify';
-import { orgTypes } from '../contract/records.ts';
+import { noAnchor } from '../contract/pages.ts';
+import { orgTypes, roles } from '../contract/records.ts';
 import { assignmentService } from '../contract/services/assignments.ts';
 import { attendanceService } from '../contract/services/attendance.ts';
 import { chatService } from '../contract/services/chat.ts';
@@ -15,7 +16,7 @@ import { feedService } from '../contract/services/feed.ts';
 import { duesService } from '../contract/services/fees.ts';
 import { noneChosen, schoolHome } from '../contract/services/home.ts';
 import { leaveService, studentLeaveService } from '../contract/services/leave.ts';
-import { loginService } from '../contract/services/logins.ts';
+import { allPlaces, loginService } from '../contract/services/logins.ts';
 import { resultService } from '../contract/services/marks.ts';
 import { peopleService, placeService, profileService } from '../contract/services/people.ts';
 import { reportService } from '../contract/services/ratings.ts';
@@ -37,6 +38,11 @@ const asha = (session?: string) => actAs('9000000001', undefined, session ? { se
 const ravi = () => actAs('9000000002', ({ type }) => type === orgTypes.school);
 /** A student of 7 B. */
 const nina = () => actAs('9000000008');
+/** The running session of Greenfield School, and the next one. Sessions are listed with the newest first. */
+async function findSessions() {
+  const [next, running] = (await asha().service(sessionService).sessions()).sessions;
+  return { next: next!, running: running! };
+}
 const groupsOf = async (who: ActingPerson) => (await who.service(chatService).groups()).groups.map(({ name }) => name);
 /** Finds a section by its title, as "7 B". */
 const findSection = async (title: string, session?: string) =>
@@ -71,18 +77,23 @@ async function moveStudent(name: string, fromTitle: string, toTitle: string) {
   const { students } = await people.students({ place: from.id });
   const { id, phone, mail, mother, father, address } = students.find(one => one.name === name)!;
   const [first, last] = name.split(' ');
-  const details = { member: id, first, last, phones: phone, mail, mother, father, address, role: 'S' };
+  const details = { member: id, first, last, phones: phone, mail, mother, father, address, role: roles.student };
   await people.changeDetails({ ...details, from: from.id, to: to.id, changed: 'mail' });
 }
 
 test('students stay in last year’s class with its subjects and results until they are promoted', async () => {
-  const sessions = asha().service(sessionService);
-  const { sessions: all } = await sessions.sessions();
-  const running = all.find(({ starts, ends }) => starts <= today() && today() <= ends)!;
-  const year = Number(all[0]!.starts.slice(0, 4)) + 1;
-  const span = { name: 'Next', starts: `${year}-04-01`, ends: `${year + 1}-03-31` };
-  const target = String((await sessions.addSession({ ...span, copy: running.id })).id);
-  // Nobody switches the next session on. It begins on its first day because it has students.
+  const { next, running } = await findSessions();
+  // The demo has a next session already. This is the one after it, and the students go there at once.
+  const year = Number(next.starts.slice(0, 4)) + 1;
+  const span = { name: 'Later', starts: `${year}-04-01`, ends: `${year + 1}-03-31` };
+  const target = String(
+    (
+      await asha()
+        .service(sessionService)
+        .addSession({ ...span, copy: running.id })
+    ).id,
+  );
+  // Nobody switches the later session on. It begins on its first day because it has students.
   await promote('6 A', running.id, '7 A', target);
   const subjectsOf = async (who: ActingPerson) =>
     (await who.service(courseService).studiedSubjects()).subjects.map(({ name }) => name);
@@ -114,7 +125,7 @@ test('students stay in last year’s class with its subjects and results until t
   assert.equal(new Set(groups).size, groups.length);
   assert.ok(groups.includes('7 B') && !groups.includes(`7 B (${running.name})`));
   // Teachers also belong to the group of this year's class, and can still read those of earlier years.
-  assert.deepEqual((await groupsOf(ravi())).slice(1), ['7 B', `7 B (${running.name})`, `7 B (${all[0]!.name})`]);
+  assert.deepEqual((await groupsOf(ravi())).slice(1), ['7 B', `7 B (${running.name})`, `7 B (${next.name})`]);
 });
 
 test('a student who was admitted for the next year has a class from its first day on, and is on its sheet', async () => {
@@ -146,7 +157,7 @@ test('a student who was admitted for the next year has a class from its first da
   const asim = () => actAs('9000000021');
   const sheet = async () => {
     const { key: group } = (await ella().service(chatService).groups()).groups.find(({ name }) => name === 'One')!;
-    return ella().service(attendanceService).classSheet({ group, branch: '', type: 'S' });
+    return ella().service(attendanceService).classSheet({ group, branch: '', type: orgTypes.school });
   };
   setClock(Date.parse(`${year}-12-31T23:59:00+05:30`));
   assert.deepEqual([asim().account.className, (await sheet()).people], [null, []]);
@@ -159,30 +170,32 @@ test('a student who was admitted for the next year has a class from its first da
 });
 
 test('a leave that goes on into the next year is shown on the sheets and in the lists of both sessions', async () => {
-  const [next, running] = (await asha().service(sessionService).sessions()).sessions;
+  const { next, running } = await findSessions();
   const goToDay = (day: string) => setClock(Date.parse(`${day}T09:00:00+05:30`));
-  const from = running!.ends;
-  const to = next!.starts.replace('-01', '-03');
+  const from = running.ends;
+  const to = next.starts.replace('-01', '-03');
   goToDay(from);
   await nina().service(leaveService).addLeave({ from, to, reason: 'Wedding' });
   /** Whether Nina is on the attendance sheet of a class, and the leaves that the sheet shows. */
   const readSheet = async (name: string) => {
     const { key: group } = (await asha().service(chatService).groups()).groups.find(group => group.name === name)!;
-    const { people, leaves } = await asha().service(attendanceService).classSheet({ group, branch: '', type: 'S' });
+    const { people, leaves } = await asha()
+      .service(attendanceService)
+      .classSheet({ group, branch: '', type: orgTypes.school });
     return [people.some(({ id }) => id === nina().account.member), leaves.map(one => [one.name, one.from, one.to])];
   };
   const onLeave = [true, [['Nina Paul', from, to]]];
   assert.deepEqual(await readSheet('7 B'), onLeave);
-  await promote('7 B', running!.id, '8 B', next!.id);
+  await promote('7 B', running.id, '8 B', next.id);
   for (const [day, expected] of [
-    [next!.starts, onLeave],
+    [next.starts, onLeave],
     [to, onLeave],
     [to.replace('-03', '-04'), [true, []]],
   ] as const) {
     goToDay(day);
     assert.deepEqual(await readSheet('8 B'), expected, day);
   }
-  for (const { id } of [running!, next!]) {
+  for (const { id } of [running, next]) {
     const office = asha(id);
     const { people } = await office.service(profileService).search({ text: 'Nina', session: id });
     const { leaves } = await office.service(studentLeaveService).leaves({ student: people[0]!.key });
@@ -191,9 +204,7 @@ test('a leave that goes on into the next year is shown on the sheets and in the 
 });
 
 test('a student who still waits in last year’s class is found, counted and charged there until promoted', async () => {
-  const { sessions: all } = await asha().service(sessionService).sessions();
-  const next = all[0]!;
-  const running = all[1]!;
+  const { next, running } = await findSessions();
   const seven = await findSection('7 B', running.id);
   await promote('7 B', running.id, '8 B', next.id);
   // Zara comes to 7 B after the others have been promoted.
@@ -239,10 +250,10 @@ test('a student who still waits in last year’s class is found, counted and cha
 });
 
 test('students who still wait in last year’s class can be chosen for a bus, an assignment and an exam', async () => {
-  const [next, running] = (await asha().service(sessionService).sessions()).sessions;
-  const lastYearsClass = `7 (${running!.name})`;
+  const { next, running } = await findSessions();
+  const lastYearsClass = `7 (${running.name})`;
   const { section } = nina().account;
-  setClock(Date.parse(`${next!.starts}T07:00:00+05:30`));
+  setClock(Date.parse(`${next.starts}T07:00:00+05:30`));
   const routes = actAs('9000000014').service(routeService);
   const [route] = (await routes.routes()).routes;
   const assignments = ravi().service(assignmentService);
@@ -270,16 +281,16 @@ test('students who still wait in last year’s class can be chosen for a bus, an
   }
   const both = 'Meera Das,Nina Paul';
   assert.deepEqual(await offeredStudents(), [both, both, both]);
-  await promote('7 B', running!.id, '8 B', next!.id);
+  await promote('7 B', running.id, '8 B', next.id);
   assert.deepEqual(await offeredStudents(), [undefined, undefined, '']);
 });
 
 test('a folder for one class is seen by the next students of that class from the first day of a year on', async () => {
-  const [next, running] = (await asha().service(sessionService).sessions()).sessions;
+  const { next, running } = await findSessions();
   const drive = () => asha().service(driveService);
   const { id } = await drive().addFolder({ name: 'Maps', access: 'classes', classes: [nina().account.class] });
-  await promote('6 A', running!.id, '7 A', next!.id);
-  await promote('7 B', running!.id, '8 B', next!.id);
+  await promote('6 A', running.id, '7 A', next.id);
+  await promote('7 B', running.id, '8 B', next.id);
   /** A student who is promoted from 6 A to 7 A. */
   const younger = () => actAs('9000000004');
   /** Whether each of these people sees the folder. */
@@ -290,7 +301,7 @@ test('a folder for one class is seen by the next students of that class from the
       ),
     );
   assert.deepEqual(await seeFolder(younger(), nina()), [false, true]);
-  setClock(Date.parse(`${next!.starts}T09:00:00+05:30`));
+  setClock(Date.parse(`${next.starts}T09:00:00+05:30`));
   assert.deepEqual(await seeFolder(younger(), nina()), [true, false]);
   // When the office edits the folder, this year's class is selected.
   assert.deepEqual((await drive().folder({ folder: id })).classes, [{ classes: younger().account.class }]);
@@ -302,22 +313,22 @@ test('a folder for one class is seen by the next students of that class from the
     String(
       store.one<{ id: number }>("select id from class where name = '10' and academic_session = ?", Number(session))!.id,
     );
-  const essays = await drive().addFolder({ name: 'Essays', access: 'classes', classes: [findTenth(running!.id)] });
-  await classes.deleteClass({ schoolClass: findTenth(next!.id) });
+  const essays = await drive().addFolder({ name: 'Essays', access: 'classes', classes: [findTenth(running.id)] });
+  await classes.deleteClass({ schoolClass: findTenth(next.id) });
   await drive().changeFolder({ folder: essays.id, name: 'Letters', access: 'classes', classes: [], changed: 'name' });
 });
 
 test('in the holidays between two sessions the office works in the later one as soon as it has students', async () => {
   const sessions = asha().service(sessionService);
-  const [next, running] = (await sessions.sessions()).sessions;
-  const { id, name, starts, ends } = next!;
+  const { next, running } = await findSessions();
+  const { id, name, starts, ends } = next;
   // The next session begins two months later than before, so there are holidays in between.
   const firstDay = starts.replace('-04-', '-06-');
   await sessions.changeSession({ session: id, name, starts: firstDay, ends, changed: 'starts' });
   const seven = await findSection('7 B');
   const home = () => asha().service(schoolHome).home({ day: '', session: noneChosen });
   const [before] = (await home()).figures;
-  await promote('7 B', running!.id, '8 B', id);
+  await promote('7 B', running.id, '8 B', id);
   setClock(Date.parse(`${starts}T09:00:00+05:30`));
   const { sessions: shown, waiting } = await home();
   assert.deepEqual([shown.find(({ current }) => current)?.id, waiting], [id, before!.students! - seven.students]);
@@ -327,25 +338,25 @@ test('in the holidays between two sessions the office works in the later one as 
   await assert.rejects(ownAttendance, { message: /^The session .* begins on 01/ });
   // Suggestions and visits from the holidays also belong to the later session.
   await nina().service(suggestionBox).addSuggestion({ title: 'Garden', text: 'Flowers', sender: '' });
-  const suggestions = await asha(id).service(suggestionService).suggestions({ direction: 'first', anchor: '0' });
+  const suggestions = await asha(id).service(suggestionService).suggestions({ direction: 'first', anchor: noAnchor });
   assert.equal(suggestions.rows[0]?.title, 'Garden');
-  const { rows } = await asha(id).service(loginService).logins({ place: '-1', period: '400' });
+  const { rows } = await asha(id).service(loginService).logins({ place: allPlaces, period: '400' });
   assert.equal(rows.find(({ last }) => last === nina().account.section)?.active, 1);
 });
 
 test('phones get a message when last year’s session ends, and when the next one gets its first student in the holidays', async () => {
   const sessions = asha().service(sessionService);
-  const [next, running] = (await sessions.sessions()).sessions;
-  const { id, name, starts, ends } = next!;
+  const { next, running } = await findSessions();
+  const { id, name, starts, ends } = next;
   await sessions.changeSession({ session: id, name, starts: starts.replace('-04-', '-06-'), ends, changed: 'starts' });
-  setClock(Date.parse(`${running!.ends}T20:00:00+05:30`));
+  setClock(Date.parse(`${running.ends}T20:00:00+05:30`));
   await announceSessionChanges();
   const phone = openPhone(actAs('9000000003', ({ className }) => className === '10'));
   setClock(Date.parse(`${starts}T00:01:00+05:30`));
   await announceSessionChanges();
   assert.deepEqual(phone.takeMessages(), ['data: places\n\n']);
-  await promote('7 B', running!.id, '8 B', id);
-  await promote('6 A', running!.id, '7 A', id);
+  await promote('7 B', running.id, '8 B', id);
+  await promote('6 A', running.id, '7 A', id);
   assert.deepEqual(phone.takeMessages(), ['data: places\n\n']);
   phone.close();
 });
@@ -387,7 +398,7 @@ test('until the students are promoted, a teacher who opens the attendance sheet 
   const addTeacher = async (first: string, phones: string, groupName: string) => {
     await people.addColleague({ first, last: 'Roy', phones, birth: '1990-02-03', gender: 'F', mail: '' });
     const group = await findGroup(ella(), groupName);
-    const { colleagues } = await chat.colleagues({ branch: '', group, type: 'S' });
+    const { colleagues } = await chat.colleagues({ branch: '', group, type: orgTypes.school });
     const colleague = colleagues.find(({ name }) => name.startsWith(first))!;
     await chat.addMember({ person: colleague.key, group });
   };
@@ -405,7 +416,7 @@ test('until the students are promoted, a teacher who opens the attendance sheet 
 
   const readSheet = async (who: ActingPerson) => {
     const group = await findGroup(who, 'One');
-    return (await who.service(attendanceService).classSheet({ group, branch: '', type: 'S' })).people;
+    return (await who.service(attendanceService).classSheet({ group, branch: '', type: orgTypes.school })).people;
   };
   setClock(Date.parse('2027-03-31T12:00+05:30'));
   assert.equal((await readSheet(ines())).length, 1);

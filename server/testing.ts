@@ -7,7 +7,7 @@ import { type Client, connect, type Written } from '../client/remote/client.ts';
 import type { Remote } from '../client/remote/remote.ts';
 import { textsThatTravel } from '../contract/markup.ts';
 import { payMode } from '../contract/payment-modes.ts';
-import { type Account, contextOf } from '../contract/records.ts';
+import { type Account, contextOf, roles } from '../contract/records.ts';
 import type { Service } from '../contract/service.ts';
 import { batchService } from '../contract/services/batches.ts';
 import { enrolmentService } from '../contract/services/enrolments.ts';
@@ -58,6 +58,7 @@ export function actAs(
   const session = startSession(phone, true);
   const { type, role, loginId: id, loginKey: key } = account;
   const sender: Sender = { session, login: openAccount(sessionByKey(session)!, { type, role, id, key }) };
+  /** Sends a call to the server in this process, in place of the phone's `Remote`. The path is as "/Orvell/dwr". */
   const call = async (path: string, service: string, method: string, args: unknown[]) => {
     const { write, read } = textsThatTravel(path.startsWith('/Orvell/'));
     const body = encodeRequest([{ service, method, args: write(args) as unknown[] }], { batchId: 0 });
@@ -87,7 +88,7 @@ export async function joinSecondBatch() {
   await work.addSlot({ batch: late, teacher, subject, weekday: '1', starts: '17:00', ends: '' });
   const paid = { registration: 0, fee: 0, paid: 0, mode: payMode.cash, note: '', first: '', phone: '' };
   await office.service(enrolmentService).enrol({ ...paid, batch: late, classId: course!, student });
-  const { enrolments } = await office.service(peopleService).details({ role: 'S', member: student });
+  const { enrolments } = await office.service(peopleService).details({ role: roles.student, member: student });
   return { student, course: course!, morning: morning!, late, enrolments };
 }
 

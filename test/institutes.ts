@@ -18,18 +18,20 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { fillDemo } from '../server/demo/demo.ts';
-import { now, today } from '../server/domain/clock.ts';
+import { dayLength, daysAgo, now, today } from '../server/domain/clock.ts';
 import { steps } from '../server/store/schema.ts';
 import { deploymentLock, store } from '../server/store/store.ts';
 import '../server/services/index.ts';
 
-const institutes = 20;
+const schoolCount = 20;
+/** What each school has. */
 const students = 2000;
 const staff = 80;
-const grades = 12;
-const letters = ['A', 'B', 'C', 'D'];
-const day = 86_400_000;
-const dayBefore = (days: number) => new Date(now() - days * day).toISOString().slice(0, 10);
+const classes = 12;
+const sectionNames = ['A', 'B', 'C', 'D'];
+const twoYears = 2 * 365 * dayLength;
+/** SQL for the time of row "i" of `count` rows, which are spread over the last two years. */
+const timeSql = (count: number) => `${now()} - (${count} - i) * ${twoYears / count}`;
 
 /** Runs an "insert ... select ... from n" once for each number from 1 to `count`. The statement calls the number "i". */
 const each = (count: number, statement: string, ...values: (string | number)[]) =>
@@ -40,6 +42,9 @@ const each = (count: number, statement: string, ...values: (string | number)[]) 
     ),
     ...values,
   );
+/** The id of the first row of a query, or that of a row which `add` adds. Greenfield School has some of the records already. */
+const findOrAdd = (add: () => number, query: string, ...values: (string | number)[]) =>
+  store.one<{ id: number }>(query, ...values)?.id ?? add();
 /** The id that the next row of a table gets. */
 const nextId = (table: string) => store.one<{ id: number }>(`select coalesce(max(id), 0) + 1 id from ${table}`)!.id;
 
@@ -66,9 +71,11 @@ function addSchool(number: number): School {
 
 /** Adds classes, sections, subjects, chat groups, exams, people, and two years of marks, fees, messages and posts. */
 function fillSchool({ branch, organisation, sessions }: School, number: number) {
+  // New ids follow one another. The accounts of the students come first, and those of the staff behind them.
   const person = nextId('person');
   const account = nextId('account');
   const count = students + staff;
+  /** The mobile number before that of the first person. Each school has 10,000 numbers of its own. */
   const phone = 7_000_000_000 + number * 10_000;
   each(count, `insert into phone(number) select cast(${phone} + i as text) from n`);
   each(
@@ -84,43 +91,34 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
   );
   const pupils = `(select id from account where id >= ${account} and id < ${account + students})`;
   const teacher = account + students;
+  /** The chat groups of this year's sections. */
   const groups: number[] = [];
   for (const session of sessions) {
     const isRunning = session === sessions[1];
-    const places: [number, number][] = [];
-    for (let grade = 1; grade <= grades; grade++) {
-      const known = store.one<{ id: number }>(
+    const sections: { classId: number; section: number }[] = [];
+    for (let position = 1; position <= classes; position++) {
+      const className = String(position);
+      const classId = findOrAdd(
+        () => store.add('class', { branch, name: className, position, academic_session: session }),
         'select id from class where academic_session = ? and name = ?',
         session,
-        String(grade),
+        className,
       );
-      const classId =
-        known?.id ??
-        store.insert(
-          'insert into class(branch, name, position, academic_session) values (?, ?, ?, ?)',
+      for (const name of sectionNames) {
+        const section = findOrAdd(
+          () => store.add('section', { class: classId, branch, name }),
+          'select id from section where class = ? and branch = ? and name = ?',
+          classId,
           branch,
-          String(grade),
-          grade,
-          session,
+          name,
         );
-      for (const letter of letters) {
-        const section =
-          store.one<{ id: number }>(
-            'select id from section where class = ? and branch = ? and name = ?',
-            classId,
-            branch,
-            letter,
-          )?.id ?? store.insert('insert into section(class, branch, name) values (?, ?, ?)', classId, branch, letter);
-        places.push([classId, section]);
+        sections.push({ classId, section });
         if (!isRunning) continue;
-        const group =
-          store.one<{ id: number }>('select id from chat_group where section = ?', section)?.id ??
-          store.insert(
-            "insert into chat_group(branch, kind, class, section) values (?, 'S', ?, ?)",
-            branch,
-            classId,
-            section,
-          );
+        const group = findOrAdd(
+          () => store.add('chat_group', { branch, kind: 'S', class: classId, section }),
+          'select id from chat_group where section = ?',
+          section,
+        );
         groups.push(group);
       }
       const subjects = ['Art', 'Biology', 'Chemistry', 'Geography', 'Music', 'Physics'];
@@ -134,10 +132,10 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
         );
       }
     }
-    for (const [index, [classId, section]] of places.entries()) {
+    for (const [index, { classId, section }] of sections.entries()) {
       store.run(
         `insert into enrolment(account, academic_session, class, section)
-         select id, ?, ?, ? from ${pupils} where id % ${places.length} = ?`,
+         select id, ?, ?, ? from ${pupils} where id % ${sections.length} = ?`,
         session,
         classId,
         section,
@@ -171,26 +169,27 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
     );
   }
 
-  // Nine of ten students have paid all months. The others owe the last two.
+  // Nine of ten students have paid all months. The others owe the last two. In the ledger "C" is an earning and "D" an expense,
+  // and the mode "B" is cash.
   for (let monthsAgo = 24; monthsAgo > 0; monthsAgo--) {
-    const when = dayBefore(monthsAgo * 30);
+    const day = daysAgo(monthsAgo * 30);
     const receipt = nextId('receipt');
     const isPaid = `id % 10 > 0 or ${monthsAgo} > 2`;
     store.run(
       `insert into receipt(id, account, day, mode, amount) select ${receipt} - ${account} + id, id, ?, 'B', 250000
        from ${pupils} where ${isPaid}`,
-      when,
+      day,
     );
     store.run(
       `insert into charge(account, name, day, amount, receipt)
        select id, 'Fee', ?, 250000, case when ${isPaid} then ${receipt} - ${account} + id end from ${pupils} where true`,
-      when,
+      day,
     );
     store.run(
       `insert into ledger(branch, day, type, mode, amount, note, receipt)
        select ?, ?, 'C', 'B', 250000, 'Fee', ${receipt} - ${account} + id from ${pupils} where ${isPaid}`,
       branch,
-      when,
+      day,
     );
   }
   each(
@@ -200,12 +199,12 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
   );
   store.run(`insert into visit(account, day) select id, ? from ${pupils} where id % 3 > 0`, today());
 
-  const time = `${now()} - (4000 - i) * 15768000`;
+  const time = timeSql(4000);
   for (const group of groups) {
     each(
       800,
       `insert into chat_message(chat_group, sender, role, text, files, time)
-      select ${group}, ${teacher} + i % ${staff}, 'E', 'Message ' || i || ' has a few words', '', ${now()} - (800 - i) * 78840000 from n`,
+      select ${group}, ${teacher} + i % ${staff}, 'E', 'Message ' || i || ' has a few words', '', ${timeSql(800)} from n`,
     );
   }
   const item = nextId('feed_item');
@@ -291,7 +290,7 @@ export async function openInstitutes() {
       const running = store.one<{ id: number }>('select id from running_session where branch = 1')!.id;
       fillSchool({ branch: 1, organisation: 12, sessions: [running - 1, running] }, 0);
     }, deploymentLock);
-    for (let number = 1; number < institutes; number++)
+    for (let number = 1; number < schoolCount; number++)
       store.transaction(() => fillSchool(addSchool(number), number), deploymentLock);
     store.close();
     mkdirSync(keptFolder, { recursive: true });

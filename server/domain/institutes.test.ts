@@ -160,7 +160,15 @@ test('colleagues get the special rights that the file gives them, even if they a
   const colleague = { first: 'Tim', last: 'Ray', phones: '8000000005', birth: '', gender: '', mail: '' };
   const { id } = await office.addColleague(colleague);
   // The office has typed the wrong first name and corrects it. Only then is he the person whom the file names.
-  const corrected = { ...colleague, first: 'Tom', member: String(id), role: 'E', from: -1, to: -1, changed: 'name' };
+  const corrected = {
+    ...colleague,
+    first: 'Tom',
+    member: String(id),
+    role: roles.staff,
+    from: -1,
+    to: -1,
+    changed: 'name',
+  };
   await office.changeDetails({ ...corrected, mother: '', father: '', address: '' });
   const tom = actAs('8000000005');
   const buses = tom.service(routeService);

@@ -41,7 +41,7 @@ after(() => {
 });
 
 /** Adds a notice by a call with this key. A second call with the same key is a repeated one. */
-function addNotice({ service, sender }: ActingPerson, text: string, key?: string, audience = 'A') {
+function addNotice({ service, sender }: ActingPerson, text: string, key?: string, audience = 'everybody') {
   sender.key = key;
   const fields = { title: 'Notice', text, audience, ids: [], names: [], files: '', website: false };
   return service(noticeService).addNotice(fields);
@@ -100,6 +100,7 @@ test('a repeated call adds its record again only if a colleague has taken the fi
   const payable = lines.reduce((sum, line) => sum + signedDue(line), signedPaise(balance)) / 100;
   const receipt = {
     student,
+    // The last line is the balance of earlier receipts.
     lines: [...lines.map(({ key }) => key), key],
     payable,
     paid: String(payable),

@@ -9,7 +9,7 @@ import { driveService } from '../../contract/services/drive.ts';
 import { feedService } from '../../contract/services/feed.ts';
 import { counterService, duesService } from '../../contract/services/fees.ts';
 import { noneChosen, schoolHome } from '../../contract/services/home.ts';
-import { loginService } from '../../contract/services/logins.ts';
+import { allPlaces, loginService } from '../../contract/services/logins.ts';
 import { cycleKind, meetingService } from '../../contract/services/meetings.ts';
 import { messageService } from '../../contract/services/messages.ts';
 import { peopleService, placeService, profileService } from '../../contract/services/people.ts';
@@ -399,15 +399,17 @@ test('a school rates students in exactly four areas, and only one rating cycle c
   assert.equal((await meetings.areas()).chosen[0]?.chosen, ids.slice(1, 5).join());
   const first = (await meetings.addCycle({ name: 'Autumn', kind: cycleKind })).id;
   const second = (await meetings.addCycle({ name: 'Spring', kind: cycleKind })).id;
-  const switchCycle = (cycle: number, value: string, field: string) =>
+  const switchCycle = (cycle: number, field: string, value: string) =>
     meetings.switchCycle({ cycle, value, field, kind: cycleKind, record: null, name: '' });
+  const openCycle = (cycle: number) => switchCycle(cycle, 'open', 'open');
+  const closeCycle = (cycle: number) => switchCycle(cycle, 'open', 'closed');
   for (const { id, open } of (await meetings.cycles()).cycles) {
-    if (open) await switchCycle(Number(id), 'closed', 'open');
+    if (open) await closeCycle(Number(id));
   }
-  await switchCycle(first, 'open', 'open');
-  await assert.rejects(switchCycle(second, 'open', 'open'), { message: 'Only 1 cycle is allowed' });
-  await switchCycle(first, 'closed', 'open');
-  await switchCycle(second, 'open', 'open');
+  await openCycle(first);
+  await assert.rejects(openCycle(second), { message: 'Only 1 cycle is allowed' });
+  await closeCycle(first);
+  await openCycle(second);
   await switchCycle(second, 'published', 'published');
   assert.deepEqual(
     (await meetings.cycles()).cycles.slice(-2).map(({ name, open, published }) => [name, open, published]),
@@ -445,7 +447,7 @@ test('a section that is promoted twice moves and is charged only once', async ()
   await assert.rejects(promoteTo(from, target), refused(commonCodes.notValid));
   for (const _ of ['first', 'second']) await promoteTo(to, target);
   // The profile says of an earlier session that the student has been promoted since. Fees are not received there any more.
-  const profile = { student: opaque('member', meera().account.id), role: 'S', place: '' };
+  const profile = { student: opaque('member', meera().account.id), role: roles.student, place: '' };
   const profiles = asha().service(profileService);
   const isPromoted = async (session: string) => (await profiles.student({ ...profile, session })).promoted;
   assert.deepEqual([await isPromoted(sessions[runningIndex + 1]!.id), await isPromoted(source.id)], [true, null]);
@@ -478,7 +480,7 @@ test('an SMS can be sent to a whole class or to one of its sections', async () =
 test('the office sees who has not signed in lately, and can remind them', async () => {
   const { account } = meera();
   const logins = asha().service(loginService);
-  const { rows } = await logins.logins({ place: '-1', period: '15' });
+  const { rows } = await logins.logins({ place: allPlaces, period: '15' });
   // The figure on the home is the sum of this list, for the session that the page has chosen.
   const [, running, last] = (await asha().service(sessionService).sessions()).sessions;
   const figureOf = async (session: string) =>

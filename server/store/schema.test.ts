@@ -7,7 +7,7 @@ import { SqliteDatabase } from './sqlite.ts';
 import { newDatabase } from './testing.ts';
 
 /** A new database, and the names of its tables. */
-function build() {
+function newSqliteDatabase() {
   const database = new SqliteDatabase();
   for (const step of Object.values(steps)) database.runSchemaStep(step);
   const tables = database.all("select name from sqlite_master where type = 'table'", []) as { name: string }[];
@@ -15,14 +15,14 @@ function build() {
 }
 
 test('whatever refers to a record is found by an index, however large its table is', () => {
-  const { database, tables } = build();
+  const { database, tables } = newSqliteDatabase();
   const references = tables.flatMap(name => database.referencesTo(name));
   assert.ok(references.length > 200);
-  const searched = references.filter(({ name, column }) => {
+  const withoutIndex = references.filter(({ name, column }) => {
     const [plan] = database.all(`explain query plan select 1 from ${name} where ${column} = ?`, [1]);
     return !(plan as { detail: string }).detail.startsWith('SEARCH');
   });
-  assert.deepEqual(searched, []);
+  assert.deepEqual(withoutIndex, []);
   database.close();
 });
 
@@ -53,7 +53,7 @@ const areComputed = (columns: string) => /\$|\w\(/.test(columns);
 const mentions = (text: string, name: string) => new RegExp(`(\\b|_)${name}\\b`).test(text);
 
 test('an institute can have whatever the demo has: no column is written by the demo alone', () => {
-  const { database, tables } = build();
+  const { database, tables } = newSqliteDatabase();
   const statements = writingStatements();
   const writtenByDemoAlone = tables.flatMap(table => {
     const statementsOfTable = statements.filter(statement => {
