@@ -86,6 +86,7 @@ export function findRecords(
       args[name] = undefined;
       continue;
     }
+    // One id becomes a list too.
     const ids = [args[name]].flat();
     const records = ids.map(id => findRecord(recordKind as keyof Kinds, caller, String(id)) ?? notFound);
     const refusal = records.find(isRefusal);
@@ -98,6 +99,7 @@ export function findRecords(
 export function readValues({ params }: Method, args: Record<string, unknown>) {
   for (const { name, valueKind, list, optional } of paramsOf(params)) {
     if (!valueKind) continue;
+    // One text becomes a list too.
     const texts = [args[name]].flat() as string[];
     if (optional && !texts[0]) {
       args[name] = list ? [undefined] : undefined;

@@ -67,7 +67,7 @@ const rules = {
 export type Rules = ValuesOf<typeof rules>;
 /** The rules of an institute whose file has none of them. */
 export const usualRules = record(rules)(undefined, new ParsedFile(new LineCounter()));
-/** The rules in an institute's file. */
+/** The rules in an institute's file. "late marks" has its line there, which is left out here. */
 export const rulesIn = ({ 'late marks': late, ...institute }: Institute) => {
   const values: Partial<Rules> = { ...institute, 'late marks': late.value };
   return Object.fromEntries(Object.keys(rules).map(name => [name, values[name as keyof Rules]])) as Rules;
@@ -142,7 +142,7 @@ export type Institute = ReturnType<typeof institute>;
  * Reads an institute's file, or throws a `FileFaults`. A file that was applied before is not new: it skips the checks of
  * `check`, because a later version of the app may have more of them.
  */
-export function readInstitute(content: string, isNew = true): Institute {
+export function readInstitute(content: string, { isNew = true } = {}): Institute {
   const lines = new LineCounter();
   const document = parseDocument(content, { lineCounter: lines, prettyErrors: false });
   const file = new ParsedFile(lines);

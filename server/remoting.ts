@@ -119,9 +119,9 @@ export interface Sender {
 function findMethod({ service, method }: WireCall, context: string, types: readonly OrgType[]) {
   const name = `${context} ${service}.${method}`;
   const addresses = [name, ...types.map(type => `${name} ${type}`)];
-  const found = addresses.map(address => methodsByAddress.get(address)).find(Boolean);
-  if (!found) throw new BrokenCall(`There is no method ${service}.${method}.`);
-  return found;
+  const servedMethod = addresses.map(address => methodsByAddress.get(address)).find(Boolean);
+  if (!servedMethod) throw new BrokenCall(`There is no method ${service}.${method}.`);
+  return servedMethod;
 }
 /**
  * Checks the arguments, runs the handler and returns the reply for the wire. A handler that has to wait returns a promise,
@@ -161,20 +161,22 @@ async function answer(call: WireCall, request: RequestState, key: string | undef
   const isLate = !!openAccount && !!accountOfPage && accountOfPage !== openAccount.account;
   const caller = isLate ? visitor.session && callerByAccount(visitor.session, accountOfPage) : openAccount;
   // Without an open account the type of institute is unknown. A method of any type then leads to the error below.
-  const found = findMethod(call, context, caller ? [caller.type] : Object.values(orgTypes));
-  const { right, late, effect, reply: fields } = found.method;
-  if (right === 'public')
-    return replyToWire(fields, await found.run(visitor as never, readArguments(found, call.args) as never));
+  const served = findMethod(call, context, caller ? [caller.type] : Object.values(orgTypes));
+  const { right, late, effect, reply: fields } = served.method;
+  if (right === 'public') {
+    const args = readArguments(served, call.args);
+    return replyToWire(fields, await served.run(visitor as never, args as never));
+  }
   // Arguments can be large, so they are read only once it is clear that the caller may call the method.
   if (!openAccount) throw new NotOpen('Please open your account again.');
   if (!caller || (isLate && !late)) return { errorCode: lateCallCode };
   if (!holds(caller, right)) return notAllowed;
-  const run = () => handle(found, call.args, caller);
+  const run = () => handle(served, call.args, caller);
   if (effect === 'reads') return store.transaction(run);
   const writingCall = {
     key: key && `${key} ${context} ${call.service}.${call.method}`,
     effect,
-    related: found.related,
+    related: served.related,
   };
   const reply = await answerOnce(caller, writingCall, run);
   removeUnusedFiles();

@@ -57,8 +57,11 @@ export const text = value('text', text => text || undefined);
 /** A list of values. A list with one value can be written without brackets. */
 export const list =
   <T>(read: ReadNode<T>): ReadNode<T[]> =>
-  (node, file) =>
-    isMissing(node) ? [] : (isSeq(node) ? (node.items as Node[]) : [node]).map(item => read(item, file));
+  (node, file) => {
+    if (isMissing(node)) return [];
+    const items = isSeq(node) ? (node.items as Node[]) : [node];
+    return items.map(item => read(item, file));
+  };
 
 /** A list of names without duplicates. */
 export const nameList: ReadNode<string[]> = (node, file) => {

@@ -91,6 +91,7 @@ function fillSchool(main: number) {
   addSuggestion(nina, 12, 'Library', 'Could the library stay open until four? The bus of route 3 leaves at ten past.');
   addSuggestion(meera, 5, 'Cycle stand', 'The cycle stand is full every morning.');
   addSuggestion(nina, 2, 'Chess', 'Six of us would like a chess club on Fridays.');
+  // The numbers are the SMS that were used, those that are left, and the days since.
   addSms(main, 'School reopens on Monday at 8:00 AM.', 30, 970, 20);
   addSms(main, 'Parents are invited to the annual day on Saturday.', 30, 940, 4);
 }

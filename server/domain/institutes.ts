@@ -217,7 +217,7 @@ function compareWithLastFile(institute: Institute, text: string): (part: Part) =
   const lastText = lastTextOf(institute.number.value);
   if (lastText === text) return () => true;
   try {
-    const fieldsBefore = fieldsByPart(readInstitute(lastText ?? '', false));
+    const fieldsBefore = fieldsByPart(readInstitute(lastText ?? '', { isNew: false }));
     const fields = fieldsByPart(institute);
     return part => fieldsBefore(part) === fields(part);
   } catch {
@@ -232,8 +232,8 @@ const runningSessionSql = (organisation: string) =>
  * Applies the text of a file, or only some parts of it, and returns a report of the changes. A file with a mistake changes
  * nothing. `isNew` is false for a file that was applied before.
  */
-export function applyInstitute(text: string, only: readonly Part[] = allParts, isNew = true) {
-  const institute = readInstitute(text, isNew);
+export function applyInstitute(text: string, only: readonly Part[] = allParts, { isNew = true } = {}) {
+  const institute = readInstitute(text, { isNew });
   return store.transaction(() => {
     const report: Report = [];
     const isUnchanged = compareWithLastFile(institute, text);
@@ -270,7 +270,7 @@ export function applyFile(path: string, text: string, only?: readonly Part[]) {
 export function reapplyFile(organisation: number) {
   const text = lastTextOf(organisation);
   try {
-    if (text) applyInstitute(text, partsWithAppRecords, false);
+    if (text) applyInstitute(text, partsWithAppRecords, { isNew: false });
   } catch (error) {
     // This version can't read a file that an earlier one accepted. The person who next applies the file reads why.
     if (!(error instanceof FileFaults)) throw error;

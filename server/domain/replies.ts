@@ -62,10 +62,13 @@ const takenBackColumns = ['cancelled', 'removed', 'deleted', 'ended'];
 /** Whether a record, as "receipt 12", is there and was not taken back. */
 function isRecordValid(record: string) {
   const [table, ...key] = record.split(' ');
+  // The row of an exam stays when somebody makes it a draft again.
   if (table === 'published_exam') return isStillPublished(key[0]!);
   const condition = table === 'website_part' ? 'branch = ? and section = ? and number = ?' : 'id = ?';
   const row = store.one<Record<string, unknown>>(`select * from ${table} where ${condition}`, ...key);
-  return !!row && row.active !== 0 && row.texts !== '{}' && !takenBackColumns.some(column => row[column]);
+  if (!row || takenBackColumns.some(column => row[column])) return false;
+  // An account that was ended is not active, and a part of the website that was deleted has no texts.
+  return row.active !== 0 && row.texts !== '{}';
 }
 /** Whether all records that a call has added were taken back since. */
 const isTakenBack = ({ made }: StoredReply) => !!made && !made.split(',').some(isRecordValid);

@@ -12,7 +12,7 @@ interface Connection {
   connectSync(address: string): void;
   connect(address: string, done: (error?: Error) => void): void;
   exec(sql: string): void;
-  prepare(name: string, sql: string, count: number): void;
+  prepare(name: string, sql: string, typeCount: number): void;
   describePrepared(name: string): void;
   execPrepared(name: string, values: (string | null)[]): void;
   resultErrorMessage(): string;
@@ -121,6 +121,7 @@ export class PostgresDatabase implements Database {
     const connection = this.#connection;
     const name = `s${this.#prepared.size}`;
     const { text, valueNames } = toPostgres(sql);
+    // With 0 types given, the server finds out the types of the values itself.
     connection.prepare(name, text, 0);
     this.#check();
     connection.describePrepared(name);
