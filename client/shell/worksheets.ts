@@ -19,6 +19,7 @@ import { soundServices, stopAudio, worksheetsRoot } from './worksheet-sounds.ts'
 
 const frames = ['WorksheetMenu', 'WsSubject', 'WsWorkbook', 'WsCompletion'] as const;
 type Frame = (typeof frames)[number];
+/** What the shell remembers of the page that it shows. */
 const host = {
   /** The page that was opened last, also while it is still loading. */
   open: '' as Frame | '',
@@ -84,8 +85,8 @@ export async function openWorksheets(accounts: readonly Account[]) {
   const openingBefore = currentOpening();
   const students = accounts.filter(({ role }) => role === roles.student);
   const hasOnlyStudents = students.length === accounts.length;
-  const isKnownToHaveThem = storage.get(keys.hasWorksheets) === 'Y' || isTrialNumber(deployment.trial, people.number);
-  if (hasOnlyStudents && !isKnownToHaveThem) {
+  const hasWorksheets = storage.get(keys.hasWorksheets) === 'Y' || isTrialNumber(deployment.trial, people.number);
+  if (hasOnlyStudents && !hasWorksheets) {
     const organisations = [...new Set(students.map(({ organisation }) => organisation))].join(',');
     const reply = await ask(accountsService.findWorksheets({ organisations, phone: people.number }));
     if (!reply) return undefined;
@@ -194,6 +195,7 @@ function updWorksheetCompletion(code: unknown) {
   for (const frame of ['WorksheetMenu', 'WsSubject'] as const)
     queueOf(frame)?.push({ success: 'updWrkshtCompl', param: [code] });
 }
+/** With this, a separately installed worksheet calls a function of its subject's page. */
 const routeWsCallback = (method: string) => {
   queueOf('WsSubject')?.push({ success: method, param: [] });
 };

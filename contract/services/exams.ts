@@ -21,7 +21,8 @@ import {
 /**
  * A row of the staff's list of exams. `classIds` and `places` ("7 - B") list the same sections in the same order, and
  * `subjectIds` and `subjects` the same subjects, all joined by ",". `readSections` reads `sections`. An exam is
- * `locked` once it has been published, also after it became a draft again.
+ * `locked` once it has been published, also after it became a draft again. `results` says whether its results are
+ * published, `rechecks` whether students may ask the teacher to check an answer again.
  */
 const exams =
   'id title classIds places subjectIds subject startDay startTime endDay endTime shuffle:yes instructions _ author students# appeared# checked# results:yes rechecks:yes sections locked:yes subjects marksHidden:yes kind:exam-E|practice-P key=xd';
@@ -38,7 +39,8 @@ const satQuestions =
   'row id answer answerFiles review:yes section parent marks# type:options-O|words-S text options files _ score marked:yes recheck:yes remark correct key=xd';
 /**
  * A row of the list of students whose answers a teacher checks. `hasDevice` says whether the exam is open on a device of
- * the student. `score` is "scored/total", `late` the number of answers that arrived only after the end.
+ * the student. `score` is "7.5/10" marks, `checked` and `attempted` are "2/5" questions, and `late` is the number of
+ * answers that arrived only after the end.
  */
 const checkingRows =
   'student admission name _ checked score appeared:1/0 answered# hasDevice:1/0 attempted place _ _ started? ended? late#? key=xd studentKey=xd4';

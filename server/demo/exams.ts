@@ -63,8 +63,13 @@ function addPaper(exam: number, paper: string) {
   }
 }
 
-/** Stores a student's answers, and the teacher's marks and remark for the last of them. */
-function addAnswers(exam: Exam, student: number, answers: readonly string[], marks: number, remark: string) {
+/** Stores a student's answers, and what the teacher has written beside the last of them. */
+function addAnswers(
+  exam: Exam,
+  student: number,
+  answers: readonly string[],
+  { marks, remark }: { marks: number; remark: string },
+) {
   const start = exam.starts + minute;
   store.addWithoutId('exam_sheet', {
     exam: exam.id,
@@ -114,14 +119,10 @@ export function fillExams({ main }: Institutes) {
   publish(add('Plants, practice', 'Science', thisMinute - day, 60 * day, plants, { practice: 1 }));
   const checked = add('Unit Test 1', 'Mathematics', thisMinute - 6 * day, 60 * minute, integers);
   publish(checked);
-  addAnswers(checked, accountOf('9000000003', 'Meera', main, 'S'), ['1', '0', '-2 + 7 - 4 = 1'], 3, 'Clear and right.');
-  addAnswers(
-    checked,
-    accountOf('9000000008', 'Nina', main, 'S'),
-    ['1', '1', 'On floor 5'],
-    1.5,
-    'And then 4 down again?',
-  );
+  const meera = accountOf('9000000003', 'Meera', main, 'S');
+  const nina = accountOf('9000000008', 'Nina', main, 'S');
+  addAnswers(checked, meera, ['1', '0', '-2 + 7 - 4 = 1'], { marks: 3, remark: 'Clear and right.' });
+  addAnswers(checked, nina, ['1', '1', 'On floor 5'], { marks: 1.5, remark: 'And then 4 down again?' });
   allowRechecks(checked, true);
   doInThePast(4, '16:00', () => publishResults(checked, true));
   add('Unit Test 3', 'Science', thisMinute + 20 * day, 60 * minute, plants, { shuffle: 1 });

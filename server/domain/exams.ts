@@ -31,9 +31,11 @@ export interface Exam extends ExamFields {
   state: 'D' | 'P';
   /** 1 once the exam has been published, also after it became a draft again. */
   locked: number;
+  /** 1 while the results are published. */
   results: number;
   /** 1 once a student has read the right answers. */
   revealed: number;
+  /** 1 while students may ask the teacher to check an answer again. */
   rechecks: number;
   marks_hidden: number;
   created: number;
@@ -126,7 +128,10 @@ export const placesIn = (exam: Pick<Exam, 'id'>, part: number | null = null) =>
     part,
   );
 
-/** The number of students who sit an exam, of those who have opened it, and of those whose answers are all checked. */
+/**
+ * The number of students who sit an exam, of those who have opened it, and of those whose answers are all checked. A
+ * question with options needs no teacher to check it, unless the student asks for a re-check.
+ */
 const countSitters = ({ id }: Exam) =>
   store.one<{ students: number; appeared: number; checked: number }>(
     `select count(distinct t.account) students, count(distinct s.account) appeared,

@@ -30,8 +30,10 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
     name: `marks ${exam.id} ${placeId}`,
     title: exam.name,
     unsavedName: `Marks of ${name}`,
-    purpose: subject =>
-      subject ? `${name}${subject.graded ? '' : `, out of ${maximumOf(subject)}`}` : `Choose a subject to mark ${name}`,
+    purpose(subject) {
+      if (!subject) return `Choose a subject to mark ${name}`;
+      return subject.graded ? name : `${name}, out of ${maximumOf(subject)}`;
+    },
     subjects,
     students,
     columns: ['Marks'],
@@ -60,7 +62,8 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
       if (subject.graded) return { grades: grades.map(({ grade }) => grade) };
       const maximum = maximumOf(subject);
       // Practical marks have fewer digits than the marks of the whole exam: the next student follows sooner.
-      return { maximum, movesOnAbove: isPractical(subject) ? (ownMaxima.get(subject.id) ?? practical) : maximum };
+      const practicalMaximum = ownMaxima.get(subject.id) ?? practical;
+      return { maximum, movesOnAbove: isPractical(subject) ? practicalMaximum : maximum };
     },
     save(subject, rows) {
       const markOf = ({ cells: [cell], absent }: Score) => {

@@ -43,16 +43,17 @@ export function openOptions(exam: ExamRow, list: ExamList) {
   const mayPublish = list.mayPublish || exam.kind === 'practice';
   const isRunning = exam.kind === 'exam' && serverClock.now() < endOf(exam);
   const mayChange = isDraft && isAuthor(exam);
+  const mayDelete = mayChange && mayWrite && !exam.locked;
   /** A menu entry that asks for confirmation, sends the call and then reloads the list. */
   const confirmedItem = (
     label: string,
     call: () => Promise<unknown>,
-    { done = texts.updated as string, confirm = areYouSure, after = reload } = {},
+    { successText = texts.updated as string, confirm = areYouSure, afterSuccess = reload } = {},
   ): MenuItem => ({
     label,
     confirm,
     async run() {
-      if (await ask(call(), { coversPage: true, successText: done })) await after();
+      if (await ask(call(), { coversPage: true, successText })) await afterSuccess();
     },
   });
   const publish = () => exams.publishExam({ published: true, exam: key });
@@ -71,7 +72,7 @@ export function openOptions(exam: ExamRow, list: ExamList) {
       mayChange && { label: 'Edit', run: () => changeExam(exam, showDraft) },
       mayWrite &&
         confirmedItem('Duplicate', () => exams.copyExam({ exam: key }, unwritten), {
-          after: () => showDraft(exam.startDay),
+          afterSuccess: () => showDraft(exam.startDay),
         }),
       mayChange && {
         label: 'Add/Edit Participant',
@@ -86,12 +87,10 @@ export function openOptions(exam: ExamRow, list: ExamList) {
       !isDraft && mayPublish && confirmedItem(rechecks ? 'Dis-allow Recheck' : 'Allow Recheck', toggleRechecks),
       !isDraft && { label: 'Notify', run: openMessage },
       mayChange && confirmedItem(marksHidden ? 'Unhide Marks' : 'Hide Marks', toggleMarks),
-      mayChange &&
-        mayWrite &&
-        !exam.locked && {
-          ...confirmedItem('Delete', () => exams.deleteExam({ exam: key }), { done: texts.deleted }),
-          danger: true,
-        },
+      mayDelete && {
+        ...confirmedItem('Delete', () => exams.deleteExam({ exam: key }), { successText: texts.deleted }),
+        danger: true,
+      },
     ],
     exam.title,
   );

@@ -195,7 +195,7 @@ async function showReplacement(id: string, size = currentPhoto().size) {
   await loadPhoto();
 }
 /** Uploads the photo with its drawing. Returns the id of the new file, or undefined if that failed. */
-async function send() {
+async function uploadDrawing() {
   const { sheet, question } = state.answer;
   const body = drawingForm({ picture: canvas.toDataURL('image/jpeg', 0.5), photo: currentPhoto().id, sheet, question });
   const address = `${window.OVConfig.bx_orvell}uploadCanvas`;
@@ -204,7 +204,7 @@ async function send() {
 }
 async function save() {
   if (!photo) return;
-  const id = await ask(send(), { coversPage: true });
+  const id = await ask(uploadDrawing(), { coversPage: true });
   if (id) await showReplacement(id);
   else say('Upload Failed. Please retry');
 }

@@ -24,6 +24,7 @@ interface OpenPaper extends Paper {
   /** Loads the paper again. Returns false if that failed. */
   reload(): Promise<boolean>;
 }
+/** A section with a stem has no "Delete" in its menu. If it has only other questions, the server refuses to delete it. */
 const hasStem = ({ questions }: Paper, { id }: SectionRow) => questions.some(one => one.section === id && isStem(one));
 
 const form = createForm([

@@ -70,7 +70,8 @@ function moveEndDay(startDay: string) {
 /** What the forms for a new and for an existing exam have in common. */
 const common = { title: 'Create Assessment', cssClass: 'exam-form', form } as const;
 
-const callValues = (values: typeof form.values) => ({ ...values, shuffle: form.isYes('shuffle') });
+/** The typed values as parameters of a call. */
+const toParams = (values: typeof form.values) => ({ ...values, shuffle: form.isYes('shuffle') });
 
 /** `showDraft` shows the drafts of the month in which a day lies, `showPaper` opens the paper of an exam. */
 export function addExam(
@@ -87,7 +88,7 @@ export function addExam(
       keepsDraft: true,
       closesAfterSave: true,
       async save(values) {
-        const reply = await ask(exams.addExam(callValues(values), form), {
+        const reply = await ask(exams.addExam(toParams(values), form), {
           successText: texts.created,
           onFailure: reload,
         });
@@ -115,7 +116,7 @@ export function changeExam(exam: ExamRow, showDraft: (day: string) => unknown) {
       ...common,
       editsRecord: true,
       async save(values) {
-        const call = exams.changeExam({ exam: exam.key, ...callValues(values) });
+        const call = exams.changeExam({ exam: exam.key, ...toParams(values) });
         const saved = await ask(call, { coversPage: true, successText: texts.updated });
         if (saved) void showDraft(values.startDay);
         return saved;

@@ -33,7 +33,7 @@ interface Sheet {
   /** Why the marks of a question can't be saved, by the question's id. */
   problems: Readonly<Record<string, string | undefined>>;
   /** The ids of the questions on the tab. They are set when it is opened, so that a marked question doesn't vanish. */
-  shown: ReadonlySet<string>;
+  shownIds: ReadonlySet<string>;
 }
 
 export async function openSheet(exam: ExamRow, row: CheckingRow) {
@@ -42,33 +42,31 @@ export async function openSheet(exam: ExamRow, row: CheckingRow) {
   const reply = await ask(call, { coversPage: true, onErrorCode: { [learningCodes.checkedAfter]: sayWhenToCheck } });
   if (!reply) return;
   const { answers, sections, mayMark } = reply;
-  const sheet = store<Sheet>({ answers, mayMark, tab: 'Unchecked', problems: {}, shown: new Set() });
+  const sheet = store<Sheet>({ answers, mayMark, tab: 'Unchecked', problems: {}, shownIds: new Set() });
   openTab(sheet, 'Unchecked');
   go({ title: titleOf(exam), cssClass: 'answers-given', full: true, view: () => view(sheet, row, sections) });
 }
 function openTab(sheet: Sheet, tab: Tab) {
   const isShown = ({ checked }: Answer) => tab === 'All' || checked === (tab === 'Checked');
   const shownAnswers = sheet.answers.filter(one => !isStem(one) && isShown(one));
-  Object.assign(sheet, { tab, shown: new Set(shownAnswers.map(({ id }) => id)) });
+  Object.assign(sheet, { tab, shownIds: new Set(shownAnswers.map(({ id }) => id)) });
 }
 const changeAnswer = (sheet: Sheet, id: string, values: Partial<Answer>) => {
   sheet.answers = sheet.answers.map(one => (one.id === id ? { ...one, ...values } : one));
 };
 
-/**
- * The marks and the remark that the teacher has entered. Until they are saved, a draft of them is kept on the phone.
- */
+/** The marks and the remark that the teacher has entered. Until they are saved, a draft of them is kept on the phone. */
 interface Entry {
   marks: string;
   remark: string;
 }
-const draftOf = ({ id, key }: Answer) => `marks ${key} ${id}`;
+const draftName = ({ id, key }: Answer) => `marks ${key} ${id}`;
 const entryOf = (answer: Answer): Entry => {
-  const draft = readDraft(draftOf(answer));
+  const draft = readDraft(draftName(answer));
   return draft ? JSON.parse(draft) : { marks: String(answer.score ?? ''), remark: answer.remark };
 };
 function writeEntry(sheet: Sheet, answer: Answer, values: Partial<Entry>) {
-  writeDraft(draftOf(answer), JSON.stringify({ ...entryOf(answer), ...values }));
+  writeDraft(draftName(answer), JSON.stringify({ ...entryOf(answer), ...values }));
   if (sheet.problems[answer.id]) checkEntry(sheet, answer);
 }
 const remarkProblem = (remark: string) => checkRule(remark, text(0, limits.remark));
@@ -84,7 +82,7 @@ async function saveMarks(sheet: Sheet, answer: Answer) {
   const { marks, remark } = entryOf(answer);
   const call = sittings.saveMarks({ sitting: answer.key, question: answer.id, marks, remark });
   if (!(await ask(call, { successText: texts.updated }))) return;
-  writeDraft(draftOf(answer), '');
+  writeDraft(draftName(answer), '');
   changeAnswer(sheet, answer.id, { score: Number(marks), remark, checked: true, recheck: false });
 }
 
@@ -92,7 +90,7 @@ async function saveMarks(sheet: Sheet, answer: Answer) {
 const possibleMarks = (answer: Answer) => marksScale.filter(marks => marks <= answer.marks).map(String);
 const recheckNotice = html`<p class="notice" role="status">Recheck Requested. You have to click on any mark to process this recheck request</p>`;
 function saveButton(sheet: Sheet, answer: Answer, label: string) {
-  const isUnsaved = !!readDraft(draftOf(answer));
+  const isUnsaved = !!readDraft(draftName(answer));
   return html`<button class="main" aria-label="Save Marks of ${label}" @click=${() => saveMarks(sheet, answer)}>Save Marks</button>
     ${isUnsaved ? html`<small>Not saved yet</small>` : ''}`;
 }
@@ -107,7 +105,7 @@ function remarkField(sheet: Sheet, answer: Answer, label: string) {
 function marksView(sheet: Sheet, answer: Answer, label: string) {
   const { marks, remark } = entryOf(answer);
   // The remark and the button "Save Marks" appear once the teacher has chosen marks.
-  const isMarking = !!remark || !!readDraft(draftOf(answer));
+  const isMarking = !!remark || !!readDraft(draftName(answer));
   return html`${!answer.checked && answer.recheck ? recheckNotice : ''}
   <div class="scale" role="radiogroup" aria-label="Marks of ${label}">${possibleMarks(answer).map(
     choice =>
@@ -148,7 +146,7 @@ const optionsView = ({ options, correct, answer }: Answer) =>
     return { look: isGiven ? 'wrong' : '', ...note };
   });
 function view(sheet: Sheet, { name, place, attempted, score }: CheckingRow, sections: readonly PaperSection[]) {
-  const { answers, tab, shown } = sheet;
+  const { answers, tab, shownIds } = sheet;
   const scored = answers.reduce((sum, one) => sum + (one.score ?? 0), 0);
   // The row's score is "7.5/10". Its first number may be older than the marks on this screen.
   const [, total = 0] = score.split('/');
@@ -157,12 +155,12 @@ function view(sheet: Sheet, { name, place, attempted, score }: CheckingRow, sect
       <span role="status">Scored ${scored}/${total}</span></p>
     ${tabBar(tabs, tab, chosenTab => openTab(sheet, chosenTab))}
     ${
-      shown.size
+      shownIds.size
         ? paperView(sections, numbered(answers), {
             options: optionsView,
             below: ({ question, label }) =>
               isStem(question) ? '' : html`${answerView(sheet, question, label)}${marksView(sheet, question, label)}`,
-            isShown: ({ question }) => shown.has(question.id) || (tab === 'All' && isStem(question)),
+            isShown: ({ question }) => shownIds.has(question.id) || (tab === 'All' && isStem(question)),
           })
         : noRows('check', { text: tab === 'Unchecked' ? 'Everything is checked' : 'Nothing here yet' })
     }`;

@@ -34,6 +34,7 @@ const state = store({
   ...noFilters,
 });
 const records = createRecords<ExamRow>();
+const showsDrafts = () => state.tab === 'Draft';
 
 function load(change: Partial<typeof state> = {}) {
   Object.assign(state, noFilters, change);
@@ -64,33 +65,31 @@ const passes = (ids: string, chosenId: string) => !chosenId || ids.split(',').in
 const isShown = (exam: ExamRow) =>
   passes(exam.classIds, state.class) && passes(exam.subjectIds, state.subject) && passes(exam.kind, state.kind);
 
-const openExam = (exam: ExamRow) => (state.tab === 'Draft' ? openPaper(exam) : openChecking(exam, reload));
+const openExam = (exam: ExamRow) => (showsDrafts() ? openPaper(exam) : openChecking(exam, reload));
 const optionsFor = (exam: ExamRow) =>
   optionsButton(exam.title, () =>
-    openOptions(exam, { ...state, isDraft: state.tab === 'Draft', reload, showPaper, showDraft }),
+    openOptions(exam, { ...state, isDraft: showsDrafts(), reload, showPaper, showDraft }),
   );
 const nameOf = (exam: ExamRow) =>
   html`${titleOf(exam)} ${exam.kind === 'practice' ? html`<span class="tag warn">Practice</span>` : ''}`;
 const row = (exam: ExamRow) => {
-  const isDraft = state.tab === 'Draft';
+  const studentsText = showsDrafts()
+    ? `Applicable for - ${exam.students} Students`
+    : `Appeared - ${exam.appeared} · Checked - ${exam.checked}`;
   return html`${dayLine(exam, records.shown)}
     <li class="record">
       <button class="row" @click=${() => openExam(exam)}><span class="text">
         <b>${nameOf(exam)}</b>
         <small>${whenText(exam)}</small>
         <small>${classLine(exam.places) || 'No participants yet'}</small>
-        <small>${
-          isDraft
-            ? `Applicable for - ${exam.students} Students`
-            : `Appeared - ${exam.appeared} · Checked - ${exam.checked}`
-        }</small></span>${icon('next')}</button>
+        <small>${studentsText}</small></span>${icon('next')}</button>
       ${optionsFor(exam)}</li>`;
 };
 const columns = () => ({
   Assessment: nameOf,
   When: whenText,
   Class: ({ places }: ExamRow) => classLine(places),
-  ...(state.tab === 'Draft'
+  ...(showsDrafts()
     ? { Students: ({ students }: ExamRow) => students }
     : { Appeared: ({ appeared }: ExamRow) => appeared, Checked: ({ checked }: ExamRow) => checked }),
   '': optionsFor,
@@ -116,22 +115,25 @@ function filters() {
     ${filterSelect('Type', kinds, state.kind, setFilter('kind'))}</div>`;
 }
 /** Shortens "7 - B" to "7". */
-const classNameOf = (place: string) => place.slice(0, Math.max(0, place.lastIndexOf(' - '))) || place;
+function classNameOf(place: string) {
+  const nameEnd = place.lastIndexOf(' - ');
+  return nameEnd > 0 ? place.slice(0, nameEnd) : place;
+}
 
 /** Tells authors who may not publish exams why they find no "Publish" in the menu. */
-const publisherHint = () =>
-  state.tab === 'Draft' && !state.mayPublish && records.rows.some(({ kind }) => kind === 'exam')
-    ? 'The office publishes exams'
-    : undefined;
+function publisherHint() {
+  if (!showsDrafts() || state.mayPublish) return undefined;
+  const hasExams = records.rows.some(({ kind }) => kind === 'exam');
+  return hasExams ? 'The office publishes exams' : undefined;
+}
 
 /**
  * The text of an empty month. It also says how many exams there are in other months. Otherwise a teacher might write an
  * exam again that is planned for a later month, or think on the first day of a month that all exams are lost.
  */
 function noExamsText() {
-  const isDraft = state.tab === 'Draft';
-  const inOtherMonths = stats.reply ? examCount(stats.reply, isDraft ? 'draft' : 'published') : 0;
-  const text = `${isDraft ? 'No drafts' : 'None published'} in this month`;
+  const inOtherMonths = stats.reply ? examCount(stats.reply, showsDrafts() ? 'draft' : 'published') : 0;
+  const text = `${showsDrafts() ? 'No drafts' : 'None published'} in this month`;
   return inOtherMonths ? `${text}, ${inOtherMonths} in others` : text;
 }
 
@@ -152,7 +154,7 @@ const list: Screen = {
       table: WEB && { columns: columns(), open: openExam },
       whenEmpty: {
         text: noExamsText(),
-        ...(state.tab === 'Draft' && state.mayWrite ? { action: { label: 'Add Assessment', run: openNewExam } } : {}),
+        ...(showsDrafts() && state.mayWrite ? { action: { label: 'Add Assessment', run: openNewExam } } : {}),
       },
     })}`,
 };

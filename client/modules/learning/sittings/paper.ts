@@ -71,9 +71,11 @@ export const answerTo = ({ id }: SatQuestion) => paper.answers.get(id) ?? noAnsw
 export const isAnswered = (question: SatQuestion) => Boolean(answerTo(question).answer || answerTo(question).files);
 export const answerable = () => paper.rows.filter(({ question }) => !isStem(question));
 export const currentRow = () => answerable()[paper.current];
+/** "2/5" if two of five questions are answered. */
 export const attemptedText = () => {
-  const all = answerable();
-  return `${all.filter(({ question }) => isAnswered(question)).length}/${all.length}`;
+  const rows = answerable();
+  const answered = rows.filter(({ question }) => isAnswered(question));
+  return `${answered.length}/${rows.length}`;
 };
 export const maximumMarks = () => String(totalMarks(paper.rows.map(({ question }) => question)));
 
