@@ -1,7 +1,8 @@
 /**
  * Who may do what. A staff member's rights are one text of four groups joined by "@", each a list of tokens joined by
  * ",": what the home counts, what can be added there, what stands under "More", and the modules. Administrators hold
- * every token but the personal ones. The home, the method tables, the server and the editor of a colleague's rights all read this table.
+ * every token but the personal ones. The home, the method tables, the server and the editor of a colleague's rights all
+ * read this table.
  */
 import { type OrgType, roles } from './records.ts';
 

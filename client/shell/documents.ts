@@ -109,11 +109,15 @@ export async function showFile(file: Blob, name: string, id = '') {
   if (viewer) {
     openLayer({ name, local, id });
     showViewer(viewer);
-  } else if (kind === 'none' || text.includes('\0')) download(name, local);
-  else openLayer({ name, local, id, kind, content: text || local });
+    return;
+  }
+  // No text has a zero character, so such a file is something else in spite of its name.
+  const canBeShown = kind !== 'none' && !text.includes('\0');
+  if (canBeShown) openLayer({ name, local, id, kind, content: text || local });
+  else download(name, local);
 }
 /** Called when the browser can't play a file. An online viewer may be able to. */
-async function unplayable() {
+async function showUnplayable() {
   const { name, id, local } = state;
   const viewer = await viewerAddressOf(name, id);
   if (state.local !== local) return;
@@ -138,7 +142,7 @@ function showViewer(address: string) {
 export function showLMSOvly(flag: string, address: string) {
   if (flag === '2' && /^https?:/.test(address)) showViewer(address);
 }
-function viewerLoaded() {
+function endLoading() {
   clearTimeout(retryTimer);
   state.loading = false;
 }
@@ -146,10 +150,10 @@ function viewerLoaded() {
 function content() {
   const { kind, content, name } = state;
   if (kind === 'text') return html`<pre tabindex="0">${content}</pre>`;
-  if (kind === 'player') return html`<video src=${content} controls autoplay @error=${unplayable}></video>`;
+  if (kind === 'player') return html`<video src=${content} controls autoplay @error=${showUnplayable}></video>`;
   if (kind === 'pdf') return html`<iframe title=${name} src=${content}></iframe>`;
   if (kind === 'viewer') {
-    return html`<iframe id="docIframe" title=${name} src=${content} @load=${viewerLoaded} referrerpolicy="no-referrer"
+    return html`<iframe id="docIframe" title=${name} src=${content} @load=${endLoading} referrerpolicy="no-referrer"
       sandbox="allow-scripts allow-same-origin allow-forms allow-popups"></iframe>`;
   }
   return html`<p class="none">This file can't be shown here. Download it to open it.</p>`;

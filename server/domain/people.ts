@@ -146,16 +146,17 @@ export const findNamesake = ({ branch }: Caller, among: 'students' | 'staff', na
 const hasNamesake = (caller: Caller, { id, role }: Member, names: Names) =>
   Boolean(findNamesake(caller, isStudent({ role }) ? 'students' : 'staff', names, id));
 /** Moves a student to another place of the same academic session. A student without a place in it gets this one. */
-export function moveTo(caller: Caller, student: number, { class: to, section, session }: Place) {
+export function moveTo(caller: Caller, student: number, { class: classId, section, session }: Place) {
   const moved = store.run(
     'update enrolment set class = ?, section = ? where account = ? and academic_session = ?',
-    to,
+    classId,
     section,
     student,
     session,
   );
   if (moved) return;
-  store.addWithoutId('enrolment', { account: student, academic_session: session, class: to, section, since: today() });
+  const enrolment = { account: student, academic_session: session, class: classId, section, since: today() };
+  store.addWithoutId('enrolment', enrolment);
   if (session) activateSession(caller, session);
 }
 
@@ -183,15 +184,15 @@ function tellOldNumber({ branch }: Caller, { first, last, phone }: Names) {
 }
 
 /**
- * Saves the fields in `changed`, and the new place of a student who moves. Other fields stay as they are stored, since
- * colleagues may have changed them meanwhile. Returns undefined once saved, otherwise the reason.
+ * Saves the fields in `changed`, and moves a student to `newPlace` if that is given. Other fields stay as they are
+ * stored, since colleagues may have changed them meanwhile. Returns undefined once saved, otherwise the reason.
  */
 export const changeMember = (
   caller: Caller,
   member: Member,
   entered: Entered,
   changed: readonly string[],
-  to: Place | undefined,
+  newPlace: Place | undefined,
 ): Refusal | undefined =>
   store.transaction(() => {
     const isChanged = (field: string) => isChangedIn(changed, field);
@@ -209,8 +210,8 @@ export const changeMember = (
       if (hasNewNumber) tellOldNumber(caller, before);
     }
     saveDetails(member.id, Object.fromEntries(Object.entries(details).filter(([field]) => isChanged(field))));
-    if (to) {
-      moveTo(caller, member.id, to);
+    if (newPlace) {
+      moveTo(caller, member.id, newPlace);
       tellMoved(caller, [member.id]);
     }
     return undefined;

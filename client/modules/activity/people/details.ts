@@ -118,9 +118,9 @@ export async function saveDetails(id: string, entered: Record<FieldName, string>
       changed: changed.join() || 'place',
     });
   const saved = await saveWithProof(phone, call);
-  // The person has changed the number with which this device is signed in.
-  if (saved?.number) tell('followNumber', saved.number);
   if (!saved) return undefined;
+  // The person has changed the number with which this device is signed in.
+  if (saved.number) tell('followNumber', saved.number);
   const values = { ...entered, name: `${first} ${last}`.trim() };
   return Object.fromEntries(changed.map(name => [name, values[name]])) as Partial<typeof values>;
 }

@@ -89,14 +89,10 @@ export async function openProfile(student: Student, beforeOpening?: () => void) 
         </section>
         ${attendance(profile)}
         ${promoted ? '' : feeCard(student, details?.balance ?? '0')}
-        ${
-          profileLinks.length
-            ? html`<ul class="list">${profileLinks.map(
-                ({ label, open }) =>
-                  html`<li><button class="row" @click=${() => open(student)}><span class="text"><b>${label}</b></span>${icon('next')}</button></li>`,
-              )}</ul>`
-            : ''
-        }`;
+        <ul class="list">${profileLinks.map(
+          ({ label, open }) =>
+            html`<li><button class="row" @click=${() => open(student)}><span class="text"><b>${label}</b></span>${icon('next')}</button></li>`,
+        )}</ul>`;
     },
   });
 }

@@ -83,6 +83,7 @@ function studentScreen(student: Student, { documents, enrolments }: StoredDetail
         const offered = ownPlace?.earlier ? [ownPlace] : places.all.filter(({ earlier }) => !earlier);
         return offered.map(place => ({ value: place.id, label: placeName(place) }));
       },
+      // Any initial value keeps the list from offering an empty choice: a student always has a class.
       initialValue: '-',
       isShown: () => isSchool,
     },
