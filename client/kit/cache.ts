@@ -15,25 +15,26 @@ export { replaceRows } from '../device/database.ts';
 export const sql = (statements: readonly Statement[]): Promise<Outcomes> =>
   shell.runSql?.(statements, settings.frame) ?? Promise.resolve(statements.map(() => ({ rows: [], count: 0 })));
 
-/** The rows of a query; none when it fails. */
+/** Returns the rows of a query, or an empty list when it fails. */
 export async function rows<Row>(query: string, ...values: Value[]): Promise<Row[]> {
   const [outcome] = await sql([{ sql: query, values }]).catch(() => []);
   return (outcome?.rows ?? []) as Row[];
 }
 
-/** Creates missing tables, and adds the columns that tables of earlier versions lack. Then it runs `more`. */
-export async function prepareTables(tables: readonly Table[], more: readonly Statement[] = []) {
-  const found = await sql([
+/** Creates missing tables, and adds the columns that tables of earlier versions lack. Then it runs `nextStatements`. */
+export async function prepareTables(tables: readonly Table[], nextStatements: readonly Statement[] = []) {
+  // One outcome for each table that is created, then one with the names of each table's columns.
+  const outcomes = await sql([
     ...tables.map(({ create }) => ({ sql: create })),
     ...tables.map(({ name }) => ({ sql: 'SELECT name FROM pragma_table_info(?)', values: [name] })),
   ]);
-  const missing = tables.flatMap(({ name, definitions }, at) => {
-    const known = new Set(found[tables.length + at]?.rows.map(column => column.name));
+  const missing = tables.flatMap(({ name, definitions }, index) => {
+    const known = new Set(outcomes[tables.length + index]?.rows.map(column => column.name));
     return Object.entries(definitions).flatMap(([column, definition]) =>
       known.has(column) || !known.size ? [] : [{ sql: `ALTER TABLE ${name} ADD COLUMN ${definition}` }],
     );
   });
-  if (missing.length || more.length) await sql([...missing, ...more]);
+  if (missing.length || nextStatements.length) await sql([...missing, ...nextStatements]);
 }
 
 export const section = account.section ?? '';

@@ -30,16 +30,16 @@ interface Attached {
   retry(item: Outgoing): unknown;
 }
 
-const travelButton = (label: string, drawing: unknown, run: () => unknown) =>
+const transferButton = (label: string, drawing: unknown, run: () => unknown) =>
   html`<button class="travel" aria-label=${label} @click=${run}>${drawing}</button>`;
 function controls(item: Outgoing, { remove, retry }: Attached) {
   const { state, name, progress, control, stop } = item;
-  const removeIt = () => remove(item);
+  const removeItem = () => remove(item);
   if (state === 'uploading')
-    return travelButton(`Cancel ${name}`, ring(progress), control ? () => control.abort() : removeIt);
-  if (state === 'recording') return travelButton('Stop recording', icon('stop'), stop ?? removeIt);
-  return html`${state === 'stopped' ? travelButton(`Retry ${name}`, icon('refresh'), () => retry(item)) : ''}
-    ${travelButton(`Remove ${name}`, icon('close'), removeIt)}`;
+    return transferButton(`Cancel ${name}`, ring(progress), control ? () => control.abort() : removeItem);
+  if (state === 'recording') return transferButton('Stop recording', icon('stop'), stop ?? removeItem);
+  return html`${state === 'stopped' ? transferButton(`Retry ${name}`, icon('refresh'), () => retry(item)) : ''}
+    ${transferButton(`Remove ${name}`, icon('close'), removeItem)}`;
 }
 
 function openPicture(item: Outgoing, { items }: Attached) {
@@ -48,13 +48,16 @@ function openPicture(item: Outgoing, { items }: Attached) {
   tell('launchGal', pictures, all.indexOf(item));
 }
 
+/** Differs from the ids of received files, which the same player plays. */
+const idOfPlayer = ({ key }: Outgoing) => `own${key}`;
+
 const rows: Record<Group, (item: Outgoing, all: Attached) => unknown> = {
   pictures: (item, all) => html`<li class="shot" aria-label=${item.name}>
       ${item.address ? html`<button class="look" aria-label="Open ${item.name}" @click=${() => openPicture(item, all)}><img src=${item.address} alt=""></button>` : ''}<span class="over">${controls(item, all)}</span></li>`,
   media: (item, all) =>
     html`<li class="audio" aria-label=${item.name} ${ref(item.state === 'recording' ? item.onRow : undefined)}>${
       item.address
-        ? player(`own${item.key}`, item.address, item.duration)
+        ? player(idOfPlayer(item), item.address, item.duration)
         : html`<span class="round live">${icon('microphone')}</span><span class="track"></span><time>${item.duration || '00:00'}</time>`
     }${controls(item, all)}</li>`,
   documents: (item, all) => html`<li class="file">

@@ -71,9 +71,9 @@ export interface Composer {
   retry(): void;
   /**
    * Waits until all files are uploaded, and answers whether text and files can be sent. If not, the person has been
-   * told why. `others` checks the fields beside the composer, before the waiting begins.
+   * told why. `areFieldsValid` checks the other fields of the screen, before the waiting begins.
    */
-  isReady(others?: () => boolean): Promise<boolean>;
+  isReady(areFieldsValid?: () => boolean): Promise<boolean>;
   /** The uploaded files in one text, as the server stores them. */
   filesText(): string;
   /** Identifies what is being written, so that a call that is sent twice adds it once. */
@@ -191,16 +191,16 @@ export function createComposer(settings: ComposerSettings): Composer {
         if (item.state === 'stopped') void retry(item);
       }
     },
-    async isReady(others = () => true) {
+    async isReady(areFieldsValid = () => true) {
       const { maxFiles = 15 } = settings;
-      const { nothingToSend: nothing = texts.empty, tooMany = `Maximum ${maxFiles} files allowed` } = settings;
+      const { nothingToSend = texts.empty, tooMany = `Maximum ${maxFiles} files allowed` } = settings;
       const isEmpty = () => !state.text.trim() && (settings.needsText || !state.items.length);
       let problem = '';
-      if (isEmpty()) problem = nothing;
+      if (isEmpty()) problem = nothingToSend;
       else if (state.items.length > maxFiles) problem = tooMany;
       else problem = lengthProblem(settings.maxText);
       if (problem) say(problem);
-      return !problem && others() && (await haveArrived(() => state.items)) && !isEmpty();
+      return !problem && areFieldsValid() && (await haveArrived(() => state.items)) && !isEmpty();
     },
     entry,
     filesText() {

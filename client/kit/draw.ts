@@ -3,7 +3,9 @@ import { html, render, type TemplateResult } from 'lit-html';
 
 type View = () => TemplateResult | undefined;
 const mounted: { view: View; place: HTMLElement }[] = [];
+/** A drawing is planned after the running task. */
 let isDue = false;
+/** Resolve the promises of `drawn()`. */
 let waiting: (() => void)[] = [];
 
 /** Draws a view into an element of the page, now and after every change of state. */
@@ -12,10 +14,7 @@ export function mount(place: HTMLElement, view: View) {
   drawNow();
 }
 
-/**
- * A message arrives after the running task. A timer would not, in hidden windows and while a test has stopped the
- * clock.
- */
+/** A message arrives right after the running task. A timer can be late in hidden windows, and stands still in some tests. */
 const afterTask = new MessageChannel();
 afterTask.port1.onmessage = drawNow;
 /** Draws the page after the running task. Several calls before that make one drawing. */
@@ -39,9 +38,9 @@ export function drawNow() {
     }
   }
   drawing = false;
-  const done = waiting;
+  const resolves = waiting;
   waiting = [];
-  for (const tell of done) tell();
+  for (const resolve of resolves) resolve();
 }
 for (const type of ['click', 'input', 'change', 'submit', 'keydown', 'focusin', 'focusout'])
   window.addEventListener(type, redraw, { capture: true, passive: true });
@@ -49,17 +48,17 @@ for (const type of ['click', 'input', 'change', 'submit', 'keydown', 'focusin', 
 /** Creates the state of a feature. The page is drawn again whenever one of its fields is set. */
 export const store = <T extends object>(fields: T): T =>
   new Proxy(fields, {
-    set(on, name, value) {
+    set(target, name, value) {
       redraw();
-      return Reflect.set(on, name, value);
+      return Reflect.set(target, name, value);
     },
   });
 
 /** Resolves once the page shows the current state. Await it before you move the focus, scroll or measure. */
 export const drawn = () =>
-  new Promise<void>(done => {
-    waiting.push(done);
+  new Promise<void>(resolve => {
+    waiting.push(resolve);
     redraw();
   });
 
-export const wait = (milliseconds: number) => new Promise<void>(done => setTimeout(done, milliseconds));
+export const wait = (milliseconds: number) => new Promise<void>(resolve => setTimeout(resolve, milliseconds));

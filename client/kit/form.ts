@@ -53,8 +53,9 @@ type Values<F extends readonly Field[]> = Record<F[number]['name'], string>;
 
 /** A message under a field moves everything below. It waits until the tap that left the field has hit its button. */
 const messageDelayMs = 200;
-let forms = 0;
-/** By the name of a draft: empties the newest form that shows the draft, if that form still has the saved values. */
+/** How many forms this page has created. Each gets the next number as its id. */
+let formCount = 0;
+/** For each draft, by its name: the function that empties the newest form with this draft after a save. */
 const emptyNewestForm = new Map<string, (saved: Entered) => void>();
 /** Tells the forms of this page apart from those of others, which are numbered in the same way. */
 const pageId = crypto.randomUUID();
@@ -62,10 +63,11 @@ const pageId = crypto.randomUUID();
 export function createForm<const F extends readonly Field[]>(fields: F) {
   type Name = F[number]['name'];
   const allFields: readonly Field[] = fields;
-  const formId = `form${++forms}`;
+  const formId = `form${++formCount}`;
   const idOf = ({ name }: Field) => `${formId}-${name}`;
-  const startOf = ({ initialValue: start = '' }: Field) => (typeof start === 'function' ? start() : start);
-  const emptyValues = () => Object.fromEntries(allFields.map(field => [field.name, startOf(field)]));
+  const initialValueOf = ({ initialValue = '' }: Field) =>
+    typeof initialValue === 'function' ? initialValue() : initialValue;
+  const emptyValues = () => Object.fromEntries(allFields.map(field => [field.name, initialValueOf(field)]));
   const values = store(emptyValues());
   const errors = store({} as Record<string, string | undefined>);
   const draft = createDraft(allFields, values, emptyValues);
@@ -77,11 +79,11 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
   const isChanged = () => draft.changedNames().length > 0;
 
   const isShown = (field: Field) => field.isShown?.(values) ?? true;
-  const textIn = (field: Field) => field.computed?.(values) ?? values[field.name] ?? '';
+  const currentValue = (field: Field) => field.computed?.(values) ?? values[field.name] ?? '';
   /** The value that is checked and saved. Most kinds drop blanks at its ends: phones add one after a suggested word. */
   function asSaved(field: Field) {
     const { read = (value: string) => value.trim() } = fieldKind(field.kind);
-    return read(textIn(field));
+    return read(currentValue(field));
   }
   /**
    * Whether the field still has the value of the stored record. That value can be older than the rule, and nobody has
@@ -89,7 +91,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
    */
   function hasStoredValue(field: Field) {
     const value = values[field.name];
-    return !!value && draft.isAsBefore(field.name) && value !== startOf(field);
+    return !!value && draft.isAsBefore(field.name) && value !== initialValueOf(field);
   }
   function problemOf(field: Field): string | undefined {
     const { check = checkRule, unreadableMessage } = fieldKind(field.kind);
@@ -158,7 +160,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     return {
       field,
       id: idOf(field),
-      value: textIn(field),
+      value: currentValue(field),
       values,
       problem: errors[name],
       newer: newer === values[name] ? undefined : newer,
@@ -199,16 +201,16 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     /** Checks all fields. Each faulty field shows what is wrong, and the first of them gets the focus. */
     isValid() {
       forgetErrors();
-      const wrong = allFields.filter(isShown).flatMap(field => {
+      const faults = allFields.filter(isShown).flatMap(field => {
         const problem = problemOf(field);
         return problem ? [{ field, problem }] : [];
       });
       if (settings.errorsAt !== 'toast') {
-        for (const { field, problem } of wrong) errors[field.name] = problem;
+        for (const { field, problem } of faults) errors[field.name] = problem;
       }
-      const [first] = wrong;
-      if (first) showAndFocus(first.field, first.problem);
-      return !first;
+      const [firstFault] = faults;
+      if (firstFault) showAndFocus(firstFault.field, firstFault.problem);
+      return !firstFault;
     },
     /** Shows a fault that only the server could find. */
     showProblem(name: Name, problem: string) {

@@ -34,7 +34,7 @@ const lettersInOneLine = 22;
 export const titleOf = (title: string) =>
   html`<h1 tabindex="-1" class=${title.length > lettersInOneLine ? 'long' : ''}>${title}</h1>`;
 
-/** Takes the room of a button where there is none, so that the title stays in the middle. */
+/** Stands where a button is missing. It keeps the title off the screen's edge and off the shell's menu icon. */
 const emptySide = html`<span class="side"></span>`;
 function heading(screen: Screen, isFirst: boolean, goBack: () => unknown) {
   const actions = screen.actions?.().filter(action => !isAtFoot(screen, action)) ?? [];

@@ -53,9 +53,9 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
   }
   /** Opens the records that were open over the entry's screen before a reload, up to one that no longer exists. */
   async function reopen(records: readonly string[]) {
-    for (let at = recordsOpen().length; records[at]; at++) {
-      await screenOnTop().reopen?.(records[at]!);
-      if (recordsOpen()[at] !== records[at]) return;
+    for (let depth = recordsOpen().length; records[depth]; depth++) {
+      await screenOnTop().reopen?.(records[depth]!);
+      if (recordsOpen()[depth] !== records[depth]) return;
     }
   }
   const storageKey = `menu ${name}`;

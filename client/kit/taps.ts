@@ -52,11 +52,11 @@ const samePlacePixels = 30;
 export function noteViewChange() {
   taps.shown = Date.now();
 }
-/** Whether the last tap repeats the one before, and nothing new came on view between them: both may open the same. */
+/** Whether the last tap hit the same place as the one before, and nothing new came on view between the two. */
 let repeated = false;
 export const isRepeatedTap = () => repeated;
 
-/** When the finger came down. On a busy phone the page gets the event later. */
+/** The time of an event by the device's clock. A busy phone delivers an event late, so `Date.now()` alone is not enough. */
 const momentOf = ({ timeStamp }: Event) => Date.now() - Math.max(0, performance.now() - timeStamp);
 
 const controlAt = (target: EventTarget | null) =>
@@ -106,9 +106,9 @@ function checkClick(event: MouseEvent) {
   event.stopPropagation();
 }
 
-/** Starts to check the taps of this page. `around` is the object on which all pages keep the last tap. */
-export function guardTaps(around: object) {
-  const shared = around as { taps?: Taps };
+/** Starts to check the taps of this page. All pages keep the last tap in the field `taps` of `sharedObject`. */
+export function guardTaps(sharedObject: object) {
+  const shared = sharedObject as { taps?: Taps };
   shared.taps ??= taps;
   taps = shared.taps;
   const options = { capture: true, passive: true };

@@ -11,7 +11,7 @@ import { noteUse } from './register.ts';
 /** Opens the device's share sheet with the pictures of a post. A video is shared as its preview picture. */
 export async function sharePictures(files: readonly Attachment[]) {
   const shown = files.filter(({ name }) => ['image', 'video'].includes(fileKind(name))).map(receivedFile);
-  const found = await Promise.all(
+  const loaded = await Promise.all(
     shown.map(async one => {
       if (fileKind(one.file.name) === 'image' && one.local)
         return new File([one.local], one.file.name, { type: 'image/jpeg' });
@@ -19,7 +19,8 @@ export async function sharePictures(files: readonly Attachment[]) {
       return answer?.ok ? new File([await answer.blob()], `${one.file.name}.jpg`, { type: 'image/jpeg' }) : [];
     }),
   );
-  const pictures = found.flat();
+  // Pictures that could not be loaded are left out.
+  const pictures = loaded.flat();
   if (pictures.length) await shareFiles(pictures);
   else say('No photos to share');
 }

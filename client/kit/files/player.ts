@@ -6,6 +6,7 @@ import { icon } from '../icons.ts';
 import { say } from '../messages.ts';
 import { noteUse } from './register.ts';
 
+/** `playing` is the id of the recording that is played. `position` and `length` are in seconds. */
 const state = store({ playing: '', position: 0, length: 0 });
 /** Where the length of a recording is unknown, the bar fills up in five minutes. */
 const assumedSeconds = 300;

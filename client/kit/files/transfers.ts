@@ -14,6 +14,7 @@ import { arrivalAddress, fileAddress, removalAddress } from './addresses.ts';
 
 const mostTransfers = 3;
 let running = 0;
+/** Transfers that wait for their turn. Somebody waits for the `urgent` ones. */
 const waiting: { start(): void; urgent: boolean }[] = [];
 
 /** Starts the transfer that a person waits for, or else the one that has waited longest. */
@@ -30,10 +31,10 @@ async function inTurn<T>(work: () => Promise<T>, signal: AbortSignal, urgent: bo
     const turn = { start, urgent };
     waiting.push(turn);
     signal.addEventListener('abort', () => {
-      const at = waiting.indexOf(turn);
-      const hasStarted = at < 0;
+      const index = waiting.indexOf(turn);
+      const hasStarted = index < 0;
       if (hasStarted) return;
-      waiting.splice(at, 1);
+      waiting.splice(index, 1);
       fail(signal.reason);
     });
     startNext();
@@ -70,7 +71,7 @@ async function followArrival(tryName: string, size: number, attempt: Attempt, is
   const slowestBytesPerMs = 20;
   let bytesBefore: number | undefined;
   for (;;) {
-    // Most uploads are through by then.
+    // Most uploads have ended by then, so that the server need not be asked.
     await wait(2000);
     if (!isOpen()) return;
     const options = { credentials: 'include', signal: attempt.signal } as const;
@@ -87,7 +88,7 @@ async function followArrival(tryName: string, size: number, attempt: Attempt, is
 /** Sends a file and answers its id on the server. */
 export function upload(
   file: Blob,
-  /** `sent` is the path of the file's copy on this device. */
+  /** `sent` names the upload. By this the server notices that it has the file already when it is sent again. */
   about: { name: string; module: string; preview?: Blob; sent: string },
   { signal, onProgress, onRetry }: Transfer,
 ): Promise<string> {
@@ -146,7 +147,7 @@ export function download<T>(
   keep: (data: Blob) => Promise<T>,
 ): Promise<T | undefined> {
   const parts = `${mediaParts}/${file.id}`;
-  const fetchIt = async () => {
+  const fetchAndKeep = async () => {
     const cache = WEB ? 'default' : 'no-store';
     const options = { signal, onRetry, progress: onProgress, credentials: 'include', cache } as const;
     const data = await fetchInParts(fileAddress(file.id), parts, options).catch(error => {
@@ -161,7 +162,7 @@ export function download<T>(
       await removeMedia(parts);
     }
   };
-  return inTurn(fetchIt, signal, urgent);
+  return inTurn(fetchAndKeep, signal, urgent);
 }
 
 /** Whether the server has deleted an upload, as it does after some days when nothing was sent or saved with it. */
