@@ -152,7 +152,7 @@ test("an answer sheet ends by the server's clock, and the last marked option cou
   const last = await sheet.learning.getByRole('radio', { checked: true }).last().innerText();
   await expect.poll(async () => Object.values((await given()).choices!).map(String)).toEqual(['2', last]);
   const { questions, key } = await lena.service(testService).start({ test, first: false, kind: testOf.subject });
-  const lateChoice = { sheet: key, question: questions[2]!.key, option: 1, last: true };
+  const lateChoice = { sheet: key, question: questions[2]!.key, option: 1, submits: true };
   await endsIn(-60);
   await expect(lena.service(testService).saveChoice(lateChoice)).rejects.toMatchObject({
     code: learningCodes.examOver,

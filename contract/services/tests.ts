@@ -208,14 +208,14 @@ export const testService = service(
       choices: as<Choices>('res'),
     }),
     /**
-     * Saves a choice, and with `last` also submits the test. `given` is when the choice was made, by the server's clock
-     * in milliseconds. A choice that was made in time may arrive after the end. Of several choices for one question,
-     * the one that was made last counts.
+     * Saves a choice, and with `submits` also submits the test. `given` is when the choice was made, by the server's
+     * clock in milliseconds. A choice that was made in time may arrive after the end. Of several choices for one
+     * question, the one that was made last counts.
      */
-    saveChoice: sets('updAsgnAns', 'student', 'sheet:testSheet question option last:yes given?', savedChoices, {
+    saveChoice: sets('updAsgnAns', 'student', 'sheet:testSheet question option submits:yes given?', savedChoices, {
       late: true,
     }),
-    saveChoices: sets('updOMRAns', 'student', 'sheet:testSheet rows[] options[] last:yes given[]', savedChoices, {
+    saveChoices: sets('updOMRAns', 'student', 'sheet:testSheet rows[] options[] submits:yes given[]', savedChoices, {
       late: true,
     }),
   },

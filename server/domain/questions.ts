@@ -124,8 +124,8 @@ export const openQuestions = (caller: Caller) =>
 /** Counts the caller's open questions, and how many of those have no answer yet ("pending"). */
 export const countQuestions = (caller: Caller) =>
   store.one<{ open: number; pending: number }>(
-    `select count(*) open,
-       count(*) filter (where q.duplicate_of is null and not exists (select 1 from answer where question = q.id)) pending
+    `select count(*) open, count(*) filter (
+       where q.duplicate_of is null and not exists (select 1 from answer where question = q.id)) pending
      from question q join chapter c on c.id = q.chapter join learning_subject s on s.id = c.learning_subject
      where q.closed is null and ${maySeeChapterSql(caller)}`,
     sqlValues(caller),

@@ -40,7 +40,7 @@ const openers = {
     const tests = person.service(testService);
     const { key: sheet, questions } = await tests.start({ test: opaque('test', id), first: true, kind: 'B' });
     const save = (option: number, given: number | '') =>
-      tests.saveChoice({ sheet, question: questions[0]!.key, option, last: false, given });
+      tests.saveChoice({ sheet, question: questions[0]!.key, option, submits: false, given });
     return { starts, ends, person, save };
   },
 };

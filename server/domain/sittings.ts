@@ -164,12 +164,12 @@ function keepVersion(
 function joinPhotos(
   sheet: Sheet,
   question: ExamQuestion,
-  before: StoredAnswer | undefined,
+  stored: StoredAnswer | undefined,
   sent: string,
   isNewer: boolean,
 ) {
   const sentPhotos = readStoredList(sent);
-  const unseen = readStoredList(before?.unseen);
+  const unseen = readStoredList(stored?.unseen);
   const join = (some: Attachment[], others: Attachment[]) =>
     [...some, ...others.filter(({ id }) => !some.some(one => one.id === id))].slice(0, limits.files);
   const { turn } = store.one<Pick<Sheet, 'turn'>>('select turn from exam_sheet where id = ?', sheet.id)!;
@@ -182,7 +182,7 @@ function joinPhotos(
   const known = new Set(versions.flatMap(({ files }) => readStoredList(files)).map(({ id }) => id));
   const late = sentPhotos.filter(({ id }) => !known.has(id));
   if (!isNewer && !late.length) return undefined;
-  return { files: isNewer ? sentPhotos : join(readStoredList(before?.files), late), unseen: join(unseen, late) };
+  return { files: isNewer ? sentPhotos : join(readStoredList(stored?.files), late), unseen: join(unseen, late) };
 }
 /** Saves the parts of an answer that are newer than the stored ones. */
 export function keepAnswer(
@@ -191,24 +191,24 @@ export function keepAnswer(
   { changed, ...entered }: SentAnswer,
   { given, arrived }: Times,
 ) {
-  const before = answerIn(sheet, question);
-  const known = { answer: '', files: '', review: 0, ...before };
-  const knownTimes = { answer: before?.time ?? 0, files: before?.files_time ?? 0, review: before?.review_time ?? 0 };
+  const stored = answerIn(sheet, question);
+  const storedParts = { answer: '', files: '', review: 0, ...stored };
+  const storedTimes = { answer: stored?.time ?? 0, files: stored?.files_time ?? 0, review: stored?.review_time ?? 0 };
   // Calls may arrive in another order than the answers were given, so the times decide. An empty part is saved only if
   // there was something in its place before.
-  const isNewer = (part: keyof AnswerParts) => given >= knownTimes[part] && !!(entered[part] || knownTimes[part]);
+  const isNewer = (part: keyof AnswerParts) => given >= storedTimes[part] && !!(entered[part] || storedTimes[part]);
   const sentParts = changed ? changed.split(',') : answerParts;
   const photos = sentParts.includes('files')
-    ? joinPhotos(sheet, question, before, entered.files, isNewer('files'))
+    ? joinPhotos(sheet, question, stored, entered.files, isNewer('files'))
     : undefined;
   const isKept = (part: keyof AnswerParts) => (part === 'files' ? !!photos : sentParts.includes(part) && isNewer(part));
   const newParts = answerParts.filter(isKept).join();
   if (!newParts) return;
   const withPhotos = { ...entered, files: toStoredList(photos?.files ?? []) };
-  const { answer, files, review } = withChanges(known, withPhotos, newParts);
-  const givenTimes = { answer: given, files: Math.max(given, knownTimes.files), review: given };
-  const times = withChanges(knownTimes, givenTimes, newParts);
-  const isNew = answer !== known.answer || files !== known.files;
+  const { answer, files, review } = withChanges(storedParts, withPhotos, newParts);
+  const givenTimes = { answer: given, files: Math.max(given, storedTimes.files), review: given };
+  const times = withChanges(storedTimes, givenTimes, newParts);
+  const isNew = answer !== storedParts.answer || files !== storedParts.files;
   store.upsert(
     'exam_answer',
     { sheet: sheet.id, question: question.id },
@@ -219,8 +219,8 @@ export function keepAnswer(
       time: times.answer,
       files_time: times.files,
       review_time: times.review,
-      arrived: isNew ? arrived : before?.arrived,
-      unseen: photos ? toStoredList(photos.unseen) : (before?.unseen ?? ''),
+      arrived: isNew ? arrived : stored?.arrived,
+      unseen: photos ? toStoredList(photos.unseen) : (stored?.unseen ?? ''),
     },
   );
   if (isNew) keepVersion(sheet, question, { answer, files }, Math.max(times.answer, times.files));
@@ -319,12 +319,16 @@ export interface Result {
   /** How many answers arrived only after the end. */
   late: number;
 }
-const resultSql = `count(*) questions,
-  count(*) filter (where ${isAnsweredSql}) answered, count(*) filter (where ${isCheckedSql}) checked,
-  count(*) filter (where a.arrived is not null) late, coalesce(sum(${scoreSql}), 0) score, coalesce(sum(q.marks), 0) total
-  from exam_question q left join exam_answer a on a.question = q.id and a.sheet = ? where q.exam = ? and q.marks > 0`;
 export const resultOf = (exam: Pick<Exam, 'id'>, sheet: Sheet | undefined) =>
-  store.one<Result>(`select ${resultSql}`, sheet?.id, exam.id)!;
+  store.one<Result>(
+    `select count(*) questions, count(*) filter (where ${isAnsweredSql}) answered,
+       count(*) filter (where ${isCheckedSql}) checked, count(*) filter (where a.arrived is not null) late,
+       coalesce(sum(${scoreSql}), 0) score, coalesce(sum(q.marks), 0) total
+     from exam_question q left join exam_answer a on a.question = q.id and a.sheet = ?
+     where q.exam = ? and q.marks > 0`,
+    sheet?.id,
+    exam.id,
+  )!;
 
 export function givenExam({ account }: Caller, exam: Exam): GivenExam {
   const [part] = partsOf(exam).filter(({ id }) =>

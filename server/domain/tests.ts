@@ -328,25 +328,25 @@ export interface Choice {
   givenAt: number;
 }
 /**
- * Saves choices, and with `isLast` also submits the test. Returns an error code if it is too late, otherwise undefined.
- * Of two choices for one question the one that was made later counts, whichever arrives first.
+ * Saves choices, and with `submits` also submits the test. Returns an error code if it is too late, otherwise
+ * undefined. Of two choices for one question the one that was made later counts, whichever arrives first.
  */
-export function saveChoices({ device }: Caller, sheet: Sheet, choices: readonly Choice[], isLast: boolean) {
+export function saveChoices({ device }: Caller, sheet: Sheet, choices: readonly Choice[], submits: boolean) {
   const test = store.one<ScheduledTest>('select * from test where id = ?', sheet.test)!;
-  const isSaved = ({ question, givenAt: at }: Choice) =>
+  const isSaved = ({ question, givenAt }: Choice) =>
     !!store.one(
       'select 1 from test_choice where sheet = ? and question = ? and given >= ?',
       sheet.id,
       question,
-      Math.min(at || now(), now()),
+      Math.min(givenAt || now(), now()),
     );
   // A submitted test takes no new choices. A phone may still repeat one that was saved with the submission: no error.
-  if (sheet.submitted) return !isLast && choices.every(isSaved) ? undefined : learningCodes.submitted;
+  if (sheet.submitted) return !submits && choices.every(isSaved) ? undefined : learningCodes.submitted;
   // A call without choices only submits the test. Its own time (0 stands for now) then has to be before the end.
-  const moments = choices.length ? choices.map(({ givenAt: at }) => at) : [0];
+  const moments = choices.length ? choices.map(({ givenAt }) => givenAt) : [0];
   const times = moments.map(moment => timesOfAnswer(seatPart(test, sheet), device, moment));
   // A choice that arrives after the end is refused once the student could know the right answers.
-  const isInTime = (found: (typeof times)[number]) => typeof found === 'object' && !(found.arrived && test.published);
+  const isInTime = (time: (typeof times)[number]) => typeof time === 'object' && !(time.arrived && test.published);
   const knowsAnswers = now() >= test.ends && sheet.revealed === 1;
   if (knowsAnswers || !times.every(isInTime)) return learningCodes.examOver;
   store.transaction(() => {
@@ -354,7 +354,8 @@ export function saveChoices({ device }: Caller, sheet: Sheet, choices: readonly 
       const { given, arrived } = times[index] as Times;
       store.run(
         `insert into test_choice(sheet, question, option, given, arrived) values (?, ?, ?, ?, ?)
-         on conflict(sheet, question) do update set option = excluded.option, given = excluded.given, arrived = excluded.arrived
+         on conflict(sheet, question) do update
+           set option = excluded.option, given = excluded.given, arrived = excluded.arrived
            where excluded.given > test_choice.given
              or excluded.given = test_choice.given and excluded.option <> test_choice.option`,
         sheet.id,
@@ -364,7 +365,7 @@ export function saveChoices({ device }: Caller, sheet: Sheet, choices: readonly 
         arrived,
       );
     }
-    if (isLast) store.change('test_sheet', sheet.id, { submitted: now() });
+    if (submits) store.change('test_sheet', sheet.id, { submitted: now() });
   });
   return undefined;
 }

@@ -3,7 +3,14 @@ import { afterEach, before, test } from 'node:test';
 import { commonCodes, learningCodes } from '../../contract/codes.ts';
 import { readOptions, toOptions } from '../../contract/paper.ts';
 import { orgTypes } from '../../contract/records.ts';
-import { allMonths, allSections, examService, progressText, sittingService } from '../../contract/services/exams.ts';
+import {
+  allMonths,
+  allSections,
+  examService,
+  photoModule,
+  progressText,
+  sittingService,
+} from '../../contract/services/exams.ts';
 import { setClock, wireTime } from '../domain/clock.ts';
 import { isFileUsed } from '../domain/files.ts';
 import { opaque } from '../domain/secrets.ts';
@@ -143,7 +150,9 @@ test('a late answer counts while its phone may have been offline, and no answer 
 /** Stores a photo as if Nina had uploaded it, and returns it as her answers list it. */
 function uploaded(id: string) {
   store.run(
-    "insert into file(id, account, organisation, module, name, type, size, preview, time) select ?, a.id, b.organisation, 'LMSASMTA', 'a.jpg', 'image/jpeg', 1, 0, 0 from account a join branch b on b.id = a.branch where a.id = ?",
+    `insert into file(id, account, organisation, module, name, type, size, preview, time)
+     select ?, a.id, b.organisation, '${photoModule}', 'a.jpg', 'image/jpeg', 1, 0, 0
+     from account a join branch b on b.id = a.branch where a.id = ?`,
     id,
     actAs('9000000008').account.id,
   );

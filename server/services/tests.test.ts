@@ -94,9 +94,9 @@ test("a quiz runs by the server's clock, is submitted once and keeps its key unt
   setClock(starts + 5 * minute);
   assert.deepEqual([(await start(quiz)).key, (await start(quiz)).started], [sheet, started], 'it begins once');
   const choose = (index: number, option: number) =>
-    lena.tests().saveChoice({ sheet, question: questions[index]!.key, option, last: false });
+    lena.tests().saveChoice({ sheet, question: questions[index]!.key, option, submits: false });
   const chooseAndSubmit = (index: number, option: number) =>
-    lena.tests().saveChoice({ sheet, question: questions[index]!.key, option, last: true });
+    lena.tests().saveChoice({ sheet, question: questions[index]!.key, option, submits: true });
   await choose(0, 2);
   await choose(0, 1);
   await choose(1, 3);
@@ -116,8 +116,8 @@ test('an answer sheet takes no choices after the end, and shows the right answer
   const { key: sheet } = await start(paper);
   const key = async () => (await lena.tests().answerKey({ test: paper })).rows;
   const rows = (await key()).map(({ key }) => key);
-  const fill = (options: number[], last = false) =>
-    lena.tests().saveChoices({ sheet, rows: rows.slice(0, options.length), options, given: [], last });
+  const fill = (options: number[], submits = false) =>
+    lena.tests().saveChoices({ sheet, rows: rows.slice(0, options.length), options, given: [], submits });
   await fill([2]);
   setClock(starts + 60 * minute + 4000);
   await fill([1, 2]);
@@ -150,7 +150,7 @@ test('a phone that was offline at the end can send choices made in time, until i
   setClock(end - minute);
   const { key: sheet, questions } = await offlinePhone.start({ test: quiz, first: true, kind: testOf.subject });
   const choose = (option: number, time: number) =>
-    offlinePhone.saveChoice({ sheet, question: questions[0]!.key, option, last: false, given: time });
+    offlinePhone.saveChoice({ sheet, question: questions[0]!.key, option, submits: false, given: time });
   setClock(end + 120 * minute);
   assert.deepEqual(Object.values((await choose(2, end - 2000)).choices), [2]);
   assert.deepEqual(Object.values((await choose(3, end - 3000)).choices), [2], 'an earlier choice arrives later');
@@ -168,14 +168,14 @@ test('of two choices on two phones the later one counts, whichever phone submits
   const { key: sheet, questions } = await start(quiz);
   const [old, other, third] = questions.map(({ key }) => key);
   const choose = (question: string | undefined, option: number, given: number) =>
-    lena.tests().saveChoice({ sheet, question, option, last: false, given });
+    lena.tests().saveChoice({ sheet, question, option, submits: false, given });
   setClock(starts + 10 * minute);
   await choose(old, 2, starts + 5 * minute);
   await choose(third, noChoice, starts + 5 * minute);
   // The first phone had no network until now. It submits the test together with the choices that it has kept.
   const rows = [old, other, third];
   const kept = { rows, options: [1, 3, 1], given: [1, 2, 3].map(at => starts + at * minute) };
-  const { choices } = await lena.tests().saveChoices({ sheet, ...kept, last: true });
+  const { choices } = await lena.tests().saveChoices({ sheet, ...kept, submits: true });
   const expected = { [questions[0]!.id]: 2, [questions[1]!.id]: 3 };
   assert.deepEqual(choices, expected);
   // A choice that was saved with the submission may arrive a second time, which is no error.
@@ -209,7 +209,7 @@ test('a student who has seen the marks after the end can send no more choices', 
   const { key: sheet, questions } = await start(paper);
   const given = starts + minute;
   const choose = (option: number) =>
-    lena.tests().saveChoice({ sheet, question: questions[0]!.key, option, last: false, given });
+    lena.tests().saveChoice({ sheet, question: questions[0]!.key, option, submits: false, given });
   setClock(starts + 120 * minute);
   await choose(2);
   await lena.tests().takers({ ...results, test: paper });
@@ -361,7 +361,7 @@ test("a chapter's test has no end: a student can submit it days after the start"
   const { key: sheet, started, questions } = await start(mirrors!.key);
   setClock(now() + 3 * day);
   assert.equal((await start(mirrors!.key)).started, started);
-  await lena.tests().saveChoice({ sheet: sheet!, question: questions[0]!.key, option: '1', last: true, given: '' });
+  await lena.tests().saveChoice({ sheet: sheet!, question: questions[0]!.key, option: '1', submits: true, given: '' });
   const review = await start(mirrors!.key);
   assert.deepEqual([review.state, review.questions[0]!.answer], ['over', 1]);
 });
@@ -399,7 +399,7 @@ test('a student of two batches takes a test that both have only once, and both s
   assert.equal((await lenasTests()).length, 1);
   const { key: sheet, questions } = await start(first);
   const rows = questions.map(({ key }) => key);
-  await lena.tests().saveChoices({ sheet, rows, options: [2, 1], given: [], last: true });
+  await lena.tests().saveChoices({ sheet, rows, options: [2, 1], given: [], submits: true });
   assert.equal((await start(second)).state, 'over', 'an old list on her phone may still show the other copy');
   const marks = async (by: typeof staff, test: string) => {
     const { takers, answerKey: key } = await by.tests().takers({ ...results, test });

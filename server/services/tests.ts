@@ -93,10 +93,10 @@ function readChoices(sheet: Sheet, { questions, options, times }: SentChoices) {
   const areValid = questions.length === options.length && choices.every(choice => choice !== undefined);
   return areValid ? (choices as Choice[]) : undefined;
 }
-function save(caller: Caller, sheet: Sheet, sent: SentChoices, isLast: boolean) {
+function save(caller: Caller, sheet: Sheet, sent: SentChoices, submits: boolean) {
   const choices = readChoices(sheet, sent);
   if (!choices) return invalid;
-  const errorCode = saveChoices(caller, sheet, choices, isLast);
+  const errorCode = saveChoices(caller, sheet, choices, submits);
   return errorCode ? { errorCode } : { choices: choicesOf(sheet), time: wireTime(now()) };
 }
 
@@ -245,10 +245,10 @@ serve(testService, {
       questions: questionsOf(test).map(question => questionRow(question, withAnswers)),
     };
   },
-  saveChoice: (caller, { sheet, question, option, last, given }) =>
-    save(caller, sheet, { questions: [question], options: [option], times: [given] }, last),
-  saveChoices: (caller, { sheet, rows, options, last, given }) =>
-    save(caller, sheet, { questions: rows, options, times: given }, last),
+  saveChoice: (caller, { sheet, question, option, submits, given }) =>
+    save(caller, sheet, { questions: [question], options: [option], times: [given] }, submits),
+  saveChoices: (caller, { sheet, rows, options, submits, given }) =>
+    save(caller, sheet, { questions: rows, options, times: given }, submits),
 });
 
 /** In a chapter's test, students always see the right answers as soon as they have submitted. */

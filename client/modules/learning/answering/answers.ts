@@ -63,7 +63,7 @@ async function deliver(entry: GivenAnswer, account: string) {
   const { question, sheet, answer, given, files, review } = entry;
   const options = { silent: true, keepalive: true, account, timeout: 20_000 };
   if (isTestQuestion(question)) {
-    const choice = { sheet, question: testQuestionKey(question), option: answer, last: false, given };
+    const choice = { sheet, question: testQuestionKey(question), option: answer, submits: false, given };
     return (await tests.saveChoice(choice, options)).time;
   }
   const changed = answerParts.filter(part => entry[part] != null).join();
@@ -102,7 +102,7 @@ const listeners: ((refusals: readonly Refusal[]) => void)[] = [];
 /**
  * Adds a listener that is called when the server has refused answers, so that a screen can show that they don't count.
  */
-export const hearRefusals = (listener: (typeof listeners)[number]) => {
+export const onRefusals = (listener: (typeof listeners)[number]) => {
   listeners.push(listener);
 };
 

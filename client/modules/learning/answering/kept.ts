@@ -71,7 +71,8 @@ export async function readKept<Value>(name: string, accountId = account.id): Pro
 export async function readAllKept<Value>(start: string): Promise<Value[]> {
   await tablesReady;
   const stored = await rows<{ name: string; value: string }>(
-    `SELECT ${keptReplies.selectList} FROM ${keptReplies.name} WHERE ${accountColumn}=? AND substr(${nameColumn}, 1, ?)=?`,
+    `SELECT ${keptReplies.selectList} FROM ${keptReplies.name}
+     WHERE ${accountColumn}=? AND substr(${nameColumn}, 1, ?)=?`,
     account.id,
     start.length,
     start,

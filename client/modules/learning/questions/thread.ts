@@ -179,27 +179,28 @@ const openAnswerForm = (state: ThreadState) =>
     () => load(state),
     () => state.answers.find(isOwn),
   );
-const answerView = (state: ThreadState, answer: AnswerRow, isAccepted: boolean) => html`
-  <li class="card ${isAccepted ? 'accepted' : ''}">
+const answerView = (state: ThreadState, answer: AnswerRow, isAccepted: boolean) => {
+  const isOwnVerified = isAccepted && isOwn(answer) && !isStudent;
+  const canEdit = isOwnVerified && !isDuplicate(state.question);
+  return html`<li class="card ${isAccepted ? 'accepted' : ''}">
     ${answer.verified ? html`<p class="tag good">${icon('check')}Verified</p>` : ''}
     <p class="words"><b>Answer - </b>${richText(answer.text)}</p>
     ${filesView(answer.files)}
     <div class="foot">${likeButton(answer, `answer of ${answer.author}`)}
       <p class="by"> - ${answer.author} <time>${todayOrAgo(answer.time)}</time></p>
-      ${
-        isAccepted && isOwn(answer) && !isStudent && !isDuplicate(state.question)
-          ? html`<button class="quiet" @click=${() => openAnswerForm(state)}>Edit</button>`
-          : ''
-      }</div>
+      ${canEdit ? html`<button class="quiet" @click=${() => openAnswerForm(state)}>Edit</button>` : ''}</div>
   </li>`;
+};
 
-const commentView = (state: ThreadState, comment: CommentRow) => html`
-  <li><p>${richText(comment.text)}<small> - ${comment.author} <time>${comment.time ? todayOrAgo(comment.time) : 'now'}</time></small></p>
+const commentView = (state: ThreadState, comment: CommentRow) => {
+  const time = comment.time ? todayOrAgo(comment.time) : 'now';
+  return html`<li><p>${richText(comment.text)}<small> - ${comment.author} <time>${time}</time></small></p>
     ${
       isOwn(comment)
         ? html`<button class="tool" aria-label="Delete comment: ${comment.text}" @click=${() => removeComment(state, comment)}>${icon('bin')}</button>`
         : ''
     }${likeButton(comment, `comment of ${comment.author}`)}</li>`;
+};
 const commentForm = (state: ThreadState) =>
   oneLineForm({
     draft: `comment ${state.question.id}`,

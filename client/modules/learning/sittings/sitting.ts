@@ -15,7 +15,7 @@ import { store, wait } from '../../../kit/draw.ts';
 import { fetchAhead } from '../../../kit/files/received.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { askSure, closeScreen, go, showConfirm, showOverlay } from '../../../kit/screens.ts';
-import { hearRefusals, outbox, save, sendAll, service } from '../answering/answers.ts';
+import { onRefusals, outbox, save, sendAll, service } from '../answering/answers.ts';
 import { clock } from '../answering/clock.ts';
 import { countdown, keptText, savedText } from '../answering/countdown.ts';
 import { keepPaper, keptAnswers, keptPaper } from '../answering/papers.ts';
@@ -55,8 +55,11 @@ const queueText = 'Please wait you are in queue';
 let closeQueue = () => {};
 function showQueue() {
   const view = () => html`<p class="ask" role="status">${queueText}</p>`;
-  // The back key closes the overlay, but the student still waits in the queue: so it opens again.
-  closeQueue = showOverlay(queueText, view, { ignoresTapsBeside: true, onClose: () => state.queued && showQueue() });
+  // The back key closes the overlay. A student who still waits in the queue sees it again.
+  const onClose = () => {
+    if (state.queued) showQueue();
+  };
+  closeQueue = showOverlay(queueText, view, { ignoresTapsBeside: true, onClose });
 }
 /** Loads the paper. While the server has the student wait in a queue, it is asked again and again. */
 async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 'sit' | 'read') {
@@ -213,7 +216,7 @@ function startClock() {
   });
 }
 // Ends the exam on this phone once the server has refused an answer because no more of them count.
-hearRefusals(refusals => {
+onRefusals(refusals => {
   const sheetKey = paper.rows[0]?.question.key;
   const ending = refusals.find(({ sheet, code }) => sheet === sheetKey && code in endings);
   if (!isRunning || !ending) return;

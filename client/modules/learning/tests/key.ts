@@ -95,7 +95,7 @@ function view(answerKey: AnswerKey) {
       ...(isScheduled(test) ? {} : { tools: deleteButton }),
     })}`;
 }
-export async function openKey(test: Test) {
+export async function openAnswerKey(test: Test) {
   const rows = await readRows(test);
   if (!rows) return;
   const answerKey = store<AnswerKey>({ test, rows, marked: JSON.parse(readDraft(draftOf(test)) || '{}') });

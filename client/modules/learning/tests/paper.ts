@@ -11,7 +11,7 @@ import { serverTime } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { askSure } from '../../../kit/screens.ts';
-import { hearRefusals, save, sendAll } from '../answering/answers.ts';
+import { onRefusals, save, sendAll } from '../answering/answers.ts';
 import { clock } from '../answering/clock.ts';
 import { countdown, keptText } from '../answering/countdown.ts';
 import { keepPaper, keptAnswers, keptPaper } from '../answering/papers.ts';
@@ -150,7 +150,7 @@ async function checkForEnd() {
   countdown.stop();
   paper.isOpen = false;
 }
-hearRefusals(() => {
+onRefusals(() => {
   if (paper.sheet) void checkForEnd();
 });
 
@@ -198,7 +198,7 @@ export async function submit() {
     rows: waiting.map(({ question }) => testQuestionKey(question)),
     options: waiting.map(({ answer }) => answer),
     given: waiting.map(({ given }) => given),
-    last: true,
+    submits: true,
   };
   const showReview = () => {
     void review();

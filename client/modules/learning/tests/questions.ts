@@ -5,5 +5,5 @@ import type { Test } from '../../../../contract/services/tests.ts';
 /** In a scheduled test only the right answers can still be changed. */
 export async function openQuestions(test: Test) {
   if (test.type === 'quiz') return (await import('./quiz.ts')).openQuiz(test);
-  return (await import('./key.ts')).openKey(test);
+  return (await import('./key.ts')).openAnswerKey(test);
 }

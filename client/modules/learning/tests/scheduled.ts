@@ -75,10 +75,13 @@ function answersText({ published, reveal }: BatchTest) {
   if (published) return 'Answers published';
   return reveal === answersShown.atOnce ? 'Answers shown on submission' : 'Answers hidden';
 }
-const scheduledRow = (test: BatchTest, open: OpenBatch) => html`<li class="record wide">
+const scheduledRow = (test: BatchTest, open: OpenBatch) => {
+  const details = [spanText(test.starts!, test.ends!), `${testKind(test)} · ${answersText(test)}`];
+  return html`<li class="record wide">
   <button class="row" @click=${() => openResults(test, open.batch.key)}><span class="text">
-    <b>${test.title}</b><small>${spanText(test.starts!, test.ends!)}</small><small>${testKind(test)} · ${answersText(test)}</small></span>${icon('next')}</button>
+    <b>${test.title}</b>${details.map(text => html`<small>${text}</small>`)}</span>${icon('next')}</button>
   ${optionsButton(test.title, () => openOptions(test, open))}</li>`;
+};
 const offeredRow = (test: BatchTest, open: OpenBatch) => html`<li class="record">
   <span class="row"><span class="text"><b>${test.title}</b><small>${testKind(test)}</small></span></span>
   <button class="tool" aria-label="Add ${test.title}" @click=${() => schedule(test, open)}>${icon('plus')}</button></li>`;
