@@ -57,12 +57,12 @@ test('after a lost reply, a second save undoes the first one but nothing that co
   const asha = await phone(people.asha);
   const home = await asha.go('Erp');
   const office = asha.service(peopleService);
-  const listed = async () => (await office.staff()).staff.find(({ name }) => name === 'Isha Nair')!;
+  const storedIsha = async () => (await office.staff()).staff.find(({ name }) => name === 'Isha Nair')!;
   const save = () => home.getByRole('button', { name: 'Save' }).click();
   await home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Staff' }).click();
   await home.getByRole('button', { name: 'Isha Nair' }).first().click();
 
-  const { id } = await listed();
+  const { id } = await storedIsha();
   const empty = { first: '', last: '', phones: '', mail: '', mother: '', father: '' };
   await office.changeDetails({ ...empty, member: id, role: roles.staff, address: '5 Hill Road', changed: 'address' });
   const saveWithLostReply = async (calls: RegExp) => {
@@ -75,7 +75,7 @@ test('after a lost reply, a second save undoes the first one but nothing that co
   await home.getByLabel('Alt No.').fill('');
   await save();
   await expect(asha.page.getByText('Updated Successfully')).toBeVisible();
-  expect(await listed()).toMatchObject({ address: '5 Hill Road', other: null });
+  expect(await storedIsha()).toMatchObject({ address: '5 Hill Road', other: null });
 
   await home.getByRole('tab', { name: 'Assign Access' }).click();
   const dues = home.getByRole('checkbox', { name: 'Dues' });
@@ -156,11 +156,11 @@ test('a person who changes her phone number has to confirm it with a one-time pa
 }) => {
   const asha = await phone(people.asha);
   const home = await asha.go('Erp');
-  const openOwn = async () => {
+  const openOwnDetails = async () => {
     await home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Staff' }).click();
     await home.getByRole('button', { name: 'Asha Rao' }).first().click();
   };
-  await openOwn();
+  await openOwnDetails();
   const number = home.getByLabel('Ph No.');
   const dialog = home.getByRole('dialog', { name: 'New number' });
   const save = home.getByRole('button', { name: 'Save' });
@@ -191,7 +191,7 @@ test('a person who changes her phone number has to confirm it with a one-time pa
   await expect((await asha.go('Erp')).getByRole('list', { name: 'Figures' })).toBeVisible();
 
   // Another new number is saved, but the reply is lost. The phone learns of the number when it starts again.
-  await openOwn();
+  await openOwnDetails();
   await number.fill('9000000093');
   await save.click();
   await expect(dialog).toContainText('9000000093');

@@ -49,11 +49,11 @@ test('phones that stay on show new classes at once, and the groups of a new year
   await nina.go('Switch');
   const row = nina.page.getByRole('button', { name: /Nina Paul/ });
   await expect(row).toContainText('(8 B)');
-  const homeOf = async () => {
+  const openNinasHome = async () => {
     await nina.open(/Nina Paul/);
     return nina.go('Erp');
   };
-  await expect((await homeOf()).getByText('Nina Paul, 8 B')).toBeVisible();
+  await expect((await openNinasHome()).getByText('Nina Paul, 8 B')).toBeVisible();
   await nina.go('Switch');
 
   // A phone that was offline loads the changes that it has missed as soon as it is online again.
@@ -61,7 +61,7 @@ test('phones that stay on show new classes at once, and the groups of a new year
   await asha.service(classService, { session: next.id }).renameClass({ name: 'Eight', schoolClass: to.classId });
   await nina.page.context().setOffline(false);
   await expect(row).toContainText('(Eight B)');
-  await expect((await homeOf()).getByText('Nina Paul, Eight B')).toBeVisible();
+  await expect((await openNinasHome()).getByText('Nina Paul, Eight B')).toBeVisible();
 });
 
 test('a phone that is still busy starting misses no news', async ({ person }) => {

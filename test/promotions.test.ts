@@ -10,6 +10,7 @@ test('a promotion is written, published, announced and deleted, and the phones o
   const office = omar.module('Share');
   const home = lena.module('Share');
   const press = (name: string | RegExp) => office.getByRole('button', { name, exact: true }).click();
+  /** Chooses from the promotion's menu, and confirms. */
   const choose = async (option: string) => {
     await press('Options, A <new> batch');
     await press(option);
@@ -85,10 +86,10 @@ test('several promotions take turns if the phone allows motion, and stand there 
 
   // After a reload the promotions are shown before the server answers, so that the feed doesn't jump.
   let answer = () => {};
-  const held = new Promise<void>(done => {
+  const mayAnswer = new Promise<void>(done => {
     answer = done;
   });
-  await lena.page.route(callsOf(communityService, 'newPosts'), route => held.then(() => route.continue()));
+  await lena.page.route(callsOf(communityService, 'newPosts'), route => mayAnswer.then(() => route.continue()));
   await lena.page.reload();
   await lena.open('Lena Voss');
   await expect(first!).toBeInViewport();

@@ -21,20 +21,20 @@ interface PersonWithPhoto {
   photo: string | null;
 }
 /**
- * The photo and name, with buttons that change the photo. `module` is one of `uploadModules`, and `changed` is called
+ * The photo and name, with buttons that change the photo. `module` is one of `uploadModules`, and `onChange` is called
  * with the id of the new file.
  */
 export const portrait = (
   { id, name, photo }: PersonWithPhoto,
   module: string,
-  changed: (photo: string) => unknown,
+  onChange: (photo: string) => unknown,
 ) => html`
   <div class="portrait">${avatar(name, photo && previewAddress(photo))}<b>${name}</b>
     ${uploadButtons('photo', {
       module,
       async save(file) {
         const saved = await ask(server.changePhoto({ file: file.id, person: id }), { successText: texts.updated });
-        if (saved) changed(file.id);
+        if (saved) onChange(file.id);
         if (saved && id === account.member) tell('updProfilePic');
         return saved;
       },
