@@ -85,12 +85,12 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   server,
 }) => {
   const ravi = await phone(people.ravi);
-  const open = async () => {
+  const openAssessments = async () => {
     const learning = await ravi.go('Learn');
     await learning.getByRole('button', { name: /^Assessment/ }).click();
     return learning;
   };
-  const teacher = await open();
+  const teacher = await openAssessments();
   const { click, choose, back } = await writeExam(teacher);
 
   // The phone dies before the question is saved, and the app is updated. The draft is from an older version, which kept
@@ -101,7 +101,7 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   });
   await ravi.page.reload();
   await ravi.open(/Greenfield/);
-  await open();
+  await openAssessments();
   await click(/Rivers - Science/);
   await click('Add Question');
   await expect(teacher.getByLabel('Text')).toHaveValue('Draw a river.');
@@ -219,8 +219,9 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   const result = learning.getByRole('article').filter({ hasText: 'Draw a river.' });
   await expect(result).toContainText('Where is the sea?');
   await expect(result).toContainText('Scored : 2/2.5');
-  const { questions: seen } = await student.openPaper({ exam, mode: 'read' });
-  const photos = seen.map(({ answerFiles }) => answerFiles).filter(Boolean);
+  const { questions: corrected } = await student.openPaper({ exam, mode: 'read' });
+  // The photo with the drawing has replaced the student's photo.
+  const photos = corrected.map(({ answerFiles }) => answerFiles).filter(Boolean);
   expect(photos).toHaveLength(1);
   expect(photos[0]).not.toBe(files);
 });
@@ -240,7 +241,7 @@ test('an exam is written, published and announced once, even if the replies to t
   const { learning: teacher, click } = await pageOf(ravi);
   const choose = (name: string, label: string) =>
     teacher.getByRole('combobox', { name, exact: true }).selectOption(label);
-  const add = async () => {
+  const addClass7 = async () => {
     await choose('Class', '7');
     await choose('Subject', 'Science');
     await click('Add');
@@ -252,18 +253,19 @@ test('an exam is written, published and announced once, even if the replies to t
   await teacher.getByLabel('Time').first().fill('00:00');
   await teacher.getByLabel('Time').last().fill('23:59');
   await click('Save');
-  await add();
+  await addClass7();
   await click('Delete 7, Science');
   await ravi.saveAndLoseReply(callsOf(examService, 'deletePart'), () => click('Yes'));
   await expect(teacher.getByText('Nobody sits this exam yet')).toBeVisible();
-  await add();
+  await addClass7();
 
   await click('Advance, 7, Science');
-  const box = teacher.getByRole('checkbox', { name: 'Nina Paul' });
-  await box.click();
+  const checkboxOfNina = teacher.getByRole('checkbox', { name: 'Nina Paul' });
+  // Nina is left out, and the reply is lost. Then she is ticked again.
+  await checkboxOfNina.click();
   await click('Save');
   await ravi.saveAndLoseReply(callsOf(examService, 'changePart'), () => click('Yes'));
-  await box.click();
+  await checkboxOfNina.click();
   await click('Back');
   await teacher.getByRole('dialog', { name: 'Leave without saving ?' }).getByRole('button', { name: 'No' }).click();
   await click('Save');
@@ -293,29 +295,30 @@ test('an exam is written, published and announced once, even if the replies to t
   await expect(teacher.getByText('Name a lake.')).toBeHidden();
 
   const office = await pageOf(asha);
-  const option = async (name: string) => {
+  const chooseOption = async (name: string) => {
     await office.click('Options, Seas');
     await office.click(name);
   };
-  const given = async () => {
+  const isGivenToNina = async () => {
     const { exams } = await nina.service(sittingService).givenExams({ over: false, month: allMonths });
     return exams.some(({ title }) => title === 'Seas');
   };
-  const announce = async () => {
-    await option('Publish & Notify');
+  const writeAnnouncement = async () => {
+    await chooseOption('Publish & Notify');
     await office.learning.getByLabel('Message').fill('Bring a map.');
   };
-  await announce();
+  await writeAnnouncement();
   await asha.saveAndLoseReply(callsOf(examService, 'announceExam'), () => office.click('Save'));
-  expect(await given()).toBe(true);
+  expect(await isGivenToNina()).toBe(true);
   await office.click('Back');
   await office.learning.getByRole('tab', { name: 'Published' }).click();
-  await option('UnPublish');
+  // A second announcement with the same words is not taken for a repetition of the first.
+  await chooseOption('UnPublish');
   await office.click('Yes');
-  await expect.poll(given).toBe(false);
+  await expect.poll(isGivenToNina).toBe(false);
   await office.learning.getByRole('tab', { name: 'Draft' }).click();
-  await announce();
+  await writeAnnouncement();
   await office.click('Save');
   await expect(asha.page.getByText('Sent Successfully')).toBeVisible();
-  expect(await given()).toBe(true);
+  expect(await isGivenToNina()).toBe(true);
 });

@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import type { FrameLocator, Page } from '@playwright/test';
 import { readStoredList } from '../contract/attachments.ts';
 import { learningCodes } from '../contract/codes.ts';
 import { noStem } from '../contract/paper.ts';
@@ -13,24 +14,46 @@ async function openExams(person: Person) {
 /** The name of the button that starts the demo's practice exam. */
 const startPractice = 'Start, Plants, practice - Science';
 
+/** Opens the practice exam from the list of exams. Its cover has the button "Continue". */
+async function beginPractice(learning: FrameLocator) {
+  await learning.getByRole('button', { name: startPractice }).click();
+  await learning.getByRole('button', { name: 'Continue' }).click();
+}
+/** Adds a photo to the answer that is open. */
+async function addPhoto(page: Page, exam: FrameLocator) {
+  const chooser = page.waitForEvent('filechooser');
+  await exam.getByRole('button', { name: 'Photos' }).click();
+  await (await chooser).setFiles('server/demo/pictures/books.jpg');
+}
+
+async function practiceKey(student: Person) {
+  const { exams } = await student.service(sittingService).givenExams({ over: false, month: allMonths });
+  return exams.find(({ title }) => title === 'Plants, practice')!.key;
+}
+/** The teacher lets a student open the practice exam on another device. */
+async function freeDevice(teacher: Person, student: Person, name: string) {
+  const checking = teacher.service(sittingService);
+  const { students } = await checking.sheets({ exam: await practiceKey(student), section: allSections });
+  await checking.freeDevice({ sitting: students.find(one => one.name === name)!.key, answers: 'keep' });
+}
 /**
  * The questions of the practice exam, with a student's answers as the server has them. To get them, it opens the exam on
  * a device: on the student's own phone, or on another one.
  */
 async function answersOf(person: Person, device?: string) {
-  const calls = person.service(sittingService);
-  const { exams } = await calls.givenExams({ over: false, month: allMonths });
-  const exam = exams.find(({ title }) => title === 'Plants, practice')!.key;
+  const exam = await practiceKey(person);
   const ownDevice = (await person.page.evaluate(() => localStorage.getItem('device')))!;
-  return (await calls.openPaper({ exam, mode: 'sit', device: device ?? ownDevice })).questions;
+  const paper = await person.service(sittingService).openPaper({ exam, mode: 'sit', device: device ?? ownDevice });
+  return paper.questions;
 }
+/** The photos in the answer to the third question. */
 const photosOfThird = async (person: Person) => readStoredList((await answersOf(person))[2]?.answerFiles);
 
 /**
  * Rewrites the papers and lists that a phone has kept, so that they look as if an older version of the app wrote them.
  */
 function storeAsOldVersion({ page }: Person) {
-  const letters = {
+  const oldTexts = {
     '"type":"options"': '"type":"O"',
     '"type":"words"': '"type":"S"',
     '"kind":"practice"': '"kind":"P"',
@@ -38,15 +61,16 @@ function storeAsOldVersion({ page }: Person) {
     '"marks":2,': '"marks":"2",',
     '"review":false': '"review":"N"',
   };
-  const value = Object.keys(letters).reduce(text => `replace(${text}, ?, ?)`, 'value');
-  const update = { sql: `UPDATE Exm_Kept SET value = ${value}`, values: Object.entries(letters).flat() };
+  /** "replace(replace(value, ?, ?), ?, ?)", and so on for all texts. */
+  const replacedSql = Object.keys(oldTexts).reduce(sql => `replace(${sql}, ?, ?)`, 'value');
+  const update = { sql: `UPDATE Exm_Kept SET value = ${replacedSql}`, values: Object.entries(oldTexts).flat() };
   return page.evaluate(
     one => (window as unknown as { runSql(list: object[]): Promise<unknown> }).runSql([one]),
     update,
   );
 }
 
-test('network and page die in the middle of an exam, and no answer is lost', async ({ phone, server }) => {
+test('a student loses the network and the page in the middle of an exam, but no answer', async ({ phone, server }) => {
   const nina = await phone(people.nina);
   // The phone's clock can be changed by the `correction` in its storage.
   await nina.page.context().addInitScript(() => {
@@ -56,8 +80,7 @@ test('network and page die in the middle of an exam, and no answer is lost', asy
   await nina.page.reload();
   await nina.open('Nina Paul');
   const exam = await openExams(nina);
-  await exam.getByRole('button', { name: startPractice }).click();
-  await exam.getByRole('button', { name: 'Continue' }).click();
+  await beginPractice(exam);
   await exam.getByRole('button', { name: 'Add Answer, Q1' }).click();
   await exam.getByRole('radio', { name: 'The green parts' }).click();
   await expect(exam.getByRole('status').getByText('Saved')).toBeVisible();
@@ -69,9 +92,7 @@ test('network and page die in the middle of an exam, and no answer is lost', asy
   await exam.getByLabel('Mark for review').check();
   await exam.getByRole('button', { name: 'Next' }).click();
   await exam.getByLabel('Answer', { exact: true }).fill('It lacks nitrogen');
-  const chooser = nina.page.waitForEvent('filechooser');
-  await exam.getByRole('button', { name: 'Photos' }).click();
-  await (await chooser).setFiles('server/demo/pictures/books.jpg');
+  await addPhoto(nina.page, exam);
   await exam.getByRole('button', { name: /^Retry/ }).waitFor();
   // The app is updated before the student opens it again.
   await storeAsOldVersion(nina);
@@ -87,8 +108,7 @@ test('network and page die in the middle of an exam, and no answer is lost', asy
   // The home shows its numbers without a network too.
   await examAgain.getByRole('button', { name: /^Assessment.*Active/ }).click();
   await examAgain.getByText('Practice', { exact: true }).waitFor();
-  await examAgain.getByRole('button', { name: startPractice }).click();
-  await examAgain.getByRole('button', { name: 'Continue' }).click();
+  await beginPractice(examAgain);
   await expect(examAgain.getByText('3/3')).toBeVisible();
   await expect(examAgain.getByText('Mango tree')).toBeVisible();
   await examAgain.getByRole('button', { name: 'Edit Answer, Q3' }).click();
@@ -122,17 +142,14 @@ test('a photo that can not be uploaded holds nobody up, and arrives after Log Ou
   const { page } = meera;
   await page.setViewportSize({ width: 360, height: 800 });
   const exam = await openExams(meera);
-  await exam.getByRole('button', { name: startPractice }).click();
-  await exam.getByRole('button', { name: 'Continue' }).click();
+  await beginPractice(exam);
   await exam.getByRole('button', { name: 'Add Answer, Q3' }).click();
   let cutLine = () => {};
   const lineIsCut = new Promise<void>(done => {
     cutLine = done;
   });
   await page.route('**/AppUpload', route => lineIsCut.then(() => route.abort()));
-  const chooser = page.waitForEvent('filechooser');
-  await exam.getByRole('button', { name: 'Photos' }).click();
-  await (await chooser).setFiles('server/demo/pictures/books.jpg');
+  await addPhoto(page, exam);
   await exam.getByRole('button', { name: 'Prev' }).click();
   await expect(page.getByText('Please wait. Upload in progress')).toBeVisible();
   cutLine();
@@ -168,34 +185,25 @@ test('at a computer a reload keeps photos that are on their way, and answers tha
   await signInAtDesk(page, server, people.nina.number);
   await page.getByRole('button', { name: /Nina Paul/ }).click();
   const exam = nina.module('Learn');
-  const begin = async () => {
-    await exam.getByRole('button', { name: startPractice }).click();
-    await exam.getByRole('button', { name: 'Continue' }).click();
-  };
   await openExams(nina);
-  await begin();
+  await beginPractice(exam);
   await page.route('**/AppUpload', route => route.abort());
   await exam.getByRole('button', { name: 'Add Answer, Q3' }).click();
-  const chooser = page.waitForEvent('filechooser');
-  await exam.getByRole('button', { name: 'Photos' }).click();
-  await (await chooser).setFiles('server/demo/pictures/books.jpg');
+  await addPhoto(page, exam);
   await exam.getByRole('button', { name: /^Retry/ }).waitFor();
   await page.unroute('**/AppUpload');
   await page.reload();
   await expect.poll(() => photosOfThird(nina)).toHaveLength(1);
 
   // After the reload the list of exams is open.
-  await begin();
+  await beginPractice(exam);
   await exam.getByRole('button', { name: 'Add Answer, Q1' }).click();
   await exam.getByRole('radio', { name: 'The green parts' }).click();
   await expect(exam.getByRole('status').getByText('Saved')).toBeVisible();
   // The teacher frees the device, and the exam is opened on another one.
-  const { exams } = await nina.service(sittingService).givenExams({ over: false, month: allMonths });
-  const { key } = exams.find(({ title }) => title === 'Plants, practice')!;
-  const checking = (await phone(people.ravi)).service(sittingService);
-  const { students } = await checking.sheets({ exam: key, section: allSections });
-  await checking.freeDevice({ sitting: students.find(({ name }) => name === 'Nina Paul')!.key, answers: 'keep' });
+  await freeDevice(await phone(people.ravi), nina, 'Nina Paul');
   await answersOf(nina, 'another');
+  // A choice from before the other device opened the exam would count. The wait makes sure that this one is later.
   await page.waitForTimeout(3000);
   await exam.getByRole('radio', { name: 'The root' }).click();
   await exam.getByRole('dialog', { name: /another device/ }).waitFor();
@@ -211,26 +219,18 @@ test('a photo that an old phone was still sending counts, and stays when the new
   const next = await phone(people.nina);
   const ravi = await phone(people.ravi);
   const exam = await openExams(nina);
-  await exam.getByRole('button', { name: startPractice }).click();
-  await exam.getByRole('button', { name: 'Continue' }).click();
+  await beginPractice(exam);
   await exam.getByRole('button', { name: 'Add Answer, Q3' }).click();
   await exam.getByLabel('Answer', { exact: true }).fill('See the photo');
   await nina.page.route('**/AppUpload', route => route.abort());
-  const chooser = nina.page.waitForEvent('filechooser');
-  await exam.getByRole('button', { name: 'Photos' }).click();
-  await (await chooser).setFiles('server/demo/pictures/books.jpg');
+  await addPhoto(nina.page, exam);
   const retry = exam.getByRole('button', { name: /^Retry/ });
   await retry.waitFor();
   await expect.poll(async () => (await answersOf(nina))[2]?.answer).toBe('See the photo');
 
-  const { exams } = await nina.service(sittingService).givenExams({ over: false, month: allMonths });
-  const { key } = exams.find(({ title }) => title === 'Plants, practice')!;
-  const checking = ravi.service(sittingService);
-  const { students } = await checking.sheets({ exam: key, section: allSections });
-  await checking.freeDevice({ sitting: students.find(({ name }) => name === 'Nina Paul')!.key, answers: 'keep' });
+  await freeDevice(ravi, nina, 'Nina Paul');
   const onNext = await openExams(next);
-  await onNext.getByRole('button', { name: startPractice }).click();
-  await onNext.getByRole('button', { name: 'Continue' }).click();
+  await beginPractice(onNext);
   await onNext.getByRole('button', { name: 'Edit Answer, Q3' }).click();
   expect(await photosOfThird(next)).toHaveLength(0);
   // A phone's clock may be wrong by up to a second, so the next answer has to come clearly later.
@@ -284,9 +284,7 @@ test('the time ends by the clock of the server, and what was typed last counts',
     letUploadGo = done;
   });
   await meera.page.context().route('**/Upload/**', route => mayGo.then(() => route.continue()));
-  const chooser = meera.page.waitForEvent('filechooser');
-  await exam.getByRole('button', { name: 'Photos' }).click();
-  await (await chooser).setFiles('server/demo/pictures/books.jpg');
+  await addPhoto(meera.page, exam);
   const answer = exam.getByLabel('Answer', { exact: true });
   const over = exam.getByText('Exam time over. Thank you for Appearing.');
   // The phone gets the server's new time with the next answer that it saves. The student types until the time is over.
@@ -315,11 +313,10 @@ test('a reply that was lost sets no clock back; who answers on a device that was
   const meera = await phone(people.meera);
   const ravi = await phone(people.ravi);
   const exam = await openExams(meera);
-  await exam.getByRole('button', { name: startPractice }).click();
-  await exam.getByRole('button', { name: 'Continue' }).click();
+  await beginPractice(exam);
   await exam.getByRole('button', { name: 'Add Answer, Q1' }).click();
   const { exams } = await meera.service(sittingService).givenExams({ over: false, month: allMonths });
-  const { endDay, endTime, key } = exams.find(({ title }) => title === 'Plants, practice')!;
+  const { endDay, endTime } = exams.find(({ title }) => title === 'Plants, practice')!;
   /** By how many seconds the time that the phone shows is longer than the time that is really left. */
   const surplus = async () => {
     const left = (Date.parse(`${endDay}T${endTime}:00+05:30`) - Date.now()) / 1000;
@@ -347,9 +344,7 @@ test('a reply that was lost sets no clock back; who answers on a device that was
   // seconds can come from a busy machine.
   expect((await surplus()) - before).toBeLessThan(5);
 
-  const checking = ravi.service(sittingService);
-  const { students: rows } = await checking.sheets({ exam: key, section: allSections });
-  await checking.freeDevice({ sitting: rows.find(({ name }) => name === 'Meera Das')!.key, answers: 'keep' });
+  await freeDevice(ravi, meera, 'Meera Das');
   expect((await answersOf(meera, 'another'))[0]?.answer).toBe('1');
   // A choice from before the other device opened the exam would count. The wait makes sure that this one is later.
   await meera.page.waitForTimeout(3000);
@@ -409,8 +404,7 @@ test('a student changes phones: what the old one had not sent counts, and a rese
   const old = await phone(people.nina);
   const next = await phone(people.nina);
   const first = await openExams(old);
-  await first.getByRole('button', { name: startPractice }).click();
-  await first.getByRole('button', { name: 'Continue' }).click();
+  await beginPractice(first);
   // A tap on an option of the paper opens the question, where it can be chosen.
   await first.getByText('The green parts').click();
   await first.getByRole('radio', { name: 'The green parts' }).click();
@@ -440,8 +434,7 @@ test('a student changes phones: what the old one had not sent counts, and a rese
   await click('Clear Device of Nina Paul');
   await click('Yes');
   await expect(office.getByRole('button', { name: 'Clear Device of Nina Paul' })).toBeHidden();
-  await second.getByRole('button', { name: startPractice }).click();
-  await second.getByRole('button', { name: 'Continue' }).click();
+  await beginPractice(second);
   await second.getByRole('button', { name: 'Add Answer, Q3' }).click();
   await second.getByLabel('Answer', { exact: true }).fill('From the new phone');
   await expect(second.getByRole('status').getByText('Saved')).toBeVisible();

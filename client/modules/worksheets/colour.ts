@@ -110,7 +110,7 @@ window.addEventListener('storage', ({ key, newValue }) => {
 });
 
 /** The file name of the outline. Separately installed pages read the same table, so its short names stay. */
-const drawing = window.colordbarr?.[queryValue('cat')]?.i;
+const outline = window.colordbarr?.[queryValue('cat')]?.i;
 openPage({
   frame: 'WsWorkbook',
   title: 'Colour the picture',
@@ -122,7 +122,7 @@ openPage({
   view: () => html`
     <div class="paper"><canvas width=${size} height=${size} aria-label="Paper" @pointerdown=${begin}
       @pointermove=${draw} @pointerup=${end} @pointercancel=${end}></canvas>
-      <img src="images/drawing/${drawing}.png" alt=""></div>
+      <img src="images/drawing/${outline}.png" alt=""></div>
     <div class="crayons" role="radiogroup" aria-label="Crayons">${(Object.keys(crayons) as Crayon[]).map(
       name => html`<button role="radio" aria-checked=${name === state.crayon} aria-label=${name}
         class=${paleCrayons.includes(name) ? 'pale' : ''} style="--crayon:${crayons[name]}" @click=${() => {

@@ -45,6 +45,7 @@ function openForm(subject: Subject, code: string, entry: Entry) {
     formScreen({
       title: titleOf(entry),
       cssClass: 'sheet',
+      // A drawing has no stars to collect.
       form: { ...form, fields: () => form.fields(isDrawing ? ['day'] : undefined) },
       buttonLabel: `Hand out to ${groupName}`,
       keepsDraft: true,
