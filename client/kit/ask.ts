@@ -25,25 +25,25 @@ const busy = store({
   /** How many running calls cover the page. */
   calls: 0,
   /** The person is being asked whether to wait. Meanwhile the page is not covered, so that the question takes taps. */
-  asks: false,
+  isAsking: false,
 });
 /** Whether the page is covered and waits for an answer. */
 export const isBusy = () => busy.calls > 0;
 /** Draws a transparent cover that catches taps and keys while the page waits. Only the back button works through it. */
 export function mountCover(place: HTMLElement, goBack: () => unknown) {
   const tapThrough = ({ clientX, clientY }: MouseEvent) => {
-    const below = document.elementsFromPoint(clientX, clientY);
-    if (below.some(isBack)) return goBack();
+    const elementsBelow = document.elementsFromPoint(clientX, clientY);
+    if (elementsBelow.some(isBack)) return goBack();
   };
   mount(place, () =>
-    busy.calls && !busy.asks
+    busy.calls && !busy.isAsking
       ? html`<div class="busy" role="status" aria-label="Please wait" @click=${tapThrough}></div>`
       : undefined,
   );
   const stopKey = (event: KeyboardEvent) => {
     const pressesControl =
       ['Enter', ' '].includes(event.key) && (event.target as Element).closest('button, summary, a');
-    if (busy.calls && !busy.asks && pressesControl) event.preventDefault();
+    if (busy.calls && !busy.isAsking && pressesControl) event.preventDefault();
   };
   window.addEventListener('keydown', stopKey, { capture: true });
 }
@@ -53,8 +53,8 @@ type Waits = Map<Promise<unknown>, () => void>;
 /** Answers the result of the work, or undefined when `stopAll` ended the waiting first. */
 async function waitIn<T>(waits: Waits, work: Promise<T>): Promise<T | undefined> {
   let stop = () => {};
-  const stopped = new Promise<undefined>(done => {
-    stop = () => done(undefined);
+  const stopped = new Promise<undefined>(resolve => {
+    stop = () => resolve(undefined);
   });
   waits.set(work, stop);
   try {
@@ -96,27 +96,27 @@ export const lastSaveHadNoAnswer = () => progress.oneHadNoAnswer;
 /** Most saves end within this time: nobody is asked whether to wait for them. */
 const questionDelayMs = 500;
 /**
- * Called when somebody wants to leave the screen: waits until everything is saved. When that takes long, `question`
- * asks whether to leave at once, and gets a promise that settles when the saves have ended. Answers "over" when they
- * have, "left" when the person does not wait, and "stays" when the person remains on the screen.
+ * Called when somebody wants to leave the screen: waits until everything is saved. When that takes long, `askToLeave`
+ * asks whether to leave at once, and gets a promise that resolves when the saves have ended. Answers "over" when they
+ * have ended, "left" when the person does not wait, and "stays" when the person remains on the screen.
  */
 export async function waitForSaves(
-  question: (over: Promise<unknown>) => Promise<boolean>,
+  askToLeave: (savesEnd: Promise<unknown>) => Promise<boolean>,
 ): Promise<'over' | 'left' | 'stays'> {
   // A save that doesn't cover the page is waiting for the person, for example for the answer to a question.
   if (!saving.size || !(busy.calls || isStored())) return 'over';
   let isOver = false;
-  const over = Promise.allSettled(saving.keys())
+  const savesEnd = Promise.allSettled(saving.keys())
     .then(drawn)
     .then(() => {
       isOver = true;
     });
-  await Promise.race([over, wait(questionDelayMs)]);
+  await Promise.race([savesEnd, wait(questionDelayMs)]);
   if (isOver) return 'over';
   if (!isStored()) {
-    busy.asks = true;
-    const leaves = await question(over);
-    busy.asks = false;
+    busy.isAsking = true;
+    const leaves = await askToLeave(savesEnd);
+    busy.isAsking = false;
     if (isOver) return 'over';
     if (!leaves) return 'stays';
   }
@@ -205,7 +205,7 @@ export async function ask<T>(call: Promise<T>, givenOptions: AskOptions = {}): P
 const codesWithReason: readonly number[] = [commonCodes.notAllowed, commonCodes.withReason];
 export const refusalInWords = ({ code, message: reason }: Refused) =>
   reason && codesWithReason.includes(code) ? reason : message(code);
-/** The shell already says that there is no connection, and who cancelled a call or tapped twice needs no message. */
+/** The shell already shows that there is no connection. Nobody needs a message after cancelling a call or tapping twice. */
 const isAlreadyTold = ({ reason }: CallError) => ['offline', 'cancelled', 'repeated'].includes(reason);
 function explain(error: unknown, { quiet, onErrorCode }: AskOptions) {
   if (error instanceof Refused) {

@@ -18,22 +18,22 @@ export interface FieldState {
   newer: string | undefined;
   write(value: string): void;
   leave(): void;
-  takeNewer(): void;
+  acceptNewer(): void;
 }
 
 const optionsOf = ({ options }: Field) => (typeof options === 'function' ? options() : options);
 
-function newerNote({ field, newer, takeNewer }: FieldState) {
+function newerNote({ field, newer, acceptNewer }: FieldState) {
   if (newer === undefined) return '';
   const label = optionsOf(field)?.find(({ value }) => value === newer)?.label;
   return html`<div class="newer" role="status"><small>Changed meanwhile by somebody else:</small>
       <span class="words">${label ?? field.toText?.(newer) ?? (newer || '–')}</span>
-      <button type="button" class="quiet" @click=${takeNewer}>Take this</button></div>`;
+      <button type="button" class="quiet" @click=${acceptNewer}>Take this</button></div>`;
 }
 /** The id of the text under a field that says what is wrong. */
 export const problemId = (id: string) => `${id}-problem`;
 
-/** Draws what stands under a field: its fault, and the value that somebody else has saved. */
+/** Draws what stands under a field: its problem, and the value that somebody else has saved. */
 export const fieldNotes = (state: FieldState) =>
   html`${state.problem ? html`<p class="problem" id=${problemId(state.id)}>${state.problem}</p>` : ''}${newerNote(state)}`;
 

@@ -69,7 +69,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     typeof initialValue === 'function' ? initialValue() : initialValue;
   const emptyValues = () => Object.fromEntries(allFields.map(field => [field.name, initialValueOf(field)]));
   const values = store(emptyValues());
-  const errors = store({} as Record<string, string | undefined>);
+  const problems = store({} as Record<string, string | undefined>);
   const draft = createDraft(allFields, values, emptyValues);
   let messageTimer: ReturnType<typeof setTimeout> | undefined;
   /** The name of the field in which the person is writing. */
@@ -81,9 +81,9 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
   const isShown = (field: Field) => field.isShown?.(values) ?? true;
   const currentValue = (field: Field) => field.computed?.(values) ?? values[field.name] ?? '';
   /** The value that is checked and saved. Most kinds drop blanks at its ends: phones add one after a suggested word. */
-  function asSaved(field: Field) {
-    const { read = (value: string) => value.trim() } = fieldKind(field.kind);
-    return read(currentValue(field));
+  function valueToSave(field: Field) {
+    const { read: toSavedValue = (typed: string) => typed.trim() } = fieldKind(field.kind);
+    return toSavedValue(currentValue(field));
   }
   /**
    * Whether the field still has the value of the stored record. That value can be older than the rule, and nobody has
@@ -98,24 +98,25 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     const element = document.getElementById(idOf(field));
     if (unreadableMessage && element instanceof HTMLInputElement && element.validity.badInput)
       return unreadableMessage();
-    const value = asSaved(field);
-    return check(value, hasStoredValue(field) ? undefined : field.rule) ?? field.check?.(value, values);
+    const value = valueToSave(field);
+    const rule = hasStoredValue(field) ? undefined : field.rule;
+    return check(value, rule) ?? field.check?.(value, values);
   }
-  /** Shows a fault at its field, in the toast or in both, as the page's settings say. */
+  /** Shows a problem at its field, in the toast or in both, as the page's settings say. */
   function showMessage(field: Field, problem: string | undefined) {
-    errors[field.name] = settings.errorsAt === 'toast' ? undefined : problem;
+    problems[field.name] = settings.errorsAt === 'toast' ? undefined : problem;
     if (problem && settings.errorsAt !== 'field') say(problem);
   }
   /**
-   * Removes the messages of faults that are corrected, also where another field has caused them. A field in which
-   * somebody is still writing gets no new message.
+   * Removes the messages of problems that are solved, also those that another field has solved. The field in which the
+   * person is writing gets no new message.
    */
-  function updateErrors() {
+  function updateProblems() {
     for (const field of allFields) {
-      const shown = errors[field.name];
+      const shown = problems[field.name];
       if (!shown) continue;
       const problem = problemOf(field);
-      errors[field.name] = field.name === fieldInUse && problem !== shown ? undefined : problem;
+      problems[field.name] = field.name === fieldInUse && problem !== shown ? undefined : problem;
     }
   }
   function write(field: Field, value: string) {
@@ -123,7 +124,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     clearTimeout(messageTimer);
     fieldInUse = field.name;
     field.onChange?.(value);
-    updateErrors();
+    updateProblems();
     draft.remember();
   }
   function leave(field: Field) {
@@ -131,12 +132,13 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     fieldInUse = '';
     clearTimeout(messageTimer);
     messageTimer = setTimeout(() => {
-      if (!errors[field.name] && isShown(field)) showMessage(field, problemOf(field));
+      if (!problems[field.name] && isShown(field)) showMessage(field, problemOf(field));
     }, messageDelayMs);
   }
-  function takeNewer({ name }: Field) {
+  /** Puts the value into the field that somebody else has saved meanwhile. */
+  function acceptNewer({ name }: Field) {
     values[name] = draft.newer[name] ?? '';
-    updateErrors();
+    updateProblems();
     draft.remember();
   }
   function showAndFocus(field: Field, problem: string) {
@@ -148,10 +150,10 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
       document.getElementById(problemId(idOf(field)))?.scrollIntoView({ block: 'nearest' });
     });
   }
-  function forgetErrors() {
+  function clearProblems() {
     clearTimeout(messageTimer);
     fieldInUse = '';
-    for (const field of allFields) errors[field.name] = undefined;
+    for (const field of allFields) problems[field.name] = undefined;
   }
 
   function stateOf(field: Field): FieldState {
@@ -162,11 +164,11 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
       id: idOf(field),
       value: currentValue(field),
       values,
-      problem: errors[name],
+      problem: problems[name],
       newer: newer === values[name] ? undefined : newer,
       write: value => write(field, value),
       leave: () => leave(field),
-      takeNewer: () => takeNewer(field),
+      acceptNewer: () => acceptNewer(field),
     };
   }
 
@@ -188,8 +190,8 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
         .filter(field => (names?.includes(field.name as Name) ?? true) && isShown(field))
         .map(field => fieldView(stateOf(field))),
     /**
-     * Draws what stands under a field: its fault, and the value that somebody else has saved. For fields that a screen
-     * draws itself.
+     * For fields that a screen draws itself: draws what stands under a field, its problem and the value that somebody
+     * else has saved.
      */
     notes: (names: readonly Name[]) =>
       allFields.filter(({ name }) => names.includes(name as Name)).map(field => fieldNotes(stateOf(field))),
@@ -198,28 +200,28 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
       await drawn();
       document.getElementById(idOf(allFields[0]!))?.focus();
     },
-    /** Checks all fields. Each faulty field shows what is wrong, and the first of them gets the focus. */
+    /** Checks all fields. Those with a problem show it, and the first of them gets the focus. */
     isValid() {
-      forgetErrors();
-      const faults = allFields.filter(isShown).flatMap(field => {
+      clearProblems();
+      const found = allFields.filter(isShown).flatMap(field => {
         const problem = problemOf(field);
         return problem ? [{ field, problem }] : [];
       });
       if (settings.errorsAt !== 'toast') {
-        for (const { field, problem } of faults) errors[field.name] = problem;
+        for (const { field, problem } of found) problems[field.name] = problem;
       }
-      const [firstFault] = faults;
-      if (firstFault) showAndFocus(firstFault.field, firstFault.problem);
-      return !firstFault;
+      const [first] = found;
+      if (first) showAndFocus(first.field, first.problem);
+      return !first;
     },
-    /** Shows a fault that only the server could find. */
+    /** Shows a problem that only the server could find. */
     showProblem(name: Name, problem: string) {
       const field = allFields.find(field => field.name === name);
       if (field) showAndFocus(field, problem);
     },
     /** The values to save. Fields that are not shown have "". */
     read: () =>
-      Object.fromEntries(allFields.map(field => [field.name, isShown(field) ? asSaved(field) : ''])) as Values<F>,
+      Object.fromEntries(allFields.map(field => [field.name, isShown(field) ? valueToSave(field) : ''])) as Values<F>,
     /** Writes a value as if the person had typed it, for keypads and texts to tap. */
     write(name: Name, value: string) {
       const field = allFields.find(field => field.name === name);
@@ -255,12 +257,12 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     /** Sets some fields to stored values, which don't count as changes. */
     fill(record: Partial<Values<F>>) {
       draft.fill(record);
-      updateErrors();
+      updateProblems();
     },
     /** The server has these values: they no longer count as changes. */
     markSaved: (saved: Values<F>) => draft.markSaved(saved),
     /** A save got no answer: the server may have the changes or not. */
-    markUnconfirmed: () => draft.markUnconfirmed(asSaved),
+    markUnconfirmed: () => draft.markUnconfirmed(valueToSave),
     /** Called when the values are sent. Returns the function that empties the form once they are saved. */
     rememberSent() {
       const sent = { ...values };
@@ -273,7 +275,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
      * Empties the form. After a save, `saved` are the values that were sent: fields that were changed since then stay.
      */
     reset(saved?: Values<F>) {
-      forgetErrors();
+      clearProblems();
       if (!saved) forgetEntry(entry());
       draft.reset(saved);
     },

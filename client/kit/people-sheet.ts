@@ -17,7 +17,7 @@ export interface SheetRow<Box extends string> {
   id: string;
   name: string;
   ticks: Partial<Record<Box, boolean>>;
-  /** Why the person is away: the row is tinted, and the reason can be read. */
+  /** Why the person is away. The row is then tinted, and the person is listed above the rows with this reason. */
   awayReason?: string | undefined;
   /** Locked boxes: a first tap unlocks one, the next tap changes it. */
   locked?: readonly Box[];
@@ -34,6 +34,14 @@ interface Looks<Box extends string> {
   /** The message when there are no people. */
   whenEmpty?: EmptyNote;
 }
+
+/** How many rows down and columns to the right an arrow key moves the focus. */
+const arrowSteps: Record<string, [down: number, right: number]> = {
+  ArrowUp: [-1, 0],
+  ArrowDown: [1, 0],
+  ArrowLeft: [0, -1],
+  ArrowRight: [0, 1],
+};
 
 /** The unsaved taps on the boxes of one person. Phones keep them in drafts, so the names of the fields stay. */
 interface Taps<Box extends string> {
@@ -63,8 +71,8 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
   /** The rows as the server has them. What differs from them is kept on the device, as a draft. */
   let savedRows: readonly Row[] = [];
   /**
-   * The boxes that a save has sent, by the id of their row. Until the server says that they are saved they count as
-   * changed, for it may have them or not.
+   * The boxes that a save has sent, by the id of their row. They count as changed until the server
+   * confirms the save.
    */
   const unconfirmed = new Map<string, readonly Box[]>();
   let draftName = '';
@@ -75,7 +83,8 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
     row === other ||
     (row.locked?.length === other?.locked?.length &&
       allBoxes.every(box => isTicked(row, box) === isTicked(other, box)));
-  const changed = () => (state.rows ?? []).filter((row, at) => !isSame(row, savedRows[at]) || unconfirmed.has(row.id));
+  const changedRows = () =>
+    (state.rows ?? []).filter((row, at) => !isSame(row, savedRows[at]) || unconfirmed.has(row.id));
   function tappedBoxes(row: Row) {
     const savedRow = savedRowOf(row);
     const sent = unconfirmed.get(row.id);
@@ -84,7 +93,7 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
   /** The draft has no other boxes of a person than the tapped ones: colleagues may change those meanwhile. */
   function keepDraft() {
     if (!draftName) return;
-    const rows = changed().map(row => {
+    const rows = changedRows().map(row => {
       const ticks = Object.fromEntries(tappedBoxes(row).map(box => [box, isTicked(row, box)]));
       const opened = savedRowOf(row)?.locked?.filter(box => !row.locked?.includes(box)) ?? [];
       return [row.id, { ticks, opened }];
@@ -106,13 +115,12 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
   }
 
   function moveFocus(event: KeyboardEvent) {
-    const [down, right] = { ArrowUp: [-1, 0], ArrowDown: [1, 0], ArrowLeft: [0, -1], ArrowRight: [0, 1] }[
-      event.key
-    ] ?? [0, 0];
-    if (!down && !right) return;
+    const step = arrowSteps[event.key];
+    if (!step) return;
+    const [down, right] = step;
     const [row, column] = state.tabStop;
     const table = event.currentTarget as HTMLTableElement;
-    const next = table.tBodies[0]!.rows[row + down!]?.querySelectorAll<HTMLElement>('.box')[column + right!];
+    const next = table.tBodies[0]!.rows[row + down]?.querySelectorAll<HTMLElement>('.box')[column + right];
     event.preventDefault();
     next?.focus();
   }
@@ -164,14 +172,14 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
       if (rows) keepDraft();
     },
     /** The rows with unsaved taps. */
-    changed,
-    isChanged: () => changed().length > 0,
+    changedRows,
+    isChanged: () => changedRows().length > 0,
     /**
      * A save is about to send the taps. The server may have them from now on, also when no answer comes: so somebody
      * who then takes one back still has a change to save.
      */
     markUnconfirmed() {
-      for (const row of changed()) unconfirmed.set(row.id, tappedBoxes(row));
+      for (const row of changedRows()) unconfirmed.set(row.id, tappedBoxes(row));
     },
     /** Deletes the draft, because the server has these rows now, or because the person gives up the unsaved taps. */
     markSaved(rows = state.rows) {

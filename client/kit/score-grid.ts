@@ -22,8 +22,8 @@ async function focusCell(row: number) {
   document.querySelectorAll('.score-table tbody tr')[row]?.querySelector('input')?.focus();
 }
 
-/** `changed` is called after every score that the person has typed. */
-export function createScoreGrid(changed = () => {}) {
+/** `onChange` is called after every score that the person has typed. */
+export function createScoreGrid(onChange = () => {}) {
   const state = store({
     rows: undefined as readonly ScoreRow[] | undefined,
     /** The id of the person whose scores are being typed. */
@@ -36,7 +36,7 @@ export function createScoreGrid(changed = () => {}) {
   const activeRow = () => rows().find(({ id }) => id === state.activeId);
   const write = ({ id }: Pick<ScoreRow, 'id'>, values: Partial<ScoreRow>) => {
     state.rows = rows().map(row => (row.id === id ? { ...row, ...values } : row));
-    changed();
+    onChange();
   };
   const change = (values: Partial<ScoreRow>) => write({ id: state.activeId }, values);
   async function choose(id: string) {
@@ -48,32 +48,30 @@ export function createScoreGrid(changed = () => {}) {
     if (document.activeElement?.closest('.score-list')) row?.querySelector('button')?.focus({ preventScroll: true });
   }
   const move = (by: 1 | -1) => {
-    const at = Math.max(
-      0,
-      rows().findIndex(({ id }) => id === state.activeId),
-    );
-    const next = rows()[at + by];
-    // "Up" does nothing on the first person, so that a half-typed number goes on.
-    return next || by > 0 ? choose(next?.id ?? state.activeId) : undefined;
+    const activeIndex = rows().findIndex(({ id }) => id === state.activeId);
+    const next = rows()[Math.max(0, activeIndex) + by];
+    if (next) return choose(next.id);
+    // "Down" on the last person ends the number: the next digit begins a new one. "Up" on the first person does nothing.
+    return by > 0 ? choose(state.activeId) : undefined;
   };
 
-  function typeDigit(key: string, highest: number, movesOnAbove = highest) {
+  function typeDigit(digit: string, maximum: number, movesOnAbove = maximum) {
     const { cells, absent } = activeRow()!;
-    const value = Number((state.beginsNumber || absent ? '' : cells[0]) + key);
-    if (value > highest) return say(`Maximum marks is ${highest}`);
+    const value = Number((state.beginsNumber || absent ? '' : cells[0]) + digit);
+    if (value > maximum) return say(`Maximum marks is ${maximum}`);
     change({ cells: [String(value)], absent: false });
     state.beginsNumber = false;
     return value === 0 || value * 10 > movesOnAbove ? move(1) : undefined;
   }
-  function rate(at: number, key: string) {
+  function rate(area: number, rating: string) {
     const { cells } = activeRow()!;
-    const rated = cells.map((cell, column) => (column === at ? key : cell));
+    const rated = cells.map((cell, column) => (column === area ? rating : cell));
     change({ cells: rated });
     // The next person follows after the last missing rating, but not after a correction.
     return cells.includes('') && !rated.includes('') ? move(1) : undefined;
   }
-  function grade(key: string) {
-    change({ cells: [key], absent: false });
+  function typeGrade(grade: string) {
+    change({ cells: [grade], absent: false });
     return move(1);
   }
 
@@ -91,24 +89,24 @@ export function createScoreGrid(changed = () => {}) {
   const handleKey = (pad: Pad) => (event: KeyboardEvent) => {
     if (event.ctrlKey || event.metaKey) return;
     const { key } = event;
-    const moves: Partial<Record<string, () => unknown>> = { ArrowUp: () => move(-1), ArrowDown: () => move(1) };
+    const moveByKey: Partial<Record<string, () => unknown>> = { ArrowUp: () => move(-1), ArrowDown: () => move(1) };
     const typing = () => {
       if (typeof pad === 'string' || !state.isPadOpen) return undefined;
       if (key === 'Backspace') return () => clear(false);
       return 'maximum' in pad && /^\d$/.test(key) ? () => typeDigit(key, pad.maximum, pad.movesOnAbove) : undefined;
     };
-    const run = moves[key] ?? typing();
+    const run = moveByKey[key] ?? typing();
     if (!run) return;
     event.preventDefault();
     void run();
   };
   function keysOf(pad: Exclude<Pad, string>) {
-    if ('grades' in pad) return html`<div class="keypad">${keyButtons(pad.grades.slice(0, 10), grade)}</div>`;
+    if ('grades' in pad) return html`<div class="keypad">${keyButtons(pad.grades.slice(0, 10), typeGrade)}</div>`;
     if ('maximum' in pad)
       return html`<div class="keypad">${keyButtons(digitKeys, key => typeDigit(key, pad.maximum, pad.movesOnAbove))}</div>`;
     return html`<div class="heads">${pad.ratedAreas.map(
-      (head, at) => html`<div role="group" aria-label=${head}><small>${head}</small>
-                <span class="keypad">${keyButtons(ratings, key => rate(at, key))}</span></div>`,
+      (name, area) => html`<div role="group" aria-label=${name}><small>${name}</small>
+                <span class="keypad">${keyButtons(ratings, rating => rate(area, rating))}</span></div>`,
     )}</div>`;
   }
   function padView(pad: Exclude<Pad, string>) {

@@ -8,7 +8,7 @@ export interface KitSettings {
   menuItem: string;
   /** The page's own messages by their codes, beside the messages that all pages have. */
   messages: Record<number, string>;
-  /** Where the message about a faulty field appears: at the field, in the toast, or both. */
+  /** Where the message about a wrong value appears: at the field, in the toast, or both. */
   errorsAt: 'field' | 'toast' | 'both';
   /** Whether web addresses of files, as "example.org/plan.pdf", become links in texts. */
   linksFiles: boolean;

@@ -30,24 +30,30 @@ const pathsOf = (all: readonly MenuEntry[], above = ''): [string, MenuEntry][] =
  * Shows the menu. Returns a function that opens something as its entry in the menu does, so that the entry is marked.
  */
 export function showSideMenu(name: string, home: Screen, entries: () => readonly MenuEntry[], heading = name) {
-  /** `chosen` is the path of the entry that was chosen last, and `screen` what it has opened. */
-  const state = store({ chosen: '', busy: false, screen: home });
+  const state = store({
+    /** The path of the entry that was chosen last. */
+    chosen: '',
+    /** The screen that this entry has opened. */
+    screen: home,
+    /** An entry is being opened. */
+    isOpening: false,
+  });
 
   async function choose(path: string, entry: MenuEntry) {
     if (isCurrent(path, entry) && isOnTop(state.screen) && !entry.reopensWhenChosen) return;
     if (!(await goBackTo(home))) return;
-    Object.assign(state, { chosen: path, busy: true });
+    Object.assign(state, { chosen: path, isOpening: true });
     try {
       await entry.open?.();
     } finally {
-      Object.assign(state, { busy: false, screen: screenOnTop() });
+      Object.assign(state, { isOpening: false, screen: screenOnTop() });
     }
   }
   /**
-   * Whether the entry is marked. One always is: a screen that was opened without the menu belongs to the first screen.
+   * Whether the entry is marked. After a screen was opened without the menu, the entry of the first screen stays marked.
    */
   function isCurrent(path: string, { isShown }: MenuEntry) {
-    const hasLeftHome = state.busy || !isOnTop(home);
+    const hasLeftHome = state.isOpening || !isOnTop(home);
     if (state.chosen && hasLeftHome) return !isShown && state.chosen === path;
     return !!isShown?.();
   }
@@ -59,14 +65,14 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
     }
   }
   const storageKey = `menu ${name}`;
+  /** The entry and the records that were open before a reload. They are opened once the menu has the entry. */
   let [wantedEntry, ...records] = sessionStorage.getItem(storageKey)?.split('\n') ?? [];
-  /**
-   * Remembers the marked entry and the records that are open. After a reload it opens them again, as soon as the menu
-   * has the entry.
-   */
+  /** Stores which entry and records are open. After a reload it first opens those of before. */
   function keepPlace(all: readonly MenuEntry[]) {
     if (!isOnTop(home)) wantedEntry = '';
-    const found = pathsOf(all).find(([path, entry]) => (wantedEntry ? path === wantedEntry : isCurrent(path, entry)));
+    const found = wantedEntry
+      ? pathsOf(all).find(([path]) => path === wantedEntry)
+      : pathsOf(all).find(([path, entry]) => isCurrent(path, entry));
     if (!wantedEntry) return sessionStorage.setItem(storageKey, [found?.[0] ?? '', ...recordsOpen()].join('\n'));
     if (!found) return;
     wantedEntry = '';
@@ -91,7 +97,7 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
   document.body.prepend(menu);
   mount(menu, () => {
     // Back on the first screen, the chosen entry is closed. What is opened there next does not belong to it.
-    if (isOnTop(home) && !state.busy && state.chosen) state.chosen = '';
+    if (isOnTop(home) && !state.isOpening && state.chosen) state.chosen = '';
     const all = entries();
     keepPlace(all);
     return html`<h2>${heading}</h2>${list(all)}`;

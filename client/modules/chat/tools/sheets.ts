@@ -55,7 +55,7 @@ export const mayLeaveSheet = (sheet: { isChanged(): boolean; markSaved(): void }
 interface PeopleSheet<Row> {
   readonly state: { rows: readonly Row[] | undefined };
   fill(rows: readonly Row[] | undefined, draft?: string): void;
-  changed(): readonly Row[];
+  changedRows(): readonly Row[];
   isChanged(): boolean;
   markUnconfirmed(): void;
   markSaved(rows?: readonly Row[]): void;
@@ -143,7 +143,7 @@ export function createTodaysSheet<Person, Loaded extends { people: readonly Pers
         return say('A new day has begun: this is its sheet');
       }
       fill(loaded);
-      const tapped = sheet.changed();
+      const tapped = sheet.changedRows();
       const all = sheet.state.rows;
       sheet.markUnconfirmed();
       const isSaved = (person: Person, index: number) => tapped.includes(all[index]!) || !isSettled(person, loaded);
