@@ -373,7 +373,7 @@ test('until the students are promoted, a teacher who opens the attendance sheet 
   await ella().service(classService).addClass({ name: 'One', level: 2 });
   const placeIn = async (session: number) =>
     (await ella(String(session)).service(placeService).places({ list: 'used' })).places[0]!;
-  const one = await placeIn(first);
+  const classOne = await placeIn(first);
   const people = ella(String(first)).service(peopleService);
   await people.admitStudent({
     first: 'Asim',
@@ -383,8 +383,8 @@ test('until the students are promoted, a teacher who opens the attendance sheet 
     birth: '2018-05-04',
     fee: false,
     admissionId: '1',
-    place: one.id,
-    classId: one.classId,
+    place: classOne.id,
+    classId: classOne.classId,
     day: '',
     mother: '',
     father: '',
@@ -423,8 +423,13 @@ test('until the students are promoted, a teacher who opens the attendance sheet 
   setClock(Date.parse('2027-04-01T08:00+05:30'));
   await assert.rejects(readSheet(ines()), { message: /^The session A has ended. Ella Brook can promote/ });
   await assert.rejects(readSheet(ella()), { message: /^The session A has ended. Please promote/ });
-  const next = await placeIn(second);
-  const places = { from: [one.id], fromClass: [one.classId], to: [next.id], toClass: [next.classId] };
+  const nextClassOne = await placeIn(second);
+  const places = {
+    from: [classOne.id],
+    fromClass: [classOne.classId],
+    to: [nextClassOne.id],
+    toClass: [nextClassOne.classId],
+  };
   await sessions.promoteStudents({ ...places, target: String(second), charges: false });
   for (const teacher of [ines(), actAs('9000000023')]) {
     assert.deepEqual(

@@ -33,8 +33,9 @@ const twoYears = 2 * 365 * dayLength;
 /** SQL for the time of row "i" of `count` rows, which are spread over the last two years. */
 const timeSql = (count: number) => `${now()} - (${count} - i) * ${twoYears / count}`;
 
-/** Runs an "insert ... select ... from n" once for each number from 1 to `count`. The statement calls the number "i". */
-const each = (count: number, statement: string, ...values: (string | number)[]) =>
+/** Runs an "insert ...
+select ... from n" once for each number from 1 to `count`. The statement calls the number "i". */
+const insertRows = (count: number, statement: string, ...values: (string | number)[]) =>
   store.run(
     statement.replace(
       'select',
@@ -71,26 +72,26 @@ function addSchool(number: number): School {
 
 /** Adds classes, sections, subjects, chat groups, exams, people, and two years of marks, fees, messages and posts. */
 function fillSchool({ branch, organisation, sessions }: School, number: number) {
-  // New ids follow one another. The accounts of the students come first, and those of the staff behind them.
-  const person = nextId('person');
-  const account = nextId('account');
+  // Rows get ids that follow one another. The accounts of the students come first, and those of the staff behind them.
+  const firstPerson = nextId('person');
+  const firstAccount = nextId('account');
   const count = students + staff;
   /** The mobile number before that of the first person. Each school has 10,000 numbers of its own. */
-  const phone = 7_000_000_000 + number * 10_000;
-  each(count, `insert into phone(number) select cast(${phone} + i as text) from n`);
-  each(
+  const phoneBefore = 7_000_000_000 + number * 10_000;
+  insertRows(count, `insert into phone(number) select cast(${phoneBefore} + i as text) from n`);
+  insertRows(
     count,
     `insert into person(id, phone, first_name, last_name, joined)
-     select ${person} - 1 + i, cast(${phone} + i as text), 'Name' || i % 97, 'Family' || i % 89, 1 from n`,
+     select ${firstPerson} - 1 + i, cast(${phoneBefore} + i as text), 'Name' || i % 97, 'Family' || i % 89, 1 from n`,
   );
-  each(
+  insertRows(
     count,
     `insert into account(id, person, branch, role, access, since)
-     select ${account} - 1 + i, ${person} - 1 + i, ${branch}, case when i > ${students} then 'E' else 'S' end,
+     select ${firstAccount} - 1 + i, ${firstPerson} - 1 + i, ${branch}, case when i > ${students} then 'E' else 'S' end,
        case when i > ${students} then 'mShare,mChat' end, 1 from n`,
   );
-  const pupils = `(select id from account where id >= ${account} and id < ${account + students})`;
-  const teacher = account + students;
+  const pupilsSql = `(select id from account where id >= ${firstAccount} and id < ${firstAccount + students})`;
+  const firstTeacher = firstAccount + students;
   /** The chat groups of this year's sections. */
   const groups: number[] = [];
   for (const session of sessions) {
@@ -135,7 +136,7 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
     for (const [index, { classId, section }] of sections.entries()) {
       store.run(
         `insert into enrolment(account, academic_session, class, section)
-         select id, ?, ?, ? from ${pupils} where id % ${sections.length} = ?`,
+         select id, ?, ?, ? from ${pupilsSql} where id % ${sections.length} = ?`,
         session,
         classId,
         section,
@@ -146,7 +147,7 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
       `insert into mark(exam, subject, account, marks)
        select x.id, s.id, e.account, 40 + (e.account + x.id + s.id) % 60
        from enrolment e join term_exam x on x.class = e.class join subject s on s.class = e.class
-       where e.academic_session = ? and e.account in ${pupils} and s.name in ('Art', 'Biology', 'Chemistry', 'Geography')`,
+       where e.academic_session = ? and e.account in ${pupilsSql} and s.name in ('Art', 'Biology', 'Chemistry', 'Geography')`,
       session,
     );
     store.run(
@@ -158,98 +159,115 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
       `insert into rating(cycle, subject, account, area, value)
        select ?, s.id, e.account, a.area, 1 + e.account % 5
        from enrolment e join subject s on s.class = e.class join session_area a on a.academic_session = e.academic_session
-       where e.academic_session = ? and e.account in ${pupils} and s.name in ('Art', 'Biology', 'Chemistry', 'Geography')`,
+       where e.academic_session = ? and e.account in ${pupilsSql} and s.name in ('Art', 'Biology', 'Chemistry', 'Geography')`,
       store.insert("insert into cycle(branch, academic_session, name) values (?, ?, 'Winter')", branch, session),
       session,
     );
     store.run(
-      `insert into attendance(account, academic_session, days) select id, ?, ? from ${pupils} where true`,
+      `insert into attendance(account, academic_session, days) select id, ?, ? from ${pupilsSql} where true`,
       session,
       'PPPPPPX'.repeat(52),
     );
   }
 
-  // Nine of ten students have paid all months. The others owe the last two. In the ledger "C" is an earning and "D" an expense,
-  // and the mode "B" is cash.
+  // Nine of ten students have paid all months. The others owe the last two. In the ledger "C" is an earning and "D" an
+  // expense, and the mode "B" is cash.
   for (let monthsAgo = 24; monthsAgo > 0; monthsAgo--) {
     const day = daysAgo(monthsAgo * 30);
-    const receipt = nextId('receipt');
+    const firstReceipt = nextId('receipt');
     const isPaid = `id % 10 > 0 or ${monthsAgo} > 2`;
     store.run(
-      `insert into receipt(id, account, day, mode, amount) select ${receipt} - ${account} + id, id, ?, 'B', 250000
-       from ${pupils} where ${isPaid}`,
+      `insert into receipt(id, account, day, mode, amount)
+       select ${firstReceipt} - ${firstAccount} + id, id, ?, 'B', 250000
+       from ${pupilsSql} where ${isPaid}`,
       day,
     );
     store.run(
       `insert into charge(account, name, day, amount, receipt)
-       select id, 'Fee', ?, 250000, case when ${isPaid} then ${receipt} - ${account} + id end from ${pupils} where true`,
+       select id, 'Fee', ?, 250000, case when ${isPaid} then ${firstReceipt} - ${firstAccount} + id end
+         from ${pupilsSql} where true`,
       day,
     );
     store.run(
       `insert into ledger(branch, day, type, mode, amount, note, receipt)
-       select ?, ?, 'C', 'B', 250000, 'Fee', ${receipt} - ${account} + id from ${pupils} where ${isPaid}`,
+       select ?, ?, 'C', 'B', 250000, 'Fee', ${firstReceipt} - ${firstAccount} + id from ${pupilsSql} where ${isPaid}`,
       branch,
       day,
     );
   }
-  each(
+  insertRows(
     4000,
     `insert into ledger(branch, day, type, mode, amount, note)
-    select ${branch}, date('now', -(i % 730) || ' days'), 'D', 'C', 10000 + i, 'Books' from n`,
+     select ${branch}, date('now', -(i % 730) || ' days'), 'D', 'C', 10000 + i, 'Books' from n`,
   );
-  store.run(`insert into visit(account, day) select id, ? from ${pupils} where id % 3 > 0`, today());
+  store.run(`insert into visit(account, day) select id, ? from ${pupilsSql} where id % 3 > 0`, today());
 
   const time = timeSql(4000);
+  const groupSql = `${groups[0]} + i % ${groups.length}`;
   for (const group of groups) {
-    each(
+    insertRows(
       800,
       `insert into chat_message(chat_group, sender, role, text, files, time)
-      select ${group}, ${teacher} + i % ${staff}, 'E', 'Message ' || i || ' has a few words', '', ${timeSql(800)} from n`,
+       select ${group}, ${firstTeacher} + i % ${staff}, 'E', 'Message ' || i || ' has a few words', '', ${timeSql(800)}
+        from n`,
     );
   }
-  const item = nextId('feed_item');
-  each(
+  // Each news item goes to one student ("SD" with the account), and every fourth to all people of the branch ("SB1A").
+  const firstItem = nextId('feed_item');
+  insertRows(
     4000,
-    `insert into feed_item(id, time, title, text) select ${item} - 1 + i, ${time}, 'Notice', 'News ' || i from n`,
+    `insert into feed_item(id, time, title, text) select ${firstItem} - 1 + i, ${time}, 'Notice', 'News ' || i from n`,
   );
-  each(
+  insertRows(
     4000,
     `insert into feed_audience(topic, item)
-    select case when i % 4 then 'SD' || (${account} + i % ${students}) else 'SB${branch}A' end, ${item} - 1 + i from n`,
+     select case when i % 4 then 'SD' || (${firstAccount} + i % ${students}) else 'SB${branch}A' end, ${firstItem} - 1 + i
+     from n`,
   );
-  each(
+  insertRows(
     1500,
-    `insert into notice(branch, author, text, audience, time) select ${branch}, ${teacher}, 'Notice ' || i, 'A', ${time} from n`,
+    `insert into notice(branch, author, text, audience, time)
+     select ${branch}, ${firstTeacher}, 'Notice ' || i, 'A', ${time} from n`,
   );
-  each(
+  insertRows(
     4000,
+    // The ids of Greenfield School's groups have gaps, so some of these groups don't exist.
     `insert into homework(chat_group, sender, text, files, time)
-    select ${groups[0]} + i % ${groups.length}, ${teacher}, 'Page ' || i, '', ${time} from n where ${groups[0]} + i % ${groups.length} in (select id from chat_group)`,
+     select ${groupSql}, ${firstTeacher}, 'Page ' || i, '', ${time} from n where ${groupSql} in (select id from chat_group)`,
   );
   const page = store.insert(
     "insert into community_page(organisation, branch, kind, name, main, created) values (?, ?, 'B', 'School', 0, 1)",
     organisation,
     branch,
   );
-  const post = nextId('post');
-  each(
+  const firstPost = nextId('post');
+  insertRows(
     1000,
     `insert into post(id, page, organisation, branch, author, text, created)
-    select ${post} - 1 + i, ${page}, ${organisation}, ${branch}, ${teacher}, 'Post ' || i, ${time} from n`,
+     select ${firstPost} - 1 + i, ${page}, ${organisation}, ${branch}, ${firstTeacher}, 'Post ' || i, ${time} from n`,
   );
-  each(30_000, `insert into post_love(post, account) select ${post} + i % 1000, ${account} + i / 1000 from n`);
-  each(
+  insertRows(
+    30_000,
+    `insert into post_love(post, account) select ${firstPost} + i % 1000, ${firstAccount} + i / 1000 from n`,
+  );
+  insertRows(
     5000,
-    `insert into post_comment(post, author, text, created) select ${post} + i % 1000, ${account} + i % ${students}, 'Well done', ${time} from n`,
+    `insert into post_comment(post, author, text, created)
+     select ${firstPost} + i % 1000, ${firstAccount} + i % ${students}, 'Well done', ${time} from n`,
   );
-  each(
+  insertRows(
     1000,
-    `insert into enquiry(branch, name, phone, open) select ${branch}, 'Parent ' || i, '8' || (100000000 + i), i % 5 = 0 from n`,
+    `insert into enquiry(branch, name, phone, open)
+     select ${branch}, 'Parent ' || i, '8' || (100000000 + i), i % 5 = 0 from n`,
   );
-  each(500, `insert into sms(branch, time, text, used, balance) select ${branch}, ${time}, 'Text', 1, 900 from n`);
-  each(
+  insertRows(
+    500,
+    `insert into sms(branch, time, text, used, balance) select ${branch}, ${time}, 'Text', 1, 900 from n`,
+  );
+  insertRows(
     300,
-    `insert into suggestion(branch, account, title, text, time) select ${branch}, ${account} + i, 'Idea', 'Text', ${time} from n`,
+    `insert into suggestion(branch, account, title, text, time)
+     select ${branch}, ${firstAccount} + i, 'Idea', 'Text', ${time} from n`,
   );
   const robotics = store.insert(
     "insert into learning_subject(branch, name, colour) values (?, 'Robotics', '1')",
@@ -261,14 +279,16 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
     robotics,
     sessions[1],
   );
-  each(
+  insertRows(
     2000,
-    `insert into question(chapter, author, text, created, closed) select ${chapter}, ${account} + i % ${students}, 'Why ' || i, ${time}, case when i % 3 then 1 end from n`,
+    `insert into question(chapter, author, text, created, closed)
+     select ${chapter}, ${firstAccount} + i % ${students}, 'Why ' || i, ${time}, case when i % 3 then 1 end from n`,
   );
-  each(
+  insertRows(
     4000,
     `insert into file(id, account, organisation, module, name, type, size, preview, time)
-    select 'f${number}x' || i, ${teacher}, ${organisation}, 'NOTICE', 'a.pdf', 'application/pdf', 1000, 0, ${time} from n`,
+    select 'f${number}x' || i, ${firstTeacher}, ${organisation}, 'NOTICE', 'a.pdf', 'application/pdf', 1000, 0, ${time}
+      from n`,
   );
 }
 

@@ -51,29 +51,29 @@ export const readLines = (administrators: string) =>
  * Adds and removes the administrators that were added to or removed from the file since it was last applied. All others
  * stay as they are, because administrators are managed in the app too.
  */
-export function saveAdministrators({ branches }: Institute, institute: InstituteInWork) {
+export function saveAdministrators({ branches }: Institute, inWork: InstituteInWork) {
   const removedPeople: Names[] = [];
   for (const { name, value } of branches) {
-    const branch = findBranch(institute.id, name);
+    const branch = findBranch(inWork.id, name);
     const inFile = value.administrators.map(namesIn);
     const inLastFile = readLines(branch.administrators);
     const without = (some: readonly Names[], others: readonly Names[]) =>
       some.filter(one => !others.some(other => toLine(other) === toLine(one)));
-    for (const person of without(inFile, inLastFile)) appoint(person, { id: branch.id, name }, institute);
+    for (const person of without(inFile, inLastFile)) appoint(person, { id: branch.id, name }, inWork);
     for (const person of without(inLastFile, inFile)) {
       removedPeople.push(person);
-      institute.report.push(
+      inWork.report.push(
         removeAdministrator(branch.id, person)
           ? `${nameOf(person)} is no administrator of ${name} any more.`
           : `${nameOf(person)} has another name or number in ${name} by now. The app says who is an administrator there.`,
       );
     }
-    saveSms(branch, name, value['sms bought'], institute.report);
-    saveHoldingBack(branch, name, value['hold back'], institute.report);
+    saveSms(branch, name, value['sms bought'], inWork.report);
+    saveHoldingBack(branch, name, value['hold back'], inWork.report);
     store.change('institute_branch', { branch: branch.id }, { administrators: inFile.map(toLine).join('\n') });
   }
-  for (const person of removedPeople.filter(person => !runsAnyBranch(institute.id, person))) {
-    for (const added of branchesOfApp(institute.id)) removeAdministrator(added.id, person);
+  for (const person of removedPeople.filter(person => !runsAnyBranch(inWork.id, person))) {
+    for (const added of branchesOfApp(inWork.id)) removeAdministrator(added.id, person);
   }
 }
 /** Makes somebody an administrator of a branch. Those of the head branch also run the branches that the app has added. */

@@ -187,32 +187,32 @@ function saveOtherMaxima(schoolClass: NamedRow, { name, value }: Exam, { report 
   }
 }
 /** Saves the exams of one class, and tells its students of results that they can see from now on. */
-function saveExamsOf(schoolClass: NamedRow, exams: readonly Exam[], institute: WithReport) {
-  const changeable = examsWithChangeableMaximum(schoolClass, exams, institute);
+function saveExamsOf(schoolClass: NamedRow, exams: readonly Exam[], inWork: WithReport) {
+  const changeable = examsWithChangeableMaximum(schoolClass, exams, inWork);
   const wanted = exams.map(exam => ({
     name: exam.name,
     ...(changeable.includes(exam) && { theory: exam.value.marks, practical: exam.value.practical }),
     active: Number(exam.value['teachers enter marks']),
     published: Number(exam.value['students see results']),
   }));
-  closeOtherExam(schoolClass, wanted.find(({ active }) => active)?.name ?? '', institute);
+  closeOtherExam(schoolClass, wanted.find(({ active }) => active)?.name ?? '', inWork);
   const publishedBefore = publishedExamsOf(schoolClass);
   syncRows(
     { table: 'term_exam', where: { class: schoolClass.id }, what: `for ${schoolClass.name} the exam` },
     wanted,
-    institute.report,
+    inWork.report,
     id => !hasMarks(id),
   );
   for (const exam of publishedExamsOf(schoolClass)) {
     if (!publishedBefore.some(({ id }) => id === exam.id)) announceResults(exam);
   }
-  for (const exam of changeable) saveOtherMaxima(schoolClass, exam, institute);
+  for (const exam of changeable) saveOtherMaxima(schoolClass, exam, inWork);
 }
 export function saveExams(
   { 'graded subjects': graded, grades, 'term exams': exams, 'rating areas': areas }: Institute,
-  institute: InstituteInWork,
+  inWork: InstituteInWork,
 ) {
-  const { headBranch, report, isUnchanged } = institute;
+  const { headBranch, report, isUnchanged } = inWork;
   const wantedGrades = grades.map(({ name, value: { from, to, point, remark } }) => ({
     name,
     point,
@@ -229,9 +229,9 @@ export function saveExams(
     id => !isAreaUsed(id),
   );
   for (const schoolClass of classesToSet(headBranch).filter(({ runs }) => runs)) {
-    saveGradedSubjects(schoolClass, graded.value, institute);
+    saveGradedSubjects(schoolClass, graded.value, inWork);
     const examsOfClass = exams.filter(({ value }) => includesClass(value.classes, schoolClass));
-    if (examsOfClass.length || !isUnchanged) saveExamsOf(schoolClass, examsOfClass, institute);
+    if (examsOfClass.length || !isUnchanged) saveExamsOf(schoolClass, examsOfClass, inWork);
   }
 }
 

@@ -272,7 +272,7 @@ late marks: no
   assert.match(faults('class prices:', '  main:\nclass prices:'), /^Line 9: The branch main stands in line 6/);
   assert.match(faults('term exams:', 'graded subjects: [Art]\nterm exams:'), /^Line 13: Graded subjects .* none/);
   assert.match(faults('number: 7', 'number: 500'), /^Line 2: Students of number 500 have worksheets alone/);
-  // This is the file of another school, copied from this one with its number.
+  // Somebody has copied the file for another school and forgotten to change the number.
   assert.match(faults('Rita Paul: 8000000001', 'Lata Das: 8000000003'), /^Line 2: 7 is the number of Hill School/);
   assert.match(faults('[1]', '[1, 1]'), /^Line 10: "1" stands there twice/);
   const prices = '    every year:\n      Admission Fee: 1\nterm exams:';

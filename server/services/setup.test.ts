@@ -239,7 +239,7 @@ test('students see a folder only if it is for their class, and staff only with t
   assert.ok(!(await folders(dev())).includes('Maps'));
   const isha = () => actAs('9000000011');
   assert.ok(!(await folders(isha())).includes('Maps'));
-  // This is the right for the drive.
+  // "mnMnu_32" is the right for the drive.
   store.run("update account set access = '@@mnMnu_32@' where id = ?", isha().account.id);
   assert.ok((await folders(isha())).includes('Maps'));
   const addFile = () => drive.addFiles({ folder: id, ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' });

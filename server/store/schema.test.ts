@@ -42,7 +42,7 @@ function writingStatements() {
       ...source.matchAll(/store\.(?:change|upsert)\(\s*'(\w+)',(.*?)\);?\n/gs),
       ...source.matchAll(/insert into ([\w${}]+)\s*\(([^)]*)\)/g),
       ...source.matchAll(/update ([\w${}]+)(?: as \w+)? set ([^;`]*?)(?: where |[`;]|',\n)/g),
-      // `syncRows` gets whole rows, so the columns stand elsewhere in the file.
+      // `syncRows` gets whole rows, so the columns stand elsewhere in the file. A "$" marks them as computed below.
       ...source.matchAll(/syncRows\(\s*\{ table: '(\w+)'/g),
     ];
     return written.map(([, table = '', columns = '$']) => ({ table, columns, source }));
