@@ -46,8 +46,9 @@ async function answersOf(person: Person, device?: string) {
   const paper = await person.service(sittingService).openPaper({ exam, mode: 'sit', device: device ?? ownDevice });
   return paper.questions;
 }
+const thirdAnswerOf = async (person: Person) => (await answersOf(person))[2]!;
 /** The photos in the answer to the third question. */
-const photosOfThird = async (person: Person) => readStoredList((await answersOf(person))[2]?.answerFiles);
+const photosOfThird = async (person: Person) => readStoredList((await thirdAnswerOf(person)).answerFiles);
 
 /**
  * Rewrites the papers and lists that a phone has kept, so that they look as if an older version of the app wrote them.
@@ -226,7 +227,7 @@ test('a photo that an old phone was still sending counts, and stays when the new
   await addPhoto(nina.page, exam);
   const retry = exam.getByRole('button', { name: /^Retry/ });
   await retry.waitFor();
-  await expect.poll(async () => (await answersOf(nina))[2]?.answer).toBe('See the photo');
+  await expect.poll(async () => (await thirdAnswerOf(nina)).answer).toBe('See the photo');
 
   await freeDevice(ravi, nina, 'Nina Paul');
   const onNext = await openExams(next);
@@ -239,9 +240,9 @@ test('a photo that an old phone was still sending counts, and stays when the new
   await nina.page.unroute('**/AppUpload');
   await expect.poll(() => photosOfThird(next)).toHaveLength(1);
   await onNext.getByLabel('Mark for review').check();
-  await expect.poll(async () => (await answersOf(next))[2]?.review).toBe(true);
+  await expect.poll(async () => (await thirdAnswerOf(next)).review).toBe(true);
   await onNext.getByLabel('Answer', { exact: true }).fill('See my photo');
-  await expect.poll(async () => (await answersOf(next))[2]?.answer).toBe('See my photo');
+  await expect.poll(async () => (await thirdAnswerOf(next)).answer).toBe('See my photo');
   expect(await photosOfThird(next)).toHaveLength(1);
   // The first try to send the photo may still be running, and ends after the one that was tapped.
   await nina.page.waitForTimeout(5500);

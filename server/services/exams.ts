@@ -60,6 +60,7 @@ import { opaque } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 import { store } from '../store/store.ts';
 
+/** Refuses an edit after which stored answers would name other options. */
 const optionsAreFixed = refuse(
   'Students have begun this exam: its options keep their places. Wrong words can still be mended.',
 );
@@ -114,6 +115,7 @@ serve(examService, {
     const fields = readExam(typed);
     if (!fields) return invalid;
     changeExam(exam, fields);
+    // Phones that have the exam open get their time to send answers after the new end.
     if (fields.ends !== exam.ends) reopenSeats(exam.id);
     return {};
   },

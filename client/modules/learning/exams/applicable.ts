@@ -13,6 +13,7 @@ import { exams } from './staff.ts';
 
 type Student = Awaited<ReturnType<typeof exams.students>>['students'][number];
 type Section = ReturnType<typeof readSections>[number];
+/** The students who sit a part of an exam, as the teacher chooses them. */
 interface Choice {
   sections: readonly Section[];
   students: readonly Student[];
@@ -22,9 +23,9 @@ interface Choice {
   tickedKeys: ReadonlySet<string>;
   /** The keys of the students who sit the exam according to the server. */
   savedKeys: ReadonlySet<string>;
+  /** One of the `formulas`, or `noFormula`. */
   formula: string;
 }
-/** The value of `formula` when none is chosen. */
 const noFormula = 'N';
 
 /**

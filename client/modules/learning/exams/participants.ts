@@ -43,12 +43,13 @@ function createPartForm(state: Participants) {
       check: subject => (subject ? undefined : 'Please Select Subject'),
     },
   ]);
-  async function loadSubjects(key: string) {
+  async function loadSubjects(classKey: string) {
     form.fill({ subject: '' });
-    state.subjects = key ? undefined : [];
-    const reply = key ? await ask(exams.subjects({ schoolClass: key })) : undefined;
+    state.subjects = classKey ? undefined : [];
+    if (!classKey) return;
+    const reply = await ask(exams.subjects({ schoolClass: classKey }));
     // The author may have chosen another class in the meantime.
-    if (form.values.class === key) state.subjects = optionsOf(reply?.subjects ?? [], 'key');
+    if (form.values.class === classKey) state.subjects = optionsOf(reply?.subjects ?? [], 'key');
   }
   return form;
 }
@@ -78,7 +79,7 @@ export async function openParticipants(exam: string, afterLeaving: (writesQuesti
       successText: texts.updated,
     });
   }
-  const choose = (part: Part) => {
+  const openStudents = (part: Part) => {
     const schoolClass = state.classes.find(({ id }) => id === part.class);
     return chooseStudents(part, schoolClass);
   };
@@ -89,7 +90,7 @@ export async function openParticipants(exam: string, afterLeaving: (writesQuesti
     return html`<li class="record"><div class="row"><span class="text">
         <b>${className} ${sections && `(${sections})`}</b><small>${part.subjectName}</small>
         <small>${part.students} Students</small></span></div>
-      <button class="chip" aria-label="Advance, ${name}" @click=${() => choose(part)}>Advance</button>
+      <button class="chip" aria-label="Advance, ${name}" @click=${() => openStudents(part)}>Advance</button>
       <button class="tool" aria-label="Delete ${name}" @click=${() => remove(part)}>${icon('bin')}</button></li>`;
   };
   const list = () =>
