@@ -186,13 +186,13 @@ test('one device holds the exam until a teacher frees it; a reset starts it anew
   assert.deepEqual([device?.name, device?.device], ['Nina Paul', 'Pixel']);
   await ravi().freeDevice({ sitting, answers: 'keep' });
   await save(question!.key);
-  const [there] = (await openPaper(key, 'tablet')).questions;
-  assert.equal(there?.answer, '1');
+  const [onTablet] = (await openPaper(key, 'tablet')).questions;
+  assert.equal(onTablet?.answer, '1');
   await assert.rejects(save(question!.key), refused(learningCodes.otherDevice));
-  await save(there!.key);
+  await save(onTablet!.key);
 
   await ravi().freeDevice({ sitting, answers: 'reset' });
-  await assert.rejects(save(there!.key), refused(learningCodes.otherDevice));
+  await assert.rejects(save(onTablet!.key), refused(learningCodes.otherDevice));
   assert.equal((await openPaper(key, 'phone')).questions[0]?.answer, '');
 });
 

@@ -40,20 +40,21 @@ function person(phone: string) {
 
 const physics = async () => (await staff.courses().subjects()).subjects.find(({ name }) => name === 'Physics')!.key;
 const batch = async () => (await staff.courses().batches()).batches.find(({ name }) => name === 'Morning')!.key;
-const given = async (title: string) =>
+/** The test with this title in Lena's list. */
+const testOfLena = async (title: string) =>
   (await lena.courses().studiedChapters({ subject: await physics(), section: '', class: '' })).tests.find(
     row => row.title === title,
   );
-const form = { title: 'Light', text: 'Mirrors', options: 3, reveal: answersShown.byHand, rows: 0 };
+const newTest = { title: 'Light', text: 'Mirrors', options: 3, reveal: answersShown.byHand, rows: 0 };
 const question = { text: 'Which is brightest?', option1: 'Sun', option2: 'Moon', option3: 'Venus', correct: 1 };
 const noFurtherOptions = { option4: noOption, option5: noOption };
 /** An empty list: these calls don't check whether a colleague has changed something meanwhile. */
 const seen: string[] = [];
 
 /** Adds a test with three questions and schedules it for tomorrow from 10:00 to 11:00. */
-async function scheduled(type: 'quiz' | 'sheet', title: string, more = {}) {
+async function scheduleTest(type: 'quiz' | 'sheet', title: string, more = {}) {
   const subject = await physics();
-  const { key: master } = await staff.tests().addTest({ ...form, ...more, title, type, subject, rows: 3 });
+  const { key: master } = await staff.tests().addTest({ ...newTest, ...more, title, type, subject, rows: 3 });
   if (type === 'quiz') {
     for (const text of ['One?', 'Two?', 'Three?'])
       await staff.tests().addQuestion({ ...question, ...noFurtherOptions, text, test: master });
@@ -69,10 +70,11 @@ async function scheduled(type: 'quiz' | 'sheet', title: string, more = {}) {
   return { master, test: key, starts: Date.parse(`${date}T10:00:00+05:30`) };
 }
 const start = (test: string) => lena.tests().start({ test, first: true, kind: testOf.subject });
-const results = { section: '', type: 'quiz' };
+/** The other parameters of `takers`, which loads the results of a test. */
+const resultParams = { section: '', type: 'quiz' };
 
 test("a quiz runs by the server's clock, is submitted once and keeps its key until then", async () => {
-  const { test: quiz, starts } = await scheduled('quiz', 'Light', { reveal: answersShown.atOnce });
+  const { test: quiz, starts } = await scheduleTest('quiz', 'Light', { reveal: answersShown.atOnce });
   const early = await start(quiz);
   assert.deepEqual([early.state, early.questions, early.key], ['early', [], null]);
   assert.equal((await lena.tests().hasBegun({ test: quiz })).begun, 0);
@@ -85,7 +87,7 @@ test("a quiz runs by the server's clock, is submitted once and keeps its key unt
   );
   assert.deepEqual([questions[0]?.option3, questions[0]?.option4], ['Venus', noOption]);
   await assert.rejects(
-    lena.tests().takers({ ...results, test: quiz }),
+    lena.tests().takers({ ...resultParams, test: quiz }),
     refused(commonCodes.withReason),
     'marks would tell what is right',
   );
@@ -111,11 +113,11 @@ test("a quiz runs by the server's clock, is submitted once and keeps its key unt
 });
 
 test('an answer sheet takes no choices after the end, and shows the right answers once they are published', async () => {
-  const { test: paper, starts } = await scheduled('sheet', 'Light, on paper');
+  const { test: paper, starts } = await scheduleTest('sheet', 'Light, on paper');
   setClock(starts + minute);
   const { key: sheet } = await start(paper);
-  const key = async () => (await lena.tests().answerKey({ test: paper })).rows;
-  const rows = (await key()).map(({ key }) => key);
+  const loadKey = async () => (await lena.tests().answerKey({ test: paper })).rows;
+  const rows = (await loadKey()).map(({ key }) => key);
   const fill = (options: number[], submits = false) =>
     lena.tests().saveChoices({ sheet, rows: rows.slice(0, options.length), options, given: [], submits });
   await fill([2]);
@@ -124,27 +126,27 @@ test('an answer sheet takes no choices after the end, and shows the right answer
   setClock(starts + 61 * minute);
   await assert.rejects(fill([1, 1], true), refused(learningCodes.examOver));
 
-  assert.deepEqual([(await start(paper)).state, (await given('Light, on paper'))?.reveal], ['over', withheld]);
+  assert.deepEqual([(await start(paper)).state, (await testOfLena('Light, on paper'))?.reveal], ['over', withheld]);
   assert.deepEqual(
-    (await key()).map(({ answer }) => answer),
+    (await loadKey()).map(({ answer }) => answer),
     [null, null, null],
   );
   await staff.tests().publishAnswers({ value: 'yes', test: paper, what: 'published' });
   assert.deepEqual(
-    (await key()).map(({ answer }) => answer),
+    (await loadKey()).map(({ answer }) => answer),
     [1, 1, null],
   );
 
   const marks = async (by: typeof staff) => {
-    const { takers, answerKey: key } = await by.tests().takers({ ...results, test: paper });
-    return ranked(takers, key).map(({ taker, marks: count, rank }) => [taker.name, count, rank]);
+    const { takers, answerKey } = await by.tests().takers({ ...resultParams, test: paper });
+    return ranked(takers, answerKey).map(({ taker, marks: count, rank }) => [taker.name, count, rank]);
   };
   assert.deepEqual((await marks(staff))[0], ['Lena Voss', 1, 1]);
   assert.deepEqual(await marks(lena), await marks(staff));
 });
 
 test('a phone that was offline at the end can send choices made in time, until it has seen the right answers', async () => {
-  const { test: quiz, starts } = await scheduled('quiz', 'Waves', { reveal: answersShown.atOnce });
+  const { test: quiz, starts } = await scheduleTest('quiz', 'Waves', { reveal: answersShown.atOnce });
   const end = starts + 60 * minute;
   const offlinePhone = lena.tests();
   setClock(end - minute);
@@ -163,30 +165,30 @@ test('a phone that was offline at the end can send choices made in time, until i
 });
 
 test('of two choices on two phones the later one counts, whichever phone submits', async () => {
-  const { test: quiz, starts } = await scheduled('quiz', 'Lenses');
+  const { test: quiz, starts } = await scheduleTest('quiz', 'Lenses');
   setClock(starts);
   const { key: sheet, questions } = await start(quiz);
-  const [old, other, third] = questions.map(({ key }) => key);
+  const [first, second, third] = questions.map(({ key }) => key);
   const choose = (question: string | undefined, option: number, given: number) =>
     lena.tests().saveChoice({ sheet, question, option, submits: false, given });
   setClock(starts + 10 * minute);
-  await choose(old, 2, starts + 5 * minute);
+  await choose(first, 2, starts + 5 * minute);
   await choose(third, noChoice, starts + 5 * minute);
   // The first phone had no network until now. It submits the test together with the choices that it has kept.
-  const rows = [old, other, third];
+  const rows = [first, second, third];
   const kept = { rows, options: [1, 3, 1], given: [1, 2, 3].map(at => starts + at * minute) };
   const { choices } = await lena.tests().saveChoices({ sheet, ...kept, submits: true });
   const expected = { [questions[0]!.id]: 2, [questions[1]!.id]: 3 };
   assert.deepEqual(choices, expected);
   // A choice that was saved with the submission may arrive a second time, which is no error.
-  assert.deepEqual((await choose(other, 3, starts + 2 * minute)).choices, expected);
-  await assert.rejects(choose(other, 1, starts + 6 * minute), refused(learningCodes.submitted));
+  assert.deepEqual((await choose(second, 3, starts + 2 * minute)).choices, expected);
+  await assert.rejects(choose(second, 1, starts + 6 * minute), refused(learningCodes.submitted));
   const { choices: seen, over } = await lena.tests().answerKey({ test: quiz });
   assert.deepEqual([seen, over], [expected, true]);
 });
 
 test('a choice is still saved after the family has switched to the account of another child', async () => {
-  const { test: quiz, starts } = await scheduled('quiz', 'Prisms');
+  const { test: quiz, starts } = await scheduleTest('quiz', 'Prisms');
   setClock(starts);
   const { key: sheet, questions } = await start(quiz);
   const lenasAccount = actAs('9000000010').account.id;
@@ -204,7 +206,7 @@ test('a choice is still saved after the family has switched to the account of an
 });
 
 test('a student who has seen the marks after the end can send no more choices', async () => {
-  const { test: paper, starts } = await scheduled('sheet', 'Shadows');
+  const { test: paper, starts } = await scheduleTest('sheet', 'Shadows');
   setClock(starts);
   const { key: sheet, questions } = await start(paper);
   const given = starts + minute;
@@ -212,23 +214,23 @@ test('a student who has seen the marks after the end can send no more choices', 
     lena.tests().saveChoice({ sheet, question: questions[0]!.key, option, submits: false, given });
   setClock(starts + 120 * minute);
   await choose(2);
-  await lena.tests().takers({ ...results, test: paper });
+  await lena.tests().takers({ ...resultParams, test: paper });
   await assert.rejects(choose(1), refused(learningCodes.examOver));
 });
 
 test("students get marks and ranks, but nobody's choices", async () => {
-  const quiz = (await given('Motion, quick quiz'))!.key;
-  const own = await lena.tests().takers({ ...results, test: quiz });
-  const all = await staff.tests().takers({ ...results, test: quiz });
-  const table = ({ takers, answerKey: key }: typeof own) =>
-    ranked(takers, key).map(({ taker, marks, rank }) => [taker.name, marks, rank]);
+  const quiz = (await testOfLena('Motion, quick quiz'))!.key;
+  const own = await lena.tests().takers({ ...resultParams, test: quiz });
+  const all = await staff.tests().takers({ ...resultParams, test: quiz });
+  const table = ({ takers, answerKey }: typeof own) =>
+    ranked(takers, answerKey).map(({ taker, marks, rank }) => [taker.name, marks, rank]);
   assert.deepEqual(table(own), table(all));
   assert.ok(own.takers.every(({ choices }) => Object.values(choices ?? {}).every(option => option === 1)));
   assert.ok(own.answerKey.every(({ id, answer }, at) => id === at + 1 && answer === 1));
 });
 
 test('in a scheduled test only the right answers can still be changed', async () => {
-  const { master, test: quiz, starts } = await scheduled('quiz', 'Sound');
+  const { master, test: quiz, starts } = await scheduleTest('quiz', 'Sound');
   const [first] = (await staff.tests().questions({ test: quiz })).questions;
   await staff.tests().deleteTest({ test: master });
   const change = (more = {}) =>
@@ -255,10 +257,10 @@ test('in a scheduled test only the right answers can still be changed', async ()
 });
 
 test('a save is refused when a colleague has changed the same field of a test or question', async () => {
-  const { key: test } = await staff.tests().addTest({ ...form, type: 'quiz', subject: await physics() });
+  const { key: test } = await staff.tests().addTest({ ...newTest, type: 'quiz', subject: await physics() });
   const { key } = await staff.tests().addQuestion({ ...question, ...noFurtherOptions, test });
   const rename = (title: string, titleBefore: string) =>
-    staff.tests().changeTest({ ...form, type: 'quiz', test, title, changed: 'title', seen: [titleBefore] });
+    staff.tests().changeTest({ ...newTest, type: 'quiz', test, title, changed: 'title', seen: [titleBefore] });
   await rename('Hers', 'Light ');
   await assert.rejects(rename('His', 'Light'), refused(commonCodes.changedMeanwhile));
   await rename('His', 'Hers');
@@ -280,7 +282,7 @@ test('a save is refused when a colleague has changed the same field of a test or
 
 test('incomplete tests, questions and times are refused', async () => {
   const subject = await physics();
-  const add = (more: object) => staff.tests().addTest({ ...form, type: 'quiz', subject, ...more });
+  const add = (more: object) => staff.tests().addTest({ ...newTest, type: 'quiz', subject, ...more });
   const wrongTests = {
     'blank title': { title: ' ' },
     'no description': { text: '' },
@@ -317,7 +319,7 @@ test('incomplete tests, questions and times are refused', async () => {
     );
   const { key: only } = await staff.tests().addQuestion({ ...question, ...noFurtherOptions, test: master });
   await assert.rejects(
-    staff.tests().changeTest({ ...form, type: 'quiz', options: 4, seen, test: master }),
+    staff.tests().changeTest({ ...newTest, type: 'quiz', options: 4, seen, test: master }),
     refused(commonCodes.withReason),
     'a question has three options already',
   );
@@ -343,7 +345,7 @@ test('incomplete tests, questions and times are refused', async () => {
 test("a chapter's test has no end: a student can submit it days after the start", async () => {
   const subject = await physics();
   const { key: chapter } = (await staff.courses().chapters({ subject })).chapters[0]!;
-  const typed = { ...form, type: 'quiz', chapter, hours: 1, minutes: 30 };
+  const typed = { ...newTest, type: 'quiz', chapter, hours: 1, minutes: 30 };
   const { key: master } = await staff.chapterTests().addTest(typed);
   await staff.tests().addQuestion({ ...question, ...noFurtherOptions, test: master });
   await staff.chapterTests().changeTest({ ...typed, title: 'Mirrors', hours: 0, test: master, seen });
@@ -354,7 +356,7 @@ test("a chapter's test has no end: a student can submit it days after the start"
   await staff
     .tests()
     .schedule({ test: master, batch: await batch(), type: 'quiz', kind: testOf.chapter, day: '', start: '', end: '' });
-  assert.equal(await given('Mirrors'), undefined, 'only its chapter lists it');
+  assert.equal(await testOfLena('Mirrors'), undefined, 'only its chapter lists it');
 
   const [mirrors] = await lenasTests();
   assert.deepEqual([mirrors!.title, mirrors!.hours, mirrors!.minutes], ['Mirrors', 0, 30]);
@@ -372,7 +374,7 @@ test('a student of two batches takes a test that both have only once, and both s
   const subject = await physics();
   const { key: chapter } = (await staff.courses().chapters({ subject })).chapters[0]!;
   await omar.courses().linkChapter({ batch: late, chapter });
-  const typed = { ...form, type: 'quiz', chapter, hours: 0, minutes: 30 };
+  const typed = { ...newTest, type: 'quiz', chapter, hours: 0, minutes: 30 };
   const { key: master } = await staff.chapterTests().addTest(typed);
   for (const text of ['One?', 'Two?'])
     await staff.tests().addQuestion({ ...question, ...noFurtherOptions, text, test: master });
@@ -394,7 +396,7 @@ test('a student of two batches takes a test that both have only once, and both s
 
   const lenasTests = async () =>
     (await lena.courses().lesson({ lesson: chapter, context: '', flag: 'A', chapter })).tests.filter(
-      ({ title }) => title === form.title,
+      ({ title }) => title === newTest.title,
     );
   assert.equal((await lenasTests()).length, 1);
   const { key: sheet, questions } = await start(first);
@@ -402,8 +404,8 @@ test('a student of two batches takes a test that both have only once, and both s
   await lena.tests().saveChoices({ sheet, rows, options: [2, 1], given: [], submits: true });
   assert.equal((await start(second)).state, 'over', 'an old list on her phone may still show the other copy');
   const marks = async (by: typeof staff, test: string) => {
-    const { takers, answerKey: key } = await by.tests().takers({ ...results, test });
-    return ranked(takers, key).find(({ taker }) => String(taker.account) === student)?.marks;
+    const { takers, answerKey } = await by.tests().takers({ ...resultParams, test });
+    return ranked(takers, answerKey).find(({ taker }) => String(taker.account) === student)?.marks;
   };
   assert.deepEqual([await marks(staff, first), await marks(staff, second)], [1, 1]);
 
@@ -419,7 +421,7 @@ test('a student of two batches takes a test that both have only once, and both s
 test('a student who missed a test in one batch can take it in her other batch', async () => {
   await openDemo();
   const { late } = await joinSecondBatch();
-  const { master, test: first, starts } = await scheduled('quiz', 'Twice');
+  const { master, test: first, starts } = await scheduleTest('quiz', 'Twice');
   const times = { day: daysAgo(-1), start: '17:00:00', end: '18:00:00', type: 'quiz', kind: testOf.subject };
   const { key: second } = await staff.tests().schedule({ ...times, test: master, batch: late });
   const shown = async () => {
@@ -433,5 +435,5 @@ test('a student who missed a test in one batch can take it in her other batch', 
   setClock(starts + 7.5 * 60 * minute);
   assert.equal((await start(first)).state, 'running');
   assert.deepEqual(await shown(), ['17:00']);
-  await assert.rejects(lena.tests().takers({ ...results, test: second }), refused(commonCodes.withReason));
+  await assert.rejects(lena.tests().takers({ ...resultParams, test: second }), refused(commonCodes.withReason));
 });

@@ -43,18 +43,19 @@ export const legend = (texts: Readonly<Record<string, string>>) =>
 
 export interface Choice {
   /** The letter or number before the text. */
-  mark: string;
+  label: string;
   text: string;
   chosen: boolean;
   /** Undefined once the answer can't be changed any more. */
   choose?: (() => unknown) | undefined;
   /** Whether the option was right, once the answers are shown. */
   look?: 'right' | 'wrong' | undefined;
+  /** "Your Answer" or "Correct", beside the option. */
   note?: string | undefined;
 }
 export const choiceList = (choices: readonly Choice[]) =>
   html`<div class="answers-of" role="radiogroup" aria-label="Options">${choices.map(
-    ({ mark, text, chosen, choose, look = '', note }) => html`<button role="radio" aria-checked=${chosen}
+    ({ label, text, chosen, choose, look = '', note }) => html`<button role="radio" aria-checked=${chosen}
       aria-disabled=${choose ? nothing : 'true'} class=${look} @click=${() => !chosen && choose?.()}>
-      <b>${mark}.</b><span>${text}</span>${note ? html`<small>${note}</small>` : ''}</button>`,
+      <b>${label}.</b><span>${text}</span>${note ? html`<small>${note}</small>` : ''}</button>`,
   )}</div>`;

@@ -14,6 +14,7 @@ interface OneLineForm {
   /** The key of the stored draft, "comment 12". */
   draft: string;
   label: string;
+  /** The name of the send button for screen readers, "Send comment". */
   button: string;
   rule: Rule;
   /** Whether sending an empty line shows no error, but only puts the cursor into it. */

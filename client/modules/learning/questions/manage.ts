@@ -17,11 +17,11 @@ async function setClosed(question: QuestionRow, closed: boolean) {
 }
 
 /** The list from which the menu was opened. */
-interface List {
+interface QuestionList {
   questions: readonly QuestionRow[];
   afterRemoval(question: QuestionRow): void;
 }
-export const showOptions = (question: QuestionRow, { questions, afterRemoval }: List) =>
+export const showOptions = (question: QuestionRow, { questions, afterRemoval }: QuestionList) =>
   showMenu(
     [
       question.closed
@@ -45,7 +45,8 @@ function choosePrimary(question: QuestionRow, questions: readonly QuestionRow[])
   const others = questions.filter(({ id }) => id !== question.id);
   const { primaryId: id, primaryKey: key, primary: text } = question;
   // The earlier question may belong to another list. Without a row for it here, saving would remove the mark.
-  if (isDuplicate(question) && !others.some(other => other.id === id)) others.unshift({ id, key, text } as QuestionRow);
+  const isPrimaryListed = others.some(other => other.id === id);
+  if (isDuplicate(question) && !isPrimaryListed) others.unshift({ id, key, text } as QuestionRow);
   /** `primary` is the id of the ticked question, or `noQuestion`. */
   const choice = store({ primary: question.primaryId });
   async function save() {

@@ -19,19 +19,19 @@ interface Photos {
   /**
    * Called with each new list. `taken` is the server's time when the photos were added, not when their upload ended.
    */
-  changed(files: string, taken: number): void;
+  onChange(files: string, taken: number): void;
 }
 /** The photos that are on the screen or still uploading, by the id of their question. */
 const openPhotos = new Map<string, Photos>();
 
 /**
- * Returns the composer that shows and uploads the photos of a question. `changed` is called with each new list, and
+ * Returns the composer that shows and uploads the photos of a question. `onChange` is called with each new list, and
  * also as soon as a photo is added: the answer is then stored before the upload ends.
  */
-export function photosOf(question: string, files: string, changed: Photos['changed']) {
+export function photosOf(question: string, files: string, onChange: Photos['onChange']) {
   const known = openPhotos.get(question);
   if (known) {
-    known.changed = changed;
+    known.onChange = onChange;
     return known.composer;
   }
   let lastList = toStoredList(readStoredList(files));
@@ -53,13 +53,13 @@ export function photosOf(question: string, files: string, changed: Photos['chang
         // After a retry an upload can end twice. The same list must not be saved again as a new answer.
         if (list === lastList && !isUploadStarting) return;
         lastList = list;
-        photos.changed(list, time);
+        photos.onChange(list, time);
       },
     },
   });
   // These photos were still uploading when the page was closed. They belong to the earlier answer, not to a new one.
   if (composer.hasPendingFiles) taken = 0;
-  const photos: Photos = { composer, changed };
+  const photos: Photos = { composer, onChange };
   openPhotos.set(question, photos);
   return composer;
 }

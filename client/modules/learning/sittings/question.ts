@@ -56,15 +56,19 @@ const mayLeave = () => paper.settings.mayLeaveQuestion?.(currentRow()!.question)
 const preventCopying = (event: Event) => event.preventDefault();
 function answerField(question: SatQuestion) {
   const { answer } = answerTo(question);
+  const write = (event: Event) => {
+    const isTyping = true;
+    changeAnswer(question, { answer: typed(event) }, isTyping);
+  };
   if (question.type === 'words') {
     return html`<div class="field"><textarea rows="6" aria-label="Answer" placeholder="Type your answer here" maxlength=${limits.answer}
         .value=${live(answer)} @cut=${preventCopying} @copy=${preventCopying} @paste=${preventCopying} @drop=${preventCopying}
-        @input=${(event: Event) => changeAnswer(question, { answer: typed(event) }, true)}
+        @input=${write}
       ></textarea></div>${paper.settings.photosView?.(question) ?? ''}`;
   }
   return choiceList(
     readOptions(question.options).map((text, index) => ({
-      mark: letter(index),
+      label: letter(index),
       text,
       chosen: answer === String(index),
       choose: () => changeAnswer(question, { answer: String(index) }),

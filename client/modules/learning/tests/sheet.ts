@@ -92,7 +92,7 @@ function questionView() {
         const isChosen = choiceOf(question) === option;
         const note = isChosen ? 'Your Answer' : 'Correct';
         return {
-          mark: String(option),
+          label: String(option),
           text,
           look,
           note: look && note,
