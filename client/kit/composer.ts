@@ -39,7 +39,7 @@ export interface ComposerSettings {
   needsText?: boolean;
   maxFiles?: number;
   maxText?: number;
-  /** A text that is longer than this is called too long while it is being written. `maxText` when it is left out. */
+  /** The length from which on a warning shows while the person writes. It is `maxText` when this is left out. */
   longText?: number;
   /**
    * For a record that is saved after every change, as an answer with photos: its stored files, and a function that is
@@ -57,7 +57,7 @@ export interface ComposerSettings {
 export interface Composer {
   /** The text in the box, which a page can also set. */
   text: string;
-  /** The text box, the three groups of attachments and the bar that adds some. */
+  /** Draws the text box, the attachments and the buttons that add some. */
   view(): TemplateResult;
   /** Whether a file is not on the server yet. */
   readonly hasPendingFiles: boolean;
@@ -111,9 +111,11 @@ export function createComposer(settings: ComposerSettings): Composer {
     hasUnsentChanges = true;
     return item;
   };
+  /** Whether a stored record has the file, so that the server must keep it when the person removes it here. */
+  const belongsToRecord = ({ stored, state }: Outgoing) => stored || (!!saved && state === 'sent');
   function remove(item: Outgoing) {
     state.items = state.items.filter(one => one !== item);
-    if (!item.stored && !(saved && item.state === 'sent')) forget(item);
+    if (!belongsToRecord(item)) forget(item);
     remember();
     if (!state.items.length) settings.onEmptied?.();
   }

@@ -16,14 +16,14 @@ export interface ListLooks<Row> {
   label?: string | undefined;
   /** The CSS class of the list. */
   cssClass?: string;
-  /** What is said when there are no rows. */
+  /** The message when there are no rows. */
   whenEmpty?: EmptyNote | undefined;
   icon?: IconName;
 }
-interface Shown {
+interface ListState {
   /** Whether the rows have loaded. Until then, outlines stand in their place. */
   isLoaded?: boolean;
-  /** Called with the element of the list, and with nothing when it has left the page. */
+  /** Called with the element of the list, and with undefined when the list has left the page. */
   onElement?(list?: Element): void;
 }
 const keyOf = (row: unknown) => (row as { id?: unknown }).id ?? row;
@@ -31,12 +31,12 @@ const keyOf = (row: unknown) => (row as { id?: unknown }).id ?? row;
 export function listOf<Row>(
   rows: readonly Row[],
   draw: (row: Row) => TemplateResult,
-  looks: ListLooks<Row> & Shown = {},
+  looks: ListLooks<Row> & ListState = {},
 ) {
   const { table, label = 'Records', cssClass = 'list', whenEmpty, icon = 'ledger', isLoaded = true, onElement } = looks;
   if (!rows.length) return noRowsYet(icon, isLoaded, whenEmpty);
-  const inColumns = WEB && table && room.isWide && room.drawTable?.(rows, table, label);
+  const tableView = WEB && table && room.isWide && room.drawTable?.(rows, table, label);
   return (
-    inColumns || html`<ul class=${cssClass} aria-label=${label} ${ref(onElement)}>${repeat(rows, keyOf, draw)}</ul>`
+    tableView || html`<ul class=${cssClass} aria-label=${label} ${ref(onElement)}>${repeat(rows, keyOf, draw)}</ul>`
   );
 }

@@ -12,7 +12,7 @@ export interface HeadingAction {
   icon?: IconName;
   /** The button has a dot, because it leads to something new. */
   hasNews?: boolean;
-  /** The button stays right of the title on a `full` screen too, because something else lies at its foot. */
+  /** Keeps the button beside the title on a `full` screen, where buttons without an icon lie at the foot. */
   staysInHeading?: boolean;
   /** The action can't be undone. */
   danger?: boolean | undefined;
@@ -25,7 +25,7 @@ export interface Screen {
   purpose?: string | (() => string | undefined) | undefined;
   /** The CSS class of the screen, under which its own styles are nested. */
   cssClass?: string;
-  /** The screen takes the whole window: the shell's bottom menu is hidden while it is on top. */
+  /** The shell hides its bottom menu while the screen is on top, so that the screen fills the window. */
   full?: boolean;
   /** The screen stays on view beside the one that it opens, where there is room for two. */
   staysBeside?: boolean;

@@ -34,7 +34,7 @@ export interface Outgoing extends Attachment {
   hasFailed?: boolean;
   /** Ends the recording. */
   stop?(): void;
-  /** Called with the element of the recording's row once that is drawn, and with nothing when it has left the page. */
+  /** Called with the element of the recording's row, and with undefined when the row has left the page. */
   onRow?(element?: Element): void;
   /** The person has removed the file from the form. */
   removed: boolean;
