@@ -67,30 +67,42 @@ function addBranch(
   return branch;
 }
 
+/** A row of the table `organisation`. */
+interface StoredInstitute {
+  name: string;
+  type: string;
+  worksheets: number;
+  merchant: string | null;
+}
+/** Reports what the file changes about the institute itself. */
+function reportChanges(stored: StoredInstitute, { name, worksheets = true, merchant }: Institute, report: Report) {
+  if (stored.name !== name) report.push(`${stored.name} is called ${name} now.`);
+  if (stored.worksheets !== Number(worksheets))
+    report.push(worksheets ? 'It has worksheets.' : 'It has no worksheets any more.');
+  if ((stored.merchant ?? '') !== merchant)
+    report.push(merchant ? `People pay online to ${merchant}.` : 'Nobody pays online any more.');
+}
 /** Adds the institute and its branches, or changes them. Branches can be renamed only in the app. */
 function saveInstitute(institute: Institute, report: Report): InstituteInWork {
   const { number, name, kind, worksheets = true, merchant, branches } = institute;
   const id = number.value;
-  const before = store.one<{ name: string; type: string; worksheets: number; merchant: string | null }>(
+  const stored = store.one<StoredInstitute>(
     'select name, type, worksheets, merchant from organisation where id = ?',
     id,
   );
-  if (before && before.type !== kind.value) {
+  if (stored && stored.type !== kind.value) {
+    const storedKind = stored.type === orgTypes.school ? 'school' : 'coaching institute';
     throw new FileFaults([
-      `Line ${kind.line}: ${before.name} is a ${before.type === orgTypes.school ? 'school' : 'coaching institute'}, and stays one. Another institute has another number.`,
+      `Line ${kind.line}: ${stored.name} is a ${storedKind}, and stays one. Another institute has another number.`,
     ]);
   }
-  if (before && before.name !== name && isOfOtherInstitute(id, branches)) {
+  if (stored && stored.name !== name && isOfOtherInstitute(id, branches)) {
     throw new FileFaults([
-      `Line ${number.line}: ${id} is the number of ${before.name}, which has other administrators. Another institute has another number; to rename this one, leave an administrator as before.`,
+      `Line ${number.line}: ${id} is the number of ${stored.name}, which has other administrators. Another institute has another number; to rename this one, leave an administrator as before.`,
     ]);
   }
-  if (!before) report.push(`Made the institute ${name}.`);
-  else if (before.name !== name) report.push(`${before.name} is called ${name} now.`);
-  if (before && before.worksheets !== Number(worksheets))
-    report.push(worksheets ? 'It has worksheets.' : 'It has no worksheets any more.');
-  if (before && (before.merchant ?? '') !== merchant)
-    report.push(merchant ? `People pay online to ${merchant}.` : 'Nobody pays online any more.');
+  if (stored) reportChanges(stored, institute, report);
+  else report.push(`Made the institute ${name}.`);
   store.run(
     `insert into organisation(id, name, type, worksheets, merchant) values (?, ?, ?, ?, ?)
      on conflict(id) do update set name = excluded.name, worksheets = excluded.worksheets, merchant = excluded.merchant`,
@@ -160,16 +172,18 @@ function reportMissingRecords(
   );
   const findMissing = (known: readonly NamedRow[], names: readonly string[]) =>
     [...new Set(names)].filter(name => name && !known.some(one => one.name === name));
+  const classNames = [
+    ...prices.flatMap(({ classes }) => classes),
+    ...exams.flatMap(({ value }) => value.classes),
+    ...polls.map(poll => poll.class),
+  ];
+  const subjectNames = [
+    ...graded.value,
+    ...exams.flatMap(({ value }) => value['other maximum'].map(({ name }) => name)),
+  ];
   const missing = [
-    ...findMissing(classes, [
-      ...prices.flatMap(({ classes }) => classes),
-      ...exams.flatMap(({ value }) => value.classes),
-      ...polls.map(one => one.class),
-    ]).map(name => `class ${name}`),
-    ...findMissing(subjects, [
-      ...graded.value,
-      ...exams.flatMap(({ value }) => value['other maximum'].map(({ name }) => name)),
-    ]).map(name => `subject ${name}`),
+    ...findMissing(classes, classNames).map(name => `class ${name}`),
+    ...findMissing(subjects, subjectNames).map(name => `subject ${name}`),
   ];
   for (const { value } of branches) {
     for (const person of specialLists.flatMap(list => value[list])) {
