@@ -16,7 +16,7 @@ import { feedService } from '../contract/services/feed.ts';
 import { duesService } from '../contract/services/fees.ts';
 import { noneChosen, schoolHome } from '../contract/services/home.ts';
 import { leaveService, studentLeaveService } from '../contract/services/leave.ts';
-import { allPlaces, loginService } from '../contract/services/logins.ts';
+import { allPlaces, loginService, wholeSession } from '../contract/services/logins.ts';
 import { resultService } from '../contract/services/marks.ts';
 import { peopleService, placeService, profileService } from '../contract/services/people.ts';
 import { reportService } from '../contract/services/ratings.ts';
@@ -26,6 +26,7 @@ import { suggestionBox, suggestionService } from '../contract/services/suggestio
 import { topicOf, topicsOf } from '../contract/topics.ts';
 import { setClock, today } from './domain/clock.ts';
 import { announceSessionChanges } from './domain/moves.ts';
+import { readOutbox } from './domain/outbox.ts';
 import { notify, openStream } from './domain/push.ts';
 import { sessionByKey } from './domain/signin.ts';
 import { store } from './store/store.ts';
@@ -340,8 +341,15 @@ test('in the holidays between two sessions the office works in the later one as 
   await nina().service(suggestionBox).addSuggestion({ title: 'Garden', text: 'Flowers', sender: '' });
   const suggestions = await asha(id).service(suggestionService).suggestions({ direction: 'first', anchor: noAnchor });
   assert.equal(suggestions.rows[0]?.title, 'Garden');
-  const { rows } = await asha(id).service(loginService).logins({ place: allPlaces, period: '400' });
+  const logins = asha(id).service(loginService);
+  const { rows } = await logins.logins({ place: allPlaces, period: wholeSession });
   assert.equal(rows.find(({ last }) => last === nina().account.section)?.active, 1);
+  // Last year's sections still wait for promotion. The reminder reaches the students there whom the list shows.
+  const { id: student } = actAs('9000000003', ({ className }) => className === '10').account;
+  store.run('update visit set day = ? where account = ?', `${running!.starts.slice(0, 4)}-06-15`, student);
+  const places = [rows.find(row => row.class === `10 (${running!.name})`)!.key];
+  await logins.remind({ places, period: wholeSession, text: 'Have a look', sms: true });
+  assert.ok(readOutbox().some(({ text, to }) => text === 'Have a look' && to === '9000000003'));
 });
 
 test('phones get a message when last year’s session ends, and when the next one gets its first student in the holidays', async () => {

@@ -1,7 +1,6 @@
 /** Login statistics, and reminders to those who don't use the app. */
 import { allPlaces, loginService, periods } from '../../contract/services/logins.ts';
 import type { Caller } from '../domain/accounts.ts';
-import { sessionOf } from '../domain/classes.ts';
 import { lastSilentDay, silentStudentsIn } from '../domain/logins.ts';
 import { contactsOfAccounts, sendMail, sendSms } from '../domain/messages.ts';
 import { canSend } from '../domain/outbox.ts';
@@ -49,12 +48,10 @@ serve(loginService, {
   remind(caller, { places: keys, period, text, sms, session }) {
     if (!isPeriod(period)) return invalid;
     if (!keys.length) return nobodyChosen;
-    const places = keys.map(key => placeByKey(caller, key));
-    const silent = places.flatMap(place => {
-      if (!place) return [];
-      // For the period "Session" the place's own session counts, which can be an earlier one.
-      const lastDay = lastSilentDay(caller, period, sessionOf(caller, place.session));
-      return silentStudentsIn(caller, place, lastDay, session);
+    const lastDay = lastSilentDay(caller, period, session);
+    const silent = keys.flatMap(key => {
+      const place = placeByKey(caller, key);
+      return place ? silentStudentsIn(caller, place, lastDay, session) : [];
     });
     if (!silent.length) return allSignedIn;
     const people = contactsOfAccounts(silent.map(({ account }) => account));
