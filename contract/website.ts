@@ -32,6 +32,7 @@ export const forms = {
   ],
   feature: [{ name: 'text', label: 'Add Feature', rule: text(1, 200) }],
   album: [{ name: 'name', label: 'Add Gallery', rule: text(1, 50) }],
+  /** A text about the franchise. */
   detail: [
     { name: 'heading', label: 'Heading', rule: text(1, 500) },
     { name: 'content', label: 'Content', kind: 'area', rule: text(0, 1000) },
@@ -88,11 +89,11 @@ export const ticks = [
   'branch',
 ] as const;
 export type Tick = Exclude<(typeof ticks)[number], ''>;
-/** Writes the ticks as that text. */
+/** Writes the text "YNN..." from the ticks that are set. */
 export const toTicks = (isDone: (tick: string) => boolean) => ticks.map(tick => flag(isDone(tick))).join('');
-/** Reads which ticks are set in that text. */
+/** Reads from the text "YNN..." which ticks are set. */
 export const readTicks = (letters: string): ReadonlySet<string> =>
-  new Set(ticks.filter((_, at) => letters[at] === 'Y'));
+  new Set(ticks.filter((_, index) => letters[index] === 'Y'));
 
 export const mostSlides = 6;
 export const mostFeatures = 10;

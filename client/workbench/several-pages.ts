@@ -45,8 +45,7 @@ async function showPosts(...pages: Page[]) {
   addToFeed(feed, keepPosts(reply.posts, callNumber));
   go({
     title: pages.map(({ name }) => name).join(', '),
-    view: () =>
-      html`<div class="scroll" @scroll=${onScroll(feed)}>${postList(postsOf(feed), { open: openPage })}</div>`,
+    view: () => html`<div class="scroll" @scroll=${onScroll(feed)}>${postList(postsOf(feed), { openPage })}</div>`,
   });
 }
 const choose = (ids: readonly string[]) => () => {

@@ -105,7 +105,7 @@ async function openTimeline(person: Person) {
       )}
       ${friendsView()}
       <h2 class="section">Posts</h2>
-      ${postsOf(feed).length ? postList(postsOf(feed), { open: openPage }) : noRows('share')}</div>`,
+      ${postsOf(feed).length ? postList(postsOf(feed), { openPage }) : noRows('share')}</div>`,
   });
 }
 

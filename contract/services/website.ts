@@ -8,10 +8,11 @@ import { adds, as, reads, service, sets, takesBack } from '../service.ts';
 
 /** Which sections are filled in, as a text for `readTicks`. */
 const newTicks = { ticks: as<string>('stat') };
+/** The caller's branch, type of institute and key, which most calls send. */
 const context = '$bid $otype $eovid';
 /** The changed fields' names, and the texts that they had before: a colleague's newer text is not overwritten. */
 const written = 'changed? seen[]';
-/** The two messages of "Why Us". */
+/** Which of the two messages of "Why Us" a call is about. */
 const message = 'section:message1-1|message2-2';
 
 interface Headings {
@@ -24,9 +25,24 @@ export function readHeadings(text: string | null): Headings {
   const [heading = '', subHeading = ''] = text?.split(joiner) ?? [];
   return { heading, subHeading };
 }
-/** The designs that can be chosen travel in one text too. It is null once a design is chosen. */
+/** The designs that can be chosen travel in one text: "Meadow,Harbour". It is null once a design is chosen. */
 export const joinDesigns = (designs: readonly string[]) => designs.join();
 export const readDesigns = (choice: string | null) => choice?.split(',') ?? [];
+
+/** A picture of an album: its file as a stored list, and the key for `deletePicture`. */
+export interface AlbumPicture {
+  files: string;
+  key: string;
+}
+/** The pictures travel as a list within the album's row, where a method table can't rename the fields. */
+interface AlbumRow {
+  list: { name: string; xi: string }[];
+}
+export const toAlbumRow = (pictures: readonly AlbumPicture[]): AlbumRow => ({
+  list: pictures.map(({ files, key }) => ({ name: files, xi: key })),
+});
+export const picturesIn = ({ list }: AlbumRow): AlbumPicture[] =>
+  list.map(({ name, xi }) => ({ files: name, key: xi }));
 
 export const websiteService = service(
   'dwrWebAdmService',
@@ -51,9 +67,10 @@ export const websiteService = service(
       newTicks,
     ),
 
-    reasons: reads('getWhy', editors, context, { reasons: 'why: title=title? content=content? files=img?' }),
-    saveReason: sets('setWhy', editors, `title content $picture ${message} ${context} $status ${written}`, newTicks),
-    saveReasonPicture: sets('setWhyImg', editors, `picture ${message} ${context} $status`, newTicks),
+    /** Both messages of "Why Us". */
+    messages: reads('getWhy', editors, context, { messages: 'why: title=title? content=content? files=img?' }),
+    saveMessage: sets('setWhy', editors, `title content $picture ${message} ${context} $status ${written}`, newTicks),
+    saveMessagePicture: sets('setWhyImg', editors, `picture ${message} ${context} $status`, newTicks),
 
     /** The programmes 1 to 3 always exist. */
     programmes: reads('getProg', editors, context, {
@@ -103,10 +120,8 @@ export const websiteService = service(
     }),
     renameAlbum: sets('updGal', editors, 'name album:websiteAlbum', newTicks),
     deleteAlbum: takesBack('delGal', editors, 'album:websiteAlbum', newTicks),
-    /** `name` is the picture's file as a list, `xi` the id for `deletePicture`. */
-    pictures: reads('selImg', editors, 'album:websiteAlbum', {
-      albums: as<{ list: { name: string; xi: string }[] }[]>('gallery'),
-    }),
+    /** The reply has one album. `picturesIn` reads its pictures. */
+    pictures: reads('selImg', editors, 'album:websiteAlbum', { albums: as<AlbumRow[]>('gallery') }),
     addPictures: adds('addImg', editors, 'album:websiteAlbum pictures[]', newTicks),
     deletePicture: takesBack('delImg', editors, 'picture:websitePicture', newTicks),
 
@@ -117,6 +132,7 @@ export const websiteService = service(
     }),
     chooseDesign: sets('updateDesign', editors, `design $status ${context}`, newTicks),
 
+    /** The texts about the franchise are called details. */
     franchise: reads('selFran', editors, context, {
       details: 'vdoList: number heading content? id=xd',
       picture: as<string | null>('xl'),

@@ -32,6 +32,7 @@ const texts: Partial<Record<Form, Texts>> = {
     line2: 'Hyderabad 500004',
   },
 };
+/** Each programme's title, age group, text and picture. */
 const programmes = [
   ['Play Group', '2 to 3 years', 'Songs, sand and stories, with a helper for every five children.', 'garden'],
   ['Nursery', '3 to 4 years', 'Letters have sounds, numbers have friends, and every day has a story.', 'books'],
@@ -41,6 +42,7 @@ const features = ['A library with time to read in it every day', 'Science is don
 const pictures = ['garden', 'books', 'rocket', 'cup', 'forces'];
 
 export function fillWebsite({ lakeside: branch }: { lakeside: number }) {
+  /** The account of the branch's administrator, who has uploaded the files. */
   const { id: office } = store.one<{ id: number }>(
     `select id from account where branch = ? and role = '${roles.administrator}'`,
     branch,
@@ -55,9 +57,9 @@ export function fillWebsite({ lakeside: branch }: { lakeside: number }) {
     ]),
   });
   save('design', 1, { name: 'Harbour' });
-  for (const [at, name] of pictures.entries()) save('slide', at + 1, { files: upload(name) });
-  for (const [at, [title, age, content, picture]] of programmes.entries())
-    save('programme', at + 1, { title, age, content, files: upload(picture) });
-  for (const [at, text] of features.entries()) save('feature', at + 1, { text });
+  for (const [index, name] of pictures.entries()) save('slide', index + 1, { files: upload(name) });
+  for (const [index, [title, age, content, picture]] of programmes.entries())
+    save('programme', index + 1, { title, age, content, files: upload(picture) });
+  for (const [index, text] of features.entries()) save('feature', index + 1, { text });
   addPart(branch, 'album', { name: 'Sports day', files: ['cup', 'garden'].map(upload).join('') });
 }

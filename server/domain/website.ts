@@ -10,19 +10,19 @@ import { fileOf, ownFiles, type StoredFile } from './files.ts';
 import { opaque, reveal } from './secrets.ts';
 
 export type Texts = Partial<Record<string, string>>;
-/** Identifies a part. In a section with a single part, its number is 1. */
-export interface Place {
+/** Which part is meant. In a section with a single part, its number is 1. */
+export interface PartId {
   branch: number;
   section: string;
   number: number;
 }
-export interface Part extends Place {
+export interface Part extends PartId {
   texts: Texts;
 }
 
 export const websiteOf = (branch: number): Part[] =>
   store
-    .all<Place & { texts: string }>(
+    .all<PartId & { texts: string }>(
       "select * from website_part where branch = ? and texts <> '{}' order by section, number",
       branch,
     )
@@ -32,7 +32,7 @@ export const websiteOf = (branch: number): Part[] =>
 const mostFiles = 15;
 /** Every website begins with these programmes. They can be changed, but not deleted. */
 const firstProgrammes = ['Play Group', 'Nursery', 'KG'];
-export const isLasting = ({ section, number }: Place) => section === 'programme' && number <= firstProgrammes.length;
+export const isPermanent = ({ section, number }: PartId) => section === 'programme' && number <= firstProgrammes.length;
 
 /** The parts of a section that have texts. The first programmes are included before anybody has changed them. */
 export function partsOf(branch: number, section: string) {
@@ -42,16 +42,16 @@ export function partsOf(branch: number, section: string) {
     const number = index + 1;
     return stored.find(part => part.number === number) ?? { branch, section, number, texts: { title } };
   });
-  return [...first, ...stored.filter(part => !isLasting(part))];
+  return [...first, ...stored.filter(part => !isPermanent(part))];
 }
 /** The texts of a section that has one part, or of the part with this number. */
 export const textsOf = (branch: number, section: string, number = 1) =>
   partsOf(branch, section).find(part => part.number === number)?.texts ?? {};
 
-const replaceTexts = ({ branch, section, number }: Place, texts: Texts) =>
+const replaceTexts = ({ branch, section, number }: PartId, texts: Texts) =>
   store.upsert('website_part', { branch, section, number }, { texts: JSON.stringify(texts) });
 /** Changes the given texts of a part and keeps its other texts. */
-export const savePart = ({ branch, section, number }: Place, texts: Texts) =>
+export const savePart = ({ branch, section, number }: PartId, texts: Texts) =>
   replaceTexts({ branch, section, number }, { ...textsOf(branch, section, number), ...texts });
 export function addPart(branch: number, section: string, texts: Texts) {
   const { last } = store.one<{ last: number | null }>(
@@ -59,14 +59,14 @@ export function addPart(branch: number, section: string, texts: Texts) {
     branch,
     section,
   )!;
-  // The numbers of the first programmes are taken, also while nobody has changed them.
-  const place = { branch, section, number: Math.max(last ?? 0, firstProgrammes.length) + 1 };
-  replaceTexts(place, texts);
-  store.noteAdded('website_part', `${branch} ${section} ${place.number}`);
-  return place;
+  // Numbers 1 to 3 belong to the first programmes, which may have no rows yet. Other sections skip these numbers too.
+  const part = { branch, section, number: Math.max(last ?? 0, firstProgrammes.length) + 1 };
+  replaceTexts(part, texts);
+  store.noteAdded('website_part', `${branch} ${section} ${part.number}`);
+  return part;
 }
 /** The row of a deleted part stays, so that no other part gets its number. */
-export const erasePart = (place: Place) => replaceTexts(place, {});
+export const erasePart = (part: PartId) => replaceTexts(part, {});
 
 /** The editor's ticks. "about" needs a part in that section, "programme.content" a programme with that text. */
 export function ticksOf(branch: number) {
@@ -91,16 +91,16 @@ export function filesFor(caller: Caller, entries: readonly string[], type = /^im
   return isAllowed ? files : undefined;
 }
 /** Replaces the files of a part. An empty list removes them. */
-export function replaceFiles(place: Place, files: string) {
-  const { files: _, ...texts } = textsOf(place.branch, place.section, place.number);
-  replaceTexts(place, files ? { ...texts, files } : texts);
+export function replaceFiles(part: PartId, files: string) {
+  const { files: _, ...texts } = textsOf(part.branch, part.section, part.number);
+  replaceTexts(part, files ? { ...texts, files } : texts);
 }
 /** Renames uploaded files as the list says, so that visitors download them under the name that the office has typed. */
 export function nameFiles(list: string) {
   for (const { id, name } of readStoredList(list)) store.change('file', id, { name });
 }
 
-export const keyOfPart = ({ branch, section, number }: Place) => opaque('website', `${branch}.${section}.${number}`);
+export const keyOfPart = ({ branch, section, number }: PartId) => opaque('website', `${branch}.${section}.${number}`);
 /** Makes the function that finds a section's part for a caller. */
 export const partByKey =
   (section: string) =>
@@ -111,7 +111,7 @@ interface Picture {
   album: Part;
   file: string;
 }
-export const pictureKey = ({ album, file }: { album: Place; file: string }) =>
+export const pictureKey = ({ album, file }: { album: PartId; file: string }) =>
   opaque('website picture', `${keyOfPart(album)}.${file}`);
 export function pictureByKey(caller: Caller, key: string): Picture | undefined {
   const [albumKey = '', file = ''] = (reveal('website picture', key) ?? '').split('.');
@@ -130,7 +130,9 @@ const instituteSql: Record<string, string> = {
 /** Whether the website of the file's institute shows the file, which everybody may read then. */
 export const isOnWebsite = ({ id, organisation }: StoredFile) =>
   store.all<{ record: string }>('select record from file_use where file = ?', id).some(({ record }) => {
+    // A record is noted as its table and id: "post 17".
     const [table = '', key = ''] = record.split(' ');
     const sql = instituteSql[table];
-    return sql && store.one<{ organisation: number }>(sql, Number(key))?.organisation === organisation;
+    if (!sql) return false;
+    return store.one<{ organisation: number }>(sql, Number(key))?.organisation === organisation;
   });

@@ -33,6 +33,7 @@ test('each change sets its own tick, and taking the last one away clears it', as
   const about = (section: 'about' | 'aim' | 'mission' | 'vision') =>
     mine.saveText({ text: 'We are here.', section, seen });
   assert.equal((await mine.ticks()).ticks, 'N'.repeat(ticks.length));
+  /** Each change, with the number of the tick that it sets. Undefined: it doesn't set a tick yet. */
   const steps: [tick: number | undefined, change: () => Promise<{ ticks: string }>][] = [
     [1, () => mine.saveSlide({ picture: picture(), slot: 's1' })],
     [14, () => hers.saveContact(contact)],
@@ -44,8 +45,8 @@ test('each change sets its own tick, and taking the last one away clears it', as
     [3, () => about('aim')],
     [4, () => about('mission')],
     [5, () => about('vision')],
-    [6, () => hers.saveReasonPicture({ picture: picture(), section: 'message1' })],
-    [7, () => mine.saveReason({ title: 'Welcome', content: 'Come in.', section: 'message2', seen })],
+    [6, () => hers.saveMessagePicture({ picture: picture(), section: 'message1' })],
+    [7, () => mine.saveMessage({ title: 'Welcome', content: 'Come in.', section: 'message2', seen })],
     [undefined, () => mine.addProgramme({})],
     [8, () => mine.saveProgramme({ title: 'KG', age: '5', content: 'We play.', number: '3', seen })],
     [12, () => mine.saveFeature({ text: 'Small classes', slot: '' })],
@@ -69,6 +70,7 @@ test('each change sets its own tick, and taking the last one away clears it', as
     );
     assert.equal(shown, (await hers.ticks()).ticks);
   }
+  // Without the only feature and the only slide, ticks 12 and 1 are cleared.
   await mine.saveFeature({ text: '', slot: 'f1' });
   await hers.saveSlide({ picture: '', slot: 's1' });
   assert.deepEqual((await done()).slice(0, 2), [2, 3]);
@@ -76,31 +78,33 @@ test('each change sets its own tick, and taking the last one away clears it', as
   await assert.rejects(mine.chooseDesign({ design: 'Meadow' }), refused(commonCodes.withReason));
 });
 
-test('what a form does not show stays, and two who add at once both find theirs', async () => {
+test('a save keeps texts that its form does not show, and two people can add a feature at once', async () => {
   const mine = website();
   const hers = website();
   savePart({ branch: 1, section: 'contact', number: 1 }, { other: 'head@example.org' });
   await mine.saveContact({ ...contact, other: ' ' });
   assert.equal((await hers.contact()).contact[0]!.other, 'head@example.org');
-  await mine.saveReason({ title: 'Hello', content: 'Welcome.', section: 'message1', seen });
-  assert.ok((await mine.reasons()).reasons[0]!.files);
+  await mine.saveMessage({ title: 'Hello', content: 'Welcome.', section: 'message1', seen });
+  assert.ok((await mine.messages()).messages[0]!.files);
 
-  const added = await Promise.all([mine, hers].map((one, at) => one.saveFeature({ text: `Feature ${at}`, slot: '' })));
+  const added = await Promise.all(
+    [mine, hers].map((one, index) => one.saveFeature({ text: `Feature ${index}`, slot: '' })),
+  );
   assert.deepEqual(
     added.map(({ slot }) => slot),
     ['f1', 'f2'],
   );
-  for (let more = 2; more < mostFeatures; more++) await mine.saveFeature({ text: 'More', slot: '' });
+  for (let count = added.length; count < mostFeatures; count++) await mine.saveFeature({ text: 'More', slot: '' });
   await assert.rejects(hers.saveFeature({ text: 'Too much', slot: '' }), {
     ...refused(commonCodes.withReason),
     message: /Maximum of 10/,
   });
 
   // The number of a branch that was deleted is given to no other, so nobody changes the wrong one.
-  const { id: old } = await mine.addBranch(branch);
-  await hers.deleteBranch({ branch: old });
+  const { id: deleted } = await mine.addBranch(branch);
+  await hers.deleteBranch({ branch: deleted });
   await mine.addBranch({ ...branch, name: 'Newtown' });
-  await assert.rejects(hers.changeBranch({ ...branch, branch: old, seen }), refused(commonCodes.notAllowed));
+  await assert.rejects(hers.changeBranch({ ...branch, branch: deleted, seen }), refused(commonCodes.notAllowed));
 });
 
 test('pictures that were sent before are in their album once', async () => {
@@ -118,7 +122,7 @@ test('pictures and the file of the admission can be taken away again', async () 
   const mine = website();
   const [programme] = (await mine.programmes()).programmes;
   const places: [section: string, put: (file: string) => Promise<unknown>][] = [
-    ['message1', picture => mine.saveReasonPicture({ picture, section: 'message1' })],
+    ['message1', picture => mine.saveMessagePicture({ picture, section: 'message1' })],
     ['programme', picture => mine.saveProgrammePicture({ picture, programme: programme!.id })],
     ['franchise', picture => mine.saveFranchisePicture({ picture })],
     ['admission', file => mine.saveAdmissionFile({ file })],
@@ -131,7 +135,7 @@ test('pictures and the file of the admission can be taken away again', async () 
   }
 });
 
-test('who saves an old state changes no more than was written, and is told of newer texts', async () => {
+test('a save changes only the edited fields, and is refused when a colleague has changed the same one', async () => {
   const mine = website();
   const hers = website();
   await mine.saveContact(contact);
@@ -148,7 +152,7 @@ test('who saves an old state changes no more than was written, and is told of ne
   await assert.rejects(hers.saveFeature({ text: '', slot, seen: 'Old' }), refused(commonCodes.withReason));
 });
 
-test('what does not fit is refused, and so are files of other places', async () => {
+test('texts that break a rule are refused, and so are files from other pages of the app', async () => {
   const mine = website();
   const wrong: [string, () => Promise<unknown>][] = [
     ['blanks', () => mine.saveText({ text: '   ', section: 'about', seen })],

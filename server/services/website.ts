@@ -1,7 +1,13 @@
 /** The calls of the website's editor. Texts are checked by the rules of the editor's own forms. */
 import { webAddress } from '../../contract/addresses.ts';
 import { readStoredList, toEntry, toStoredList } from '../../contract/attachments.ts';
-import { joinDesigns, joinHeadings, readHeadings, websiteService } from '../../contract/services/website.ts';
+import {
+  joinDesigns,
+  joinHeadings,
+  readHeadings,
+  toAlbumRow,
+  websiteService,
+} from '../../contract/services/website.ts';
 import { designs, type Form, forms, mostFeatures, mostSlides } from '../../contract/website.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { withSeenChanges } from '../domain/changes.ts';
@@ -11,10 +17,10 @@ import {
   addPart,
   erasePart,
   filesFor,
-  isLasting,
+  isPermanent,
   keyOfPart,
   nameFiles,
-  type Place,
+  type PartId,
   partsOf,
   pictureKey,
   removePicture,
@@ -49,25 +55,26 @@ const trimmed = (texts: Texts): Record<string, string> =>
  * must not keep the office from saving the other fields.
  */
 const keepsRules = (form: Form, texts: Texts, changed = '') =>
-  forms[form].every(({ name, rule: { format: of, least, most = 0 } }) => {
+  forms[form].every(({ name, rule: { format, least, most = 0 } }) => {
     const text = texts[name] ?? '';
     const isChanged = !changed || changed.split(',').includes(name);
-    if (of === 'webPage' && text && isChanged && !webAddress(text)) return false;
+    const hasWrongAddress = format === 'webPage' && text && !webAddress(text);
+    if (isChanged && hasWrongAddress) return false;
     return text.length >= least && text.length <= most;
   });
 const textOutdated = refuse('Somebody else has changed this meanwhile. Read the new text, then save again.');
 /** The texts of a form. `changed` has the names of those that the person changed, "phone,days". */
 type Written = Texts & { changed?: string };
-function save(place: Place, { changed = '', ...entered }: Written, seen: readonly string[] = []) {
+function save(part: PartId, { changed = '', ...entered }: Written, seen: readonly string[] = []) {
   const texts = trimmed(entered);
-  if (!keepsRules(place.section as Form, texts, changed)) return invalid;
-  const { branch, section, number } = place;
+  if (!keepsRules(part.section as Form, texts, changed)) return invalid;
+  const { branch, section, number } = part;
   // A text that was never stored counts as equal to the new one, since no colleague can have changed it.
   const stored = { ...texts, ...(textsOf(branch, section, number) as typeof texts) };
   const merged = withSeenChanges(stored, texts, changed, seen);
   if (!merged) return textOutdated;
-  savePart(place, merged);
-  return ticksReply(place);
+  savePart(part, merged);
+  return ticksReply(part);
 }
 /** Saves a section that has a single part. */
 const saveSection = ({ branch }: Caller, section: Form, texts: Written, seen?: readonly string[]) =>
@@ -75,14 +82,14 @@ const saveSection = ({ branch }: Caller, section: Form, texts: Written, seen?: r
 function addRecord({ branch }: Caller, form: Form, entered: Texts) {
   const texts = trimmed(entered);
   if (!keepsRules(form, texts)) return invalid;
-  const place = addPart(branch, form, texts);
-  return { ...ticksReply(place), number: place.number, id: keyOfPart(place) };
+  const part = addPart(branch, form, texts);
+  return { ...ticksReply(part), number: part.number, id: keyOfPart(part) };
 }
-function deletePart(place: Place) {
-  erasePart(place);
-  return ticksReply(place);
+function deletePart(part: PartId) {
+  erasePart(part);
+  return ticksReply(part);
 }
-function putPicture(caller: Caller, { section, number }: Omit<Place, 'branch'>, picture: string) {
+function putPicture(caller: Caller, { section, number }: Omit<PartId, 'branch'>, picture: string) {
   const files = filesFor(caller, [picture]);
   if (files === undefined) return invalid;
   replaceFiles({ branch: caller.branch, section, number }, files);
@@ -90,7 +97,7 @@ function putPicture(caller: Caller, { section, number }: Omit<Place, 'branch'>, 
 }
 
 const notEnabled = refuse('This feature is not enabled for you');
-const allFeaturesTaken = refuse(`Maximum of ${mostFeatures} features is allowed`);
+const tooManyFeatures = refuse(`Maximum of ${mostFeatures} features is allowed`);
 const designChosen = refuse('The design has been chosen already.');
 
 serve(websiteService, {
@@ -118,9 +125,9 @@ serve(websiteService, {
     return saveSection(caller, section, { ...texts, changed }, seen);
   },
 
-  reasons: ({ branch }) => ({ reasons: [asRow(textsOf(branch, 'message1')), asRow(textsOf(branch, 'message2'))] }),
-  saveReason: (caller, { section, seen, ...texts }) => saveSection(caller, section, texts, seen),
-  saveReasonPicture: (caller, { picture, section }) => putPicture(caller, { section, number: 1 }, picture),
+  messages: ({ branch }) => ({ messages: [asRow(textsOf(branch, 'message1')), asRow(textsOf(branch, 'message2'))] }),
+  saveMessage: (caller, { section, seen, ...texts }) => saveSection(caller, section, texts, seen),
+  saveMessagePicture: (caller, { picture, section }) => putPicture(caller, { section, number: 1 }, picture),
 
   programmes: caller => ({ programmes: rowsOf(caller, 'programme') }),
   addProgramme(caller) {
@@ -132,18 +139,20 @@ serve(websiteService, {
     return programme ? save(programme, texts, seen) : notAllowed;
   },
   saveProgrammePicture: (caller, { picture, programme }) => putPicture(caller, programme, picture),
-  deleteProgramme: (_, { programme }) => (isLasting(programme) ? notAllowed : deletePart(programme)),
+  deleteProgramme: (_, { programme }) => (isPermanent(programme) ? notAllowed : deletePart(programme)),
 
   features: caller => ({ features: slotsOf(caller, 'feature', 'text') }),
   saveFeature({ branch }, { text, slot, seen }) {
-    const taken = partsOf(branch, 'feature').map(({ number }) => number);
-    const free = Array.from({ length: mostFeatures }, (_, at) => at + 1).find(number => !taken.includes(number));
-    if (!slot && !free) return allFeaturesTaken;
-    const number = slot ? numberOfSlot(slot, mostFeatures) : free;
+    const usedNumbers = partsOf(branch, 'feature').map(({ number }) => number);
+    const allNumbers = Array.from({ length: mostFeatures }, (_, index) => index + 1);
+    const freeNumber = allNumbers.find(number => !usedNumbers.includes(number));
+    if (!slot && !freeNumber) return tooManyFeatures;
+    const number = slot ? numberOfSlot(slot, mostFeatures) : freeNumber;
     if (!number) return invalid;
     const feature = { branch, section: 'feature', number };
     if (seen && textsOf(branch, 'feature', number).text !== seen) return textOutdated;
-    return { ...(text ? save(feature, { text }) : deletePart(feature)), slot: `f${number}` };
+    const reply = text ? save(feature, { text }) : deletePart(feature);
+    return { ...reply, slot: `f${number}` };
   },
 
   admission: caller => ({ admission: rowsOf(caller, 'admission') }),
@@ -163,23 +172,21 @@ serve(websiteService, {
   saveSocialPages: (caller, { seen, ...texts }) => saveSection(caller, 'social', texts, seen),
 
   albums: caller => ({
-    albums: rowsOf<{ files?: string }>(caller, 'album').map(({ files, ...album }) =>
-      asRow({ ...album, files: readStoredList(files).slice(0, 1).map(toEntry)[0] }),
-    ),
+    albums: rowsOf<{ files?: string }>(caller, 'album').map(({ files, ...album }) => {
+      const [firstPicture] = readStoredList(files);
+      return asRow({ ...album, files: firstPicture && toEntry(firstPicture) });
+    }),
   }),
   addAlbum: (caller, texts) => addRecord(caller, 'album', texts),
   renameAlbum: (_, { album, ...texts }) => save(album, texts),
   deleteAlbum: (_, { album }) => deletePart(album),
-  pictures: (_, { album }) => ({
-    albums: [
-      {
-        list: readStoredList(album.texts.files).map(file => ({
-          name: toEntry(file),
-          xi: pictureKey({ album, file: file.id }),
-        })),
-      },
-    ],
-  }),
+  pictures(_, { album }) {
+    const pictures = readStoredList(album.texts.files).map(file => ({
+      files: toEntry(file),
+      key: pictureKey({ album, file: file.id }),
+    }));
+    return { albums: [toAlbumRow(pictures)] };
+  },
   addPictures(caller, { album, pictures }) {
     const files = filesFor(caller, pictures);
     if (!files) return invalid;

@@ -15,7 +15,7 @@ const firstPicture = ({ files }: Texts, width = cardWidth) => {
   const [file] = readStoredList(files);
   return file && picture(file, width);
 };
-/** Empty when there is no text. */
+/** A titled text as an entry of a list. Empty when there is no text. */
 const titled = (title: string, text: string | undefined) => text && html`<li><h3>${title}</h3><p>${text}</p></li>`;
 const cards = (list: readonly Content[]) => html`<ul class="cards">${list}</ul>`;
 
@@ -23,7 +23,9 @@ function hero(view: View) {
   const { heading, subHeading } = textsOf(view, 'slider');
   const phone = firstPhone(textsOf(view, 'contact').phone);
   // The first slide lies behind the heading, the others are in a row below.
-  const [slide, ...others] = partsOf(view, 'slide').map(({ texts }, at) => firstPicture(texts, at ? '20rem' : '100vw'));
+  const [slide, ...others] = partsOf(view, 'slide').map(({ texts }, index) =>
+    firstPicture(texts, index === 0 ? '100vw' : '20rem'),
+  );
   return html`<header class="hero${slide && ' pictured'}">${slide}<div><h1>${heading || nameOf(view)}</h1>
     ${subHeading && html`<p>${subHeading}</p>`}
     ${phone && html`<a class="button" href="${phoneAddress(phone)}">Call ${phone}</a>`}</div></header>
@@ -42,13 +44,13 @@ const about = (view: View) =>
     ),
   ]);
 /** A message of the principal. It can be a picture alone. */
-const message = ({ title, content, ...texts }: Texts) =>
+const message = ({ title, content, files }: Texts) =>
   unlessEmpty(
-    [firstPicture(texts), content && html`<div><h3>${title}</h3><p>${content}</p></div>`],
+    [firstPicture({ files }), content && html`<div><h3>${title}</h3><p>${content}</p></div>`],
     all => html`<article class="message">${all}</article>`,
   );
-const programme = ({ texts: { title, age, content, ...texts } }: Part) =>
-  content && html`<li><h3>${title}</h3><span class="tag">${age}</span><p>${content}</p>${firstPicture(texts)}</li>`;
+const programme = ({ texts: { title, age, content, files } }: Part) =>
+  content && html`<li><h3>${title}</h3><span class="tag">${age}</span><p>${content}</p>${firstPicture({ files })}</li>`;
 function admission(view: View) {
   const { content, requirements, files } = textsOf(view, 'admission');
   const download = readStoredList(files).map(
@@ -66,7 +68,8 @@ const linkToAll = (view: View, all: readonly unknown[], path: string, label: str
   all.length > mostShown && html`<p class="more"><a href="${addressOf(view, path)}">${label}</a></p>`;
 function videos(view: View) {
   const all = websiteVideosOf(view.site);
-  return all.length > 0 && [videoCards(all.slice(0, mostShown)), linkToAll(view, all, '/videos', 'All videos')];
+  if (!all.length) return undefined;
+  return [videoCards(all.slice(0, mostShown)), linkToAll(view, all, '/videos', 'All videos')];
 }
 function news(view: View) {
   const days = comingDays(view.site).map(({ name, starts, ends }) => {
@@ -86,11 +89,9 @@ const gallery = (view: View) =>
   unlessEmpty(
     partsOf(view, 'album').map(({ number, texts }) => {
       const { length } = readStoredList(texts.files);
-      return (
-        length > 0 &&
-        html`<li><h3><a class="whole" href="${addressOf(view, `/album/${number}`)}">${texts.name}</a></h3>
-          <small>${length === 1 ? '1 picture' : `${length} pictures`}</small>${firstPicture(texts)}</li>`
-      );
+      if (!length) return undefined;
+      return html`<li><h3><a class="whole" href="${addressOf(view, `/album/${number}`)}">${texts.name}</a></h3>
+          <small>${length === 1 ? '1 picture' : `${length} pictures`}</small>${firstPicture(texts)}</li>`;
     }),
     cards,
   );
@@ -110,6 +111,7 @@ const contactLines = ({ line1, line2, phone, mail, days, map }: Texts) => html`
 interface Section {
   id: string;
   title: string;
+  /** The section stands out by a background of its own. */
   tinted?: true;
   content(view: View): Content;
 }
@@ -175,7 +177,7 @@ export function firstPage(view: View) {
   });
   const footer = contact(view);
   return pageOf(view, {
-    about: textsOf(view, 'about').text,
+    description: textsOf(view, 'about').text,
     menu: [
       ...shown.map(({ id, title }) => [`#${id}`, title] as const),
       ...(footer ? [['#contact', 'Contact'] as const] : []),

@@ -12,19 +12,18 @@ export type Content = Markup | string | number | undefined | false | readonly Co
 const write = (content: Content): string => {
   if (content instanceof Markup) return content.text;
   if (Array.isArray(content)) return content.map(write).join('');
-  return content === undefined || content === false
-    ? ''
-    : String(content).replace(/[&<>"']/g, sign => `&#${sign.charCodeAt(0)};`);
+  if (content === undefined || content === false) return '';
+  return String(content).replace(/[&<>"']/g, sign => `&#${sign.charCodeAt(0)};`);
 };
 /** Puts a text into a page without escaping it. Only for texts that nobody has typed. */
 export const raw = (text: string) => new Markup(text);
 export const html = (strings: TemplateStringsArray, ...contents: Content[]) =>
   new Markup(String.raw({ raw: strings }, ...contents.map(write)));
 
-/** Passes the contents that aren't empty to `around`. Undefined when all of them are empty. */
-export function unlessEmpty(contents: readonly Content[], around = (filled: readonly Content[]): Content => filled) {
+/** Puts the contents that aren't empty into the markup that `wrap` returns. Undefined when all of them are empty. */
+export function unlessEmpty(contents: readonly Content[], wrap = (filled: readonly Content[]): Content => filled) {
   const filled = contents.filter(Boolean);
-  return filled.length ? around(filled) : undefined;
+  return filled.length ? wrap(filled) : undefined;
 }
 
 export const mailAddress = (text = '') =>

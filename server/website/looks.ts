@@ -2,20 +2,25 @@
 import type { Design } from '../../contract/website.ts';
 
 interface Look {
+  /** The background of the page. */
   ground: string;
+  /** The background of cards. */
   card: string;
+  /** The colour of texts. */
   ink: string;
+  /** The colour of less important texts, such as dates. */
   quiet: string;
   /** For links, and for the areas and buttons with white text: so it has to be dark. */
   accent: string;
   /** The background of sections that stand out. */
   tint: string;
+  /** The font of headings. */
   heading: string;
   corner: string;
   /** Where headings stand in their line: "start" or "center". */
   align: string;
 }
-const plain = 'system-ui, -apple-system, "Segoe UI", Roboto, "Noto Sans", sans-serif';
+const plainFont = 'system-ui, -apple-system, "Segoe UI", Roboto, "Noto Sans", sans-serif';
 const looks: Record<Design, Look> = {
   Meadow: {
     ground: '#fbfaf5',
@@ -24,7 +29,7 @@ const looks: Record<Design, Look> = {
     quiet: '#55635a',
     accent: '#1c6b45',
     tint: '#e3f0e4',
-    heading: `750 1em/1.12 ${plain}`,
+    heading: `750 1em/1.12 ${plainFont}`,
     corner: '1.25rem',
     align: 'start',
   },
@@ -46,21 +51,23 @@ const looks: Record<Design, Look> = {
     quiet: '#6d5a4e',
     accent: '#a63a17',
     tint: '#ffe3a8',
-    heading: `800 1em/1.1 "Trebuchet MS", ${plain}`,
+    heading: `800 1em/1.1 "Trebuchet MS", ${plainFont}`,
     corner: '2rem',
     align: 'start',
   },
 };
 
+/** The styles of a page: the look's values as CSS variables, then the layout that uses them. */
 export const styleOf = (design: Design) =>
   `:root{${Object.entries(looks[design])
     .map(([name, value]) => `--${name}:${value}`)
     .join(';')}}${layout}`;
 
+/** The side padding `50vw - 36rem` keeps the content of wide pages in a column of 72rem. */
 const layout = `
 *, ::before, ::after { box-sizing: border-box }
 html { scroll-behavior: smooth; scroll-padding-top: 4.5rem; -webkit-text-size-adjust: 100% }
-body { margin: 0; background: var(--ground); color: var(--ink); font: 1.0625rem/1.6 ${plain}; overflow-wrap: anywhere }
+body { margin: 0; background: var(--ground); color: var(--ink); font: 1.0625rem/1.6 ${plainFont}; overflow-wrap: anywhere }
 h1, h2, h3, p, ul { margin: 0; padding: 0 }
 h1, h2, h3 { font: var(--heading); text-wrap: balance }
 h1 { font-size: clamp(2.25rem, 6vw, 4.25rem) }

@@ -30,30 +30,30 @@ export const shortened = (text: string, most: number) =>
 interface Page {
   title?: string;
   /** What search engines show below the title. */
-  about?: string | undefined;
+  description?: string | undefined;
   menu?: readonly (readonly [address: string, name: string])[];
   main: Content;
 }
-export const pageOf = (view: View, { title, about, menu = [], main }: Page) =>
+export const pageOf = (view: View, { title, description, menu = [], main }: Page) =>
   html`<!doctype html>
 <html lang="en"><head><meta charset="utf-8"><meta name="viewport" content="width=device-width">
 <title>${title && `${title} - `}${nameOf(view)}</title>
-${about && html`<meta name="description" content="${shortened(about, 160)}">`}
+${description && html`<meta name="description" content="${shortened(description, 160)}">`}
 <style>${raw(styleOf(view.design))}</style></head>
 <body><a class="skip" href="#main">To the content</a>
 <header class="top"><a href="${addressOf(view)}">${
     view.site.logo > 0 && html`<img src="/School/downloadOrg/${view.site.organisation}.jpeg" alt="">`
   }${nameOf(view)}</a>${
     menu.length > 0 &&
-    html`<nav aria-label="Sections"><ul>${menu.map(([to, name]) => html`<li><a href="${to}">${name}</a></li>`)}</ul></nav>`
+    html`<nav aria-label="Sections"><ul>${menu.map(([address, name]) => html`<li><a href="${address}">${name}</a></li>`)}</ul></nav>`
   }</header>
 ${main}</body></html>`.text;
 
 /** A picture is stored in two sizes. `width`, the width on the page, tells the browser which one to load. */
-export const picture = ({ id }: Attachment, width: string, about = '') =>
-  html`<img loading="lazy" src="/Upload/thumbnail/${id}" sizes="${width}" alt="${about}"
+export const picture = ({ id }: Attachment, width: string, alternativeText = '') =>
+  html`<img loading="lazy" src="/Upload/thumbnail/${id}" sizes="${width}" alt="${alternativeText}"
     srcset="/Upload/thumbnail/${id} 400w, /Upload/download/${id} 1200w">`;
-const column = '(min-width: 48rem) 46rem, 100vw';
+const newsWidth = '(min-width: 48rem) 46rem, 100vw';
 export const cardWidth = '(min-width: 48rem) 24rem, 100vw';
 
 const fileLink = ({ id, name, size }: Attachment) =>
@@ -65,13 +65,13 @@ const dateOf = ({ time }: WebsiteNews) => {
 const isPicture = ({ name }: Attachment) => fileKind(name) === 'image';
 const newsItem = (news: WebsiteNews) => html`<li id="${news.key}">${dateOf(news)}<p>${withLinks(news.text)}</p>
   ${webAddress(news.video) && html`<p><a href="${webAddress(news.video)}">Watch the video</a></p>`}
-  ${news.files.filter(isPicture).map(file => picture(file, column))}
+  ${news.files.filter(isPicture).map(file => picture(file, newsWidth))}
   ${news.files.filter(file => !isPicture(file)).map(fileLink)}</li>`;
 /** The beginning of a news item, for the first page. */
 export const newsCard = (view: View, news: WebsiteNews) => {
-  const shown = news.files.find(isPicture);
+  const firstPicture = news.files.find(isPicture);
   return html`<li>${dateOf(news)}<p><a class="whole" href="${addressOf(view, '/news')}#${news.key}">${shortened(news.text, 180) || 'Pictures'}</a></p>
-    ${shown && picture(shown, cardWidth)}</li>`;
+    ${firstPicture && picture(firstPicture, cardWidth)}</li>`;
 };
 
 export const newsPage = (view: View) =>
@@ -93,6 +93,7 @@ export const videoCards = (videos: ReturnType<typeof websiteVideosOf>) =>
         html`<img loading="lazy" referrerpolicy="no-referrer" src="${picture}" alt="">`
       }</li>`,
   )}</ul>`;
+/** Undefined when the website has no videos: it has no such page then. */
 export function videosPage(view: View) {
   const videos = websiteVideosOf(view.site);
   if (!videos.length) return undefined;
@@ -101,6 +102,7 @@ export function videosPage(view: View) {
     main: html`<main id="main"><section><h1>Videos</h1>${videoCards(videos)}</section></main>`,
   });
 }
+/** Undefined when there is no album with this number, or no picture in it. */
 export function albumPage(view: View, number: string) {
   const album = view.parts.find(part => part.section === 'album' && part.number === Number(number));
   const name = album?.texts.name ?? '';
@@ -108,8 +110,8 @@ export function albumPage(view: View, number: string) {
   if (!pictures.length) return undefined;
   return pageOf(view, {
     title: name,
-    main: html`<main id="main"><section><h1>${name}</h1><div class="pictures">${pictures.map((file, at) =>
-      picture(file, cardWidth, `${name}, picture ${at + 1} of ${pictures.length}`),
+    main: html`<main id="main"><section><h1>${name}</h1><div class="pictures">${pictures.map((file, index) =>
+      picture(file, cardWidth, `${name}, picture ${index + 1} of ${pictures.length}`),
     )}</div></section></main>`,
   });
 }

@@ -17,7 +17,7 @@ const policy = [
   "frame-ancestors 'none'",
   'sandbox allow-popups allow-popups-to-escape-sandbox allow-top-navigation-by-user-activation allow-downloads',
 ].join('; ');
-const missing =
+const notFoundPage =
   '<!doctype html><html lang="en"><meta name="viewport" content="width=device-width"><title>Not found</title><p>There is no such page here yet.</p></html>';
 
 interface Address {
@@ -28,16 +28,17 @@ const isDesign = (name: string | undefined): name is Design =>
   (designs as readonly (string | undefined)[]).includes(name);
 
 export async function serveWebsites(server: FastifyInstance) {
+  /** `draw` returns undefined when the website has no such page. */
   const serve = (path: string, draw: (view: View, number: string) => string | undefined) =>
     server.get<Address>(`/site/:branch${path}`, ({ params, query: { design: preview } }, reply) => {
       const site = siteOf(params.branch);
       const parts = site ? websiteOf(site.branch) : [];
       // A design can be previewed before the website has any content.
-      if (!site || !(parts.length || isDesign(preview))) return send(reply.code(404), missing);
+      if (!site || !(parts.length || isDesign(preview))) return send(reply.code(404), notFoundPage);
       const chosen = parts.find(({ section }) => section === 'design')?.texts.name;
       const design = [preview, chosen].find(isDesign) ?? designs[0];
       const page = draw({ site, parts, design, query: isDesign(preview) ? `?design=${preview}` : '' }, params.number);
-      return page ? send(reply, page) : send(reply.code(404), missing);
+      return page ? send(reply, page) : send(reply.code(404), notFoundPage);
     });
   // People type the first page's address themselves, some with a slash at the end.
   for (const path of ['', '/']) serve(path, firstPage);

@@ -9,18 +9,25 @@ import { askSure, go, type Screen } from '../../kit/screens.ts';
 import { save, server } from './server.ts';
 import { showSite } from './site.ts';
 
-const state = store({ current: '', designs: [] as readonly string[], chosen: '' });
+const state = store({
+  /** The website's final design. Empty until the office has chosen one. */
+  final: '',
+  /** The designs on offer. There are none once the final one is chosen. */
+  designs: [] as readonly string[],
+  /** The design that is selected on the screen, but not saved. */
+  selected: '',
+});
 
 async function choose() {
-  const { chosen: design } = state;
+  const design = state.selected;
   if (!design) return say('Please select design');
   if (!(await askSure(`Design: ${design}`))) return;
-  if (await save(server.chooseDesign({ design }))) Object.assign(state, { current: design, designs: [] });
+  if (await save(server.chooseDesign({ design }))) Object.assign(state, { final: design, designs: [] });
 }
 
 async function read() {
   const reply = await ask(server.design(), { coversPage: true });
-  if (reply) Object.assign(state, { current: reply.design, designs: readDesigns(reply.choice) });
+  if (reply) Object.assign(state, { final: reply.design, designs: readDesigns(reply.choice) });
   return !!reply;
 }
 
@@ -31,18 +38,18 @@ const screen: Screen = {
   refresh: read,
   actions: () => (state.designs.length ? [{ label: 'Save', run: choose }] : []),
   view: () => html`<div class="form">
-    ${state.current ? html`<p class="card theme"><b>Theme Name</b> ${state.current} ${icon('check')}</p>` : ''}
+    ${state.final ? html`<p class="card theme"><b>Theme Name</b> ${state.final} ${icon('check')}</p>` : ''}
     ${
       state.designs.length
         ? html`<span class="choices" role="radiogroup" aria-label="Designs">${state.designs.map(
             design =>
-              html`<button type="button" role="radio" aria-checked=${design === state.chosen} @click=${() => {
-                state.chosen = design;
+              html`<button type="button" role="radio" aria-checked=${design === state.selected} @click=${() => {
+                state.selected = design;
               }}>${design}</button>`,
           )}</span>`
         : ''
     }
-    <button class="main soft" @click=${() => showSite(state.chosen || undefined)}>${icon('globe')}Preview</button>
+    <button class="main soft" @click=${() => showSite(state.selected || undefined)}>${icon('globe')}Preview</button>
     <section class="note"><h2>Note:</h2><ol>
       <li>Preview shows your website in a browser, in the design that you have picked.</li>
       <li>Design goes live within 4 hours.</li>
@@ -50,6 +57,6 @@ const screen: Screen = {
       <li>Contact customer support for any assistance.</li></ol></section></div>`,
 };
 export async function showDesign() {
-  state.chosen = '';
+  state.selected = '';
   if (await read()) go(screen);
 }

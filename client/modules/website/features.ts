@@ -22,24 +22,31 @@ const suggestions = [
   'A garden that the children look after themselves',
 ];
 
+/** The reply has one row with ten columns, "f1" to "f10". An unused column is empty. */
 async function read() {
   const reply = await ask(server.features(), { coversPage: true });
-  return reply && Object.entries(reply.features[0]!).flatMap(([id, name]) => (name ? [{ id, name }] : []));
+  if (!reply) return undefined;
+  return Object.entries(reply.features[0]!).flatMap(([id, name]) => (name ? [{ id, name }] : []));
 }
+/** `saveFeature` adds, changes and deletes. Each call names its effect, by which the server recognises a retry. */
 async function add(name: string, writtenIn: Written) {
   const added = await save(server.saveFeature({ text: name, slot: '' }, { ...writtenIn, effect: 'adds' }));
   return added && { id: added.slot, name };
 }
 /** An empty text deletes the feature. */
-async function change({ id, name }: { id: string; name: string }, text: string, done?: string) {
+async function change({ id, name }: { id: string; name: string }, text: string, successText?: string) {
   const effect = text ? 'sets' : 'takesBack';
-  const saved = await save(server.saveFeature({ text, slot: id, seen: name }, { effect }), done);
+  const saved = await save(server.saveFeature({ text, slot: id, seen: name }, { effect }), successText);
   // The call fails when a colleague has changed this feature: then the list is loaded again.
   if (!saved) await features.refresh();
   return saved;
 }
-const suggestion = (text: string) => html`<li class="record"><span class="row"><span class="text">${text}</span></span>
-  <button class="tool" aria-label="Add ${text}" @click=${async () => (await add(text, unwritten)) && features.refresh()}>${icon('plus')}</button></li>`;
+async function addSuggestion(text: string) {
+  if (await add(text, unwritten)) await features.refresh();
+}
+const suggestionRow = (text: string) => html`
+  <li class="record"><span class="row"><span class="text">${text}</span></span>
+  <button class="tool" aria-label="Add ${text}" @click=${() => addSuggestion(text)}>${icon('plus')}</button></li>`;
 
 const [textField] = forms.feature;
 const features = createNames<{ id: string; name: string }>({
@@ -53,7 +60,7 @@ const features = createNames<{ id: string; name: string }>({
   viewBelow(added) {
     const unused = suggestions.filter(text => !added.some(({ name }) => name === text));
     return unused.length
-      ? html`<h2 class="section">Features List</h2><ul class="list" aria-label="Features List">${unused.map(suggestion)}</ul>`
+      ? html`<h2 class="section">Features List</h2><ul class="list" aria-label="Features List">${unused.map(suggestionRow)}</ul>`
       : '';
   },
 });

@@ -10,7 +10,7 @@ import { createForm, type Field } from '../../kit/form.ts';
 import { formScreen } from '../../kit/form-screen.ts';
 import { go, type HeadingAction } from '../../kit/screens.ts';
 import { changesSoFar } from '../../remote/client.ts';
-import { type Sampled, sampleButtons } from './samples.ts';
+import { type SampledSection, sampleButtons } from './samples.ts';
 import { type Saved, save } from './server.ts';
 
 export type Values<Name extends Form> = Record<(typeof forms)[Name][number]['name'], string>;
@@ -21,7 +21,7 @@ interface Section<Name extends Form> {
   /** `changed` has the names of the changed fields, `seen` their former texts. */
   save(values: Values<Name> & { changed: string; seen: string[] }): Promise<Saved>;
   /** Which sample texts are offered for the form's long field. */
-  samples?(): Sampled;
+  samples?(): SampledSection;
   /** Shown below the fields, such as a picture. Whoever saves the picture also saves the texts, by `saveWritten`. */
   belowFields?(saveWritten: () => Promise<void>): unknown;
   /** Buttons beside the title. */

@@ -42,19 +42,19 @@ function messageSection(number: 1 | 2) {
   return formSection(section, {
     title: `Message ${number}`,
     async read() {
-      const stored = (await server.reasons()).reasons[number - 1]!;
+      const stored = (await server.messages()).messages[number - 1]!;
       state.files = stored.files;
       return stored;
     },
-    save: values => server.saveReason({ ...values, section }),
+    save: values => server.saveMessage({ ...values, section }),
     samples: () => section,
     belowFields: saveWritten =>
       picturePlace({
         label: 'Picture',
         saveWritten,
         files: state.files,
-        put: picture => server.saveReasonPicture({ picture, section }),
-        changed: files => {
+        savePicture: picture => server.saveMessagePicture({ picture, section }),
+        onSaved: files => {
           state.files = files;
         },
       }),

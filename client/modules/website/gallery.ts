@@ -1,6 +1,7 @@
 /** The section "Picture Gallery": the albums, and the pictures of each. */
 import { html } from 'lit-html';
 import { readStoredList } from '../../../contract/attachments.ts';
+import { picturesIn } from '../../../contract/services/website.ts';
 import { forms } from '../../../contract/website.ts';
 import { addPictures } from '../../kit/add-pictures.ts';
 import { ask } from '../../kit/ask.ts';
@@ -20,19 +21,22 @@ import { save, server } from './server.ts';
 interface Album {
   id: string;
   name: string;
+  /** The album's first picture, as a stored list. */
   files: string | null;
 }
 const thumbnail = (id: string) =>
   html`<img src=${previewAddress(id)} alt="" loading="lazy" @error=${hideBrokenPicture}>`;
 
 interface Picture {
-  id: string;
+  key: string;
   received: ReturnType<typeof receivedFile>;
 }
 async function loadPictures(album: string): Promise<Picture[] | undefined> {
   const reply = await ask(server.pictures({ album }), { coversPage: true });
-  return reply?.albums[0]?.list.flatMap(({ name: files, xi: id }) =>
-    readStoredList(files).map(file => ({ id, received: receivedFile(file) })),
+  const [row] = reply?.albums ?? [];
+  if (!row) return undefined;
+  return picturesIn(row).flatMap(({ files, key }) =>
+    readStoredList(files).map(file => ({ key, received: receivedFile(file) })),
   );
 }
 
@@ -50,12 +54,12 @@ async function showAlbum({ id, name }: Album) {
     if (!shown.length) return noRows('picture', { text: 'No pictures yet' });
     const files = shown.map(({ received }) => received);
     return html`<ul class="places" aria-label="Pictures">${shown.map(
-      ({ id, received }, index) => html`<li class="picture-place">
+      ({ key, received }, index) => html`<li class="picture-place">
         <button aria-label="Picture ${index + 1}" @click=${() => openPictures(files, received)}>${thumbnail(received.file.id)}</button>
-        <button class="tool" aria-label="Delete picture ${index + 1}" @click=${() => remove(id)}>${icon('bin')}</button></li>`,
+        <button class="tool" aria-label="Delete picture ${index + 1}" @click=${() => remove(key)}>${icon('bin')}</button></li>`,
     )}</ul>`;
   };
-  const album: Screen = {
+  const albumScreen: Screen = {
     title: name,
     cssClass: 'website',
     full: true,
@@ -63,7 +67,7 @@ async function showAlbum({ id, name }: Album) {
     refresh: pictures.refresh,
     view: () => pictures.view(tiles),
   };
-  if (await pictures.open(() => loadPictures(id))) go(album);
+  if (await pictures.open(() => loadPictures(id))) go(albumScreen);
 }
 
 const [nameField] = forms.album;
@@ -79,8 +83,8 @@ const albums = createNames<Album>({
   pictureOf: ({ files }) => readStoredList(files).map(({ id }) => thumbnail(id)),
   open: showAlbum,
 });
-const read = async () => (await ask(server.albums(), { coversPage: true }))?.albums;
-const gallery: Screen = {
+const loadAlbums = async () => (await ask(server.albums(), { coversPage: true }))?.albums;
+const galleryScreen: Screen = {
   title: 'Picture Gallery',
   cssClass: 'website',
   full: true,
@@ -89,5 +93,5 @@ const gallery: Screen = {
   view: albums.view,
 };
 export async function showGallery() {
-  if (await albums.load(read)) go(gallery);
+  if (await albums.load(loadAlbums)) go(galleryScreen);
 }

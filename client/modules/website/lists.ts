@@ -29,12 +29,12 @@ export const { show: showFranchise } = recordSection('detail', {
   change: ({ id }, values) => server.changeDetail({ ...values, detail: id }),
   remove: ({ id }) => server.deleteDetail({ detail: id }),
   describe: ({ heading, content }) => ({ title: heading, note: content ?? '' }),
-  aboveList: () =>
+  viewAbove: () =>
     picturePlace({
       label: 'Picture',
       files: franchise.files,
-      put: picture => server.saveFranchisePicture({ picture }),
-      changed: files => {
+      savePicture: picture => server.saveFranchisePicture({ picture }),
+      onSaved: files => {
         franchise.files = files;
       },
     }),
@@ -49,7 +49,7 @@ export const { show: showProgrammes, records: programmes } = recordSection('prog
   addAtOnce: () => server.addProgramme({}, unwritten),
   change: ({ number }, values) => server.saveProgramme({ ...values, number: String(number) }),
   remove: ({ id }) => server.deleteProgramme({ programme: id }),
-  isLasting: ({ number }) => number <= firstProgrammes.length,
+  isPermanent: ({ number }) => number <= firstProgrammes.length,
   describe: ({ title, age }) => ({ title, note: age ?? undefined }),
   samples: ({ number }) => firstProgrammes[number - 1] ?? 'programme4',
   belowFields: (programme, saveWritten) =>
@@ -57,7 +57,7 @@ export const { show: showProgrammes, records: programmes } = recordSection('prog
       label: 'Picture',
       saveWritten,
       files: programme.files,
-      put: picture => server.saveProgrammePicture({ picture, programme: programme.id }),
-      changed: files => programmes.change(programme, { files }),
+      savePicture: picture => server.saveProgrammePicture({ picture, programme: programme.id }),
+      onSaved: files => programmes.change(programme, { files }),
     }),
 });

@@ -10,35 +10,36 @@ import { type Saved, save } from './server.ts';
 
 /** The module code of the website's uploads. */
 export const module = 'WEBSITE';
-/** What people read who tap "Save" before the upload has ended. */
+/** The message for people who tap "Save" before the upload has ended. */
 export const unready = 'Please wait. Upload in progress';
 
 interface PicturePlace {
   label: string;
+  /** The picture, as a stored list of one file. */
   files: string | null | undefined;
   /** Saves the picture. An empty text deletes it. */
-  put(picture: string): Promise<Saved>;
+  savePicture(picture: string): Promise<Saved>;
   /** Called after a save, with the new picture. */
-  changed(files: string): void;
+  onSaved(files: string): void;
   /** Saves the texts beside the picture: people expect that of the picture's "Save" too. */
   saveWritten?: () => Promise<void>;
 }
-export function picturePlace({ label, files, put, changed, saveWritten }: PicturePlace) {
+export function picturePlace({ label, files, savePicture, onSaved, saveWritten }: PicturePlace) {
   const [shown] = readStoredList(files);
-  async function keep(picture: string) {
-    const saved = await save(put(picture));
+  async function saveAll(picture: string) {
+    const saved = await save(savePicture(picture));
     if (!saved) return saved;
-    changed(picture);
+    onSaved(picture);
     await saveWritten?.();
     return saved;
   }
-  const settings = { module, unready, save: (file: Parameters<typeof toEntry>[0]) => keep(toEntry(file)) };
+  const settings = { module, unready, save: (file: Parameters<typeof toEntry>[0]) => saveAll(toEntry(file)) };
   const choose = () =>
     showMenu(
       [
         { label: 'Camera', run: () => upload('camera', settings) },
         { label: 'Photos', run: () => upload('gallery', settings) },
-        !!shown && { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => keep('') },
+        !!shown && { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => saveAll('') },
       ],
       label,
     );

@@ -9,7 +9,7 @@ import { createRecords, recordRow } from '../../kit/records.ts';
 import { askSure, closeScreen, go, type Screen, screenOnTop } from '../../kit/screens.ts';
 import type { Written } from '../../remote/client.ts';
 import { formSection, type Values } from './form-section.ts';
-import type { Sampled } from './samples.ts';
+import type { SampledSection } from './samples.ts';
 import { type Saved, save } from './server.ts';
 
 interface Section<Name extends Form, Row> {
@@ -25,13 +25,13 @@ interface Section<Name extends Form, Row> {
   change(row: Row, values: Values<Name> & { changed: string; seen: string[] }): Promise<Saved>;
   remove(row: Row): Promise<Saved>;
   /** Whether a record can't be deleted. */
-  isLasting?(row: Row): boolean;
+  isPermanent?(row: Row): boolean;
   describe(row: Row): { title: string; note?: string | undefined };
-  samples?(row: Row): Sampled;
+  samples?(row: Row): SampledSection;
   /** Shown below the fields of a record, such as its picture. */
   belowFields?(row: Row, saveWritten: () => Promise<void>): unknown;
   /** Shown above the list. */
-  aboveList?(): unknown;
+  viewAbove?(): unknown;
 }
 
 export function recordSection<Name extends Form, Row extends { id: string }>(name: Name, section: Section<Name, Row>) {
@@ -56,25 +56,28 @@ export function recordSection<Name extends Form, Row extends { id: string }>(nam
   }
   async function remove(row: Row) {
     if (!(await askSure(`Delete: ${describe(row).title}`, { danger: true }))) return;
-    const opened = screenOnTop();
-    if (await save(section.remove(row), texts.deleted)) await closeScreen(opened);
+    const recordScreen = screenOnTop();
+    if (await save(section.remove(row), texts.deleted)) await closeScreen(recordScreen);
   }
   function open(row: Row) {
+    /** Returns the record with its newest values. */
     const current = records.follow(row);
-    const show = formSection(name, {
+    const openSection = formSection(name, {
       title: recordName,
       closesAfterSave: true,
       async read() {
         const stored = (await read()).find(({ id }) => id === row.id);
+        // The list behind the form shows the stored texts too.
         if (stored) records.change(stored, stored);
         return current();
       },
       save: values => section.change(current(), values),
-      actions: () => (section.isLasting?.(row) ? [] : [{ label: 'Delete', icon: 'bin', run: () => remove(current()) }]),
+      actions: () =>
+        section.isPermanent?.(row) ? [] : [{ label: 'Delete', icon: 'bin', run: () => remove(current()) }],
       ...(samples && { samples: () => samples(current()) }),
       ...(belowFields && { belowFields: saveWritten => belowFields(current(), saveWritten) }),
     });
-    return show();
+    return openSection();
   }
   const row = (record: Row) => recordRow({ ...describe(record), open: () => open(record) });
 
@@ -85,7 +88,7 @@ export function recordSection<Name extends Form, Row extends { id: string }>(nam
     actions: () => [{ label: `Add ${recordName}`, icon: 'plus', run: create }],
     refresh: records.refresh,
     view: () =>
-      html`${section.aboveList?.()}${records.view(row, {
+      html`${section.viewAbove?.()}${records.view(row, {
         label: title,
         whenEmpty: { text: 'Nothing here yet', action: { label: `Add ${recordName}`, run: create } },
       })}`,

@@ -3,10 +3,10 @@ import { html } from 'lit-html';
 import { showOverlay } from '../../kit/screens.ts';
 import type { samples } from './sample-texts.ts';
 
-export type Sampled = keyof typeof samples;
+export type SampledSection = keyof typeof samples;
 const names = ['Sample 1', 'Sample 2', 'Sample 3', 'Sample 4'];
 
-async function showSample(section: Sampled, index: number, write: (text: string) => void) {
+async function showSample(section: SampledSection, index: number, write: (text: string) => void) {
   const { samples } = await import('./sample-texts.ts');
   const text = samples[section][index]!;
   const close = showOverlay(
@@ -19,7 +19,7 @@ async function showSample(section: Sampled, index: number, write: (text: string)
         }}>Select</button></div></div>`,
   );
 }
-export const sampleButtons = (section: Sampled, write: (text: string) => void) => html`
+export const sampleButtons = (section: SampledSection, write: (text: string) => void) => html`
   <div class="samples" role="group" aria-label="Samples">${names.map(
     (name, index) =>
       html`<button type="button" class="chip" @click=${() => showSample(section, index, write)}>${name}</button>`,

@@ -14,16 +14,16 @@ export const server = connect(websiteService, remoteOf(policies.website), contex
 export interface Saved {
   ticks: string;
 }
-const state = store({ done: readTicks('') });
-export const isDone = (tick: Tick) => state.done.has(tick);
+const state = store({ ticks: readTicks('') });
+export const isDone = (tick: Tick) => state.ticks.has(tick);
 export async function loadTicks() {
   const reply = await ask(server.ticks(), { coversPage: true });
-  if (reply) state.done = readTicks(reply.ticks);
+  if (reply) state.ticks = readTicks(reply.ticks);
   return !!reply;
 }
 /** Waits for a call that changes the website, and shows the new ticks from its reply. */
-export async function save<Reply extends Saved>(call: Promise<Reply>, done: string = texts.saved) {
-  const reply = await ask(call, { coversPage: true, successText: done });
-  if (reply) state.done = readTicks(reply.ticks);
+export async function save<Reply extends Saved>(call: Promise<Reply>, successText: string = texts.saved) {
+  const reply = await ask(call, { coversPage: true, successText });
+  if (reply) state.ticks = readTicks(reply.ticks);
   return reply;
 }

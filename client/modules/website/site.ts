@@ -10,7 +10,8 @@ const address = `${window.OVConfig.website}/site/${account.branch}`;
 const isEmpty = () => !ticks.some(tick => tick && isDone(tick));
 /** Opens the website, or a preview in another design. An empty website can only be opened as a preview. */
 export function showSite(design = isEmpty() ? designs[0] : '') {
-  tell('openBrowser', address + (design && `?design=${design}`));
+  const query = design ? `?design=${design}` : '';
+  tell('openBrowser', address + query);
 }
 
 /** A row that shows the website's address and opens it. */

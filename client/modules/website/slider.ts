@@ -7,15 +7,16 @@ import { formSection } from './form-section.ts';
 import { picturePlace } from './pictures.ts';
 import { server } from './server.ts';
 
-const slots = Array.from({ length: mostSlides }, (_, at) => at + 1);
+const slideNumbers = Array.from({ length: mostSlides }, (_, index) => index + 1);
+/** The picture of each slide, under the names that the server's reply has: "f1" to "f6". */
 const slides = store({} as Record<string, string | null>);
 const slide = (number: number, saveWritten: () => Promise<void>) =>
   html`<li>${picturePlace({
     label: `Slide ${number}`,
     saveWritten,
     files: slides[`f${number}`],
-    put: picture => server.saveSlide({ picture, slot: `s${number}` }),
-    changed: files => {
+    savePicture: picture => server.saveSlide({ picture, slot: `s${number}` }),
+    onSaved: files => {
       slides[`f${number}`] = files;
     },
   })}</li>`;
@@ -30,5 +31,5 @@ export const openSlider = formSection('slider', {
   save: ({ heading, subHeading, ...written }) =>
     server.saveText({ text: joinHeadings({ heading, subHeading }), section: 'slider', ...written }),
   belowFields: saveWritten =>
-    html`<ul class="places" aria-label="Slides">${slots.map(number => slide(number, saveWritten))}</ul>`,
+    html`<ul class="places" aria-label="Slides">${slideNumbers.map(number => slide(number, saveWritten))}</ul>`,
 });

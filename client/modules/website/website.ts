@@ -36,30 +36,30 @@ interface Section {
 }
 const tick = (done: boolean) =>
   html`<span class="done" role="img" aria-label=${done ? 'Done' : 'Missing'}>${done ? icon('check') : ''}</span>`;
-const list = (title: string, sections: readonly Section[], above: () => unknown = () => ''): Screen => ({
+const listScreen = (title: string, sections: readonly Section[], viewAbove: () => unknown = () => ''): Screen => ({
   title,
   cssClass: 'website',
   full: true,
-  /** A save whose reply was lost has brought no new ticks. */
+  /** Loads the ticks again: a save whose reply was lost has brought none. */
   refresh: () => inBackground(loadTicks),
   view: () =>
-    html`${above()}<ul class="list" aria-label=${title}>${sections.map(
+    html`${viewAbove()}<ul class="list" aria-label=${title}>${sections.map(
       ({ label, ticks, oneTickIsEnough, open }) => html`<li><button class="row" @click=${open}>
       <span class="text"><b>${label}</b></span>${tick(oneTickIsEnough ? ticks.some(isDone) : ticks.every(isDone))}${icon('next')}</button></li>`,
     )}</ul>`,
 });
 
-const aboutUs = list('About Us', [
+const aboutUs = listScreen('About Us', [
   { label: 'About Us Content', ticks: ['about'], open: openAbout },
   { label: 'Aim', ticks: ['aim'], open: openAim },
   { label: 'Mission', ticks: ['mission'], open: openMission },
   { label: 'Vision', ticks: ['vision'], open: openVision },
 ]);
-const whyUs = list('Why Us', [
+const whyUs = listScreen('Why Us', [
   { label: 'Message 1', ticks: ['message1'], open: openMessage1 },
   { label: 'Message 2', ticks: ['message2'], open: openMessage2 },
 ]);
-const website = list(
+const website = listScreen(
   'Website',
   [
     { label: 'Home Slider', ticks: ['slide'], open: openSlider },
