@@ -17,14 +17,14 @@ test('a video is found in every form of its link, and in nothing else', () => {
     '<iframe width="560" src="https://www.youtube.com/embed/WUvTyaaNkzM" title="Video"></iframe>',
   ])
     assert.equal(videoOf(link), 'WUvTyaaNkzM', link);
-  for (const link of [
-    '',
-    'hello',
-    'https://www.youtube.com/',
-    'https://www.youtube.com/watch?list=PL1',
-    'https://example.org/watch?v=WUvTyaaNkzM',
-    'https://youtube.com.example.org/watch?v=WUvTyaaNkzM',
-    'javascript:alert(1)//youtu.be/WUvTyaaNkzM',
-  ])
-    assert.equal(videoOf(link), undefined, link);
+  const withoutVideo = {
+    'an empty text': '',
+    'a word': 'hello',
+    'the site itself': 'https://www.youtube.com/',
+    'a list of videos': 'https://www.youtube.com/watch?list=PL1',
+    'another site': 'https://example.org/watch?v=WUvTyaaNkzM',
+    'another site whose name begins alike': 'https://youtube.com.example.org/watch?v=WUvTyaaNkzM',
+    'a script': 'javascript:alert(1)//youtu.be/WUvTyaaNkzM',
+  };
+  for (const [what, text] of Object.entries(withoutVideo)) assert.equal(videoOf(text), undefined, what);
 });

@@ -41,7 +41,7 @@ export interface SiteVideo {
   /** Whether the video's owner lets other pages play it. */
   embeddable: boolean;
 }
-/** What `readSiteData` reads: our server passes it on in the form in which the site answers. */
+/** The text that `readSiteData` reads. It has the form in which the video site describes its videos. */
 export const toSiteData = ({ title, picture, embeddable }: SiteVideo) =>
   JSON.stringify({
     items: [{ snippet: { localized: { title }, thumbnails: { medium: { url: picture } } }, status: { embeddable } }],

@@ -1,3 +1,5 @@
+import { commonCodes, communityCodes } from '../contract/codes.ts';
+import { orgTypes } from '../contract/records.ts';
 import { adding, communityService } from '../contract/services/community.ts';
 import { callsOf, type DemoPerson, expect, type Person, people, test } from './fixture.ts';
 
@@ -33,53 +35,53 @@ test('a post reaches the others at once, and everybody sees the same counts', as
   await writer.getByPlaceholder('Type a message').fill('The telescope is <b>here</b>\nsee example.com');
   await writer.getByRole('button', { name: 'Post', exact: true }).click();
 
-  const seen = post(reader, 'The telescope is here');
-  await expect(seen).toContainText('Isha Nair posted in Science Club');
-  await expect(seen).toContainText('a,b@c.pdf');
-  await expect(seen.getByRole('link', { name: 'example.com' })).toBeVisible();
+  const readersPost = post(reader, 'The telescope is here');
+  await expect(readersPost).toContainText('Isha Nair posted in Science Club');
+  await expect(readersPost).toContainText('a,b@c.pdf');
+  await expect(readersPost.getByRole('link', { name: 'example.com' })).toBeVisible();
   await expect(reader.locator('li[data-post]').first()).toContainText('The telescope');
 
   // A love that the server never got is taken back, and can be given again.
   await nina.page.route('**/*updLvCnt*', route => route.abort(), { times: 1 });
-  const heart = seen.getByRole('button', { name: 'Love' });
+  const heart = readersPost.getByRole('button', { name: 'Love' });
   await heart.click();
-  await expect(seen).toContainText('0 love');
+  await expect(readersPost).toContainText('0 love');
   await expect(heart).toHaveAttribute('aria-pressed', 'false');
   await heart.click();
-  await expect(seen).toContainText('1 love');
+  await expect(readersPost).toContainText('1 love');
   await expect(heart).toHaveAttribute('aria-pressed', 'true');
 
   // A comment that is sent again after a lost reply is there once.
-  const comment = seen.getByPlaceholder('Your comments here...');
+  const comment = readersPost.getByPlaceholder('Your comments here...');
   await comment.fill('May we look at Saturn?');
   await nina.loseReply(callsOf(communityService, 'addComment'));
-  await seen.getByRole('button', { name: 'Send comment' }).click();
-  await expect(seen).toContainText('1 comment');
+  await readersPost.getByRole('button', { name: 'Send comment' }).click();
+  await expect(readersPost).toContainText('1 comment');
   await expect(comment).toHaveValue('May we look at Saturn?');
-  await seen.getByRole('button', { name: 'Send comment' }).click();
+  await readersPost.getByRole('button', { name: 'Send comment' }).click();
   await expect(comment).toHaveValue('');
-  await expect(seen).toContainText('1 comment');
+  await expect(readersPost).toContainText('1 comment');
 
   // The page and the home feed show the same counts.
-  const ownPost = post(writer, 'The telescope is here');
-  await expect(ownPost).toContainText('1 love');
-  await ownPost.getByRole('button', { name: '1 comment' }).click();
-  await expect(ownPost).toContainText('Nina Paul');
-  await ownPost.getByRole('button', { name: 'Comment options' }).click();
+  const writersPost = post(writer, 'The telescope is here');
+  await expect(writersPost).toContainText('1 love');
+  await writersPost.getByRole('button', { name: '1 comment' }).click();
+  await expect(writersPost).toContainText('Nina Paul');
+  await writersPost.getByRole('button', { name: 'Comment options' }).click();
   await writer.getByRole('button', { name: 'Delete' }).click();
   await writer.getByRole('button', { name: 'Yes' }).click();
-  await expect(ownPost).toContainText('0 comment');
+  await expect(writersPost).toContainText('0 comment');
   await writer.getByRole('button', { name: 'Back' }).click();
-  await expect(ownPost).toContainText('0 comment');
-  await expect(ownPost).toContainText('1 love');
+  await expect(writersPost).toContainText('0 comment');
+  await expect(writersPost).toContainText('1 love');
 
   await writer.getByRole('button', { name: 'Notifications, new' }).click();
   await writer.getByRole('button', { name: 'Nina Paul likes your post' }).click();
   await expect(writer.getByRole('heading', { name: 'Post' })).toBeVisible();
-  await ownPost.getByRole('button', { name: 'Post options' }).click();
+  await writersPost.getByRole('button', { name: 'Post options' }).click();
   await writer.getByRole('button', { name: 'Delete' }).click();
   await writer.getByRole('button', { name: 'Yes' }).click();
-  await expect(seen).toBeHidden();
+  await expect(readersPost).toBeHidden();
 });
 
 test('a phone whose clock has stayed in last year knows which news were seen', async ({ person }) => {
@@ -140,7 +142,7 @@ test('an open page gets new posts and loses deleted ones', async ({ person }) =>
   await expect(first).toContainText('1 love');
   await service.deletePost({ post: key });
   await expect(page.getByText('Rooms have changed')).toHaveCount(0);
-  expect(await refusal(service.deletePost({ post: key }))).toBe(27);
+  expect(await refusal(service.deletePost({ post: key }))).toBe(communityCodes.postGone);
 });
 
 test('older posts come while scrolling, each once and in order', async ({ person }) => {
@@ -221,14 +223,17 @@ test('rights follow the account, on the screen and on the server', async ({ pers
       await refusal(service.deleteComment({ comment: comments[0]!.key })),
       await refusal(service.deletePost({ post: other.key })),
     ];
-    expect(answers).toEqual(answers.map(() => (manages ? 0 : 1001)));
+    expect(answers).toEqual(answers.map(() => (manages ? 0 : commonCodes.notAllowed)));
     const love = { post: posts.at(-1)!.key, action: adding, author: '' };
     expect(await service.lovePost(love)).toEqual(await service.lovePost(love));
-    if (manages) expect(await refusal(service.addPost({ ...fields, files: ['f00@of-others.jpg@1@'] }))).toBe(1002);
-    // Nobody changes another institute's pages, nor the institute's ownPost page.
+    if (manages)
+      expect(await refusal(service.addPost({ ...fields, files: ['f00@of-others.jpg@1@'] }))).toBe(commonCodes.notValid);
+    // Nobody changes another institute's pages, nor its own institute's main page.
     const main = pages.find(({ name }) => name === 'Greenfield School')!.key;
-    expect(await refusal(service.closePage({ page: main, action: 'delete', type: 'S' }))).toBe(1001);
-    expect(await refusal(service.post({ key: `${page.slice(0, -3)}abc`, of: 'page' }))).toBe(1001);
+    expect(await refusal(service.closePage({ page: main, action: 'delete', type: orgTypes.school }))).toBe(
+      commonCodes.notAllowed,
+    );
+    expect(await refusal(service.post({ key: `${page.slice(0, -3)}abc`, of: 'page' }))).toBe(commonCodes.notAllowed);
   }
 });
 

@@ -1,7 +1,7 @@
 /**
  * Videos of the public video site: their pictures, and the form that adds or changes a linked video.
  *
- *   linkVideo({ fields: [topicField], save: ({ video, title, topic }, written) => ... });
+ *   linkVideo({ extraFields: [topicField], save: ({ video, title, topic }, written) => ... });
  *   linkVideo({ edited: video, age: '3 days ago', save: ... });
  */
 import './videos.css';
@@ -53,9 +53,10 @@ interface LinkForm<Name extends string> {
   edited?: LinkedVideo | undefined;
   /** The line below the title in the preview, "3 days ago". Without it today's date stands there. */
   age?: string | undefined;
-  /** Further fields of the form. `others` has the values that they start with. */
-  fields?: readonly (Field & { name: Name })[];
-  others?: Partial<Record<Name, string>> | undefined;
+  /** Fields below link and title, such as the topic of a lesson's video. */
+  extraFields?: readonly (Field & { name: Name })[];
+  /** The values that the extra fields start with. */
+  extraValues?: Partial<Record<Name, string>> | undefined;
   /**
    * `written` has the names of the changed fields and the values that they had before. When a colleague has saved the
    * video meanwhile, `takeNewer` puts the colleague's values into the form.
@@ -63,20 +64,27 @@ interface LinkForm<Name extends string> {
   save(
     values: Record<Name, string> & Omit<LinkedVideo, 'id'>,
     written: Written & { changed: string; seen: string[] },
-    takeNewer: (newer: LinkedVideo, others?: Partial<Record<Name, string>>) => void,
+    takeNewer: (newer: LinkedVideo, extraValues?: Partial<Record<Name, string>>) => void,
   ): Promise<unknown>;
 }
-export function linkVideo<Name extends string = never>({ edited, age, fields = [], others, save }: LinkForm<Name>) {
+export function linkVideo<Name extends string = never>({
+  edited,
+  age,
+  extraFields = [],
+  extraValues,
+  save,
+}: LinkForm<Name>) {
   const form = createForm<readonly (Field & { name: 'link' | 'title' | Name })[]>([
     linkField,
     { ...titleField, onChange: showTitle },
-    ...fields,
+    ...extraFields,
   ]);
-  const fieldsOf = ({ video, title }: LinkedVideo, others?: Partial<Record<Name, string>>) =>
-    ({ link: addressOf(video), title, ...others }) as typeof form.values;
-  if (edited) form.fill(fieldsOf(edited, others));
+  const fieldsOf = ({ video, title }: LinkedVideo, extraValues?: Partial<Record<Name, string>>) =>
+    ({ link: addressOf(video), title, ...extraValues }) as typeof form.values;
+  if (edited) form.fill(fieldsOf(edited, extraValues));
   const preview = store({ picture: edited?.picture ?? '', video: edited?.video ?? '', title: edited?.title ?? '' });
 
+  /** The preview has the title in lower case. It is saved as typed. */
   function showTitle(title: string) {
     preview.title = title.trim().toLowerCase();
   }
@@ -115,8 +123,8 @@ export function linkVideo<Name extends string = never>({ edited, age, fields = [
         const seen = form.seen().map((text, index) => (changedNames[index] === 'link' ? (videoOf(text) ?? '') : text));
         // The preview may show the picture of a link that was replaced since.
         const picture = video === preview.video ? preview.picture : '';
-        return save({ ...entered, video, picture }, { changed, seen, entry: form.entry }, (newer, others) =>
-          form.takeNewer(fieldsOf(newer, others)),
+        return save({ ...entered, video, picture }, { changed, seen, entry: form.entry }, (newer, newerValues) =>
+          form.takeNewer(fieldsOf(newer, newerValues)),
         );
       },
     }),

@@ -21,7 +21,7 @@ export type PageReach = WordOf<typeof reach>;
 export const pageKind = `${reach}|main-X` as const;
 /** Such servers also send pages of these kinds. They belong to other modules and are left out of all lists. */
 export const hiddenKinds: readonly string[] = ['S', 'B', 'E', 'D'];
-/** `audience` and `owner` are ids of a branch or an institute. `toOwnerType` writes `ownerType`. */
+/** `owner` is the id of the branch or institute. `audience` is the institute's id, or 0 for a page of one branch. */
 const pages =
   `id=groupId key=xg name=name authorId=byID author=byName text=desc time=groupDt kind:${pageKind}=appType audience=appID active:A/B=isAct owner=orgId ownerType=orgType` as const;
 /** In a school "S@Y" for the page that each branch and the institute have from the beginning, "S@N" for other pages. */
@@ -47,12 +47,16 @@ export type CommentRow = Row<typeof comments>;
 /** The `action` of every call that loves or comments. Pages know no call that takes a love back. */
 export const adding = 'A';
 
-/** The key and the time of what was added. */
-const made = { key: as<string>('xl'), time: as<string>('dt') };
+/** The key and the time of a new post, comment or page. */
+const keyAndTime = { key: as<string>('xl'), time: as<string>('dt') };
 /** The number of loves or comments that the post has after the call. */
 const count = { count: as<number>() };
 
 export const communityService = service('dwrCommunityGroupService', {
+  /**
+   * The caller's own details, as a list of one. `confirm` is true while the app asks the person for a mail address.
+   * `access` has the rights of a member of staff.
+   */
   contacts: reads('getFriends', 'anyone', '$eovid $role[] $otype[] $oid[] $bid[] $sid[] $eovid[]', {
     people: 'dta: _ name contact alternate? email? address? confirm:1/0 key=xd1',
     access: as<string | null>(),
@@ -60,12 +64,17 @@ export const communityService = service('dwrCommunityGroupService', {
   /** Changes the caller's own mail address. Pages also send `alternate` and `person`, which the server ignores. */
   changeOwnMail: sets('updUserData', 'anyone', 'email alternate person $otype'),
 
+  /** `newest` is the key of the newest post that the phone has, or "0" when it has none. */
   newPosts: reads('pollPost', 'anyone', '$eaccountid newest $hbid $bid $otype $role $oid', {
     newest: as<string>('xl'),
     pages: `grpList: ${pages}`,
     promotions: `prmtnList: ${promotions}`,
     posts: `postList: ${posts}`,
   }),
+  /**
+   * The newest posts of a page or a person, or a single post: `key` is the key of what `of` names. For a page, `owner`
+   * is the id of its branch or institute.
+   */
   post: reads('getPost', 'anyone', 'key of:page-P|post-N|person-I', {
     posts: `postList: ${posts}`,
     owner: as<string>('orgId'),
@@ -84,15 +93,16 @@ export const communityService = service('dwrCommunityGroupService', {
     'addPost',
     'staff',
     'pages:page[] names[] text files[] kinds:picture-P|media-V|document-F[] shared:yes $otype[] $eovid $name severalPages:I/G everyPage:yes $bid $hbid owner',
-    { id: as<string>('lastInsertId'), ...made, author: as<string>('byName') },
+    { id: as<string>('lastInsertId'), ...keyAndTime, author: as<string>('byName') },
   ),
   deletePost: takesBack('deletePost', 'anyone', 'post:post'),
   showPostOnWebsite: sets('updWstat', 'share', 'post:post shown:yes'),
 
-  /** In this and the next call `action` is always `adding`. `author` is the post's; the server finds it by itself. */
+  /** `author` is the author of the post, whom the server finds by itself. */
   lovePost: sets('updLvCnt', 'anyone', 'post:post action author $eovid $name $bid $otype', count),
+  /** `counted` is the number of comments that the phone expects afterwards. The server counts by itself. */
   addComment: adds('addCmnt', 'anyone', 'post:post text action author counted $eovid $name $bid $otype', {
-    ...made,
+    ...keyAndTime,
     ...count,
   }),
   comments: reads('getComment', 'anyone', 'post:post', { comments: `cmntList: ${comments}` }),
@@ -101,7 +111,7 @@ export const communityService = service('dwrCommunityGroupService', {
 
   addPage: adds('addGroup', 'share', `name text kind:${reach} audience[] replies:yes owner $eovid $otype $name`, {
     id: as<string>('lastInsertId'),
-    ...made,
+    ...keyAndTime,
   }),
   changePage: sets(
     'editGroup',

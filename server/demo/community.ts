@@ -9,36 +9,35 @@ import { addPicture } from './files.ts';
 
 interface DemoPage {
   name: string;
-  /** For all branches of the institute. */
-  wide?: boolean;
-  main?: boolean;
-  withdrawn?: boolean;
+  isForAllBranches?: boolean;
+  /** Whether the institute or branch had the page from the beginning. */
+  isMain?: boolean;
+  isWithdrawn?: boolean;
 }
 interface DemoPost {
   page: string;
   by: string;
-  /** How many hours ago it was posted. */
-  hours: number;
+  hoursAgo: number;
   text: string;
   picture?: string;
-  /** The people who love it: "Ravi Sen,Tara Sen". */
+  /** The names of the people who love the post: "Ravi Sen,Tara Sen". */
   loves?: string;
   comments?: [by: string, text: string][];
 }
 
 const greenfield: DemoPage[] = [
-  { name: 'Greenfield School', wide: true, main: true },
-  { name: 'Main Campus', main: true },
+  { name: 'Greenfield School', isForAllBranches: true, isMain: true },
+  { name: 'Main Campus', isMain: true },
   { name: 'Science Club' },
   { name: 'Sports at Greenfield' },
   { name: 'Library Corner' },
-  { name: 'Summer Camp', withdrawn: true },
+  { name: 'Summer Camp', isWithdrawn: true },
 ];
 const greenfieldPosts: DemoPost[] = [
   {
     page: 'Main Campus',
     by: 'Isha Nair',
-    hours: 2,
+    hoursAgo: 2,
     text: 'The canteen has a new menu from Monday: idli and poha in the morning, and dal khichdi every Thursday. Tell us what you miss!',
     loves: 'Nina Paul,Meera Das,Dev Roy',
     comments: [
@@ -49,7 +48,7 @@ const greenfieldPosts: DemoPost[] = [
   {
     page: 'Science Club',
     by: 'Isha Nair',
-    hours: 7,
+    hoursAgo: 7,
     text: 'Our water rocket reached 41 metres today. The old record was 36!\n\nNext meeting: Friday after the last lesson, in the physics lab. Bring an empty one-litre bottle.',
     picture: 'rocket.jpg',
     loves: 'Meera Das,Kiran Das,Nina Paul,Ravi Sen',
@@ -58,7 +57,7 @@ const greenfieldPosts: DemoPost[] = [
   {
     page: 'Greenfield School',
     by: 'Asha Rao',
-    hours: 22,
+    hoursAgo: 22,
     text: 'Parents’ meetings are from 9 am to 1 pm, in all branches; the day is in the calendar. Please come to your child’s classroom; the class teacher has your time slot. If it does not suit you, write to office@greenfield.example.org and we will find another day.',
     loves: 'Ravi Sen,Tara Sen',
     comments: [
@@ -69,7 +68,7 @@ const greenfieldPosts: DemoPost[] = [
   {
     page: 'Sports at Greenfield',
     by: 'Isha Nair',
-    hours: 29,
+    hoursAgo: 29,
     text: 'What a final! Our under-14 girls won the district football cup, 2-1 after extra time. Well played, and thank you to everybody who cheered in the rain.',
     picture: 'cup.jpg',
     loves: 'Asha Rao,Ravi Sen,Meera Das,Nina Paul,Dev Roy,Tara Sen',
@@ -78,7 +77,7 @@ const greenfieldPosts: DemoPost[] = [
   {
     page: 'Library Corner',
     by: 'Isha Nair',
-    hours: 48,
+    hoursAgo: 48,
     text: 'Forty new books are on the shelf by the window. Three to start with:\n\n1. The Blue Umbrella\n2. Swami and Friends\n3. A Brief Welcome to the Universe\n\nYou can keep a book for two weeks and renew it once. Late books cost nothing this month, so have a look under your bed!',
     picture: 'books.jpg',
     loves: 'Kiran Das,Tara Sen',
@@ -86,21 +85,21 @@ const greenfieldPosts: DemoPost[] = [
   {
     page: 'Science Club',
     by: 'Asha Rao',
-    hours: 55,
+    hoursAgo: 55,
     text: `How does a rainbow form? A short film that we watched in class 7.${videoJoiner}https://videos.example.org/watch/rainbow${videoJoiner}`,
     loves: 'Nina Paul',
   },
   {
     page: 'Greenfield School',
     by: 'Asha Rao',
-    hours: 75,
+    hoursAgo: 75,
     text: 'School closes at 12:30 pm on Wednesday because of the staff training. Buses leave at 12:45 pm.',
     comments: [['Dev Roy', 'Does the robotics class take place?']],
   },
   {
     page: 'Main Campus',
     by: 'Isha Nair',
-    hours: 98,
+    hoursAgo: 98,
     text: 'Lost and found is full again: eleven water bottles, four jumpers and one very lonely left shoe. Collect them at the front office before Friday.',
     loves: 'Meera Das',
     comments: [['Tara Sen', 'The shoe is mine!!']],
@@ -108,13 +107,13 @@ const greenfieldPosts: DemoPost[] = [
   {
     page: 'Sports at Greenfield',
     by: 'Isha Nair',
-    hours: 124,
+    hoursAgo: 124,
     text: 'Swimming lessons start on the 1st. Classes 5 to 7 swim on Tuesdays, classes 8 to 10 on Thursdays. A cap is a must, goggles are a good idea.',
   },
   {
     page: 'Main Campus',
     by: 'Asha Rao',
-    hours: 150,
+    hoursAgo: 150,
     text: 'Thank you to the 62 families who helped on garden day. We planted 30 neem and 12 mango saplings along the playground. Class 6 waters them in the first week.',
     picture: 'garden.jpg',
     loves: 'Ravi Sen,Isha Nair,Nina Paul',
@@ -122,7 +121,7 @@ const greenfieldPosts: DemoPost[] = [
   {
     page: 'Library Corner',
     by: 'Isha Nair',
-    hours: 172,
+    hoursAgo: 172,
     text: 'Story hour with Ravi sir on Thursday at 2 pm. He promises a ghost, a tiger and a happy end.',
     loves: 'Meera Das,Nina Paul,Kiran Das',
     comments: [['Ravi Sen', 'The tiger has confirmed.']],
@@ -130,13 +129,13 @@ const greenfieldPosts: DemoPost[] = [
   {
     page: 'Greenfield School',
     by: 'Asha Rao',
-    hours: 196,
+    hoursAgo: 196,
     text: 'Half-yearly results are in the app, under Erp. If something looks wrong, speak to the class teacher first; most questions are solved in five minutes.',
   },
   {
     page: 'Science Club',
     by: 'Isha Nair',
-    hours: 221,
+    hoursAgo: 221,
     text: 'We look for an old bicycle wheel for our generator experiment. Does anybody have one at home?',
     comments: [
       ['Dev Roy', 'We have one in the garage. I will bring it on Monday.'],
@@ -146,47 +145,47 @@ const greenfieldPosts: DemoPost[] = [
   {
     page: 'Main Campus',
     by: 'Isha Nair',
-    hours: 246,
+    hoursAgo: 246,
     text: 'The east gate stays closed this week while the road is repaired. Please use the main gate and leave five minutes earlier.',
   },
   {
     page: 'Sports at Greenfield',
     by: 'Isha Nair',
-    hours: 290,
+    hoursAgo: 290,
     text: 'Trials for the athletics team: Monday 4 pm for runners, Tuesday 4 pm for jumpers and throwers. Everybody may try.',
     loves: 'Dev Roy',
   },
   {
     page: 'Greenfield School',
     by: 'Asha Rao',
-    hours: 340,
+    hoursAgo: 340,
     text: 'The calendar of the year is out: https://www.example.org/greenfield/calendar\n\nHolidays are green, examinations are orange.',
     loves: 'Tara Sen',
   },
   {
     page: 'Main Campus',
     by: 'Asha Rao',
-    hours: 400,
+    hoursAgo: 400,
     text: 'Welcome to our new music teacher, Joel D’Souza! The choir meets on Wednesdays at 3 pm. No audition, just come and sing.',
     loves: 'Nina Paul,Meera Das,Ravi Sen',
   },
   {
     page: 'Library Corner',
     by: 'Isha Nair',
-    hours: 455,
+    hoursAgo: 455,
     text: 'The reading challenge has begun: ten books until March. Ask for your card at the desk.',
   },
   {
     page: 'Greenfield School',
     by: 'Asha Rao',
-    hours: 510,
+    hoursAgo: 510,
     text: 'Welcome to the community of Greenfield School. Here you find news of the school, of its branches and of its clubs.',
     loves: 'Isha Nair,Ravi Sen',
   },
 ];
 
 const summit: DemoPage[] = [
-  { name: 'Summit Classes', wide: true, main: true },
+  { name: 'Summit Classes', isForAllBranches: true, isMain: true },
   { name: 'Physics, step by step' },
   { name: 'Exam Desk' },
   { name: 'Maths Puzzles' },
@@ -195,7 +194,7 @@ const summitPosts: DemoPost[] = [
   {
     page: 'Exam Desk',
     by: 'Omar Khan',
-    hours: 3,
+    hoursAgo: 3,
     text: 'Mock test 6 is on Sunday at 10 am. Bring your admit card and a blue pen. The paper has 90 questions, and the last 15 are worth double.',
     loves: 'Lena Voss',
     comments: [['Lena Voss', 'Is chapter 9 part of it?']],
@@ -203,7 +202,7 @@ const summitPosts: DemoPost[] = [
   {
     page: 'Maths Puzzles',
     by: 'Ravi Sen',
-    hours: 20,
+    hoursAgo: 20,
     text: 'Puzzle of the week: a snail climbs a wall of 10 m. It climbs 3 m by day and slips 2 m by night. On which day does it reach the top? (It is not the tenth.)',
     loves: 'Omar Khan,Lena Voss',
     comments: [['Lena Voss', 'The eighth!']],
@@ -211,14 +210,14 @@ const summitPosts: DemoPost[] = [
   {
     page: 'Summit Classes',
     by: 'Omar Khan',
-    hours: 46,
+    hoursAgo: 46,
     text: 'Congratulations to our batch of last year: 14 of 18 got into the college of their choice. We are very proud of you.',
     loves: 'Ravi Sen,Lena Voss',
   },
   {
     page: 'Physics, step by step',
     by: 'Ravi Sen',
-    hours: 70,
+    hoursAgo: 70,
     text: 'Three steps for every free-body diagram:\n\n1. Draw the body alone.\n2. Draw every force that touches it, and its weight.\n3. Choose your axes before you write an equation.\n\nMost mistakes come from step 2. If a force has no other body that causes it, it does not exist.',
     picture: 'forces.jpg',
     loves: 'Lena Voss',
@@ -226,39 +225,39 @@ const summitPosts: DemoPost[] = [
   {
     page: 'Summit Classes',
     by: 'Omar Khan',
-    hours: 95,
+    hoursAgo: 95,
     text: 'The reading room is open until 9 pm during the examination weeks. Tea is on us.',
   },
   {
     page: 'Exam Desk',
     by: 'Omar Khan',
-    hours: 118,
+    hoursAgo: 118,
     text: 'Registration for the entrance examination closes on the 20th. Check the spelling of your name twice!',
     comments: [['Lena Voss', 'Done, thank you for the reminder.']],
   },
   {
     page: 'Maths Puzzles',
     by: 'Ravi Sen',
-    hours: 165,
+    hoursAgo: 165,
     text: 'Which is larger: 2^100 or 10^30? No calculator, please.',
   },
   {
     page: 'Physics, step by step',
     by: 'Ravi Sen',
-    hours: 190,
+    hoursAgo: 190,
     text: 'Doubt class on optics: Tuesday, 6 pm, room 2. Send me your questions until Monday evening.',
   },
   {
     page: 'Summit Classes',
     by: 'Omar Khan',
-    hours: 215,
+    hoursAgo: 215,
     text: 'New batch for class 11 starts on the 5th. Timings: 4 to 6 pm.',
   },
-  { page: 'Exam Desk', by: 'Omar Khan', hours: 240, text: 'The key of mock test 5 is at the front desk.' },
+  { page: 'Exam Desk', by: 'Omar Khan', hoursAgo: 240, text: 'The key of mock test 5 is at the front desk.' },
   {
     page: 'Maths Puzzles',
     by: 'Ravi Sen',
-    hours: 288,
+    hoursAgo: 288,
     text: 'How many squares are there on a chessboard? Not 64.',
     loves: 'Lena Voss',
     comments: [['Lena Voss', '204?']],
@@ -266,39 +265,39 @@ const summitPosts: DemoPost[] = [
   {
     page: 'Physics, step by step',
     by: 'Ravi Sen',
-    hours: 310,
+    hoursAgo: 310,
     text: 'Units first! An answer without a unit is half an answer, and examiners give it half the marks.',
   },
   {
     page: 'Summit Classes',
     by: 'Omar Khan',
-    hours: 345,
+    hoursAgo: 345,
     text: 'We are closed on Monday. Enjoy the long weekend and sleep well.',
   },
   {
     page: 'Exam Desk',
     by: 'Omar Khan',
-    hours: 390,
+    hoursAgo: 390,
     text: 'Mock test 5: the average went up by eleven marks. Keep going!',
     loves: 'Ravi Sen',
   },
   {
     page: 'Physics, step by step',
     by: 'Ravi Sen',
-    hours: 430,
+    hoursAgo: 430,
     text: 'The formula sheet for mechanics fits on one page. Write your own; it is the best way to learn it.',
   },
   {
     page: 'Maths Puzzles',
     by: 'Ravi Sen',
-    hours: 470,
+    hoursAgo: 470,
     text: 'A new page for people who like to think in the bus. One puzzle every week.',
     loves: 'Lena Voss',
   },
   {
     page: 'Summit Classes',
     by: 'Omar Khan',
-    hours: 520,
+    hoursAgo: 520,
     text: 'Welcome to the community of Summit Classes. Ask, answer, and help each other.',
   },
 ];
@@ -330,29 +329,30 @@ function fill(branch: number, pages: readonly DemoPage[], posts: readonly DemoPo
     )!.id;
   const time = now();
   const author = account(posts.at(-1)!.by);
+  // The pages are older than all their posts.
   const created = time - 600 * hour;
-  const addPage = ({ name, wide, main, withdrawn }: DemoPage) => {
-    if (main) return changeMainPage(organisation, wide ? null : branch, { name, author, created });
+  const addPage = ({ name, isForAllBranches, isMain, isWithdrawn }: DemoPage) => {
+    if (isMain) return changeMainPage(organisation, isForAllBranches ? null : branch, { name, author, created });
     const kind = letterOf(pageKind, 'branch');
     return store.add('community_page', {
       organisation,
       branch,
       kind,
       name,
-      active: Number(!withdrawn),
+      active: Number(!isWithdrawn),
       author,
       created,
     });
   };
   const ids = new Map(pages.map(page => [page.name, addPage(page)]));
   // Newer posts need higher ids, so the oldest is added first.
-  for (const { page, by, hours, text, picture, loves, comments = [] } of [...posts].reverse()) {
+  for (const { page, by, hoursAgo, text, picture, loves, comments = [] } of [...posts].reverse()) {
     const writer = account(by);
-    const posted = time - hours * hour;
+    const posted = time - hoursAgo * hour;
     const post = store.add('post', {
       page: ids.get(page),
       organisation,
-      branch: pages.find(({ name }) => name === page)!.wide ? null : branch,
+      branch: pages.find(({ name }) => name === page)!.isForAllBranches ? null : branch,
       author: writer,
       text,
       files: picture && toEntry(addPicture(writer, 'POST', picture)),
@@ -366,9 +366,10 @@ function fill(branch: number, pages: readonly DemoPage[], posts: readonly DemoPo
       organisation,
       created: posted,
     });
-    for (const [at, [name, comment]] of comments.entries()) {
+    for (const [index, [name, comment]] of comments.entries()) {
       const actor = account(name);
-      const written = posted + ((at + 1) * hour) / 3;
+      // The comments follow every 20 minutes.
+      const written = posted + ((index + 1) * hour) / 3;
       const id = store.add('post_comment', { post, author: actor, text: comment, created: written });
       if (actor === writer) continue;
       store.addWithoutId('post_news', {
@@ -383,10 +384,10 @@ function fill(branch: number, pages: readonly DemoPage[], posts: readonly DemoPo
   }
 }
 
-export function fillCommunity({ main, lakeside, summit: classes }: Record<'main' | 'lakeside' | 'summit', number>) {
-  fill(main, greenfield, greenfieldPosts);
-  fill(classes, summit, summitPosts);
-  store.change('community_page', { branch: lakeside }, { name: 'Lakeside Campus' });
+export function fillCommunity(branches: Record<'main' | 'lakeside' | 'summit', number>) {
+  fill(branches.main, greenfield, greenfieldPosts);
+  fill(branches.summit, summit, summitPosts);
+  store.change('community_page', { branch: branches.lakeside }, { name: 'Lakeside Campus' });
   // Everybody but Maya Joshi has answered the question for a mail address, so that the app asks only her.
   store.run(
     `insert into mail_question(account, phone, time)

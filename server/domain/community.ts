@@ -28,6 +28,7 @@ export interface Page {
   organisation: number;
   /** Null when the page is for the whole institute. */
   branch: number | null;
+  /** The letter of a `pageKind`. */
   kind: string;
   /** 1 for the page that its branch or institute had from the beginning. */
   main: number;
@@ -169,16 +170,19 @@ export const newestPosts = (caller: Caller, known: string, least: number) =>
 
 /**
  * Up to `most` posts that are older than the one with the key `anchor`, or the newest ones without an anchor. They are
- * from the pages with the keys `pages`, or from all pages when that list is empty.
+ * from the pages with the keys `pages`, or from all pages when that list is empty. Managers get posts of a withdrawn
+ * page only when they name it.
  */
 export function olderPosts(caller: Caller, anchor: string | undefined, pages: readonly string[], most: number) {
   const ids = pages.map(key => Number(reveal('page', key) ?? 0));
   const before = anchor === undefined ? afterAll : postId(anchor);
+  const isChosen = Number(ids.length > 0);
   return store
     .all<StoredPost>(
-      `${postsSql} and p.id < :anchor and (g.active = 1 or (:manager and :chosen))
-       and (not :chosen or p.page in (select cast(value as integer) from json_each(:pages))) order by p.id desc limit :most`,
-      { ...sqlValues(caller), anchor: before, pages: JSON.stringify(ids), chosen: Number(ids.length > 0), most },
+      `${postsSql} and p.id < :before and (g.active = 1 or (:manager and :isChosen))
+       and (not :isChosen or p.page in (select cast(value as integer) from json_each(:pages)))
+       order by p.id desc limit :most`,
+      { ...sqlValues(caller), before, pages: JSON.stringify(ids), isChosen, most },
     )
     .map(postRow);
 }
@@ -405,5 +409,5 @@ export const changePage = (caller: Caller, { id }: Page, { reach, name, text, re
     replies: Number(replies),
   });
 export const removePage = ({ id }: Page) => store.run('delete from community_page where id = ?', id);
-export const switchPage = ({ id }: Page, isActive: boolean) =>
+export const setPageActive = ({ id }: Page, isActive: boolean) =>
   store.change('community_page', id, { active: Number(isActive) });

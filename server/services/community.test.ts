@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
-import { timelineService } from '../../contract/services/timelines.ts';
+import { filesInStrip, timelineService } from '../../contract/services/timelines.ts';
 import { type ActingPerson, actAs, openDemo } from '../testing.ts';
 
 before(openDemo);
@@ -28,26 +28,27 @@ test('a post on several pages is found there and in its writer’s timeline, by 
 
   const countSeenBy = async (who: ActingPerson, key: string, of: 'page' | 'person') =>
     (await who.service(timelineService).post({ key, of })).posts.filter(one => one.text === text).length;
-  const found = await Promise.all([asha!, isha!, leela!, omar!].map(who => countSeenBy(who, person, 'person')));
-  assert.deepEqual(found, [2, 2, 0, 0]);
-  const { posts } = await ashasService.postsOfPages({ pages: keys, flags: ['I', 'I'] });
+  const postsSeen = await Promise.all([asha!, isha!, leela!, omar!].map(who => countSeenBy(who, person, 'person')));
+  assert.deepEqual(postsSeen, [2, 2, 0, 0]);
+  const { posts } = await ashasService.postsOfPages({ pages: keys, flags: [] });
   assert.deepEqual(new Set(posts.slice(0, 2).map(({ pageKey }) => pageKey)), new Set(keys));
   assert.ok(posts.every(({ pageKey }) => keys.includes(pageKey)));
 
   const { pictures, documents } = await ashasService.post({ key: person, of: 'person' });
-  const all = (await ashasService.postedFiles({ person, kind: 'P', anchor: '0' })).files;
-  assert.deepEqual(pictures, all.slice(0, 4));
+  const all = (await ashasService.postedFiles({ person, kind: 'pictures', anchor: '0' })).files;
+  assert.deepEqual(pictures, all.slice(0, filesInStrip));
   assert.ok(all.length && !documents!.length);
-  assert.deepEqual((await ashasService.postedFiles({ person, kind: 'P', anchor: all.at(-1)!.key })).files, []);
+  assert.deepEqual((await ashasService.postedFiles({ person, kind: 'pictures', anchor: all.at(-1)!.key })).files, []);
 });
 
-test('two who change a page at once lose nothing', async () => {
+test('when two people change the name and the reach of a page at once, both changes are kept', async () => {
   const [asha, isha] = ['9000000001', '9000000011'].map(number => actAs(number).service(timelineService));
-  const listed = async () => (await asha!.newPosts({ newest: '0' })).pages.find(({ name }) => /^Science/.test(name))!;
-  const { key: page, name } = await listed();
+  const sciencePage = async () =>
+    (await asha!.newPosts({ newest: '0' })).pages.find(({ name }) => /^Science/.test(name))!;
+  const { key: page, name } = await sciencePage();
   const seen = { page, name, text: '', kind: 'branch', audience: ['0'], replies: true, active: true, owner: '' };
   await asha!.changePage({ ...seen, name: 'Science Evenings', changed: 'name' });
   await isha!.changePage({ ...seen, kind: 'institute', changed: 'reach' });
-  const { name: newName, kind } = await listed();
+  const { name: newName, kind } = await sciencePage();
   assert.deepEqual([newName, kind], ['Science Evenings', 'institute']);
 });

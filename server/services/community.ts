@@ -1,4 +1,7 @@
-/** The community service. Rights follow the session and the page or post that is named. */
+/**
+ * The calls of the community and of the timelines, which share one method table. Rights follow the session and the page
+ * or post that is named.
+ */
 import { isMail } from '../../contract/addresses.ts';
 import { readStoredList, toEntry } from '../../contract/attachments.ts';
 import { longestComment, type PageReach, postsAtOnce } from '../../contract/services/community.ts';
@@ -36,8 +39,8 @@ import {
   removeComment,
   removePage,
   removePost,
+  setPageActive,
   showOnWebsite,
-  switchPage,
   tellAccounts,
   tellBranch,
   tellReaders,
@@ -117,11 +120,14 @@ serve(timelineService, {
   post(caller, { key, of }) {
     if (of === 'post') return { posts: postList(caller, key), owner: '' };
     if (of === 'person') {
-      const strip = (kind: FileStrip) => filesBy(caller, key, kind, '', filesInStrip).slice(0, filesInStrip);
+      // A post can have several files, so there may be more than were asked for.
+      const newest = (kind: FileStrip) => filesBy(caller, key, kind, '', filesInStrip).slice(0, filesInStrip);
       const posts = postsBy(caller, key, '', timelinePostsAtOnce);
-      return { posts, owner: '', pictures: strip('pictures'), media: strip('media'), documents: strip('documents') };
+      return { posts, owner: '', pictures: newest('pictures'), media: newest('media'), documents: newest('documents') };
     }
-    const page = pageByKey(caller, key) ?? notAllowed;
+    const page = pageByKey(caller, key);
+    if (!page) return notAllowed;
+    // A deleted page has an error code of its own.
     if ('errorCode' in page) return page;
     return { posts: postsOn(caller, page, postsAtOnce), owner: String(page.branch ?? page.organisation) };
   },
@@ -141,15 +147,17 @@ serve(timelineService, {
     if (!pages.length) return invalid;
     if (!pages.every(page => mayWriteOn(caller, page))) return notAllowed;
     const attached = readStoredList(files);
-    // Files are deleted with their post: so a post can only have files of its writer.
+    // Files are deleted with their post, so a post can only have files that its writer has uploaded.
     if (attached.some(({ id, name }) => !isOwnFile(caller, id) || isRefused(name))) return invalid;
     if (attached.length > maxFiles || !(text.trim() || attached.length)) return invalid;
-    const branch = namesInstitute(caller, owner) && isManager(caller) ? null : caller.branch;
+    const isForAllBranches = namesInstitute(caller, owner) && isManager(caller);
+    const branch = isForAllBranches ? null : caller.branch;
     const time = now();
     const list = attached.map(toEntry).join(',') || null;
     const post = { branch, text: text.trim(), files: list, time };
-    const places = new Set(pages.map(({ id }) => id));
-    const id = [...places].map(page => addPost(caller, { ...post, page })).at(-1)!;
+    const pageIds = new Set(pages.map(({ id }) => id));
+    const postIds = [...pageIds].map(page => addPost(caller, { ...post, page }));
+    const id = postIds.at(-1)!;
     tellBranch(caller, branch);
     const readers = branch === null ? { organisation: caller.organisation } : { branch };
     if (pages.some(({ active }) => active))
@@ -255,7 +263,7 @@ serve(timelineService, {
   closePage(caller, { page, action }) {
     if (!mayChangePage(caller, page)) return notAllowed;
     if (action === 'delete') removePage(page);
-    else switchPage(page, action === 'publish');
+    else setPageActive(page, action === 'publish');
     tellBranch(caller, page.branch);
     return {};
   },

@@ -9,8 +9,9 @@ import { websiteVideosOf } from '../domain/videos.ts';
 import { settings } from '../settings.ts';
 import { type ActingPerson, actAs, openDemo, refused } from '../testing.ts';
 
-/** Stands in for the video site. It knows two videos; "closed_____" may only be played there. */
+/** The videos about which the server has asked the video site. */
 const asked: string[] = [];
+/** Stands in for the video site. It knows two videos; "closed_____" may only be played there. */
 const site = createServer((request, answer) => {
   const video = /v%3D(.{11})/.exec(request.url!)![1]!;
   asked.push(video);
@@ -68,10 +69,12 @@ test('videos reach those whom their category is for, once they are published', a
   await change(['E', 'B']);
   await change(['students', 'branch']);
 
-  for (const wrong of ['https://youtu.be/open_______', 'open', ''])
+  const refusedIds = { 'a link': 'https://youtu.be/open_______', 'too short': 'open', empty: '' };
+  for (const [mistake, wrongId] of Object.entries(refusedIds))
     await assert.rejects(
-      ashasVideos.addVideo({ category: id, video: wrong, title: 'Rain' }),
+      ashasVideos.addVideo({ category: id, video: wrongId, title: 'Rain' }),
       refused(commonCodes.notValid),
+      mistake,
     );
   await assert.rejects(ravi.service(videoService).deleteCategory({ category: id }), refused(commonCodes.notAllowed));
 });

@@ -20,8 +20,8 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     const { pages } = await service.newPosts({ newest: '0' });
     const post = { names: [], files: [], kinds: [], shared: false, severalPages: false, everyPage: false, owner: '' };
     const text = 'The bus leaves at four. See https://example.org/plan for the way back.\n'.repeat(3);
-    for (let n = 0; n < postCount; n++)
-      await service.addPost({ ...post, pages: [pages[1]!.key], text: `${n}. ${text}` });
+    for (let number = 0; number < postCount; number++)
+      await service.addPost({ ...post, pages: [pages[1]!.key], text: `${number}. ${text}` });
 
     // The page has the posts already, by push. Opened anew it begins with the newest ones, as for a reader who scrolls.
     await isha.page.reload();

@@ -64,6 +64,7 @@ export const refreshFeed = createRefresher(async () => {
   const newest = postsOf(homeFeed)[0]?.key ?? '0';
   const reply = await quietly(community.newPosts, { newest });
   view.failed = !reply;
+  // In the web edition the other modules wait until this page is filled.
   if (WEB) void drawn().then(() => tell('pageFilled', settings.frame));
   if (!reply) return undefined;
   state.pages = reply.pages;
@@ -116,7 +117,7 @@ function cachedFeed() {
 }
 function feed() {
   const list = postsOf(homeFeed);
-  if (list.length) return postList(list, { open: openPage });
+  if (list.length) return postList(list, { openPage });
   if (!view.live) return cachedFeed();
   return html`<div class="nothing">${icon('share')}<b>Nothing here yet</b>
     <p>What your institute posts on its pages appears here.${
@@ -145,7 +146,11 @@ export const homeScreen: Screen = {
     { label: 'Notifications', icon: 'bell', hasNews: news.fresh, run: openNews },
   ],
   view: () =>
-    html`<div class="scroll" @scroll=${onScroll(homeFeed)}>${banners()}${addPromotionButton()}${WEB ? html`<h2 class="section">Recent post</h2>` : ''}${feed()}${homeFeed.loading ? skeleton(1) : ''}</div>`,
+    html`<div class="scroll" @scroll=${onScroll(homeFeed)}>
+      ${banners()}${addPromotionButton()}
+      ${WEB ? html`<h2 class="section">Recent post</h2>` : ''}
+      ${feed()}
+      ${homeFeed.loading ? skeleton(1) : ''}</div>`,
 };
 
 const openWithoutTabs = (tab: 'Pages' | 'Promotion') => async () => (await import('./pages.ts')).openWithoutTabs(tab);

@@ -22,6 +22,7 @@ startPage({
   // A form reports a wrong field both at the field and in a toast.
   errorsAt: 'both',
   home: homeScreen,
+  // The shell calls this when a push message says that there is news.
   callbacks: { rfshPollNot: refresh },
 });
 if (WEB) startMenu('Share', homeScreen, menu);

@@ -5,13 +5,14 @@ import { icon } from '../../kit/icons.ts';
 
 interface InitialRow {
   name: string;
+  /** The text below the name. */
   note: string;
-  /** Whether the page or promotion is published. The row of one that isn't is faded. */
-  shown: boolean;
+  /** The row of a page or promotion that isn't published is faded. */
+  published: boolean;
   open(): unknown;
 }
-export const initialRow = ({ name, note, shown, open }: InitialRow) => html`
-  <button class="row ${shown ? '' : 'withdrawn'}" @click=${open}>
+export const initialRow = ({ name, note, published, open }: InitialRow) => html`
+  <button class="row ${published ? '' : 'withdrawn'}" @click=${open}>
     <span class="avatar tone" style=${hueOf(name)} aria-hidden="true">${[...name][0]?.toUpperCase()}</span>
     <span class="text"><b>${name}</b><small>${note}</small></span>
     ${icon('next')}</button>`;

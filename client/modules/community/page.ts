@@ -92,7 +92,7 @@ export async function openPost(key: string) {
     title: 'Post',
     view: () =>
       postsOf(feed).length
-        ? html`<div class="scroll">${postList(postsOf(feed), { onPage: true, open: openPage })}</div>`
+        ? html`<div class="scroll">${postList(postsOf(feed), { onPage: true, openPage })}</div>`
         : html`<div class="nothing">${icon('share')}<b>Post no longer available</b></div>`,
   });
 }

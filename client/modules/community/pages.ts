@@ -114,7 +114,7 @@ export const pageRow = (page: Page) =>
   initialRow({
     name: page.name,
     note: noteOf(page),
-    shown: page.active,
+    published: page.active,
     open: () => openPage(page),
   });
 

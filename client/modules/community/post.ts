@@ -4,6 +4,7 @@ import { guard } from 'lit-html/directives/guard.js';
 import { live } from 'lit-html/directives/live.js';
 import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
+import type { Attachment } from '../../../contract/attachments.ts';
 import { fileKind } from '../../../contract/files.ts';
 import { longestComment } from '../../../contract/services/community.ts';
 import { serverNow } from '../../device/clock.ts';
@@ -82,33 +83,35 @@ const videoOf = ({ video }: Post) =>
     ${video.picture ? html`<img src=${video.picture} alt="" loading="lazy" @error=${hideBrokenPicture}>` : ''}
     <span class="play">${icon('play')}</span></button>`;
 
-function pageOf(post: Post, open: PostPlace['open']) {
+function pageOf(post: Post, openPage: PostPlace['openPage']) {
   const page = state.pages.find(({ id }) => id === post.pageId);
   // The page may have been renamed since the post was loaded.
   const name = page?.name ?? post.page;
-  return open && page ? html`<button class="page" @click=${() => open(page)}>${name}</button>` : html`<b>${name}</b>`;
+  if (!openPage || !page) return html`<b>${name}</b>`;
+  return html`<button class="page" @click=${() => openPage(page)}>${name}</button>`;
 }
-const headerOf = (post: Post, withOptions: boolean, open: PostPlace['open']) => html`
+const headerOf = (post: Post, withOptions: boolean, openPage: PostPlace['openPage']) => html`
   <header>
     ${avatar(post.author)}
     <div class="by">
-      <p><b>${post.author}</b> posted in ${pageOf(post, open)}</p>
+      <p><b>${post.author}</b> posted in ${pageOf(post, openPage)}</p>
       <time datetime=${post.writtenAt.toISOString()}>${timeSince(post.writtenAt)}</time>
     </div>
     ${withOptions ? html`<button class="dots" aria-label="Post options" @click=${() => showPostOptions(post)}>${icon('more')}</button>` : ''}
   </header>`;
 
 const commentOf = (post: Post, comment: Comment) => {
-  const showOptions = mayDeleteComment(post) && (() => showCommentOptions(post, comment));
+  const mayDelete = mayDeleteComment(post);
+  const showOptions = () => showCommentOptions(post, comment);
   const openByLongPress = (event: Event) => {
-    if (!showOptions) return;
+    if (!mayDelete) return;
     event.preventDefault();
     showOptions();
   };
   return html`<li @contextmenu=${openByLongPress}>
     ${avatar(comment.author)}
     <div class="said"><b>${comment.author}</b><p>${comment.text}</p><time>${timeSince(comment.writtenAt)}</time></div>
-    ${showOptions ? html`<button class="dots" aria-label="Comment options" @click=${showOptions}>${icon('more')}</button>` : ''}
+    ${mayDelete ? html`<button class="dots" aria-label="Comment options" @click=${showOptions}>${icon('more')}</button>` : ''}
   </li>`;
 };
 
@@ -136,9 +139,13 @@ const send = (post: Post) => async (event: SubmitEvent) => {
   if (await addComment(post, text, { entry: entryOf(draft), rememberSent: () => clearSent })) clearSent();
 };
 
-const actionsOf = (post: Post) => html`
+const isPictureOrVideo = ({ name }: Attachment) => ['image', 'video'].includes(fileKind(name));
+const actionsOf = (post: Post) => {
+  // A love is counted while it is still being sent.
+  const loves = post.loving ? post.loves + 1 : post.loves;
+  return html`
     <div class="counts">
-      <span>${icon('heart')} ${countText(post.loves + (post.loving ? 1 : 0), 'love')}</span>
+      <span>${icon('heart')} ${countText(loves, 'love')}</span>
       <button @click=${() => loadComments(post)}>${countText(post.comments, 'comment')}</button>
     </div>
     ${
@@ -156,16 +163,17 @@ const actionsOf = (post: Post) => html`
         maxlength=${longestComment} .value=${live(readDraft(draftName(post)))} @input=${keepDraft(post)}>
       <button class="tool send" aria-label="Send comment">${icon('send')}</button>
       ${
-        post.files.some(({ name }) => ['image', 'video'].includes(fileKind(name)))
+        post.files.some(isPictureOrVideo)
           ? html`<button type="button" class="tool" aria-label="Share photos" @click=${() => sharePictures(post.files)}>${icon('handOn')}</button>`
           : ''
       }
       <button type="button" class="tool love" aria-label="Love" aria-pressed=${isLoved(post)} @click=${() => love(post)}>${icon('heart')}</button>
     </form>`;
+};
 
 export interface PostPlace {
   /** What a tap on the page's name does; without it the name is plain text. */
-  open?: (page: Page) => void;
+  openPage?: (page: Page) => void;
   /** Whether the post is shown on its page's own screen, where those who manage the page can delete it. */
   onPage?: boolean;
   /** Whether the post comes from the device's cache. It is then shown without any buttons. */
@@ -173,7 +181,7 @@ export interface PostPlace {
 }
 const minute = 60_000;
 /** `guard` draws a post again only when its data has changed: otherwise a long feed would make every tap slow. */
-export function postView(post: Post, { open, onPage = false, cached = false }: PostPlace = {}) {
+export function postView(post: Post, { openPage, onPage = false, cached = false }: PostPlace = {}) {
   const drawnFrom = [
     ...Object.values(post),
     isLoved(post),
@@ -184,7 +192,7 @@ export function postView(post: Post, { open, onPage = false, cached = false }: P
   ];
   return html`
     <li class="post" data-post=${cached ? nothing : post.id}>
-      ${guard(drawnFrom, () => [headerOf(post, !cached && hasOptions(post, onPage), open), post.text ? textOf(post) : ''])}
+      ${guard(drawnFrom, () => [headerOf(post, !cached && hasOptions(post, onPage), openPage), post.text ? textOf(post) : ''])}
       ${post.files.length ? showAttachments(post.files, { inPlace: true }) : ''}
       ${guard(drawnFrom, () => [videoOf(post), cached ? '' : actionsOf(post)])}
     </li>`;

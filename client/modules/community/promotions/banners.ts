@@ -14,8 +14,12 @@ export const published = () => state.promotions.filter(one => one.published);
 export const openPromotion = async ({ id }: Pick<PromotionRow, 'id'>) => (await import('./page.ts')).showPromotion(id);
 
 const pauseMs = 2500;
-/** `at` is the index of the banner on view. `stopped` is true once somebody has stopped the banners. */
-const turning = store({ at: 0, stopped: false });
+const turning = store({
+  /** The index of the banner on view. */
+  index: 0,
+  /** Whether the person has stopped the banners by the button. */
+  stopped: false,
+});
 /** The scrolling element with all banners side by side, each as wide as the element itself. */
 let strip: HTMLElement | undefined;
 let isTouched = false;
@@ -43,9 +47,9 @@ const touchListener = {
 };
 
 /**
- * Keeps `turning.at` up to date while the strip scrolls. The strip begins with a copy of the last banner and ends with
- * a copy of the first, so that people can swipe round and round: once a copy fills the view, the strip jumps to the
- * banner itself.
+ * Keeps `turning.index` up to date while the strip scrolls. The strip begins with a copy of the last banner and ends
+ * with a copy of the first, so that people can swipe round and round: once a copy fills the view, the strip jumps to
+ * the banner itself.
  */
 function followScrolling() {
   if (!strip) return;
@@ -54,9 +58,9 @@ function followScrolling() {
   const position = strip.scrollLeft / width;
   if (position < 0.01) strip.scrollTo({ left: count * width, behavior: 'instant' });
   else if (position > count + 0.99) strip.scrollTo({ left: width, behavior: 'instant' });
-  const at = (Math.round(position) - 1 + count) % count;
+  const index = (Math.round(position) - 1 + count) % count;
   // Setting the field draws the page again, even when the value is the same.
-  if (turning.at !== at) turning.at = at;
+  if (turning.index !== index) turning.index = index;
 }
 /** Called with the new strip, and without one when the strip is removed from the page. */
 function startStrip(element?: Element) {
@@ -78,7 +82,7 @@ const bannerStrip = (all: readonly PromotionRow[]): TemplateResult => html`
     ${bannerButton(all.at(-1)!, true)}${all.map(one => bannerButton(one))}${bannerButton(all[0]!, true)}</div>
   <button class="turning" aria-label=${turning.stopped ? 'Turn the promotions' : 'Stop the promotions'} @click=${() => {
     turning.stopped = !turning.stopped;
-  }}>${all.map((_, at) => html`<i class=${at === turning.at ? 'on' : ''}></i>`)}${icon(turning.stopped ? 'play' : 'stop')}</button>`;
+  }}>${all.map((_, index) => html`<i class=${index === turning.index ? 'on' : ''}></i>`)}${icon(turning.stopped ? 'play' : 'stop')}</button>`;
 
 export function banners() {
   const all = published();

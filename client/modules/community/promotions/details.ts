@@ -10,10 +10,11 @@ import { noRows } from '../../../kit/no-rows.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { askSure, go } from '../../../kit/screens.ts';
 import type { Written } from '../../../remote/client.ts';
-import type { Page } from './open-promotion.ts';
+import type { PromotionPage } from './open-promotion.ts';
 import { server } from './records.ts';
 
-interface Kind<Name extends string> {
+/** What the editor has to know about details, or about contacts. */
+interface RecordKind<Name extends string> {
   /** The title of the form. */
   title: string;
   fields: readonly (Field & { name: Name })[];
@@ -21,15 +22,16 @@ interface Kind<Name extends string> {
   change(id: string, values: Record<Name, string> & { changed: string; seen: string[] }): Promise<unknown>;
   remove(id: string): Promise<unknown>;
   /** The page's records of this kind; undefined until the page has loaded. */
-  recordsOf(page: Page): readonly (Record<Name, string> & { id: string })[] | undefined;
+  recordsOf(page: PromotionPage): readonly (Record<Name, string> & { id: string })[] | undefined;
 }
 /** Makes the form that adds or changes a detail or a contact, and the buttons beside each of them. */
-function createEditor<Name extends string>({ title, fields, add, change, remove, recordsOf }: Kind<Name>) {
+function createEditor<Name extends string>({ title, fields, add, change, remove, recordsOf }: RecordKind<Name>) {
   type Values = Record<Name, string>;
   const fieldsOf = (record: Values) => Object.fromEntries(fields.map(({ name }) => [name, record[name]])) as Values;
-  function openForm(page: Page, record?: Values & { id: string }) {
+  function openForm(page: PromotionPage, record?: Values & { id: string }) {
     const form = createForm(fields);
-    form.begin(`${title} ${record?.id ?? `of ${page.id}`}`, record && fieldsOf(record));
+    if (record) form.begin(`${title} ${record.id}`, fieldsOf(record));
+    else form.begin(`${title} of ${page.id}`);
     go(
       formScreen({
         title,
@@ -40,16 +42,18 @@ function createEditor<Name extends string>({ title, fields, add, change, remove,
           const { id } = record;
           const call = change(id, { ...values, changed: form.changed(), seen: form.seen() });
           const saved = await page.save(call, texts.updated);
-          const newer = !saved && recordsOf(page)?.find(one => one.id === id);
+          if (saved) return true;
+          // A colleague may have changed the record meanwhile: the form shows those texts too.
+          const newer = recordsOf(page)?.find(one => one.id === id);
           if (newer) form.takeNewer(fieldsOf(newer));
-          return saved;
+          return false;
         },
       }),
     );
   }
   return {
-    add: (page: Page) => openForm(page),
-    buttons: (page: Page, name: string, record: Values & { id: string }) => html`
+    add: (page: PromotionPage) => openForm(page),
+    buttons: (page: PromotionPage, name: string, record: Values & { id: string }) => html`
       <button class="tool" aria-label="Edit ${name}" @click=${() => openForm(page, record)}>${icon('edit')}</button>
       <button class="tool" aria-label="Delete ${name}" @click=${async () => {
         if (await askSure(`Delete: ${name}`, { danger: true })) await page.save(remove(record.id));
@@ -90,7 +94,7 @@ const contact = createEditor({
 export const addDetail = detail.add;
 export const addContact = contact.add;
 
-export const detailsView = (page: Page, isOwn: boolean) =>
+export const detailsView = (page: PromotionPage, isOwn: boolean) =>
   page.content.view(({ details }) =>
     details.length
       ? html`<ul class="cards">${details.map(
@@ -100,7 +104,7 @@ export const detailsView = (page: Page, isOwn: boolean) =>
         )}</ul>`
       : noRows('notice', { text: 'No details yet' }),
   );
-export const contactsView = (page: Page, isOwn: boolean) =>
+export const contactsView = (page: PromotionPage, isOwn: boolean) =>
   page.content.view(({ contacts }) =>
     contacts.length
       ? html`<ul class="cards">${contacts.map(

@@ -14,6 +14,7 @@ import { state } from '../records.ts';
 import { banner } from './banner.ts';
 import { changeInList, putInList, save, server } from './records.ts';
 
+/** The names of the colours. A promotion has the number of its colour, counted from 1. */
 const colours = ['Night', 'Lagoon', 'Sun', 'Sky', 'Blossom', 'Rose', 'Forest', 'Violet', 'Flame', 'Dusk'];
 const createPromotionForm = () =>
   createForm([
@@ -26,7 +27,11 @@ const createPromotionForm = () =>
       kind: 'choice',
       initialValue: '1',
       keptAfterSave: true,
-      options: colours.map((label, at) => ({ value: String(at + 1), label, cssClass: `colour look${at + 1}` })),
+      options: colours.map((label, index) => ({
+        value: String(index + 1),
+        label,
+        cssClass: `colour look${index + 1}`,
+      })),
     },
     reachField(account.branch, account.organisation),
   ]);
@@ -42,14 +47,15 @@ const fieldsOf = ({ heading, subheading, summary, colour, reach }: PromotionRow)
 type Form = ReturnType<typeof createPromotionForm>;
 type ScreenOptions = Pick<Parameters<typeof formScreen<Entered>>[0], 'title' | 'save' | 'afterLeaving'>;
 function openForm(form: Form, options: ScreenOptions) {
-  const fields = formScreen({ ...options, cssClass: 'promoting', form, closesAfterSave: true });
+  const screen = formScreen({ ...options, cssClass: 'promoting', form, closesAfterSave: true });
   go({
-    ...fields,
+    ...screen,
     view() {
       const { colour, heading, subheading, summary } = form.values;
-      const shown = { colour, heading: heading.trim() || 'Heading', subheading: subheading.trim() || 'Sub Heading' };
-      return html`${banner(shown)}
-        <div class="summary">${richText(summary.trim() || 'Summary Text', { markup: true })}</div>${fields.view()}`;
+      // An empty field shows its label in the preview.
+      const preview = { colour, heading: heading.trim() || 'Heading', subheading: subheading.trim() || 'Sub Heading' };
+      return html`${banner(preview)}
+        <div class="summary">${richText(summary.trim() || 'Summary Text', { markup: true })}</div>${screen.view()}`;
     },
   });
 }
@@ -82,10 +88,14 @@ export function changePromotion(promotion: PromotionRow) {
     async save(entered) {
       const call = server.changePromotion({ ...entered, promotion: id, changed: form.changed(), seen: form.seen() });
       const saved = await save(call, texts.updated);
-      if (saved) changeInList(id, entered);
-      const newer = !saved && state.promotions.find(one => one.id === id);
+      if (saved) {
+        changeInList(id, entered);
+        return saved;
+      }
+      // A colleague may have changed the promotion meanwhile: the form shows those texts too.
+      const newer = state.promotions.find(one => one.id === id);
       if (newer) form.takeNewer(fieldsOf(newer));
-      return saved;
+      return undefined;
     },
   });
 }

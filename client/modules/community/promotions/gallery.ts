@@ -7,27 +7,27 @@ import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { askSure } from '../../../kit/screens.ts';
 import { moduleTexts } from '../texts.ts';
-import type { Page } from './open-promotion.ts';
+import type { PromotionPage } from './open-promotion.ts';
 import { server } from './records.ts';
 
-export function addImages({ id: promotion, save }: Page) {
+export function addImages({ id: promotion, save }: PromotionPage) {
   addPictures(
     `promotion images ${promotion}`,
     { module: 'PRMTN', nothingToSend: moduleTexts.nothingToPost },
     (files, composer) => save(server.addPictures({ promotion, files }, composer), 'Posted Successfully'),
   );
 }
-async function remove({ id: promotion, save }: Page, file: string) {
+async function remove({ id: promotion, save }: PromotionPage, file: string) {
   if (!(await askSure('Delete: 1 picture', { danger: true }))) return;
   if (await save(server.deletePicture({ file, promotion }))) await forgetCopy(file);
 }
 
-export const galleryView = (page: Page, isOwn: boolean) =>
-  page.content.view(({ pictures: shown }) => {
-    if (!shown.length) return noRows('picture', { text: 'No pictures yet' });
-    const pictures = shown.map(({ file, name, size }) => ({ id: file, name, size, duration: '' }));
-    if (!isOwn) return html`<div class="cards">${showAttachments(pictures, { inPlace: true })}</div>`;
-    return html`<ul class="cards">${pictures.map(
+export const galleryView = (page: PromotionPage, isOwn: boolean) =>
+  page.content.view(({ pictures }) => {
+    if (!pictures.length) return noRows('picture', { text: 'No pictures yet' });
+    const files = pictures.map(({ file, name, size }) => ({ id: file, name, size, duration: '' }));
+    if (!isOwn) return html`<div class="cards">${showAttachments(files, { inPlace: true })}</div>`;
+    return html`<ul class="cards">${files.map(
       one => html`<li class="shown">${showAttachments([one], { inPlace: true })}
         <button class="tool" aria-label="Delete ${one.name}" @click=${() => remove(page, one.id)}>${icon('close')}</button></li>`,
     )}</ul>`;

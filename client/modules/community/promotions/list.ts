@@ -18,16 +18,15 @@ const row = (promotion: PromotionRow) => {
   return html`<li class="record">${initialRow({
     name: heading,
     note: published ? subheading : 'Not published',
-    shown: published,
+    published,
     open: () => openPromotion(promotion),
   })}${hasOptions ? optionsButton(heading, () => showOptions(promotion)) : ''}</li>`;
 };
 export const promotionList = (filter: string) => {
   const all = state.promotions.filter(({ heading }) => nameContains(heading, filter));
   if (all.length) return html`<ul class="list">${repeat(all, ({ id }) => id, row)}</ul>`;
-  const none = {
-    text: 'No promotions yet',
-    ...(rights.manages && { hint: 'A promotion is a banner on the first screen, with a page behind it.' }),
-  };
-  return noRows('notice', filter ? {} : none);
+  if (filter) return noRows('notice');
+  const text = 'No promotions yet';
+  if (!rights.manages) return noRows('notice', { text });
+  return noRows('notice', { text, hint: 'A promotion is a banner on the first screen, with a page behind it.' });
 };

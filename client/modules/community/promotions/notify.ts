@@ -7,10 +7,10 @@ import { createForm } from '../../../kit/form.ts';
 import { texts } from '../../../kit/messages.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { timeSince } from '../words.ts';
-import type { Page } from './open-promotion.ts';
+import type { PromotionPage } from './open-promotion.ts';
 import { server } from './records.ts';
 
-export function createMessage({ id: promotion, content }: Page) {
+export function createNotifyTab({ id: promotion, content }: PromotionPage) {
   const form = createForm([
     { name: 'text', label: 'Message', placeholder: 'Type message', kind: 'area', rule: text(1, 500) },
   ]);

@@ -4,7 +4,7 @@ import { createReading } from '../../../kit/reading.ts';
 import { state } from '../records.ts';
 import { reloadPromotions, server } from './records.ts';
 
-export function createPage(id: string) {
+export function createPromotionPage(id: string) {
   const content = createReading<Awaited<ReturnType<typeof server.page>>>();
   return {
     id,
@@ -18,11 +18,11 @@ export function createPage(id: string) {
      * Answers whether the call succeeded. The page is read again in any case: a call may have saved something although
      * its reply was lost, and colleagues may have changed the page too.
      */
-    async save(call: Promise<unknown>, done?: string) {
-      const saved = await ask(call, done ? { successText: done } : {});
+    async save(call: Promise<unknown>, successText?: string) {
+      const saved = await ask(call, successText ? { successText } : {});
       await content.refresh();
       return !!saved;
     },
   };
 }
-export type Page = ReturnType<typeof createPage>;
+export type PromotionPage = ReturnType<typeof createPromotionPage>;

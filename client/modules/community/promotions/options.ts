@@ -30,7 +30,9 @@ export function showOptions(promotion: PromotionRow, afterDeleting: () => unknow
         label: 'Delete',
         danger: true,
         confirm: 'Are you sure ?',
-        run: async () => (await remove(promotion)) && afterDeleting(),
+        async run() {
+          if (await remove(promotion)) afterDeleting();
+        },
       },
     ],
     promotion.heading,

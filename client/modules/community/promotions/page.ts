@@ -9,13 +9,13 @@ import { tabBar } from '../../../kit/tabs.ts';
 import { banner } from './banner.ts';
 import { addContact, addDetail, contactsView, detailsView } from './details.ts';
 import { addImages, galleryView } from './gallery.ts';
-import { createMessage } from './notify.ts';
-import { createPage, type Page } from './open-promotion.ts';
+import { createNotifyTab } from './notify.ts';
+import { createPromotionPage, type PromotionPage } from './open-promotion.ts';
 import { askToPublish, showOptions } from './options.ts';
 import { isOwn } from './records.ts';
 
-const tabsOf = (page: Page) => {
-  const message = createMessage(page);
+const tabsOf = (page: PromotionPage) => {
+  const notifyTab = createNotifyTab(page);
   return {
     Details: {
       view: (isOwn: boolean) => detailsView(page, isOwn),
@@ -29,14 +29,14 @@ const tabsOf = (page: Page) => {
       view: (isOwn: boolean) => contactsView(page, isOwn),
       action: { label: 'Add Contact', run: () => addContact(page) },
     },
-    Notify: { view: message.view, action: { label: 'Send', run: message.send } },
+    Notify: { view: notifyTab.view, action: { label: 'Send', run: notifyTab.send } },
   };
 };
 type Tab = keyof ReturnType<typeof tabsOf>;
 /** The selected tab, which stays selected for the next promotion that is opened. */
 const state = store({ tab: 'Details' as Tab });
 
-function screenOf(page: Page): Screen {
+function screenOf(page: PromotionPage): Screen {
   const tabs = tabsOf(page);
   function readState() {
     const promotion = page.current();
@@ -51,8 +51,8 @@ function screenOf(page: Page): Screen {
     actions() {
       const { promotion, mayChange, tab } = readState();
       if (!promotion || !mayChange) return [];
-      const options = () => showOptions(promotion, () => closeScreen(screen));
-      return [tabs[tab].action, { label: 'Options', icon: 'more', run: options }];
+      const openOptions = () => showOptions(promotion, () => closeScreen(screen));
+      return [tabs[tab].action, { label: 'Options', icon: 'more', run: openOptions }];
     },
     view() {
       const { promotion, mayChange, names, tab } = readState();
@@ -75,6 +75,6 @@ function screenOf(page: Page): Screen {
 }
 
 export async function showPromotion(id: string) {
-  const page = createPage(id);
+  const page = createPromotionPage(id);
   if (await page.read()) go(screenOf(page));
 }

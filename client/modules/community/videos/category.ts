@@ -17,9 +17,10 @@ import { share } from './share.ts';
 
 const ageOf = ({ time }: LibraryVideo) => `${timeSince(serverTime(time))} ago`;
 
-function createCategory({ id: category, name, audience, video: last }: VideoCategory) {
+function createCategoryScreen({ id: category, name, audience, video: lastWatched }: VideoCategory) {
   const videos = createRecords<LibraryVideo>();
-  const state = store({ watched: last ?? '' });
+  /** `watched` is the id of the video that the person watched last. */
+  const state = store({ watched: lastWatched ?? '' });
   /** Videos for staff or managers alone are visible at once, without being published. */
   const needsPublishing = audience === 'everybody' || audience === 'students';
 
@@ -36,9 +37,11 @@ function createCategory({ id: category, name, audience, video: last }: VideoCate
         const call = server.changeVideo({ video, title, libraryVideo: edited.id, ...written });
         const saved = await ask(call, { successText: texts.updated });
         await videos.refresh();
-        const newer = !saved && videos.rows.find(({ id }) => id === edited.id);
+        if (saved) return saved;
+        // A colleague may have changed the video meanwhile: the form shows those texts too.
+        const newer = videos.rows.find(({ id }) => id === edited.id);
         if (newer) takeNewer(newer);
-        return saved;
+        return undefined;
       },
     });
 
@@ -105,7 +108,7 @@ function createCategory({ id: category, name, audience, video: last }: VideoCate
 
 /** Answers false when the videos could not be loaded. */
 export async function openCategory(category: VideoCategory) {
-  const { videos, screen } = createCategory(category);
+  const { videos, screen } = createCategoryScreen(category);
   const request = () =>
     ask(server.videos({ category: category.id, audience: category.audience }), { coversPage: true });
   if (!(await videos.load(async () => (await request())?.videos))) return false;

@@ -1,5 +1,4 @@
 /** The library of videos, by categories. */
-import { optionsFromLabels } from '../../../kit/select.ts';
 import './videos.css';
 import { html } from 'lit-html';
 import { text } from '../../../../contract/rules.ts';
@@ -10,6 +9,7 @@ import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
 import { go, optionsButton, type Screen, showMenu } from '../../../kit/screens.ts';
+import { optionsFromLabels } from '../../../kit/select.ts';
 import { reachField } from '../reach.ts';
 import { rights } from '../rights.ts';
 import { openCategory } from './category.ts';
@@ -83,7 +83,11 @@ const row = (category: VideoCategory) => {
     title: name,
     note: [language, `${videos} ${videos === 1 ? 'video' : 'videos'}`].filter(Boolean).join(' · '),
     isOpenedLast: !!watched,
-    open: async () => (await openCategory(category)) || categories.refresh(),
+    async open() {
+      const isOpened = await openCategory(category);
+      // A colleague may have deleted the category.
+      if (!isOpened) await categories.refresh();
+    },
     afterTitle: rights.manages
       ? html`<span class="tag">${audiences[audience]}</span>${optionsButton(name, () => showOptions(category))}`
       : '',

@@ -27,8 +27,8 @@ function openForm(edited?: Video) {
   linkVideo({
     edited,
     age: edited && ageText(edited),
-    fields: [topicField],
-    others: edited && { topic: firstTopicId(edited.topics) },
+    extraFields: [topicField],
+    extraValues: edited && { topic: firstTopicId(edited.topics) },
     save({ video, title, picture, topic }, written, takeNewer) {
       const values = { video, title, picture, module: videoModule, topics: chosenTopicKeys(topic) };
       if (!edited) return lessonContent.save(courses.addVideo({ ...values, chapter }, written), { done: texts.added });
