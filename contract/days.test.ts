@@ -11,13 +11,14 @@ import {
   toSheet,
   withLetter,
 } from './days.ts';
+import { roles } from './records.ts';
 
 /** The attendance of a student who was present in the whole session but for some dates. */
 const daysWithAbsences = (absences: string[], start: string) =>
   absences.reduce((days, date) => withLetter(days, 'A', date, start), 'P'.repeat(366));
 
-test('a day has its letter in every year, whatever was sent', () => {
-  for (const [date, start, storedPosition, sentPosition] of [
+test('the letter of a date is found in the stored text and in the sheet that is sent', () => {
+  for (const [date, start, storedPosition, sheetPosition] of [
     ['2026-04-01', '2026-04-01', 0, 0],
     ['2026-05-01', '2026-04-10', 21, 21],
     ['2027-01-01', '2026-04-01', 275, 275],
@@ -33,16 +34,17 @@ test('a day has its letter in every year, whatever was sent', () => {
   ] as const) {
     const days = withLetter(null, 'A', date, start);
     const sheet = toSheet(days, start);
-    assert.deepEqual([days.indexOf('A'), sheet.indexOf('A')], [storedPosition, sentPosition], date);
+    assert.deepEqual([days.indexOf('A'), sheet.indexOf('A')], [storedPosition, sheetPosition], date);
     assert.deepEqual([letterOn(days, date, start), letterOn(sheet, date, start, 'sheet')], ['A', 'A'], date);
-    assert.equal(withLetter(toSheet(withLetter(null, 'X', date, start), start), 'A', date, start, 'sheet'), sheet);
+    const emptySheet = toSheet(withLetter(null, 'X', date, start), start);
+    assert.equal(withLetter(emptySheet, 'A', date, start, 'sheet'), sheet);
   }
   assert.equal(letterOn('P', '2026-04-02', '2026-04-01'), '');
-  const moved = startingOn('2026-04-10', daysWithAbsences(['2026-04-12', '2027-03-05'], '2026-04-01'), '2026-04-01');
-  assert.deepEqual(
-    [absencesIn(moved, '2026-04-10', '2026-04'), absencesIn(moved, '2026-04-10', '2027-03')],
-    [[12], [5]],
-  );
+  // The text of a session whose first day is moved from 1 to 10 April.
+  const days = daysWithAbsences(['2026-04-12', '2027-03-05'], '2026-04-01');
+  const moved = startingOn('2026-04-10', days, '2026-04-01');
+  assert.deepEqual(absencesIn(moved, '2026-04-10', '2026-04'), [12]);
+  assert.deepEqual(absencesIn(moved, '2026-04-10', '2027-03'), [5]);
 });
 
 test('absences are found up to today, and month by month', () => {
@@ -63,15 +65,16 @@ test('absences are found up to today, and month by month', () => {
 });
 
 test('half days count for staff only', () => {
+  // 20 counted days: 2 of absence and 2 of which the second half was missed.
   const days = `${'X'.repeat(5)}AAff${'P'.repeat(16)}`;
-  assert.equal(presencePercentage(days, 'E'), '85.0');
-  assert.equal(presencePercentage(days, 'S'), '90.0');
-  assert.equal(presencePercentage('PPPA', 'S'), '75.0');
-  assert.equal(presencePercentage('XXZ', 'S'), '');
-  assert.equal(presencePercentage('', 'E'), '');
+  assert.equal(presencePercentage(days, roles.staff), '85.0');
+  assert.equal(presencePercentage(days, roles.student), '90.0');
+  assert.equal(presencePercentage('PPPA', roles.student), '75.0');
+  assert.equal(presencePercentage('XXZ', roles.student), '');
+  assert.equal(presencePercentage('', roles.staff), '');
 });
 
-test('months of a session and what was missed in them', () => {
+test('the months of a session are listed, each with the days on which a colleague was absent or late', () => {
   assert.equal(monthsBetween('2019-06-15', '2020-05-31').length, 12);
   assert.deepEqual(monthsBetween('2019-12-01', '2020-01-31'), ['2019-12', '2020-01']);
   assert.deepEqual(monthsBetween('2020-06-01', '2020-06-30'), ['2020-06']);

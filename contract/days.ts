@@ -7,9 +7,10 @@
  * The letters: "X" not taken, "Z" not counted, "A" absent. Students also have "P" present and "L" late. Staff have
  * those of `staffLetters`, and "Q" from a check-in on time until the check-out.
  */
-import { dayLength } from './dates.ts';
+import { dayLength, plusDays } from './dates.ts';
 import { roles } from './records.ts';
 
+/** Positions are counted in a leap year, so that 29 February always has one. */
 const leapYear = 2016;
 const yearLength = 366;
 
@@ -78,8 +79,8 @@ export function withEarlierDays(days: string | null, earlier: string, start: str
 export function lastAbsence(days: string, start: string, until: string): string | undefined {
   const position = days.lastIndexOf('A', storedPosition(until, start));
   if (position < 0) return undefined;
-  const day = (dayNumber(...monthAndDay(start)) + position) % yearLength;
-  return new Date((newYear + day) * dayLength).toISOString().slice(5, 10);
+  const dayInYear = (dayNumber(...monthAndDay(start)) + position) % yearLength;
+  return new Date((newYear + dayInYear) * dayLength).toISOString().slice(5, 10);
 }
 
 /** The absences of a month "YYYY-MM" as days of the month: [10, 30]. */
@@ -119,19 +120,19 @@ export const lessonsFromText = (text: string, start: string): Lessons[] =>
 
 /** Drops the letter of 29 February when the session has no such day. */
 export function toSheet(days: string, start: string) {
+  // Any year will do here, because `positionInYear` ignores it.
   const position = positionInYear('0000-02-29', start);
   const hasLeapDay = new Date(Date.parse(start) + position * dayLength).toISOString().slice(5, 10) === '02-29';
   return hasLeapDay ? days : days.slice(0, position) + days.slice(position + 1);
 }
 
+/** The month after a month "YYYY-MM": 31 days after the first day of a month, the next month has always begun. */
+const monthAfter = (month: string) => plusDays(`${month}-01`, 31).slice(0, 7);
 /** The months of a session, as ["2019-12", "2020-01"]. */
 export function monthsBetween(starts: string, ends: string) {
-  const months: string[] = [];
-  const [firstYear, firstMonth] = starts.split('-').map(Number) as [number, number];
-  for (let index = firstMonth - 1, month = ''; month < ends.slice(0, 7); index++) {
-    month = new Date(Date.UTC(firstYear, index)).toISOString().slice(0, 7);
-    months.push(month);
-  }
+  const lastMonth = ends.slice(0, 7);
+  const months = [starts.slice(0, 7)];
+  while (months.at(-1)! < lastMonth) months.push(monthAfter(months.at(-1)!));
   return months;
 }
 /** The number of days in a month "YYYY-MM". */

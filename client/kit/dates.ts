@@ -41,8 +41,9 @@ export function convertMM(text: string) {
 }
 /** Whole days from the second date to the first. Rounded, because clocks that change make a day of 23 or 25 hours. */
 export function dateDiff(date1: string, date2: string) {
-  const read = (text: string) => midnight(text.length === 11 ? convertMM(text) : text).getTime();
-  return Math.round((read(date1) - read(date2)) / dayLength);
+  // Of the two forms that are accepted, only "17-Apr-2018" has 11 characters.
+  const timeOf = (text: string) => midnight(text.length === 11 ? convertMM(text) : text).getTime();
+  return Math.round((timeOf(date1) - timeOf(date2)) / dayLength);
 }
 /** "17-Apr-2018" for a date or time of the server, or "" when there is none. */
 export const formatDateForJsp = (text: string | null | undefined) => dateText(text);

@@ -80,7 +80,7 @@ const friendsView = () => html`
   ${state.friends.length > mostFriends ? html`<button class="quiet" @click=${openFriends}>See All Friends</button>` : ''}`;
 
 async function openTimeline(person: Person) {
-  const asked = nextNumber();
+  const callNumber = nextNumber();
   const reply = await ask(server.post({ key: person.key, of: 'person' }), { coversPage: true });
   if (!reply) return;
   // The pictures in posts are loaded when they are scrolled into view. These files are in view at once.
@@ -89,7 +89,7 @@ async function openTimeline(person: Person) {
     isOfOnePerson: true,
     ended: reply.posts.length < timelinePostsAtOnce,
   });
-  addToFeed(feed, keepPosts(reply.posts, asked));
+  addToFeed(feed, keepPosts(reply.posts, callNumber));
   go({
     title: person.name,
     cssClass: 'workbench',
@@ -109,7 +109,7 @@ async function openTimeline(person: Person) {
   });
 }
 
-/** Opens the person's own timeline. All people whose posts the person can see are listed as friends. */
+/** Opens the timeline of the person who uses the app. Its friends are all people whose posts this person can see. */
 export async function showTimeline() {
   void createTables();
   const [reply] = await Promise.all([ask(server.contacts(), { coversPage: true }), refreshFeed()]);

@@ -3,6 +3,7 @@
  * for each day, as `days.ts` describes. To save a sheet, a page sends today's letters as `codes`, for the accounts in
  * `notified`. The server does without the other lists of people: they repeat the same.
  */
+import { orgTypes } from '../records.ts';
 import { as, type ReplyOf, reads, service, sets, valued } from '../service.ts';
 
 const personRow = 'record? days? id name';
@@ -58,7 +59,7 @@ export const attendanceService = service('dwrChatService', {
     checkIn: 'attSett: latitude longitude range# starts latest ends',
     sessions: `curSes: ${sessionRow}`,
   }),
-  /** Returns the recorded time, "HH:MM". */
+  /** The server uses only `direction`, and returns the recorded time, "HH:MM". */
   checkIn: sets(
     'updEmpSmtAtt',
     'staff',
@@ -109,7 +110,7 @@ export const lessonService = service(
     saveLessonSheet: sets('updateOvAttendanceC', 'staff', `${studentLists} ${nameLists} subject:subject subjectName`),
   },
   'Orvell',
-  'C',
+  orgTypes.coaching,
 );
 export type LessonSheet = ReplyOf<typeof lessonService, 'lessonSheet'>;
 

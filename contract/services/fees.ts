@@ -56,15 +56,21 @@ export const counterService = service('dwrChatService', {
     { owed: as<string>('dt') },
   ),
 
-  /** `balance` is what earlier receipts left open. The next receipt names it by `key` among its lines. */
+  /**
+   * `balance` is what earlier receipts left open. The next receipt names it by `key` among its lines. Of the `amount` of a
+   * fee, the student needn't pay what is `waived`, by a rule or by hand.
+   */
   openFees: reads('getFeeDtlsN', 'addFee', '$otype student:student classId $session $bid $hbid', {
     balance: as<string>(),
     key: as<string>('xi'),
-    lines: `feeComponentList: name=componentName quantity#=quantity amount=amount due=camt waived=wamt byHand=mwav day=fromDate type:${chargeType}=ttype id=transId key=xt`,
+    lines: `feeComponentList: name=componentName quantity#=quantity amount=amount due=camt waived=wamt waivedByHand=mwav day=fromDate type:${chargeType}=ttype id=transId key=xt`,
   }),
   /** The banks whose cheques and drafts are accepted. */
   banks: reads('getBank', 'addFee', '', { banks: 'schRes: name' }),
-  /** The last line is the balance of earlier receipts. `details` are the reference, the bank and the cheque's day. */
+  /**
+   * The last line is the balance of earlier receipts. `details` are the reference, the bank and the cheque's day.
+   * `sameName` is the student's name once more.
+   */
   addReceipt: adds(
     'createReceiptS',
     'addFee',
@@ -80,7 +86,7 @@ export const counterService = service('dwrChatService', {
   }),
   /**
    * Adds one charge or credit: each list has a single entry. `seen` is the balance that the person saw. When there is
-   * another balance by now, the call is refused, and `owed` is the new one.
+   * another balance by now, the call is refused, and `owed` is the new one. `none` is always empty.
    */
   addCharge: adds(
     'saveDraftS',
@@ -96,16 +102,16 @@ export const signedDue = ({ due, type }: Pick<OpenFee, 'due' | 'type'>) =>
 
 export const duesService = service('dwrCoachingOVService', {
   balances: reads('getStuBtchBal', 'addFee', 'place:place $bid $otype $session', {
-    students: 'schRes: name id balance phones student=xd',
+    students: 'schRes: name id balance phones key=xd',
   }),
-  /** `batch` is the newest batch of a coaching student: payments are booked for it. */
+  /** `classId` and `place` are the student's newest class, and the section or batch. Payments are booked for that batch. */
   dues: reads('getDuesLst', 'dues', '$bid $otype $session', {
-    students: 'schRes: id name balance phones place classId? batch? student=xd',
+    students: 'schRes: id name balance phones placeName classId? place? key=xd',
   }),
   duesLines: reads('getDuesComp', 'dues', '$bid student:student $otype', {
     lines: `schRes: name day amount type:${lineType}`,
   }),
-  /** Reminds students in the app, and with `sms` also by SMS. */
+  /** Reminds students in the app, and with `sms` also by SMS. The server ignores the balances and names. */
   remind: does('feeNotify', 'dues', 'students:student[] balances[] names[] $bid sms:yes $otype $eovid'),
 });
 export type Balance = RowOf<typeof duesService, 'balances', 'students'>;

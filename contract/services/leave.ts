@@ -6,12 +6,12 @@ import { profileReaders } from './people.ts';
 export const toLeaveDays = (starts: string, ends: string) => `${starts}@${ends}`;
 export const readLeaveDays = (days: string) => days.split('@');
 
-const list = { leaves: 'fcmBeanList: days=notDt reason=fmsg' } as const;
+const leavesReply = { leaves: 'fcmBeanList: days=notDt reason=fmsg' } as const;
 export const leaveService = service('dwrFCMService', {
-  leaves: reads('getStuLeave', 'student', '$eovid $otype', list),
+  leaves: reads('getStuLeave', 'student', '$eovid $otype', leavesReply),
   addLeave: adds('addStuLeave', 'student', 'from:day to:day reason:words200 $bid $eovid $sid $otype'),
 });
 /** Shows the office the leave of a student whose profile is open. */
 export const studentLeaveService = service('dwrChatService', {
-  leaves: reads('getStuLeave', profileReaders, 'student:student $otype', list),
+  leaves: reads('getStuLeave', profileReaders, 'student:student $otype', leavesReply),
 });

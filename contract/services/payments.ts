@@ -1,5 +1,4 @@
 /** Online payments of students. All amounts come from the server. A page hands them to the payment page unchanged. */
-
 import { orgTypes } from '../records.ts';
 import { recordToWire } from '../replies.ts';
 import { as, does, reads, service, takesBack, type WireNames } from '../service.ts';
@@ -19,11 +18,14 @@ export interface Payment {
   lastName: string;
   mail: string;
   phone: string;
-  /** The payment's opaque id, by which the payment page and the calls name it. */
+  /** The payment's opaque id, by which the payment page finds the payment. */
   key: string;
+  /** The same id, by which the calls of this service name the payment. */
   id: string;
   hash: string;
+  /** The name by which the bank knows the institute. */
   merchant: string;
+  /** The name of what is paid for: "Fee" or an activity. */
   subject: string;
   /** The notes are empty, but the payment page's address has a place for each. */
   note1: string;
@@ -55,18 +57,18 @@ const paymentFields: WireNames<Payment> = {
   note7: 'udf7',
 };
 
-/** Names what is to be paid, by the key that the home and the dashboard have for the fee or the activity. */
-export const toSum = (key: string) => `${key}@@Y`;
-export const keyOfSum = (sum: string) => sum.split('@@')[0]!;
+/** Names what is paid for, by the key that the home and the dashboard have for the fee or the activity: "x7Kd@@Y". */
+export const toPaidFor = (key: string) => `${key}@@Y`;
+export const keyOfPaidFor = (paidFor: string) => paidFor.split('@@')[0]!;
 /** The status with which a page asks whether it can open the payment page. */
 export const handingOver = '2';
 
 export const paymentService = service('dwrPaymentService', {
-  /** `sum` is a text of `toSum`. */
+  /** `paidFor` is a text of `toPaidFor`. */
   beginPayment: does(
     'getPaymentDtlsA',
     'student',
-    'sum $bid $eovid $name $otype $oid $hbid',
+    'paidFor $bid $eovid $name $otype $oid $hbid',
     as<Payment>(undefined, paymentFields),
     { repeatable: true },
   ),
@@ -83,11 +85,12 @@ const toHandOffText = (values: Record<string, string>) =>
   Object.entries(values)
     .map(([key, value]) => `${key}:${encodeURIComponent(value)}`)
     .join('@@');
-/** Some fields of a payment by their names on the wire. */
+/** Picks fields of a payment by their names on the wire, "amount email", and returns them under these names. */
 const wireFields = (payment: Payment, names: string) => {
   const sent = recordToWire(payment, paymentFields) as Record<string, string>;
   return Object.fromEntries(names.split(' ').map(name => [name, sent[name]!]));
 };
+/** The notes, in the order that they have in the address. */
 const noteNames = 'udf2 udf3 udf4 udf5 udf1 udf6';
 export const cardHandOff = (payment: Payment) =>
   toHandOffText(
@@ -98,6 +101,7 @@ export const cardHandOff = (payment: Payment) =>
   );
 /** An activity that a student pays for. */
 export interface PaidActivity {
+  /** The activity's id. */
   item: string;
   name: string;
 }
@@ -111,7 +115,7 @@ export const walletHandOff = (payment: Payment, { item, name }: PaidActivity) =>
     totAmt: payment.amount,
     otype: orgTypes.school,
   });
-/** Reads the parts of such a text that the payment page needs. */
+/** Reads what the payment page needs from the text of `cardHandOff` or `walletHandOff`. */
 export function readHandOff(text: string) {
   const values: Record<string, string | undefined> = Object.fromEntries(
     text.split('@@').map(pair => {

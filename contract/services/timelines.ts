@@ -15,8 +15,8 @@ export interface PostedFile extends Attachment {
   /** The key of the file's post. As `anchor` it asks for the files of older posts. */
   key: string;
 }
-const files = { id: 'surl', duration: 'dur', key: 'xi' };
-const strip = (wire: string) => as<PostedFile[] | undefined>(wire, files);
+const fileFields = { id: 'surl', duration: 'dur', key: 'xi' };
+const strip = (wireName: string) => as<PostedFile[] | undefined>(wireName, fileFields);
 
 const { methods } = communityService;
 export const timelineService = service('dwrCommunityGroupService', {
@@ -31,6 +31,6 @@ export const timelineService = service('dwrCommunityGroupService', {
   postsOfPages: reads('getPostI', 'anyone', 'pages[] flags[]', { posts: methods.post.reply.posts }),
   /** The kind `media` is audio and video. */
   postedFiles: reads('getUsrFilesS', 'anyone', 'person kind:pictures-P|media-V|documents-F anchor', {
-    files: as<PostedFile[]>('fileList', files),
+    files: as<PostedFile[]>('fileList', fileFields),
   }),
 });

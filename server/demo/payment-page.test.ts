@@ -6,7 +6,7 @@ import { before, test } from 'node:test';
 import fastify from 'fastify';
 import { receiptService } from '../../contract/services/fees.ts';
 import { noneChosen, schoolHome } from '../../contract/services/home.ts';
-import { cardHandOff, paymentService, toSum } from '../../contract/services/payments.ts';
+import { cardHandOff, paymentService, toPaidFor } from '../../contract/services/payments.ts';
 import { serveBank } from '../bank.ts';
 import { balanceOf } from '../domain/fees.ts';
 import { receiptsOf } from '../domain/receipts.ts';
@@ -21,7 +21,8 @@ test('the payment page refuses an address that was changed by hand, and two wind
   await server.register(serveBank);
   const meera = actAs('9000000003');
   const student = Number(meera.account.id);
-  const begin = (key = opaque('fee', student)) => meera.service(paymentService).beginPayment({ sum: toSum(key) });
+  const begin = (key = opaque('fee', student)) =>
+    meera.service(paymentService).beginPayment({ paidFor: toPaidFor(key) });
   const first = await begin();
   const second = await begin();
   const visit = (change: object) => server.inject(`/Orvell/paymentA/${cardHandOff({ ...first, ...change })}`);
@@ -75,7 +76,9 @@ test("the module of a deployment's bank sets the surcharge, and without its func
     settings.bank = join(folder, `${index}.mjs`);
     writeFileSync(settings.bank, source);
     await fastify().register(serveBank);
-    const payment = await lena.service(paymentService).beginPayment({ sum: toSum(opaque('fee', lena.account.id)) });
+    const payment = await lena
+      .service(paymentService)
+      .beginPayment({ paidFor: toPaidFor(opaque('fee', lena.account.id)) });
     assert.deepEqual([payment.amount, payment.charge, Number(payment.total)], ['1800', charge, 1800 + Number(charge)]);
   }
   settings.bank = undefined;

@@ -1,10 +1,12 @@
 /** Courses, batches and lessons of the demo's coaching institute. */
+import { roles } from '../../contract/records.ts';
 import { store } from '../store/store.ts';
 import { accountOf, addNewcomer, dayFrom } from './people.ts';
 
 /** Returns the ids of the two running batches. */
 export function fillTimetable(summit: number): [number, number] {
-  const teachers = [accountOf('9000000002', 'Ravi', summit, 'E'), addNewcomer('Tess Lowe', summit, 'E', 'NA')];
+  const ravi = accountOf('9000000002', 'Ravi', summit, roles.staff);
+  const tess = addNewcomer('Tess Lowe', summit, roles.staff, 'NA');
   const course = (name: string, position: number) => store.add('class', { branch: summit, name, position });
   /** `starts` and `ends` are days from today on, negative for the past. */
   const batch = (course: number, name: string, starts: number, ends: number) => {
@@ -28,20 +30,18 @@ export function fillTimetable(summit: number): [number, number] {
   const noon = batch(foundation, 'Noon', -30, 270);
   batch(science, 'Evening', -300, -10);
 
-  /** `teacher` is an index of `teachers`. */
-  const slot = (
-    section: number,
-    weekday: number,
-    subject: number | undefined,
-    teacher: number,
-    starts: string,
-    ends: string,
-  ) => store.addWithoutId('slot', { section, weekday, subject, teacher: teachers[teacher], starts, ends });
+  /** Adds a lesson of one hour or so: `times` is "09:00 - 10:00". */
+  function addLesson(section: number, weekday: number, lesson: { subject?: number; teacher: number; times: string }) {
+    const { subject, teacher, times } = lesson;
+    const [starts, ends] = times.split(' - ');
+    store.addWithoutId('slot', { section, weekday, subject, teacher, starts, ends });
+  }
   // Every day but Sunday: physics with Ravi Sen first, then another subject with Tess Lowe.
   for (const weekday of [1, 2, 3, 4, 5, 6]) {
-    slot(morning, weekday, physics, 0, '09:00', '10:00');
-    slot(morning, weekday, weekday % 2 ? chemistry : mathematics, 1, '10:15', '11:15');
-    slot(noon, weekday, arithmetic, 1, '12:00', '13:00');
+    const secondSubject = weekday % 2 ? chemistry : mathematics;
+    addLesson(morning, weekday, { subject: physics, teacher: ravi, times: '09:00 - 10:00' });
+    addLesson(morning, weekday, { subject: secondSubject, teacher: tess, times: '10:15 - 11:15' });
+    addLesson(noon, weekday, { subject: arithmetic, teacher: tess, times: '12:00 - 13:00' });
   }
   return [morning, noon];
 }

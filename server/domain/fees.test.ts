@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
 import { payMode } from '../../contract/payment-modes.ts';
+import { roles } from '../../contract/records.ts';
 import { anyMode } from '../../contract/services/ledger.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -25,8 +26,8 @@ import { cancelReceipt, receiptsOf, receiveMoney } from './receipts.ts';
 
 const day = '2026-05-02';
 const students = [1, 2, 3];
-const branch = { branch: 1, role: 'A' } as Caller;
-const figures = () => figuresOf(branch, 1, day);
+const office = { branch: 1, role: roles.administrator } as Caller;
+const figures = () => figuresOf(office, 1, day);
 
 beforeEach(() => {
   store.open();
@@ -82,7 +83,8 @@ test('new students are charged with all fees of a class, promoted ones with the 
   const names = () => openCharges(1).map(({ name }) => name);
   chargeForClass([1], 1, 'admission');
   assert.deepEqual(names(), ['Admission', 'Year']);
-  for (const _ of [1, 2]) chargeForClass([1], 2, 'new year');
+  chargeForClass([1], 2, 'new year');
+  chargeForClass([1], 2, 'new year');
   assert.deepEqual(names(), ['Admission', 'Year', 'Year']);
 });
 
@@ -120,7 +122,7 @@ test('a payment that the bank reports late is booked with the amount that it had
   const cheap = openPayment(1, trip)!;
   store.run('update charge set amount = 700 where id = ?', trip);
   takePayment(cheap);
-  const [{ due, amount }] = receiptsOf(1) as [ReturnType<typeof receiptsOf>[number]];
+  const { due, amount } = receiptsOf(1)[0]!;
   assert.deepEqual([due, amount, optionalCharges(1)], [500, 500, []]);
 });
 
@@ -173,25 +175,26 @@ for (const seed of [1, 20, 300, 4000]) {
     let earned = 0;
     const changeBalance = (student: number, by: number) => owes.set(student, owes.get(student)! + by);
     const payments: Payment[] = [];
-    const paid = new Set<number>();
+    const reported = new Set<number>();
+    /** The earnings that were booked in the ledger itself. */
     const entries: { id: number; amount: number }[] = [];
 
-    const bookings: ((student: number, amount: number) => void)[] = [
-      (student, amount) => {
+    const bookings: Record<string, (student: number, amount: number) => void> = {
+      chargeOrCredit(student, amount) {
         const signed = roll(4) ? amount : -amount;
         charge(student, { name: 'Line', amount: signed });
         changeBalance(student, signed);
       },
-      student => {
+      deleteCharge(student) {
         const line = pick<Charge>(openCharges(student));
         if (line && removeCharge(line)) changeBalance(student, -line.amount);
       },
-      (student, amount) => {
+      receiveAtCounter(student, amount) {
         receiveMoney(student, { mode: payMode.cash, amount, day, charges: openCharges(student).filter(() => roll(3)) });
         changeBalance(student, -amount);
         earned += amount;
       },
-      student => {
+      cancelReceipt(student) {
         const receipt = pick(receiptsOf(student));
         if (!receipt) return;
         assert.equal(cancelReceipt(receipt) ?? null, receipt.keptBecause);
@@ -199,37 +202,37 @@ for (const seed of [1, 20, 300, 4000]) {
         changeBalance(student, receipt.amount);
         earned -= receipt.amount;
       },
-      student => {
+      beginOnlinePayment(student) {
         const payment = openPayment(student, null);
         assert.equal(payment?.amount ?? 0, Math.max(0, owes.get(student)!));
         if (payment) payments.push(payment);
       },
-      () => {
+      /** The bank may have taken the money already when the student cancels, and may report it several times. */
+      reportOnlinePayment() {
         const payment = pick(payments);
         if (!payment) return;
         if (!roll(4)) cancelPayment(payment);
-        assert.equal(takePayment(payment), !paid.has(payment.id));
-        if (paid.has(payment.id)) return;
-        paid.add(payment.id);
+        assert.equal(takePayment(payment), !reported.has(payment.id));
+        if (reported.has(payment.id)) return;
+        reported.add(payment.id);
         changeBalance(payment.account, -payment.amount);
         earned += payment.amount;
       },
-      (_, amount) => {
-        entries.push({
-          id: book(branch, { type: 'earning', day, mode: payMode.cheque, amount, note: 'Books' }),
-          amount,
-        });
+      bookEarning(_, amount) {
+        const id = book(office, { type: 'earning', day, mode: payMode.cheque, amount, note: 'Books' });
+        entries.push({ id, amount });
         earned += amount;
       },
-      () => {
+      cancelEarning() {
         const [entry] = entries.splice(roll(entries.length || 1), 1);
         if (!entry) return;
         store.run('update ledger set cancelled = 1 where id = ?', entry.id);
         earned -= entry.amount;
       },
-    ];
+    };
     for (let n = 0; n < 400; n++) {
-      pick(bookings)!(pick(students)!, 1 + roll(500_000));
+      const bookSomething = pick(Object.values(bookings))!;
+      bookSomething(pick(students)!, 1 + roll(500_000));
       for (const [student, balance] of owes) {
         assert.equal(balanceOf(student), balance);
         assert.equal(carriedBalance(student) + sumOf(openCharges(student)), balance);
@@ -239,7 +242,7 @@ for (const seed of [1, 20, 300, 4000]) {
     assert.equal(Number(figures().dues) * 100, dues);
     const always = { from: '2000-01-01', to: '2100-01-01' };
     const query = { type: 'earning', status: 'active', mode: anyMode, ...always } as const;
-    const sums = ledgerSums(branch, query).filter(({ cancelled }) => !cancelled);
+    const sums = ledgerSums(office, query).filter(({ cancelled }) => !cancelled);
     assert.equal(sumOf(sums), earned);
   });
 }

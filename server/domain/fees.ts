@@ -102,7 +102,8 @@ const chargeText = ({ name, amount, about }: Pick<Charge, 'name' | 'amount'> & {
 /** Charges a student, and tells the student and the parents. */
 export function charge(account: number, ...charges: readonly Omit<NewCharge, 'optional'>[]) {
   const ids = charges.map(newCharge => addCharge(account, newCharge));
-  // A deleted charge's id can go to another student's charge, so the news is known by the account as well.
+  // `removeCharge` replaces the news of a single charge. The id of a deleted charge can be given to another student's
+  // charge, so the record is named with the account: "12-345".
   const record = ids.length === 1 ? `${account}-${ids[0]}` : undefined;
   if (ids.length) tellPeople('Unbilled Transaction', [account], { text: charges.map(chargeText).join('\n'), record });
 }

@@ -46,7 +46,7 @@ function refusalOfMistypedYear({ head }: Caller, leave: Leave): Refusal | undefi
 }
 
 /** Saves an application for leave and tells the office, or returns a refusal. */
-export function apply(caller: Caller, leave: Leave): Refusal | undefined {
+export function applyForLeave(caller: Caller, leave: Leave): Refusal | undefined {
   const { account, branch, name } = caller;
   const { starts, ends, reason } = leave;
   const refusal = refusalOfMistypedYear(caller, leave);

@@ -61,13 +61,13 @@ export const ledgerSums = (caller: Caller, query: LedgerQuery) =>
     sqlValues(caller, query),
   );
 
-export const ledgerPage = (caller: Caller, query: LedgerQuery, page: PageRequest) =>
+export const ledgerPage = (caller: Caller, query: LedgerQuery & PageRequest) =>
   pageOf<Booking>(
     `${bookingsSql} where ${isQueriedSql} and l.cancelled = :cancelled and :mode in ('${anyMode}', l.mode)`,
     { ...sqlValues(caller, query), cancelled: Number(query.status === 'cancelled'), mode: query.mode },
     // Ordered by the day of the money, not by the time of booking.
     { table: 'ledger l', orderBy: 'l.day, l.id' },
-    page,
+    query,
   );
 
 export const bookingOf = ({ branch }: Caller, id: string) =>

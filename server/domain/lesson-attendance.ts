@@ -31,15 +31,15 @@ export function monthsOfLessons() {
 export function lessonsOf({ account }: Pick<Caller, 'account'>) {
   const thisYear = Number(today().slice(0, 4));
   const lessons = store
-    .all<{ subject: string; batch: string; days: string | null; before: string | null }>(
+    .all<{ subject: string; batch: string; days: string | null; lastYearsDays: string | null }>(
       `select s.name subject, ${batchNameSql} batch, max(case when l.year = :thisYear then l.days end) days,
-         max(case when l.year = :lastYear then l.days end) before
+         max(case when l.year = :lastYear then l.days end) lastYearsDays
        from enrolment e join batch_attendance l on l.enrolment = e.id and l.year in (:thisYear, :lastYear)
          join subject s on s.id = l.subject join class c on c.id = e.class left join section b on b.id = e.section
        where e.account = :account group by e.id, s.id, s.name, c.name, b.name order by lower(s.name), s.id, e.id`,
       { account, thisYear, lastYear: thisYear - 1 },
     )
-    .map(({ days, before, ...lesson }) => ({ ...lesson, days: lastTwelveMonths(today(), days, before) }))
+    .map(({ days, lastYearsDays, ...lesson }) => ({ ...lesson, days: lastTwelveMonths(today(), days, lastYearsDays) }))
     .filter(({ days }) => isAnyTaken(days));
   return lessons.map(({ subject, batch, days }) => {
     const isOnlyBatch = lessons.filter(other => other.subject === subject).length === 1;
@@ -55,10 +55,11 @@ export function lessonsOf({ account }: Pick<Caller, 'account'>) {
 export function lessonsOfBatch(batch: number | null, { id: subject }: Named) {
   const thisYear = Number(today().slice(0, 4));
   const rows = store.all<{ account: number; isHere: number; year: number; days: string }>(
-    `select o.account, case when e.id = o.id then 1 else 0 end "isHere", l.year, l.days
-     from enrolment o join enrolment e on e.account = o.account and e.class = o.class and (e.id = o.id or e.ended = 1)
+    `select here.account, case when e.id = here.id then 1 else 0 end isHere, l.year, l.days
+     from enrolment here
+       join enrolment e on e.account = here.account and e.class = here.class and (e.id = here.id or e.ended = 1)
        join batch_attendance l on l.enrolment = e.id and l.subject = :subject and l.year in (:thisYear, :lastYear)
-     where o.section = :batch and o.ended = 0 order by "isHere" desc, e.since desc, e.id desc`,
+     where here.section = :batch and here.ended = 0 order by isHere desc, e.since desc, e.id desc`,
     { batch, subject, thisYear, lastYear: thisYear - 1 },
   );
   /** The days of students in each of the two years, by account and year. */
@@ -80,10 +81,10 @@ export function lessonRegister(batch: number | null, { id: subject, name }: Name
   const year = today().slice(0, 4);
   const students = new Map(
     store
-      .all<{ account: number; enrolment: number; days: string | null; hasOther: number }>(
+      .all<{ account: number; enrolment: number; days: string | null; inTwoBatches: number }>(
         `select e.account, e.id enrolment, l.days, exists (
-           select 1 from enrolment o join subject s on s.class = o.class
-           where o.account = e.account and o.id <> e.id and o.ended = 0 and s.name = :name) hasOther
+           select 1 from enrolment other join subject s on s.class = other.class
+           where other.account = e.account and other.id <> e.id and other.ended = 0 and s.name = :name) inTwoBatches
          from enrolment e left join batch_attendance l on l.enrolment = e.id and l.subject = :subject and l.year = :year
          where e.section = :batch and e.ended = 0`,
         { batch, subject, name, year },
@@ -95,7 +96,7 @@ export function lessonRegister(batch: number | null, { id: subject, name }: Name
     // A student who has this subject in two batches is told which batch it was.
     lesson: account => ({
       id: `${subject}-${batch}`,
-      name: students.get(account)!.hasOther ? `${name} (${nameOfBatch(batch)})` : name,
+      name: students.get(account)!.inTwoBatches ? `${name} (${nameOfBatch(batch)})` : name,
     }),
     read: account => students.get(account)?.days ?? undefined,
     write: (account, days) =>

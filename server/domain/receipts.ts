@@ -74,6 +74,7 @@ function sharesOf(account: number, { amount, batch, charges = [], optional }: Re
     left -= part;
   }
   parts.set(first, parts.get(first)! + left);
+  // The first batch is also kept with a part of 0: `isForBatchesSql` knows the receipts of a coaching institute by it.
   return [...parts]
     .map(([section, part]) => ({ section, part }))
     .filter(({ section, part }) => part || section === first);
@@ -103,13 +104,13 @@ export const receiveMoney = (account: number, received: Received) =>
     });
     for (const { section, part } of shares) store.addWithoutId('batch_money', { receipt, section, amount: part });
     for (const { id } of charges) {
-      const isOpen = store.run(
+      const wasOpen = store.run(
         'update charge set receipt = ? where id = ? and account = ? and receipt is null',
         receipt,
         id,
         account,
       );
-      if (!isOpen) throw new Error('A charge can stand on one receipt.');
+      if (!wasOpen) throw new Error('A charge can stand on one receipt.');
     }
     // When credits cover all charges, the receipt is over Rs. 0 and no money came in.
     if (!amount) return receipt;

@@ -20,9 +20,10 @@ import { invalid, noSession, notAllowed, refuse } from '../domain/refusals.ts';
 import { rulesOf } from '../domain/rules.ts';
 import { serve } from '../remoting.ts';
 
-const rowsOf = (people: readonly Named[], read: (account: number) => string | undefined) =>
+/** The rows of a sheet. `daysOf` returns somebody's attendance, or undefined while there is none. */
+const sheetRows = (people: readonly Named[], daysOf: (account: number) => string | undefined) =>
   people.map(({ id, name }) => {
-    const days = read(id);
+    const days = daysOf(id);
     // A person has one record in a session, so the account's id also names the record.
     return { record: days === undefined ? null : id, days: days ?? null, id, name };
   });
@@ -40,7 +41,7 @@ const sessionRow = ({ id, starts, ends }: AcademicSession, group?: Group) => ({
   className: group?.name ?? null,
 });
 /** The running session and the previous one: in April the office still has to count the attendance of March. */
-function runningAndLastSession(caller: Caller, session: AcademicSession) {
+function runningAndPreviousSession(caller: Caller, session: AcademicSession) {
   const before = sessionBefore(caller, session);
   return [session, ...(before ? [before] : [])];
 }
@@ -76,7 +77,7 @@ serve(attendanceService, {
     if (refusal) return refusal;
     const people = studentsOf(group);
     return {
-      people: rowsOf(people, sheetDays(session)),
+      people: sheetRows(people, sheetDays(session)),
       leaves: leavesOf(people),
       sessions: [sessionRow(session, group)],
       marksLate: !!rulesOf(caller.organisation)['late marks'],
@@ -99,8 +100,8 @@ serve(attendanceService, {
     const refusal = whyClosed(caller, session);
     if (refusal) return refusal;
     return {
-      people: rowsOf(colleaguesOf(caller), sheetDays(session)),
-      sessions: runningAndLastSession(caller, session).map(one => sessionRow(one)),
+      people: sheetRows(colleaguesOf(caller), sheetDays(session)),
+      sessions: runningAndPreviousSession(caller, session).map(one => sessionRow(one)),
       times: timesToday(caller).map(({ account, ...times }) => ({ id: account, ...times })),
       checksIn: !!checkInPlace(caller),
     };
@@ -121,8 +122,8 @@ serve(attendanceService, {
   },
   staffReport(caller, { kind, session }) {
     if (kind === 'times') return { rows: timesToday(caller).map(toReport.times) };
-    const days = sheetDays(session);
-    return { rows: colleaguesOf(caller).map(({ id }) => toReport.days({ account: id, days: days(id) ?? null })) };
+    const daysOf = sheetDays(session);
+    return { rows: colleaguesOf(caller).map(({ id }) => toReport.days({ account: id, days: daysOf(id) ?? null })) };
   },
 
   ownAttendance(caller) {
@@ -132,11 +133,12 @@ serve(attendanceService, {
     if (refusal) return refusal;
     const place = checkInPlace(caller);
     const times = ownTimes(caller);
-    const [own] = rowsOf([{ id: caller.account, name: '' }], sheetDays(session));
-    const sessions = runningAndLastSession(caller, session);
+    const [own] = sheetRows([{ id: caller.account, name: '' }], sheetDays(session));
+    const sessions = runningAndPreviousSession(caller, session);
+    const previousSessions = sessions.slice(1);
     return {
       records: own?.record ? [{ ...own, came: times?.came ?? null, left: times?.left ?? null }] : [],
-      before: sessions.slice(1).map(one => ({ days: sheetDays(one)(caller.account) ?? null })),
+      before: previousSessions.map(one => ({ days: sheetDays(one)(caller.account) ?? null })),
       checkIn: place ? [place] : [],
       sessions: sessions.map(one => sessionRow(one)),
     };
@@ -159,15 +161,11 @@ serve(lessonService, {
     const people = studentsOf(group);
     const year = today().slice(0, 4);
     return {
-      people: rowsOf(people, lessonsOfBatch(group.section, subject)),
+      people: sheetRows(people, lessonsOfBatch(group.section, subject)),
       leaves: leavesOf(people),
       sessions: [
-        {
-          place: placeIdOf(group),
-          session: year,
-          ...yearOfLessons(year),
-          className: group.name,
-        },
+        // Lessons are not counted by academic sessions, but by calendar years.
+        { place: placeIdOf(group), session: year, ...yearOfLessons(year), className: group.name },
       ],
     };
   },
@@ -188,13 +186,10 @@ serve(checkInService, {
     return { rules: place ? [place] : [] };
   },
   saveCheckInRules(caller, { latitude, longitude, range, starts, latest, ends }) {
-    const isPlace =
-      isNumberUpTo(latitude, 90) &&
-      isNumberUpTo(longitude, 180) &&
-      Number.isInteger(range) &&
-      range >= 0 &&
-      range < 100_000;
-    if (!isPlace || latest < starts || ends <= latest) return invalid;
+    const isPosition = isNumberUpTo(latitude, 90) && isNumberUpTo(longitude, 180);
+    const isRange = Number.isInteger(range) && range >= 0 && range < 100_000;
+    const areTimesInOrder = starts <= latest && latest < ends;
+    if (!isPosition || !isRange || !areTimesInOrder) return invalid;
     setCheckInPlace(caller, { latitude: Number(latitude), longitude: Number(longitude), range, starts, latest, ends });
     return {};
   },

@@ -215,7 +215,7 @@ test('payments, charges and discounts change the balance, and a batch knows what
     const { students } = await omar().service(duesService).balances({ place: morning.id });
     return students.find(({ name }) => name === 'Lena Voss')!;
   };
-  const { student } = await balance();
+  const { key: student } = await balance();
   const collected = () => service.collected({ batch: morning.id, from: today(), to: today() });
   const before = await collected();
   const booking = {
@@ -334,7 +334,7 @@ test('who has left every batch is no student any more, but stays to be found unt
   const owed = async () => (await dues.dues()).students.find(({ id }) => id === student);
   const listed = async () => (await dues.balances({ place: morning.id })).students.some(({ id }) => id === student);
   const figures = async () => (await office.service(coachingHome).home({ day: '', session: 'null' })).figures[0]!;
-  assert.deepEqual([(await owed())?.place, await listed()], ['Science 11 - Morning', true]);
+  assert.deepEqual([(await owed())?.placeName, await listed()], ['Science 11 - Morning', true]);
   assert.deepEqual([(await figures()).students, (await figures()).dues], [7, '7200']);
   await office.service(messageService).send({ audience: 'students', text: 'For those who learn', to: '0', class: '0' });
   const reached = readOutbox().filter(({ text }) => text === 'For those who learn');

@@ -3,10 +3,11 @@ import { afterEach, before, test } from 'node:test';
 import { commonCodes } from '../../contract/codes.ts';
 import { firstMoneyDay } from '../../contract/money.ts';
 import { payMode } from '../../contract/payment-modes.ts';
+import { roles } from '../../contract/records.ts';
 import { counterService, duesService, receiptService } from '../../contract/services/fees.ts';
-import { schoolHome } from '../../contract/services/home.ts';
+import { noneChosen, schoolHome, toSessionText } from '../../contract/services/home.ts';
 import { ledgerService } from '../../contract/services/ledger.ts';
-import { paymentService } from '../../contract/services/payments.ts';
+import { handingOver, paymentService, toPaidFor } from '../../contract/services/payments.ts';
 import { peopleService } from '../../contract/services/people.ts';
 import { sessionService } from '../../contract/services/sessions.ts';
 import { plusDays, setClock, today } from '../domain/clock.ts';
@@ -18,11 +19,19 @@ import { actAs, openDemo, refused, resetClock } from '../testing.ts';
 
 before(openDemo);
 afterEach(resetClock);
+const phones = {
+  meera: '9000000003',
+  unnamed: '9000000004',
+  dev: '9000000005',
+  nina: '9000000008',
+  lena: '9000000010',
+};
 const office = () => actAs('9000000001');
-const idOf = (phone: string) => Number(actAs(phone, ({ role }) => role === 'S').account.id);
+const studentAt = (phone: string) => actAs(phone, ({ role }) => role === roles.student);
+const idOf = (phone: string) => Number(studentAt(phone).account.id);
 const keyOf = (phone: string) => opaque('member', idOf(phone));
 
-/** The call that the counter sends to receive all open fees of a student. */
+/** The receipt that the counter sends for all open fees of a student. `change` replaces some of its fields. */
 async function receiptFor(student: string, paid: string, change = {}) {
   const { balance, key: carried, lines } = await office().service(counterService).openFees({ student, classId: '' });
   const total = lines.reduce((sum, { due, type }) => sum + (type === 'credit' ? -1 : 1) * Number(due), 0);
@@ -49,55 +58,54 @@ async function receiptFor(student: string, paid: string, change = {}) {
 }
 
 test('a receipt is saved once, for the amount that is really owed, and can be cancelled', async () => {
-  const student = keyOf('9000000005');
+  const student = keyOf(phones.dev);
   const counter = office().service(counterService);
+  // Dev owes Rs. 7500: the first receipt is over less, and the second one comes from a page that shows another balance.
   await assert.rejects(counter.addReceipt(await receiptFor(student, '7499')), refused(commonCodes.notValid));
   await assert.rejects(
     counter.addReceipt(await receiptFor(student, '1', { payable: 1 })),
     refused(commonCodes.withReason),
   );
   const receipt = await receiptFor(student, '7600');
-  const [firstCharge] = openCharges(idOf('9000000005'));
+  const [firstCharge] = openCharges(idOf(phones.dev));
   await counter.addReceipt(receipt);
   // Another window sends a receipt for the same fees.
-  await assert.rejects(counter.addReceipt({ ...receipt, name: 'Dev' }), refused(commonCodes.withReason));
+  await assert.rejects(counter.addReceipt(receipt), refused(commonCodes.withReason));
+  // A charge on a receipt can't be deleted.
   const removal = { charge: firstCharge!.id, student, amount: '', type: '', name: '' };
   await assert.rejects(counter.deleteCharge(removal), refused(commonCodes.withReason));
-  assert.equal(balanceOf(idOf('9000000005')), -10_000);
+  assert.equal(balanceOf(idOf(phones.dev)), -10_000);
   // A charge that is based on the old balance of 7500 is refused.
   const { kinds } = await counter.feeKinds();
   const line = { names: [], components: [kinds[0]!.key], days: [today()], amounts: ['50'], types: ['debit'] };
   const charge = { ...line, notes: ['Late'], none: [], student, classId: '', billed: false, draft: true, seen: '7500' };
   await assert.rejects(counter.addCharge(charge), refused(commonCodes.withReason));
 
-  const own = await actAs('9000000005', ({ role }) => role === 'S')
-    .service(receiptService)
-    .receipts();
+  const own = await studentAt(phones.dev).service(receiptService).receipts();
   assert.deepEqual([own.due, own.paid, own.receipts.length], ['7500', '7600', 1]);
   const { id } = (await counter.receipts({ student })).receipts[0]!;
-  const { owed } = await counter.cancelReceipt({ student, classId: '', receipt: id, paid: '0', name: '' });
-  assert.equal(owed, '7500');
-  await assert.rejects(
-    counter.cancelReceipt({ student, classId: '', receipt: id, paid: '0', name: 'x' }),
-    refused(commonCodes.withReason),
-  );
+  const cancellation = { student, classId: '', receipt: id, paid: '0', name: '' };
+  assert.equal((await counter.cancelReceipt(cancellation)).owed, '7500');
+  await assert.rejects(counter.cancelReceipt(cancellation), refused(commonCodes.withReason));
 });
 
 test('reminders say what is owed and reach only those who owe something', async () => {
   const dues = office().service(duesService);
   const listed = (await dues.dues()).students;
-  const [dev, nina] = [idOf('9000000005'), idOf('9000000008')].map(String);
-  assert.ok(listed.some(({ id }) => id === dev) && !listed.some(({ id }) => id === nina));
+  const dev = String(idOf(phones.dev));
+  const nina = String(idOf(phones.nina));
+  assert.ok(listed.some(({ id }) => id === dev));
+  assert.ok(!listed.some(({ id }) => id === nina));
   const coached = (await actAs('9000000009').service(duesService).dues()).students;
   assert.ok(coached.some(({ name }) => name === 'Lena Voss'));
   const before = readOutbox().length;
   // The balances that the page sends are wrong on purpose: the reminder has the server's own.
-  await dues.remind({ students: [dev!, nina!, dev!], balances: ['1', '1', '1'], names: ['', '', ''], sms: true });
+  await dues.remind({ students: [dev, nina, dev], balances: ['1', '1', '1'], names: ['', '', ''], sms: true });
   const sent = readOutbox();
   assert.equal(sent.length, before + 1);
   assert.match(sent[0]!.text, /Rs\. 7500 are due for Dev/);
   // A student without a name is listed by the phone number, and the reminder names nobody.
-  const unnamed = idOf('9000000004');
+  const unnamed = idOf(phones.unnamed);
   charge(unnamed, { name: 'Fee', amount: 100 });
   assert.ok((await dues.dues()).students.some(({ name }) => name === '9000000004'));
   await dues.remind({ students: [String(unnamed)], balances: [], names: [], sms: true });
@@ -108,10 +116,11 @@ test('reminders say what is owed and reach only those who owe something', async 
   );
 });
 
+const noSession = toSessionText(noneChosen, null);
 test('a student who has left stays in the dues until everything is paid', async () => {
-  const id = String(idOf('9000000005'));
+  const id = String(idOf(phones.dev));
   const figures = async () => {
-    const { figures } = await office().service(schoolHome).home({ day: today(), session: 'null@@' });
+    const { figures } = await office().service(schoolHome).home({ day: today(), session: noSession });
     const { students } = await office().service(duesService).dues();
     const sum = students.reduce((sum, { balance }) => sum + Number(balance), 0);
     assert.equal(Number(figures[0]!.dues), sum);
@@ -145,7 +154,7 @@ test('dues of the previous academic session are still listed in the next one, ea
   setClock(Date.parse(`${span.starts}T09:00:00+05:30`));
   const balances = (all: typeof before) => all.map(({ id, balance }) => [id, balance]);
   assert.deepEqual(balances(await dues()), balances(before));
-  const { figures } = await office().service(schoolHome).home({ day: today(), session: 'null@@' });
+  const { figures } = await office().service(schoolHome).home({ day: today(), session: noSession });
   assert.equal(Number(figures[0]!.dues), sumOf(before.map(({ balance }) => ({ amount: Number(balance) }))));
 });
 
@@ -153,49 +162,50 @@ test('money can be booked for days from the beginning of the previous academic s
   const sessions = [{ starts: '2024-04-01' }, { starts: '2026-04-01' }, { starts: '2025-04-02' }];
   for (const [known, day, first] of [
     [sessions, '2026-12-25', '2025-04-02'],
+    // On the last day of a session, the one before it still counts.
     [sessions, '2026-03-31', '2024-04-01'],
+    // Without a previous session, it is taken to be a year older than the running one.
     [[{ starts: '2026-06-01' }], '2026-12-25', '2025-06-01'],
+    // Before the first session, and without any, the years begin on 1 April.
     [[{ starts: '2027-01-01' }], '2026-12-25', '2025-04-01'],
     [[], '2026-03-31', '2024-04-01'],
   ] as const)
     assert.equal(firstMoneyDay(known, day), first);
 
-  const student = keyOf('9000000005');
-  const { kinds } = await office().service(counterService).feeKinds();
-  const line = { components: [kinds[0]!.key], student, classId: '', billed: false, draft: true };
+  const student = keyOf(phones.dev);
+  const ledger = office().service(ledgerService);
+  const counter = office().service(counterService);
+  const { kinds } = await counter.feeKinds();
+  const line = { names: [], components: [kinds[0]!.key], amounts: ['1'], types: ['debit'], notes: [''], none: [] };
+  const charge = { ...line, student, classId: '', billed: false, draft: true };
   const tomorrow = plusDays(today(), 1);
   for (const day of ['2016-04-01', tomorrow]) {
-    const entry = { names: [], components: [], days: [day], amounts: ['1'], types: ['debit'], notes: [''], none: [] };
     for (const call of [
-      office()
-        .service(ledgerService)
-        .addBooking({ mode: payMode.cash, day, amount: '5', note: 'Books', type: 'earning' }),
-      office()
-        .service(counterService)
-        .addCharge({ ...entry, ...line }),
-      office()
-        .service(counterService)
-        .addReceipt({ ...(await receiptFor(student, '7500')), day }),
-    ])
-      await assert.rejects(call, { code: 2000, message: /^Please enter a date from/ });
+      ledger.addBooking({ mode: payMode.cash, day, amount: '5', note: 'Books', type: 'earning' }),
+      counter.addCharge({ ...charge, days: [day] }),
+      counter.addReceipt(await receiptFor(student, '7500', { day })),
+    ]) {
+      await assert.rejects(call, { ...refused(commonCodes.withReason), message: /^Please enter a date from/ });
+    }
   }
 });
 
 test('students can only pay their own fees, and the server names the amount', async () => {
-  const lena = actAs('9000000010').service(paymentService);
-  await assert.rejects(
-    lena.beginPayment({ sum: `${opaque('fee', idOf('9000000005'))}@@Y` }),
-    refused(commonCodes.notAllowed),
-  );
-  await assert.rejects(lena.beginPayment({ sum: '1@@Y' }), refused(commonCodes.notAllowed));
-  const details = await lena.beginPayment({ sum: `${opaque('fee', idOf('9000000010'))}@@Y` });
+  const lena = actAs(phones.lena).service(paymentService);
+  const feeOf = (phone: string) => toPaidFor(opaque('fee', idOf(phone)));
+  for (const paidFor of [feeOf(phones.dev), toPaidFor('1')])
+    await assert.rejects(lena.beginPayment({ paidFor }), refused(commonCodes.notAllowed));
+  const details = await lena.beginPayment({ paidFor: feeOf(phones.lena) });
   assert.equal(details.total, '1800');
   await assert.rejects(
-    actAs('9000000003').service(paymentService).cancelPayment({ payment: details.id }),
+    actAs(phones.meera).service(paymentService).cancelPayment({ payment: details.id }),
     refused(commonCodes.notAllowed),
   );
   // A payment can still be cancelled after it was handed over: its page may never have opened.
-  await lena.handOverPayment({ status: '2', payment: details.id });
+  await lena.handOverPayment({ status: handingOver, payment: details.id });
   await lena.cancelPayment({ payment: details.id });
-  await assert.rejects(lena.handOverPayment({ status: '2', payment: details.id }), refused(commonCodes.withReason));
+  await assert.rejects(
+    lena.handOverPayment({ status: handingOver, payment: details.id }),
+    refused(commonCodes.withReason),
+  );
 });

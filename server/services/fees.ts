@@ -87,8 +87,8 @@ serve(receiptService, {
   receiptLines: (_, { receipt }) => ({ lines: receiptLines(receipt) }),
 });
 
-/** Says for the page whether a receipt can be cancelled: `newest` means only while it is the first of the list. */
-function cancellable({ keptBecause }: { keptBecause: string | null }, isNewest: boolean) {
+/** Says when a receipt can be cancelled: `newest` means only while it is the first of the list. */
+function whenCancellable({ keptBecause }: { keptBecause: string | null }, isNewest: boolean) {
   if (keptBecause) return 'never';
   return isNewest ? 'newest' : 'always';
 }
@@ -96,7 +96,7 @@ serve(counterService, {
   receipts: (_, { student }) => ({
     receipts: receiptsOf(student.id).map((receipt, index) => ({
       ...receiptRow(receipt),
-      cancellable: cancellable(receipt, index === 0),
+      cancellable: whenCancellable(receipt, index === 0),
       more: '0',
       keptBecause: receipt.keptBecause,
     })),
@@ -125,7 +125,7 @@ serve(counterService, {
       amount: withoutSign(amount),
       due: withoutSign(amount),
       waived: '0',
-      byHand: '0',
+      waivedByHand: '0',
       day,
       type: chargeTypeOf(amount),
       id,
@@ -160,6 +160,7 @@ serve(counterService, {
 
   addCharge(caller, { student, components, days: [day], amounts, types: [type], notes: [note = ''], seen }) {
     const component = componentsOf(caller).find(({ id }) => opaque('component', id) === components[0]);
+    // The lists have a single entry each: a call adds one charge.
     const [amount, secondAmount] = amounts;
     if (!component || !amount || secondAmount || !day || !type) return invalid;
     const refusal = refusalOfDay(caller, day) ?? refusalOfBalance(student.id, seen);
@@ -177,19 +178,19 @@ serve(duesService, {
       name,
       balance: rupees(balance),
       phones,
-      student: opaque('member', id),
+      key: opaque('member', id),
     })),
   }),
   dues: caller => ({
-    students: duesOf(caller).map(({ id, name, balance, phones, place, class: classId, section }) => ({
+    students: duesOf(caller).map(({ id, name, balance, phones, placeName, class: classId, section }) => ({
       id,
       name,
       balance: rupees(balance),
       phones,
-      place,
+      placeName,
       classId,
-      batch: section,
-      student: opaque('member', id),
+      place: section,
+      key: opaque('member', id),
     })),
   }),
   duesLines(_, { student }) {

@@ -1,6 +1,6 @@
 /** The services for applications for leave. */
 import { leaveService, studentLeaveService, toLeaveDays } from '../../contract/services/leave.ts';
-import { apply, leavesOf } from '../domain/leave.ts';
+import { applyForLeave, leavesOf } from '../domain/leave.ts';
 import { invalid } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
@@ -12,7 +12,7 @@ serve(leaveService, {
   leaves: ({ account }) => leavesReply(account),
   addLeave(caller, { from: starts, to: ends, reason }) {
     if (starts > ends) return invalid;
-    return apply(caller, { starts, ends, reason }) ?? {};
+    return applyForLeave(caller, { starts, ends, reason }) ?? {};
   },
 });
 serve(studentLeaveService, { leaves: (_, { student }) => leavesReply(student.id) });

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { activityCodes, commonCodes } from '../../contract/codes.ts';
 import { payMode } from '../../contract/payment-modes.ts';
-import { ledgerService } from '../../contract/services/ledger.ts';
+import { everyDay, ledgerService } from '../../contract/services/ledger.ts';
 import { today } from '../domain/clock.ts';
 import { balanceOf } from '../domain/fees.ts';
 import { readOutbox } from '../domain/outbox.ts';
@@ -14,12 +14,14 @@ before(openDemo);
 test('a booking with an invalid way of paying, amount, day or type is refused', async () => {
   const ledger = actAs('9000000001').service(ledgerService);
   const booking = { mode: payMode.cash, day: today(), amount: '10.50', note: 'Books', type: 'earning' };
-  // Every object has a property "constructor": a way of paying must not be looked up like that.
   for (const wrong of [
+    // Every object has a property "constructor", so the table of ways of paying seems to have it too.
     { mode: 'constructor' },
+    // JavaScript reads "1e3" as 1000.
     { amount: '1e3' },
     { amount: '0' },
     { day: '2026-02-30' },
+    // A year that was typed as 26.
     { day: '0026-12-25' },
     { type: 'X' },
   ])
@@ -37,22 +39,21 @@ test('a one-time password deletes the bookings of the chosen days, and works onl
     store.all<{ day: string }>('select distinct day from ledger where branch = 1').map(({ day }) => day);
   const range = { from: today(), to: today() };
   const student = Number(actAs('9000000003').account.id);
-  const owed = balanceOf(student);
+  const balance = balanceOf(student);
   await ledger.sendDeletionCode();
   const code = /\d{6}/.exec(readOutbox()[0]!.text)![0];
-  await assert.rejects(
-    ledger.deleteBookings({ ...range, code: code === '000000' ? '1' : '000000' }),
-    refused(activityCodes.otherOtp),
-  );
+  const wrongCode = code === '000000' ? '111111' : '000000';
+  await assert.rejects(ledger.deleteBookings({ ...range, code: wrongCode }), refused(activityCodes.otherOtp));
   await assert.rejects(
     ledger.deleteBookings({ from: '2026-02-01', to: '2026-01-01', code }),
     refused(activityCodes.endsTooSoon),
   );
   assert.ok(days().includes(today()));
   await ledger.deleteBookings({ ...range, code });
-  assert.ok(days().length && !days().includes(today()));
-  assert.equal(balanceOf(student), owed);
-  await assert.rejects(ledger.deleteBookings({ from: '0', to: '0', code }), refused(activityCodes.otherOtp));
+  assert.ok(days().length);
+  assert.ok(!days().includes(today()));
+  assert.equal(balanceOf(student), balance);
+  await assert.rejects(ledger.deleteBookings({ from: everyDay, to: everyDay, code }), refused(activityCodes.otherOtp));
 
   // After five wrong tries the password is used up, and a new one is only sent half a minute later.
   await ledger.sendDeletionCode();

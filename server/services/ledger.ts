@@ -19,7 +19,7 @@ serve(ledgerService, {
   }),
 
   bookings: (caller, query) => ({
-    rows: ledgerPage(caller, query, query).map(({ amount, fixed, ...booking }) => ({
+    rows: ledgerPage(caller, query).map(({ amount, fixed, ...booking }) => ({
       ...booking,
       amount: rupees(amount),
       fixed: fixed || null,
@@ -29,7 +29,10 @@ serve(ledgerService, {
   cancelBooking(_, { booking }) {
     if (booking.cancelled) return {};
     if (booking.fixed) return notAllowed;
-    if (booking.receipt) return cancelReceipt({ id: booking.receipt }) ? notAllowed : {};
+    if (booking.receipt) {
+      const obstacle = cancelReceipt({ id: booking.receipt });
+      return obstacle ? notAllowed : {};
+    }
     cancelBooking(booking);
     return {};
   },

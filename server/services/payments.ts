@@ -1,6 +1,6 @@
 /** The service for online payments: a page says what the student wants to pay for, and gets the amounts. */
 import { rupees } from '../../contract/money.ts';
-import { handingOver, keyOfSum, paymentService } from '../../contract/services/payments.ts';
+import { handingOver, keyOfPaidFor, paymentService } from '../../contract/services/payments.ts';
 import { surchargeFor } from '../bank.ts';
 import { chargeForActivity } from '../domain/activities.ts';
 import { contactsOfAccounts } from '../domain/messages.ts';
@@ -14,8 +14,8 @@ const alreadyPaid = refuse('This payment has already been made.');
 const feeHasChanged = refuse('The fee has changed since this payment was started. Please start it again.');
 
 serve(paymentService, {
-  beginPayment(caller, { sum }) {
-    const key = keyOfSum(sum);
+  beginPayment(caller, { paidFor }) {
+    const key = keyOfPaidFor(paidFor);
     const activity = reveal('activity', key);
     const isFee = reveal('fee', key) === String(caller.account);
     const merchant = merchantOf(caller.organisation);

@@ -77,10 +77,10 @@ function openForm(existing?: Entry) {
       closesAfterSave: !!existing,
       async save(entry) {
         // An entry outside the shown year opens its own year, even if the answer to its save was lost.
-        const from = entry.starts.slice(0, 4);
-        const to = entry.ends.slice(0, 4);
-        const isInShownYear = from <= state.year && state.year <= to;
-        const showYear = () => (isInShownYear ? entries.refresh() : openYear(from));
+        const firstYear = entry.starts.slice(0, 4);
+        const lastYear = entry.ends.slice(0, 4);
+        const isInShownYear = firstYear <= state.year && state.year <= lastYear;
+        const showYear = () => (isInShownYear ? entries.refresh() : openYear(firstYear));
         const saved = existing
           ? await ask(server.changeEntry({ entry: existing.id, ...entry, changed: form.changed() }), {
               successText: texts.updated,
@@ -129,9 +129,10 @@ const columns = {
 };
 const entryRow = (entry: Entry) => {
   const { name, type, starts, ends } = entry;
+  const days = ends === starts ? shortDay(starts) : `${shortDay(starts)} to ${shortDay(ends)}`;
   return recordRow({
     title: name,
-    note: `${typeNames[type]}, ${shortDay(starts)}${ends === starts ? '' : ` to ${shortDay(ends)}`}`,
+    note: `${typeNames[type]}, ${days}`,
     afterTitle: html`${labelledSwitch('On website', entry.website, () => switchWebsite(entry), entry.name)}${optionsButtonOf(entry)}`,
   });
 };

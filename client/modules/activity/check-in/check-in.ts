@@ -16,10 +16,10 @@ const server = serviceOf(checkInService);
 const state = store({ locating: false });
 
 const isReadOnly = () => true;
-const rule = text(1, 50);
+const required = text(1, 50);
 const form = createForm([
-  { name: 'latitude', label: 'Latitude', isReadOnly, rule },
-  { name: 'longitude', label: 'Longitude', isReadOnly, rule },
+  { name: 'latitude', label: 'Latitude', isReadOnly, rule: required },
+  { name: 'longitude', label: 'Longitude', isReadOnly, rule: required },
   {
     name: 'range',
     label: 'Range (in meters)',
@@ -28,19 +28,19 @@ const form = createForm([
     rule: digits(1, 5),
     initialValue: '100',
   },
-  { name: 'starts', label: 'In Time', kind: 'time', rule },
+  { name: 'starts', label: 'In Time', kind: 'time', rule: required },
   {
     name: 'latest',
     label: 'Max In Time',
     kind: 'time',
-    rule,
+    rule: required,
     check: (latest, { starts = '' }) => (latest < starts ? 'Can not be before "In Time"' : undefined),
   },
   {
     name: 'ends',
     label: 'Min Out Time',
     kind: 'time',
-    rule,
+    rule: required,
     check: (ends, { starts = '', latest = '' }) =>
       ends <= starts || ends <= latest ? 'Must be after "In Time" and "Max In Time"' : undefined,
   },
@@ -61,8 +61,8 @@ const screen = formScreen({
   title: 'Smart Att Settings',
   form,
   editsRecord: true,
-  save: ({ range, ...place }) =>
-    ask(server.saveCheckInRules({ ...place, range: Number(range) }), { successText: texts.saved }),
+  save: ({ range, ...others }) =>
+    ask(server.saveCheckInRules({ ...others, range: Number(range) }), { successText: texts.saved }),
   belowFields: () =>
     html`<button type="button" class="main soft" ?disabled=${state.locating} @click=${fillInPosition}>Get GPS Loc</button>`,
 });

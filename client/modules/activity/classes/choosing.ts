@@ -83,14 +83,16 @@ export async function chooseClass({ title, list = 'names', purpose }: Choice, op
     classes.markOpened(one);
     return open(one);
   };
-  const columns = WEB &&
-    countColumns[list] && { [classWord.singular]: ({ name }: Class) => name, ...countColumns[list] };
+  const countColumn = countColumns[list];
+  const columns = WEB && countColumn && { [classWord.singular]: ({ name }: Class) => name, ...countColumn };
   go({
     title,
     cssClass: 'choosing',
     purpose,
-    // The figures may have changed since. A list of names is only loaded again while it is empty.
-    refresh: () => (list === 'names' && classes.rows.length) || classes.refresh(),
+    async refresh() {
+      // Only figures change often. A list of names is loaded again while it is empty: the person may add a class.
+      if (list !== 'names' || !classes.rows.length) await classes.refresh();
+    },
     view: () =>
       classes.view(
         one =>

@@ -56,8 +56,8 @@ async function saveNew(name: string, call: Promise<{ id: number }>): Promise<Nam
   return reply && { id: String(reply.id), name };
 }
 const saveName = (call: Promise<unknown>) => ask(call, { coversPage: true, successText: texts.updated });
-const saveRemoval = (call: Promise<unknown>, done: string = texts.deleted) =>
-  ask(call, { coversPage: true, successText: done });
+const saveRemoval = (call: Promise<unknown>, successText: string = texts.deleted) =>
+  ask(call, { coversPage: true, successText });
 
 const openClass = async (schoolClass: Named) =>
   (await import('./open-class.ts')).openClass(schoolClass, { openSections, openSubjects });
@@ -70,6 +70,7 @@ const classes = createNames<Named>({
           label: 'Master Class',
           kind: 'select',
           initialValue: () => '',
+          // Proposes the level that the name says, until somebody chooses one.
           computed: ({ name = '', level }) => level || String(masterClassOf(name)),
           options: masterClasses.map(([value, label]) => ({ value: String(value), label })),
         },

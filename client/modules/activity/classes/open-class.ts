@@ -21,16 +21,16 @@ async function chooseTeachersOf({ key, name }: Overview['groups'][number]) {
 type Openers = Record<'openSections' | 'openSubjects', (schoolClass: Named) => unknown>;
 
 function view(schoolClass: Named, { groups, sections, subjects }: Overview, { openSections, openSubjects }: Openers) {
-  const namesText = (none: string, named: readonly Named[]) => named.map(({ name }) => name).join(', ') || none;
+  const namesText = (rows: readonly Named[], emptyText: string) => rows.map(({ name }) => name).join(', ') || emptyText;
   return html`<ul class="list" aria-label="Set up">
       ${recordRow({
         title: 'Sections',
-        note: namesText('None: the class is taught as one', sections),
+        note: namesText(sections, 'None: the class is taught as one'),
         open: () => openSections(schoolClass),
       })}
       ${recordRow({
         title: 'Subjects',
-        note: namesText('None yet: homework and marks need them', subjects),
+        note: namesText(subjects, 'None yet: homework and marks need them'),
         open: () => openSubjects(schoolClass),
       })}</ul>
     <h2 class="section">Teachers</h2>

@@ -28,7 +28,7 @@ const counter = serviceOf(counterService);
 export interface Owing {
   name: string;
   /** The student's opaque id. */
-  student: string;
+  key: string;
   phones: string;
   balance: string;
 }
@@ -41,7 +41,7 @@ interface Batch {
 type Transaction = AccountBooking & { id: number };
 
 /** The balance of a student, with the transactions that make it up. */
-function createBalance({ student, name, balance }: Owing, { classId }: Batch) {
+function createBalance({ key: student, name, balance }: Owing, { classId }: Batch) {
   const state = store({ current: balance, isListed: false });
   /** The balance that the next entry is based on. The server refuses the entry when `state.current` is newer. */
   let seen = balance;
@@ -99,14 +99,14 @@ function createBalance({ student, name, balance }: Owing, { classId }: Batch) {
     seen: () => seen,
     /** The balance, or "0" for a student who has paid too much. */
     toPay: () => (state.current.startsWith('-') ? '0' : state.current),
-    take: takeBalance,
-    read: readBalance,
+    takeBalance,
+    readBalance,
     view,
   };
 }
 
 export function bookFee(owing: Owing, batch: Batch) {
-  const { student, name, phones } = owing;
+  const { key: student, name, phones } = owing;
   const balance = createBalance(owing, batch);
   const form = createForm([
     {
@@ -140,14 +140,14 @@ export function bookFee(owing: Owing, batch: Batch) {
   /** Shows the new balance after a refused entry, and the transactions, which include what was booked meanwhile. */
   function showNewBalance(owed: string) {
     balance.state.isListed = true;
-    balance.take(owed);
+    balance.takeBalance(owed);
     if (form.values.type !== 'payment') return;
     // The amount was meant for the old balance, so `propose` may replace it.
     proposed = form.values.amount;
     propose();
   }
 
-  const entry = formScreen({
+  const entryScreen = formScreen({
     title: 'Receive Fee',
     cssClass: 'fees',
     form,
@@ -175,18 +175,19 @@ export function bookFee(owing: Owing, batch: Batch) {
         },
       });
       if (!saved) return false;
+      // After the save the form is empty, so no amount is proposed any more.
       proposed = '';
-      balance.take(saved.owed);
+      balance.takeBalance(saved.owed);
       return true;
     },
     belowFields: balance.view,
   });
   form.begin(`booking ${student}`);
   propose();
+  const payer = { name, placeLabel: batch.name };
   go({
-    ...entry,
-    refresh: balance.read,
-    view: () =>
-      html`${payerCard({ name, placeLabel: batch.name }, { label: 'Balance', figure: balance.state.current })}${entry.view()}`,
+    ...entryScreen,
+    refresh: balance.readBalance,
+    view: () => html`${payerCard(payer, { label: 'Balance', figure: balance.state.current })}${entryScreen.view()}`,
   });
 }

@@ -28,7 +28,7 @@ async function showBalances(place: Place) {
     students.markOpened(student);
     const { id, classId } = place;
     if (!isSchool) return bookFee(student, { id, classId, name: placeName(place) });
-    const { name, student: key } = student;
+    const { name, key } = student;
     return openProfile({ name, key, place: id, classId, placeLabel: placeName(place) });
   };
   go({

@@ -29,8 +29,8 @@ type Line = OpenFee & { chosen: boolean };
 const lineTitle = ({ name, quantity, amount }: Line) =>
   quantity > 1 ? `${name} [${quantity}*${rupees(signedPaise(amount) / quantity)}]` : name;
 /** Only a fee of which no part has been paid can be deleted. */
-const isUnpaid = ({ amount, waived, due, byHand }: Line) =>
-  signedPaise(amount) - signedPaise(waived) === signedPaise(due) + signedPaise(byHand);
+const isUnpaid = ({ amount, waived, due, waivedByHand }: Line) =>
+  signedPaise(amount) - signedPaise(waived) === signedPaise(due) + signedPaise(waivedByHand);
 
 const { cash, cheque, draft, voucher, online, paytm, transfer } = payMode;
 /**
@@ -50,6 +50,7 @@ const referenceFields = [
   { ...referenceField('Voucher No.', voucher), rule: referenceRule },
   { ...referenceField('Transaction ID', online, paytm, transfer), rule: referenceRule },
 ] satisfies Field[];
+const emptyReferences = Object.fromEntries(referenceFields.map(({ name }) => [name, '']));
 /** The ledger of a coaching institute knows only four ways of paying. */
 const offeredModes = isSchool ? [cash, cheque, draft, voucher, online, paytm, transfer] : [cash, cheque, draft, online];
 
@@ -105,7 +106,7 @@ function createPaymentForm(bill: Bill, banks: readonly { name: string }[]) {
       initialValue: cash,
       options: offeredModes.map(value => ({ value, label: payModes[value] })),
       // The details of the former way of paying don't belong to the new one.
-      onChange: () => form.fill({ ...Object.fromEntries(referenceFields.map(({ name }) => [name, ''])), bank: '' }),
+      onChange: () => form.fill({ ...emptyReferences, bank: '' }),
     },
     ...referenceFields,
     {
@@ -130,15 +131,15 @@ function createPaymentForm(bill: Bill, banks: readonly { name: string }[]) {
 export async function receiveFee(student: Student) {
   const { key, name, classId } = student;
   const bill = createBill(student);
-  const [isRead, listed] = await Promise.all([bill.read(), ask(server.banks(), { coversPage: true })]);
-  if (!isRead || !listed) return;
-  const form = createPaymentForm(bill, listed.banks);
+  const [isBillRead, bankReply] = await Promise.all([bill.read(), ask(server.banks(), { coversPage: true })]);
+  if (!isBillRead || !bankReply) return;
+  const form = createPaymentForm(bill, bankReply.banks);
   /** The counter takes whole rupees, so the amount is rounded up. The difference counts for the next receipt. */
   const proposedPayment = () => ({ paid: String(Math.max(0, Math.ceil(bill.payable() / 100))) });
   const proposePaid = () => form.fill(proposedPayment());
   async function refreshBill() {
-    const formerPayable = bill.payable();
-    if ((await bill.read()) && bill.payable() !== formerPayable) proposePaid();
+    const payableBefore = bill.payable();
+    if ((await bill.read()) && bill.payable() !== payableBefore) proposePaid();
   }
 
   async function removeLine(line: Line) {
@@ -146,13 +147,14 @@ export async function receiveFee(student: Student) {
     const { id, due, type } = line;
     await ask(server.deleteCharge({ charge: id, student: key, amount: due, type, name }));
   }
+  function chooseOrLeaveOut(line: Line) {
+    bill.state.lines = bill.state.lines.map(one => (one === line ? { ...one, chosen: !one.chosen } : one));
+    proposePaid();
+  }
   function lineRow(line: Line) {
     const title = lineTitle(line);
     return html`<li class="row">
-      <label class="text"><input type="checkbox" .checked=${line.chosen} @change=${() => {
-        bill.state.lines = bill.state.lines.map(one => (one === line ? { ...one, chosen: !one.chosen } : one));
-        proposePaid();
-      }}><b>${title}</b><small>${dateText(line.day)}, ${line.type === 'credit' ? 'Credit' : 'Debit'}</small></label>
+      <label class="text"><input type="checkbox" .checked=${line.chosen} @change=${() => chooseOrLeaveOut(line)}><b>${title}</b><small>${dateText(line.day)}, ${line.type === 'credit' ? 'Credit' : 'Debit'}</small></label>
       <b>${amount(line.due)}</b>
       ${
         isUnpaid(line)
@@ -166,11 +168,12 @@ export async function receiveFee(student: Student) {
     cssClass: 'fees',
     form,
     closesAfterSave: true,
-    async save({ paid, mode, day, bank, chequeDay, ...rest }) {
+    async save({ paid, mode, day, bank, chequeDay, ...references }) {
       const lines = bill.chosen();
       const { balance, balanceKey } = bill.state;
       const carried = signedPaise(balance);
-      const reference = referenceFields.map(({ name }) => (rest as Record<string, string>)[name]).find(Boolean);
+      // Only the field of the chosen way of paying can be filled in.
+      const reference = referenceFields.map(({ name }) => (references as Record<string, string>)[name]).find(Boolean);
       const call = server.addReceipt(
         {
           // The last line of a receipt is the balance that it carries over.
@@ -183,7 +186,7 @@ export async function receiveFee(student: Student) {
           lines: [...lines.map(({ key }) => key), balanceKey],
           details: [reference, bank, chequeDay],
           classId,
-          waived: [...lines.map(({ byHand }) => byHand || '0'), '0'],
+          waived: [...lines.map(({ waivedByHand }) => waivedByHand || '0'), '0'],
           previous: balance,
           payable: rupees(bill.payable()),
           name,

@@ -44,10 +44,10 @@ async function showLines({ id, name }: Owing) {
 /** Opens the screen on which the fee is received. Colleagues without that right see what the student owes it for. */
 function openStudent(student: Owing) {
   debtors.markOpened(student);
-  const { name, student: key, place: where, classId, batch } = student;
+  const { name, key, classId, place, placeName } = student;
   if (!may('addFee')) return showLines(student);
-  if (isSchool) return receiveFee({ name, key, place: batch, classId, placeLabel: where });
-  return bookFee(student, { id: batch ?? '', classId: classId ?? '', name: where });
+  if (isSchool) return receiveFee({ name, key, place, classId, placeLabel: placeName });
+  return bookFee(student, { id: place ?? '', classId: classId ?? '', name: placeName });
 }
 
 function remind(students: readonly Owing[]) {
@@ -80,7 +80,7 @@ const rowButtons = (student: Owing) =>
     <button class="quiet" aria-label="Notify ${student.name}" @click=${() => remind([student])}>Notify</button>`;
 const columns = {
   Name: ({ name }: Owing) => name,
-  [isSchool ? 'Class' : 'Batch']: ({ place }: Owing) => place,
+  [isSchool ? 'Class' : 'Batch']: ({ placeName }: Owing) => placeName,
   Phone: ({ phones }: Owing) => phones.split(',').filter(Boolean).join(', '),
   Dues: ({ balance }: Owing) => html`<b class="figure">${amount(balance)}</b>`,
   '': rowButtons,
@@ -97,7 +97,7 @@ const dues: Screen = {
       student =>
         recordRow({
           title: student.name,
-          note: student.place,
+          note: student.placeName,
           isOpenedLast: debtors.isOpenBeside(student),
           afterTitle: html`<b class="figure">${amount(student.balance)}</b>${rowButtons(student)}`,
           open: () => openStudent(student),

@@ -7,7 +7,7 @@ import {
   type PaidActivity,
   type Payment,
   paymentService,
-  toSum,
+  toPaidFor,
   walletHandOff,
 } from '../../../../contract/services/payments.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -30,7 +30,7 @@ function addressOf(payment: Payment, activity: PaidActivity | undefined): string
 
 /** Begins a payment. `key` names the fee or the activity that is paid for. */
 export async function pay(key: string, activity?: PaidActivity) {
-  const payment = await ask(server.beginPayment({ sum: toSum(key) }), { coversPage: true });
+  const payment = await ask(server.beginPayment({ paidFor: toPaidFor(key) }), { coversPage: true });
   if (!payment) return;
   const { id, charge, total, phone } = payment;
   const address = addressOf(payment, activity);
@@ -65,7 +65,9 @@ export async function pay(key: string, activity?: PaidActivity) {
         <a class="main" href=${address} target="_blank" rel="noopener" data-first @click=${openPaymentPage}>Pay</a></div></div>`,
     {
       ignoresTapsBeside: true,
-      onClose: () => isSettled || void ask(server.cancelPayment({ payment: id }), { quiet: true }),
+      onClose() {
+        if (!isSettled) void ask(server.cancelPayment({ payment: id }), { quiet: true });
+      },
     },
   );
 }

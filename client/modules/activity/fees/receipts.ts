@@ -33,6 +33,7 @@ interface Receipt {
   paid: string;
   day: string;
   cancellable?: 'never' | 'newest' | 'always';
+  /** An amount that is added to the balance. */
   more?: string;
   /** Why the receipt can't be cancelled. */
   keptBecause?: string | null;
@@ -40,7 +41,7 @@ interface Receipt {
   lines?: Line[] | undefined;
 }
 
-/** Lines of the types with 1 are added to a sum, those with -1 are subtracted. */
+/** 1 for the types of lines that raise a sum, -1 for those that lower it. */
 const signOfType: Record<LineType, 1 | -1> = { debit: 1, credit: -1, owedBefore: 1, paidBefore: -1 };
 /** The types of the lines that are listed, as people read them. Lines of other types carry the earlier balance. */
 const listedTypes: Partial<Record<LineType, string>> = { credit: 'Credit', debit: 'Debit' };
@@ -87,7 +88,7 @@ export async function showReceipts(student?: Student) {
   const state = store({
     receipts: [] as Receipt[],
     /** The id of the open receipt, or "". */
-    open: '',
+    openId: '',
     total: '',
     paid: '',
   });
@@ -112,9 +113,10 @@ export async function showReceipts(student?: Student) {
   /** On a phone the receipt unfolds in the list, or folds again. In a wide window it opens beside the list. */
   function openReceipt(receipt: Receipt) {
     const isWide = WEB && room.isWide;
-    state.open = state.open === receipt.id && !isWide ? '' : receipt.id;
+    const folds = state.openId === receipt.id && !isWide;
+    state.openId = folds ? '' : receipt.id;
     if (isWide) go(receiptScreen);
-    if (state.open && !receipt.lines) void loadLines(receipt);
+    if (!folds && !receipt.lines) void loadLines(receipt);
   }
   async function loadLines({ id }: Receipt) {
     const reply = await ask<{ lines: Line[]; settled?: number }>(
@@ -145,7 +147,7 @@ export async function showReceipts(student?: Student) {
     receipt.lines
       ? html`${linesView(receipt)}${cancelButtonOrReason(receipt)}`
       : html`<p class="none" role="status">Please wait..</p>`;
-  const currentReceipt = () => state.receipts.find(({ id }) => id === state.open);
+  const currentReceipt = () => state.receipts.find(({ id }) => id === state.openId);
   const receiptScreen: Screen = {
     title() {
       const receipt = currentReceipt();
@@ -158,7 +160,7 @@ export async function showReceipts(student?: Student) {
     },
   };
   function receiptRow(receipt: Receipt) {
-    const isOpen = state.open === receipt.id;
+    const isOpen = state.openId === receipt.id;
     const isBeside = WEB && !!screenAside();
     return html`<li class="receipt" aria-current=${isOpen && isBeside ? 'true' : nothing}>
       <button class="row" aria-expanded=${isBeside ? nothing : isOpen} @click=${() => openReceipt(receipt)}>

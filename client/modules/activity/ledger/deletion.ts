@@ -28,7 +28,9 @@ const form = createForm([
   { name: 'to', label: 'To', kind: 'date', rule: required, isShown: isCustom },
   { name: 'code', label: 'Enter OTP', kind: 'number', placeholder: 'Enter OTP' },
 ]);
-const sendCode = () => form.isValid() && ask(server.sendDeletionCode(), { successText: 'OTP Sent Successfully' });
+async function sendCode() {
+  if (form.isValid()) await ask(server.sendDeletionCode(), { successText: 'OTP Sent Successfully' });
+}
 
 const deletion = formScreen({
   title: 'Delete Records',
@@ -39,8 +41,7 @@ const deletion = formScreen({
   belowFields: () => html`<button type="button" class="main soft" @click=${sendCode}>Send OTP</button>`,
   save({ range, from, to, code }) {
     const days = range === 'all' ? { from: everyDay, to: everyDay } : { from, to };
-    const done = 'Transaction Deleted Successfully';
-    return ask(server.deleteBookings({ code, ...days }), { successText: done });
+    return ask(server.deleteBookings({ code, ...days }), { successText: 'Transaction Deleted Successfully' });
   },
 });
 export const deleteRecords = () => go(deletion);

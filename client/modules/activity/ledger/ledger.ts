@@ -23,11 +23,11 @@ export const typeNames = { earning: 'Earning', expense: 'Expense' } as const;
 export type Type = keyof typeof typeNames;
 export const types = Object.keys(typeNames) as Type[];
 export const nameOfType = (type: Type) => typeNames[type];
-/** The screen begins with boxes that show sums. A tap on a box lists its bookings. These are the first two boxes. */
+/** The boxes with the sums of all active and of all cancelled bookings. A tap on a box lists its bookings. */
 const statusNames = { active: 'Total', cancelled: 'Cancelled' } as const;
 type Status = keyof typeof statusNames;
 const statuses = Object.keys(statusNames) as Status[];
-/** Below them, each of these ways of paying has a box. The names are shorter than those in the list of bookings. */
+/** The ways of paying that have a box of their own. The names on the boxes are shorter than those of `payModes`. */
 const modeNames: Partial<Record<PayMode, string>> = {
   [payMode.cash]: 'Cash',
   [payMode.cheque]: 'Cheque',
@@ -67,7 +67,7 @@ async function openLedger(initial: Period & { type: Type }) {
       sums
         .filter(sum => hasStatus(sum, status) && (mode === anyMode || sum.mode === mode))
         .reduce((count, sum) => count + sum.count, 0),
-    page: where => server.bookings({ ...latestQuery, ...where }),
+    page: wantedPage => server.bookings({ ...latestQuery, ...wantedPage }),
   });
   async function show(change: Partial<Query>) {
     // Another range or type begins with all active bookings, however they were paid.
@@ -110,23 +110,19 @@ async function openLedger(initial: Period & { type: Type }) {
     view() {
       const { query, sums } = pages.page!.counted;
       const { type, status, mode, from, to } = query;
-      const range = { from, to };
+      const statusBoxes = statuses.map(boxStatus => {
+        const total = totalText(sums.filter(sum => hasStatus(sum, boxStatus)));
+        return box(statusNames[boxStatus], total, status === boxStatus, () => show({ status: boxStatus }));
+      });
+      const modeBoxes = Object.entries(modeNames).map(([boxMode, label]) => {
+        const total = totalText(sums.filter(sum => sum.mode === boxMode && hasStatus(sum, status)));
+        return box(label, total, mode === boxMode, () => show({ status, mode: boxMode as PayMode }));
+      });
       return html`
-        ${tabBar(types, type, type => show({ type }), nameOfType)}
-        ${periodBar(range, show)}
-        <ul class="figures" aria-label="Sums">${statuses.map(boxStatus =>
-          box(
-            statusNames[boxStatus],
-            totalText(sums.filter(sum => hasStatus(sum, boxStatus))),
-            status === boxStatus,
-            () => show({ status: boxStatus }),
-          ),
-        )}</ul>
-        <ul class="figures modes" aria-label="Ways of paying">${Object.entries(modeNames).map(([code, label]) =>
-          box(label, totalText(sums.filter(sum => sum.mode === code && hasStatus(sum, status))), mode === code, () =>
-            show({ status, mode: code as PayMode }),
-          ),
-        )}</ul>
+        ${tabBar(types, type, chosen => show({ type: chosen }), nameOfType)}
+        ${periodBar({ from, to }, show)}
+        <ul class="figures" aria-label="Sums">${statusBoxes}</ul>
+        <ul class="figures modes" aria-label="Ways of paying">${modeBoxes}</ul>
         <h2 class="section">Transactions</h2>
         ${pages.view(bookingRow(from !== to), { label: 'Transactions', table: WEB && { columns, isCrossedOut: ({ cancelled }) => cancelled } })}`;
     },

@@ -37,7 +37,7 @@ async function checkInProblem({ latitude, longitude, range }: OwnAttendance['che
 type Direction = 'in' | 'out';
 async function checkInOrOut(direction: Direction) {
   const { records, checkIn, sessions } = state.loaded!;
-  const own = records[0];
+  const record = records[0];
   const place = checkIn[0]!;
   const session = sessions[0]!;
   state.locating = true;
@@ -54,11 +54,12 @@ async function checkInOrOut(direction: Direction) {
     session: session.session,
     sessionStarts: session.starts,
     sessionEnds: session.ends,
-    days: withLetter(own?.days, 'Q', schoolDay(), session.starts, 'sheet'),
-    record: own?.record,
-    id: own?.id ?? account.member,
-    came: own?.came,
-    left: own?.left,
+    // "Q" is the letter of a day on which a colleague has checked in, but not out yet.
+    days: withLetter(record?.days, 'Q', schoolDay(), session.starts, 'sheet'),
+    record: record?.record,
+    id: record?.id ?? account.member,
+    came: record?.came,
+    left: record?.left,
     direction,
   });
   if (await ask(call, { successText: texts.saved })) await showOwnAttendance();
@@ -69,16 +70,19 @@ const screen: Screen = {
   cssClass: 'own-attendance',
   view() {
     const { locating, loaded } = state;
-    const own = loaded!.records[0];
-    const place = loaded!.checkIn[0]!;
-    const runningId = loaded!.sessions[0]!.session;
-    const figures = months.figures(({ session }) => (session === runningId ? own : loaded!.before[0])?.days);
+    const { records, before, checkIn, sessions } = loaded!;
+    const record = records[0];
+    const place = checkIn[0]!;
+    const runningId = sessions[0]!.session;
+    /** The days of the running session, or of the previous one. */
+    const daysOf = ({ session }: { session: string }) => (session === runningId ? record : before[0])?.days;
+    const figures = months.figures(daysOf);
     const button = (direction: Direction, time: string | null | undefined, isPossible: boolean) =>
       html`<div><button class="main" ?disabled=${!isPossible || locating} @click=${() => checkInOrOut(direction)}>${direction.toUpperCase()}</button>
         <b>${time ?? ''}</b></div>`;
     return html`
       <section class="card">
-        <div class="ways">${button('in', own?.came, !own?.came)}${button('out', own?.left, !!own?.came && !own.left)}</div>
+        <div class="ways">${button('in', record?.came, !record?.came)}${button('out', record?.left, !!record?.came && !record.left)}</div>
         <p role="status">${locating ? 'Looking where you are ...' : `In until ${place.latest}, out from ${place.ends}`}</p>
       </section>
       <section class="card">${months.view()}
