@@ -250,8 +250,8 @@ export interface Refusal {
 }
 
 /**
- * Parameters with which a page names its own branch or institute. The server refuses a call when the value is none of the
- * caller's places that are listed here.
+ * Parameters with which a page names its own branch (`bid`), head branch (`hbid`) or institute (`oid`). The server refuses
+ * a call whose value is none of the caller's places that are listed here.
  */
 export const placeParams: Readonly<Record<string, readonly ('branch' | 'head' | 'organisation')[]>> = {
   bid: ['branch', 'head'],
@@ -282,14 +282,14 @@ export type Handlers<S, Caller, Kinds = {}> =
 export interface Param {
   name: string;
   /** A value of the open account, written `$name`. */
-  context: boolean;
-  list: boolean;
-  number: boolean;
+  isFromAccount: boolean;
+  isList: boolean;
+  isNumber: boolean;
   /** The kind of record that the id belongs to, such as "notice". */
   recordKind: string | undefined;
   /** The kind of value that the text has to be, such as "day". */
   valueKind: string | undefined;
-  optional: boolean;
+  isOptional: boolean;
 }
 const valueKindPattern = /:(day|time|paise|sum|mode|yes|\w\/\w|(?:words|text)\d+|[\w-]+(?:\|[\w-]+)+)(?:\[\]|\?)?$/;
 const parsedTexts = new Map<string, Param[]>();
@@ -303,20 +303,22 @@ export function paramsOf(text: string): Param[] {
         name: word.replace(/^\$|\[\]$|[#?]$|:.*$/g, ''),
         recordKind: valueKindPattern.test(word) ? undefined : /:(\w+)/.exec(word)?.[1],
         valueKind: valueKindPattern.exec(word)?.[1],
-        context: word.startsWith('$'),
-        list: word.endsWith('[]'),
-        number: word.endsWith('#'),
-        optional: word.endsWith('?'),
+        isFromAccount: word.startsWith('$'),
+        isList: word.endsWith('[]'),
+        isNumber: word.endsWith('#'),
+        isOptional: word.endsWith('?'),
       }));
     parsedTexts.set(text, params);
   }
   return params;
 }
 
+/** Whether a kind of value has letters on the wire: booleans and words, as "yes", "P/W" or "open-O|closed-C". */
+const hasLetters = (kind: string) => /^yes$|[|/]/.test(kind);
 /** The argument as it travels. A missing one becomes null, or an empty list. */
-export function paramToWire({ valueKind: kind, list }: Param, value: unknown) {
-  if (value == null) return list ? [] : null;
-  if (!kind || !/^yes$|[|/]/.test(kind)) return value;
+export function paramToWire({ valueKind: kind, isList }: Param, value: unknown) {
+  if (value == null) return isList ? [] : null;
+  if (!kind || !hasLetters(kind)) return value;
   const { toWire } = conversionOf(kind);
   return Array.isArray(value) ? value.map(toWire) : toWire(value);
 }

@@ -23,14 +23,14 @@ function readText(value: unknown, name: string, isMarkup: boolean) {
   if (typeof value === 'object') throw wrongType(name);
   return isMarkup ? fromMarkup(String(value)) : String(value);
 }
-function readArgument(value: unknown, { name, list, number }: Param, isMarkup: boolean) {
-  if (list) {
+function readArgument(value: unknown, { name, isList, isNumber }: Param, isMarkup: boolean) {
+  if (isList) {
     const items = value == null || value === '' ? [] : value;
     if (!Array.isArray(items)) throw wrongType(name);
     return items.map(item => readText(item, name, isMarkup));
   }
   const text = readText(value, name, isMarkup);
-  if (!number) return text;
+  if (!isNumber) return text;
   const parsed = Number(text || 0);
   if (!Number.isFinite(parsed)) throw wrongType(name);
   return parsed;
@@ -44,17 +44,17 @@ export function readArguments({ method, context }: { method: Method; context: Co
   if (sent.length > params.length) throw new BrokenCall('Too many arguments.');
   const args: Record<string, unknown> = {};
   for (const [index, param] of params.entries()) {
-    if (!param.context) args[param.name] = readArgument(sent[index], param, travelsAsMarkup(context));
+    if (!param.isFromAccount) args[param.name] = readArgument(sent[index], param, travelsAsMarkup(context));
   }
   return args;
 }
 
 /** Whether the branch and the institute that a page sends along are those of the caller. */
 export const namesOwnPlaces = ({ params }: Method, args: readonly unknown[], caller: Caller) =>
-  paramsOf(params).every(({ name, context, list }, index) => {
+  paramsOf(params).every(({ name, isFromAccount, isList }, index) => {
     const id = args[index];
     // Undefined for all arguments that name no branch or institute.
-    const allowedPlaces = context && !list && id ? placeParams[name] : undefined;
+    const allowedPlaces = isFromAccount && !isList && id ? placeParams[name] : undefined;
     return !allowedPlaces || allowedPlaces.some(place => caller[place] === Number(id));
   });
 
@@ -73,8 +73,9 @@ export function findRecords(
   args: Record<string, unknown>,
   caller: Caller,
 ) {
-  for (const [index, { name, context, recordKind, list, optional }] of paramsOf(params).entries()) {
-    if (context && name === 'session') {
+  for (const [index, param] of paramsOf(params).entries()) {
+    const { name, recordKind } = param;
+    if (param.isFromAccount && name === 'session') {
       const session = findSession(sent[index], caller);
       if (session && isRefusal(session)) return session;
       if (session) args.session = session;
@@ -82,7 +83,7 @@ export function findRecords(
     }
     if (!recordKind) continue;
     // Pages send "-1" where nothing is chosen.
-    if (optional && ['', '-1'].includes(args[name] as string)) {
+    if (param.isOptional && ['', '-1'].includes(args[name] as string)) {
       args[name] = undefined;
       continue;
     }
@@ -91,23 +92,23 @@ export function findRecords(
     const records = ids.map(id => findRecord(recordKind as keyof Kinds, caller, String(id)) ?? notFound);
     const refusal = records.find(isRefusal);
     if (refusal) return refusal;
-    args[name] = list ? records : records[0];
+    args[name] = param.isList ? records : records[0];
   }
   return undefined;
 }
 /** Replaces texts in `args` by the dates, amounts and other values that they stand for. Returns false if one is invalid. */
 export function readValues({ params }: Method, args: Record<string, unknown>) {
-  for (const { name, valueKind, list, optional } of paramsOf(params)) {
+  for (const { name, valueKind, isList, isOptional } of paramsOf(params)) {
     if (!valueKind) continue;
     // One text becomes a list too.
     const texts = [args[name]].flat() as string[];
-    if (optional && !texts[0]) {
-      args[name] = list ? [undefined] : undefined;
+    if (isOptional && !texts[0]) {
+      args[name] = isList ? [undefined] : undefined;
       continue;
     }
     const values = texts.map(text => readValue(valueKind, text));
     if (values.includes(undefined)) return false;
-    args[name] = list ? values : values[0];
+    args[name] = isList ? values : values[0];
   }
   return true;
 }

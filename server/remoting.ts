@@ -31,7 +31,7 @@ import { removeUnusedFiles } from './domain/files.ts';
 import type { Kinds } from './domain/records.ts';
 import { invalid, notAllowed } from './domain/refusals.ts';
 import { answerOnce } from './domain/replies.ts';
-import { hearFrom } from './domain/seats.ts';
+import { noteCallFrom } from './domain/seats.ts';
 import { randomKey } from './domain/secrets.ts';
 import { type Session, sessionByKey } from './domain/signin.ts';
 import { log } from './log.ts';
@@ -200,7 +200,7 @@ export async function answerRequest(body: string, context: string, sender: Sende
       isLookedUp = true;
       caller = callerInWindow(request.page, session, sender.login);
       // The phone is online, so it can now send answers to an exam that it has kept.
-      if (caller) hearFrom(caller.device);
+      if (caller) noteCallFrom(caller.device);
       return caller;
     }
     const state: RequestState = { context, visitor, findCaller, accountOfPage: accountInAddress(request.page) };

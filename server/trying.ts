@@ -155,10 +155,10 @@ export async function tryMethod(
   values: Partial<Record<string, string>> = {},
 ) {
   const args = Object.fromEntries(
-    paramsOf(method.params).map(({ name, recordKind, list, number }) => {
-      const otherValue = number ? 1 : (values[name] ?? '1');
+    paramsOf(method.params).map(({ name, recordKind, isList, isNumber }) => {
+      const otherValue = isNumber ? 1 : (values[name] ?? '1');
       const value = recordKind ? records[recordKind as keyof Kinds]() : otherValue;
-      return [name, list ? [value] : value];
+      return [name, isList ? [value] : value];
     }),
   );
   const [context, path, only = 'C'] = address.split(' ') as [Context, string, 'S' | 'C' | undefined];

@@ -212,7 +212,7 @@ async function takeFile(upload: Upload, caller: Caller, part: MultipartFile) {
   if (pictureType.test(about.type) && !(await isPicture(upload.file.path))) about.type = unknownType;
 }
 /** The id of the file if an earlier try of this upload has arrived, and only its reply was lost. */
-const arrivedBefore = ({ caller, about }: Upload) =>
+const idOfEarlierTry = ({ caller, about }: Upload) =>
   caller && about.sent ? findArrivedUpload(caller, about.sent) : undefined;
 
 /** Stores the file of a request and returns its id. */
@@ -233,7 +233,7 @@ async function takeUpload(request: FastifyRequest, callerOf: CallerOfPage) {
       else if (part.fieldname === 'preview') {
         const preview = await readPreview(part.file);
         if (part.mimetype === 'image/jpeg') upload.about.preview = preview;
-      } else if (arrivedBefore(upload)) {
+      } else if (idOfEarlierTry(upload)) {
         // The file is stored already, so its bytes are read and thrown away.
         part.file.resume();
       } else if (upload.file) throw new UploadRefused(400, 'One file at a time.');
@@ -241,7 +241,7 @@ async function takeUpload(request: FastifyRequest, callerOf: CallerOfPage) {
     }
     const { caller, about, file } = upload;
     if (!caller) throw new UploadRefused(401, openAgain);
-    const earlier = arrivedBefore(upload);
+    const earlier = idOfEarlierTry(upload);
     if (earlier) return earlier;
     if (!file?.size) throw new UploadRefused(400, 'This file is empty.');
     if (!hasRoom(caller, file.size)) throw new UploadRefused(413, noRoom);

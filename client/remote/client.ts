@@ -71,10 +71,10 @@ export const countChange = () => {
 };
 
 /** The value of a parameter, from the caller or from the open account. Some methods want the latter in a list. */
-function argumentOf({ name, context: isFromAccount, list }: Param, args: Args, ofAccount: AccountValues) {
+function argumentOf({ name, isFromAccount, isList }: Param, args: Args, ofAccount: AccountValues) {
   if (!isFromAccount) return args[name];
   const value = ofAccount[name];
-  return list && value != null ? [value] : value;
+  return isList && value != null ? [value] : value;
 }
 type Args = Record<string, unknown>;
 type AccountValues = Record<string, string | null>;

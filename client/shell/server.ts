@@ -16,13 +16,13 @@ export const accountsService = connect(
 );
 
 /**
- * The arguments with which `signIn` fetches the people and accounts of a number. `person` is the key of a number that
+ * The arguments with which `signIn` fetches the people and accounts of a number. `numberKey` is the key of a number that
  * was verified on this device; with an empty text the server tells who is signed in. `pin` sets a new PIN. The server
  * ignores the token, but the method needs one.
  */
-export function signInArguments(person: string, pin: string | null = null) {
+export function signInArguments(numberKey: string, pin: string | null = null) {
   const { uuid, model } = device.info;
-  return { person, uuid, model, token: 'token', pin };
+  return { numberKey, uuid, model, token: 'token', pin };
 }
 
 /** Waits for the reply of a call. Undefined when the call has failed, and then the person has been told why. */

@@ -37,15 +37,15 @@ interface Target {
 }
 const state = store({
   /** The mobile number in the field. */
-  typed: '',
+  typedNumber: '',
   /** The mobile number that is signing in: it was in the field when Continue was tapped. */
   number: '',
   /** The last number that no institute knew: while it stays in the field, a hint is shown. */
   unknownNumber: undefined as string | undefined,
   /** The PIN or one-time password in the field. */
-  code: '',
+  typedCode: '',
   /** The PIN or one-time password that was sent to the server last. */
-  sent: '',
+  sentCode: '',
   firstName: '',
   lastName: '',
   /** A name was refused, so the fields with invalid names are marked. */
@@ -54,28 +54,28 @@ const state = store({
   /** The target to which the last one-time password was sent. */
   target: undefined as Target | undefined,
   /** How many digits the one-time password has. */
-  digits: 4,
+  otpLength: 4,
   /** The time of an earlier message whose password can still be used. No new one was sent then. */
-  before: undefined as Date | undefined,
+  earlierMessage: undefined as Date | undefined,
   /** Seconds until the password can be sent again. */
-  seconds: 0,
+  secondsToResend: 0,
   /**
    * The opaque id of the number. The device has kept it, or the server has answered it to a right one-time password.
    */
-  person: '',
+  numberKey: '',
   /** What the last screen asks for. */
   next: 'pin' as NextStep,
   /** The address of the page that shows the demo's messages, where the server has one. */
   outbox: '',
 });
 
-function rememberNumber(number: string, person: string) {
-  const others = readNumbers().filter(({ phone }) => phone !== number);
-  keepNumbers([...others, { phone: number, numberKey: person }]);
+function rememberNumber(phone: string, numberKey: string) {
+  const others = readNumbers().filter(known => known.phone !== phone);
+  keepNumbers([...others, { phone, numberKey }]);
 }
 
 export function openSignInScreen(screen: ScreenName) {
-  Object.assign(state, { code: '', sent: '' });
+  Object.assign(state, { typedCode: '', sentCode: '' });
   show(screen);
 }
 /**
@@ -88,12 +88,12 @@ async function ask<Args, T>(method: (args: Args, options: CallOptions) => Promis
 }
 
 async function enterNumber() {
-  const number = state.typed;
+  const number = state.typedNumber;
   if (!mobilePattern.test(number)) return showError('Incorrect Mobile Number');
   state.number = number;
   const known = readNumbers().find(({ phone }) => phone === number);
   if (!known) return chooseTarget();
-  state.person = known.numberKey;
+  state.numberKey = known.numberKey;
   openSignInScreen('pin');
 }
 
@@ -129,38 +129,39 @@ async function findOutbox() {
 let countdown: ReturnType<typeof setInterval> | undefined;
 async function sendOtp(target: Target) {
   state.target = target;
+  // The server ignores `kind`, but the method has this parameter.
   const reply = await ask(accounts.sendOtp, { phone: state.number, kind: 'p', target: target.id });
   if (!reply) return;
   if (reply.code !== loginCode.ok) return showError('The password could not be sent. Please try again later.');
-  Object.assign(state, { digits: reply.digits ?? 4, before: reply.before });
+  Object.assign(state, { otpLength: reply.digits ?? 4, earlierMessage: reply.before });
   openSignInScreen('otp');
   void findOutbox();
   clearInterval(countdown);
-  state.seconds = resendAfterSeconds;
+  state.secondsToResend = resendAfterSeconds;
   countdown = setInterval(() => {
-    state.seconds--;
-    if (state.seconds <= 0) clearInterval(countdown);
+    state.secondsToResend--;
+    if (state.secondsToResend <= 0) clearInterval(countdown);
   }, 1000);
 }
 
 async function enterOtp() {
-  // Shorter than `digits` is allowed: an earlier password of four digits can still work after a longer one was sent.
-  if (state.code.length < 4) return;
-  const reply = await ask(accounts.checkOtp, { phone: state.number, otp: state.code });
+  // Fewer digits than `otpLength` are allowed: an earlier password of four digits can still work after a longer one was sent.
+  if (state.typedCode.length < 4) return;
+  const reply = await ask(accounts.checkOtp, { phone: state.number, otp: state.typedCode });
   if (!reply) return;
   if (reply.code === loginCode.tooManyTries)
     return showError('Too many tries. Please use "Resend OTP" or try again later.');
-  if (reply.code !== loginCode.ok || !reply.person || !reply.next) return showError('Incorrect OTP');
-  rememberNumber(state.number, reply.person);
+  if (reply.code !== loginCode.ok || !reply.numberKey || !reply.next) return showError('Incorrect OTP');
+  rememberNumber(state.number, reply.numberKey);
   storage.set(keys.signInMark, signedInMark);
-  state.person = reply.person;
+  state.numberKey = reply.numberKey;
   state.next = reply.next;
   openSignInScreen('newPin');
 }
 
 async function enterPin() {
-  if (state.code.length < 4) return;
-  const reply = await ask(accounts.checkPin, { person: state.person, pin: state.code });
+  if (state.typedCode.length < 4) return;
+  const reply = await ask(accounts.checkPin, { numberKey: state.numberKey, pin: state.typedCode });
   if (!reply) return;
   if (reply.code === loginCode.tooManyTries)
     return showError('Too many tries. Please use "Forgot ?" or try again later.');
@@ -174,7 +175,7 @@ async function enterPin() {
 
 /** Signs in, with a new PIN if there is one, and loads the page again with the person's accounts. */
 async function signInWith(pin: string | null) {
-  const reply = await ask(accounts.signIn, signInArguments(state.person, pin));
+  const reply = await ask(accounts.signIn, signInArguments(state.numberKey, pin));
   if (reply) startWithAccounts(reply);
 }
 function startWithAccounts(reply: Parameters<typeof acceptPerson>[0]) {
@@ -187,8 +188,8 @@ function startWithAccounts(reply: Parameters<typeof acceptPerson>[0]) {
 }
 
 async function setPin() {
-  if (state.code.length < 4) return;
-  if (state.next !== 'namesAndPin') return signInWith(state.code);
+  if (state.typedCode.length < 4) return;
+  if (state.next !== 'namesAndPin') return signInWith(state.typedCode);
   const firstName = state.firstName.trim();
   const lastName = state.lastName.trim();
   if (!isName(firstName) || !isName(lastName)) {
@@ -198,20 +199,20 @@ async function setPin() {
     return document.querySelector<HTMLElement>('#signin [aria-invalid="true"]')?.focus();
   }
   const { uuid, model } = device.info;
-  const { person, code: pin } = state;
-  const reply = await ask(accounts.register, { person, firstName, lastName, uuid, model, token: null, pin });
+  const { numberKey, typedCode: pin } = state;
+  const reply = await ask(accounts.register, { numberKey, firstName, lastName, uuid, model, token: null, pin });
   if (reply) startWithAccounts(reply);
 }
 
 const codePad = (label: string, { hidden = false, length = 4 } = {}) =>
   keypad({
     label,
-    value: state.code,
+    value: state.typedCode,
     length,
     hidden,
-    sent: state.sent,
+    sent: state.sentCode,
     change: code => {
-      state.code = code;
+      state.typedCode = code;
     },
   });
 
@@ -226,8 +227,8 @@ async function unlessBusy(work: () => Promise<unknown>) {
 }
 
 /**
- * A screen of the sign-in. It is a form, so that Enter does the same as Continue: both call `onContinue`, and without
- * it there is no such button. `besideTitle` is a button at the right of the title.
+ * A screen of the sign-in. It is a form, so that Enter does the same as the button Continue, which a screen without
+ * `onContinue` doesn't have. `besideTitle` is a button at the right of the title.
  */
 function signInPage(
   title: string,
@@ -237,7 +238,7 @@ function signInPage(
 ) {
   const submit = (event: Event) => {
     event.preventDefault();
-    state.sent = state.code;
+    state.sentCode = state.typedCode;
     if (onContinue) void unlessBusy(onContinue);
   };
   const hasBack = ['target', 'otp', 'pin'].includes(view.screen);
@@ -264,14 +265,14 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
       'Sign in',
       enterNumber,
       html`${isSignedOut() ? html`<p>You were signed out. Please sign in again.</p>` : ''}
-        <p>${state.typed === state.unknownNumber ? 'Ask your institute which number it has.' : 'Enter Your Mobile Number'}</p>
+        <p>${state.typedNumber === state.unknownNumber ? 'Ask your institute which number it has.' : 'Enter Your Mobile Number'}</p>
         ${keypad({
           label: 'Mobile Number',
-          value: state.typed,
+          value: state.typedNumber,
           length: 10,
           prefix: '+91',
           change: number => {
-            state.typed = number;
+            state.typedNumber = number;
           },
         })}`,
     ),
@@ -290,16 +291,16 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
     signInPage(
       'Enter OTP',
       enterOtp,
-      html`<p>Sent to ${state.target?.text}${state.before ? ` at ${timeText(state.before)}` : ''}</p>
-        ${state.before ? html`<p>Please enter the ${state.digits} digits of that message. They are still good.</p>` : ''}
+      html`<p>Sent to ${state.target?.text}${state.earlierMessage ? ` at ${timeText(state.earlierMessage)}` : ''}</p>
+        ${state.earlierMessage ? html`<p>Please enter the ${state.otpLength} digits of that message. They are still good.</p>` : ''}
         ${
           state.outbox
             ? html`<p>In this demo it arrives at <a href=${state.outbox} target="_blank" rel="noopener">${state.outbox}</a></p>`
             : ''
         }
-        ${codePad('OTP', { length: state.digits })}
-        <button type="button" class="quiet" ?disabled=${state.seconds > 0} @click=${() => unlessBusy(() => sendOtp(state.target!))}>
-          Resend OTP${state.seconds > 0 ? ` in ${state.seconds} seconds` : ''}</button>`,
+        ${codePad('OTP', { length: state.otpLength })}
+        <button type="button" class="quiet" ?disabled=${state.secondsToResend > 0} @click=${() => unlessBusy(() => sendOtp(state.target!))}>
+          Resend OTP${state.secondsToResend > 0 ? ` in ${state.secondsToResend} seconds` : ''}</button>`,
     ),
   pin: () =>
     signInPage(

@@ -53,7 +53,7 @@ const signedIn = {
 };
 
 /**
- * In these calls `person` is the opaque id of a mobile number. `checkOtp` answers it to whoever has proved the number.
+ * In these calls `numberKey` is the opaque id of a mobile number. `checkOtp` answers it to whoever has proved the number.
  */
 export const appLoginService = service(
   'appLoginService',
@@ -62,12 +62,12 @@ export const appLoginService = service(
     sendOtp: does('sendOtp', 'public', 'phone kind target', as<SentOtp>()),
     checkOtp: does('validateOtp', 'public', 'phone otp', {
       code: as<number>(),
-      person: as<string | null>('evcode'),
+      numberKey: as<string | null>('evcode'),
       next: valued(`${nextStep}?`, 'tmp'),
     }),
-    checkPin: does('validatePin', 'public', 'person pin', { code: as<number>() }),
-    signIn: does('refreshUser', 'public', 'person uuid model token pin', signedIn),
-    register: does('addUser', 'public', 'person firstName lastName uuid model token pin', signedIn),
+    checkPin: does('validatePin', 'public', 'numberKey pin', { code: as<number>() }),
+    signIn: does('refreshUser', 'public', 'numberKey uuid model token pin', signedIn),
+    register: does('addUser', 'public', 'numberKey firstName lastName uuid model token pin', signedIn),
     /** Whether one of the institutes has worksheets, and whether the number can open them in any institute. */
     findWorksheets: reads('chkWrksht', 'public', 'organisations phone', {
       code: as<number>(),

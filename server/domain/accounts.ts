@@ -8,7 +8,7 @@ import { wholeName } from './names.ts';
 import { newestPlaceSql } from './places.ts';
 import { isStudent } from './roles.ts';
 import { opaque } from './secrets.ts';
-import { personKey, type Session } from './signin.ts';
+import { numberKeyOf, type Session } from './signin.ts';
 
 export interface AccountRow {
   id: number;
@@ -75,7 +75,7 @@ export function peopleOf(phone: string): Person[] {
   return rows.map(row => ({
     device: null,
     deviceKey: null,
-    numberKey: personKey(phone),
+    numberKey: numberKeyOf(phone),
     firstName: row.first_name,
     joined: timeOrNull(row.joined),
     lastName: row.last_name,

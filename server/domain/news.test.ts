@@ -21,7 +21,7 @@ import { tellOfLockedPin } from './news.ts';
 import { openPayment, takePayment } from './payments.ts';
 import type { Member } from './people.ts';
 import { opaque } from './secrets.ts';
-import { personKey } from './signin.ts';
+import { numberKeyOf } from './signin.ts';
 
 before(openDemo);
 afterEach(resetClock);
@@ -69,7 +69,7 @@ test('each event is told once, and only to the people whom it concerns', async (
   const enter = (pin: string) =>
     meera()
       .service(appLoginService)
-      .checkPin({ person: personKey('9000000008'), pin });
+      .checkPin({ numberKey: numberKeyOf('9000000008'), pin });
   const { text: file } = store.one<{ text: string }>("select text from institute_file where text like '%Greenfield%'")!;
   const withoutResults = file.replaceAll('students see results: yes', 'students see results: no');
   const ten = store.one<{ id: number }>(

@@ -16,7 +16,7 @@ const timeToSend = 15 * minute;
 const latestArrival = dayLength;
 
 /** The exam or test that one student sits: its sheet, and the times between which answers can be given. */
-export interface Part {
+export interface Sitting {
   kind: 'exam_sheet' | 'test_sheet';
   id: number;
   /**
@@ -33,17 +33,17 @@ interface Seat {
   /** When the phone first made a call after the end; 0 as long as it has made none. */
   back: number;
 }
-const seatOf = ({ kind, id, turn }: Part, device: string) =>
+const seatOf = ({ kind, id, turn }: Sitting, device: string) =>
   store.one<Seat>(`select until, back from seat where ${kind} = ? and turn = ? and device = ?`, id, turn, device);
 
 /**
  * The seat of a phone, which is made when the phone is new. A phone that first appears after the end gets no full time
  * to send answers: its time began when the student signed in on it, or when another of the student's phones was back.
  */
-export function takeSeat(part: Part, device: string): Seat {
-  const found = seatOf(part, device);
+export function takeSeat(sitting: Sitting, device: string): Seat {
+  const found = seatOf(sitting, device);
   if (found) return found;
-  const { kind, id, turn, ends } = part;
+  const { kind, id, turn, ends } = sitting;
   const { until, heard } = store.one<{ until: number | null; heard: number | null }>(
     `select min(until) until, min(back) filter (where back > 0) heard from seat where ${kind} = ? and turn = ?`,
     id,
@@ -64,7 +64,7 @@ export function takeSeat(part: Part, device: string): Seat {
 }
 const signInOf = (device: string) =>
   store.one<{ created: number }>('select created from session where hash = ?', device)?.created ?? 0;
-export const hasSeats = ({ id, turn }: Pick<Part, 'id' | 'turn'>) =>
+export const hasSeats = ({ id, turn }: Pick<Sitting, 'id' | 'turn'>) =>
   !!store.one('select 1 from seat where exam_sheet = ? and turn = ?', id, turn);
 /** Ends an exam on the phones that have it open, because another phone takes it over. */
 export const leaveSeats = (sheet: number) =>
@@ -80,7 +80,7 @@ export const reopenSeats = (exam: number) =>
  * To be called for every call of a phone. If the phone has an exam or test that is over, this notes that it has a
  * network again: from now on it has `timeToSend` for the answers that it kept.
  */
-export function hearFrom(device: string) {
+export function noteCallFrom(device: string) {
   const over = store.all<{ id: number }>(
     `select s.id from seat s left join exam_sheet a on a.id = s.exam_sheet left join exam e on e.id = a.exam
        left join test_sheet b on b.id = s.test_sheet left join test t on t.id = b.test
@@ -105,16 +105,16 @@ export interface Times {
  * The times of an answer that arrives now, or why it doesn't count: "over" after the end, "left" when another phone has
  * taken the exam over. `at` is the time that the phone says, or 0 when it says none.
  */
-export function timesOfAnswer(part: Part, device: string, at: number): Times | 'over' | 'left' {
+export function timesOfAnswer(sitting: Sitting, device: string, at: number): Times | 'over' | 'left' {
   const time = now();
-  const { until, back } = takeSeat(part, device);
-  const ends = Math.min(part.ends, until ?? part.ends);
+  const { until, back } = takeSeat(sitting, device);
+  const ends = Math.min(sitting.ends, until ?? sitting.ends);
   // A time before the start means that the clock of the phone is wrong, so that time is ignored.
-  const hasOwnTime = at >= part.started - second;
+  const hasOwnTime = at >= sitting.started - second;
   const given = hasOwnTime ? Math.min(at, time) : time;
   const isLate = time > ends + travelTime;
   // If the phone could have sent a late answer long before, the time that it says is not believed.
-  const isDoubtful = isLate && (time >= part.ends + latestArrival || (back > 0 && time > back + timeToSend));
+  const isDoubtful = isLate && (time >= sitting.ends + latestArrival || (back > 0 && time > back + timeToSend));
   if (until !== null && (given > until || isDoubtful)) return 'left';
   if (isDoubtful || given > ends + (hasOwnTime ? second : travelTime)) return 'over';
   return { given, arrived: isLate ? time : null };

@@ -29,7 +29,7 @@ export const phoneOf = (number: string) =>
   );
 
 /** The opaque id of a mobile number. Devices on which the number was proved keep it. */
-export const personKey = (number: string) => opaque('person', number);
+export const numberKeyOf = (number: string) => opaque('person', number);
 export const numberOf = (key: string) => reveal('person', key);
 
 /** Whether a typed PIN or password was right. "blocked" means that there were too many wrong ones before. */

@@ -16,7 +16,7 @@ import { type Exam, examById, partsOf } from './exams.ts';
 import { owesTooMuch } from './fees.ts';
 import { fullNameSql } from './names.ts';
 import { type ExamQuestion, hasOptions, questionsOf, typeLetters } from './papers.ts';
-import { hasSeats, leaveSeats, type Part, type Times, takeSeat, timesOfAnswer } from './seats.ts';
+import { hasSeats, leaveSeats, type Sitting, type Times, takeSeat, timesOfAnswer } from './seats.ts';
 import { fingerprint, opaque, reveal } from './secrets.ts';
 
 export interface Sheet {
@@ -105,13 +105,13 @@ export function sit(
     store.change('exam_sheet', sheet.id, { device, model, login: time, held: 1, turn });
   }
   const heldSheet = sheetOf(exam, account)!;
-  takeSeat(seatPart(exam, heldSheet), signInDevice);
+  takeSeat(toSitting(exam, heldSheet), signInDevice);
   // The device gets all photos with the paper, so there are none left that it doesn't know (`joinPhotos`).
   store.run("update exam_answer set unseen = '' where sheet = ? and unseen <> ''", heldSheet.id);
   return { sheet: heldSheet };
 }
 /** The sheet as `seats.ts` needs it, which decides whether late answers count. */
-const seatPart = ({ ends }: Exam, { id, turn, started }: Sheet): Part => ({
+const toSitting = ({ ends }: Exam, { id, turn, started }: Sheet): Sitting => ({
   kind: 'exam_sheet',
   id,
   turn,
@@ -251,7 +251,7 @@ export function saveAnswer(
   givenAt: number,
 ) {
   const exam = store.one<Exam>('select * from exam where id = ?', sheet.exam)!;
-  const times = timesOfAnswer(seatPart(exam, sheet), device, givenAt);
+  const times = timesOfAnswer(toSitting(exam, sheet), device, givenAt);
   if (times === 'left') return learningCodes.otherDevice;
   if (times === 'over' || areAnswersKnown(exam)) return learningCodes.examOver;
   // An answer that was given in time but arrives after the end counts only if a teacher has not marked it yet.

@@ -22,7 +22,7 @@ import { momentOf, now, wireTime } from './clock.ts';
 import { attendedSql, maySeeSubjectSql, sqlValues } from './courses.ts';
 import { placeOf } from './places.ts';
 import { refuse } from './refusals.ts';
-import { type Part, type Times, takeSeat, timesOfAnswer } from './seats.ts';
+import { type Sitting, type Times, takeSeat, timesOfAnswer } from './seats.ts';
 import { opaque, reveal } from './secrets.ts';
 
 /** The fields of a test that staff can change. */
@@ -309,11 +309,11 @@ export function startTest(test: ScheduledTest, { account, device }: Caller) {
     now(),
   );
   const sheet = sheetOf(test, account)!;
-  takeSeat(seatPart(test, sheet), device);
+  takeSeat(toSitting(test, sheet), device);
   return sheet;
 }
 /** The sheet as `seats.ts` needs it, which decides whether late choices count. */
-const seatPart = ({ ends }: ScheduledTest, { id, started }: Sheet): Part => ({
+const toSitting = ({ ends }: ScheduledTest, { id, started }: Sheet): Sitting => ({
   kind: 'test_sheet',
   id,
   turn: 0,
@@ -344,7 +344,7 @@ export function saveChoices({ device }: Caller, sheet: Sheet, choices: readonly 
   if (sheet.submitted) return !submits && choices.every(isSaved) ? undefined : learningCodes.submitted;
   // A call without choices only submits the test. Its own time (0 stands for now) then has to be before the end.
   const moments = choices.length ? choices.map(({ givenAt }) => givenAt) : [0];
-  const times = moments.map(moment => timesOfAnswer(seatPart(test, sheet), device, moment));
+  const times = moments.map(moment => timesOfAnswer(toSitting(test, sheet), device, moment));
   // A choice that arrives after the end is refused once the student could know the right answers.
   const isInTime = (time: (typeof times)[number]) => typeof time === 'object' && !(time.arrived && test.published);
   const knowsAnswers = now() >= test.ends && sheet.revealed === 1;

@@ -15,9 +15,9 @@ import {
   isEverybodysNumber,
   isPortalSession,
   maySetPin,
+  numberKeyOf,
   numberOf,
   type Outcome,
-  personKey,
   phoneOf,
   setPin,
 } from '../domain/signin.ts';
@@ -33,8 +33,8 @@ const codeOfOutcome: Record<Outcome | 'spent', number> = {
 };
 
 /** The mobile number of the session, if the opaque id in the call stands for the same number. */
-function provedNumber({ session, asker }: Visitor, person: string) {
-  if (!session || isPortalSession(session) || numberOf(person) !== session.phone) return undefined;
+function provedNumber({ session, asker }: Visitor, numberKey: string) {
+  if (!session || isPortalSession(session) || numberOf(numberKey) !== session.phone) return undefined;
   deleteOtp(session.phone, asker);
   return session.phone;
 }
@@ -49,7 +49,7 @@ function personReply(phone: string): SignedIn {
 }
 
 function nextStep(phone: string): NextStep {
-  const areNamed = peopleOf(phone).every(person => person.firstName);
+  const areNamed = peopleOf(phone).every(({ firstName }) => firstName);
   if (!areNamed) return 'namesAndPin';
   return phoneOf(phone)?.pin || isEverybodysNumber(phone) ? 'optionalPin' : 'pin';
 }
@@ -69,13 +69,13 @@ servePublic(appLoginService, {
 
   async checkOtp(visitor, { phone, otp }) {
     const outcome = await checkOtp(phone, otp, visitor.asker);
-    if (outcome !== 'right') return { code: codeOfOutcome[outcome], person: null, next: null };
+    if (outcome !== 'right') return { code: codeOfOutcome[outcome], numberKey: null, next: null };
     visitor.signIn(phone, true);
-    return { code: code.ok, person: personKey(phone), next: nextStep(phone) };
+    return { code: code.ok, numberKey: numberKeyOf(phone), next: nextStep(phone) };
   },
 
-  async checkPin(visitor, { person, pin }) {
-    const phone = numberOf(person);
+  async checkPin(visitor, { numberKey, pin }) {
+    const phone = numberOf(numberKey);
     // The owner of the number has proved it before, but left the sign-in without choosing a PIN.
     if (phone && !phoneOf(phone)?.pin) return { code: code.noPin };
     const outcome = phone ? await checkPin(phone, pin) : 'wrong';
@@ -84,11 +84,11 @@ servePublic(appLoginService, {
     return { code: codeOfOutcome[outcome] };
   },
 
-  async signIn(visitor, { person, pin }) {
-    // Without id and PIN the call asks who is signed in. Sites on another host do that: they have no stored number.
+  async signIn(visitor, { numberKey, pin }) {
+    // Without a number and a PIN the call asks who is signed in. Sites on another host do that: they have no stored number.
     const { session } = visitor;
     const sessionNumber = session && !isPortalSession(session) ? session.phone : undefined;
-    const phone = person || pin ? provedNumber(visitor, person) : sessionNumber;
+    const phone = numberKey || pin ? provedNumber(visitor, numberKey) : sessionNumber;
     if (!phone) return { code: code.notSignedIn };
     if (pin) {
       if (!hasFourDigits(pin) || !maySetPin(visitor.session!)) return { code: code.notSignedIn };
@@ -98,8 +98,8 @@ servePublic(appLoginService, {
     return personReply(phone);
   },
 
-  async register(visitor, { person, firstName, lastName, pin }) {
-    const phone = provedNumber(visitor, person);
+  async register(visitor, { numberKey, firstName, lastName, pin }) {
+    const phone = provedNumber(visitor, numberKey);
     const { session } = visitor;
     if (!phone || !session?.proved || !maySetPin(session)) return { code: code.notSignedIn };
     if (![firstName, lastName].every(isShortName) || !hasFourDigits(pin)) return { code: code.wrong };

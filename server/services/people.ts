@@ -36,7 +36,7 @@ import { holdsNumber, isProved, prove } from '../domain/recovery.ts';
 import { codeNotSent, invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { isStudent } from '../domain/roles.ts';
 import { opaque } from '../domain/secrets.ts';
-import { moveSession, personKey } from '../domain/signin.ts';
+import { moveSession, numberKeyOf } from '../domain/signin.ts';
 import { serve } from '../remoting.ts';
 
 const tooManyCodes = refuse('Too many passwords were sent. Please try again in ten minutes.');
@@ -95,7 +95,7 @@ const moveOwnLogin = (caller: Caller, phone: string, code: string, save: () => o
     const saved = save();
     if ('errorCode' in saved) return saved;
     moveSession(caller.device, phone);
-    return { number: personKey(phone) };
+    return { number: numberKeyOf(phone) };
   });
 
 serve(peopleService, {
@@ -121,7 +121,7 @@ serve(peopleService, {
       if (!isStudent(member)) reapplyFile(caller.organisation);
       // When the first reply was lost, the caller saves the same number again and still needs its key to sign in.
       const isOwnNumber = member.person === caller.person && changed.includes('phone');
-      return { number: isOwnNumber ? personKey(entered.phone) : undefined };
+      return { number: isOwnNumber ? numberKeyOf(entered.phone) : undefined };
     };
     return movesOwnLogin(caller, member, entered, changed) ? moveOwnLogin(caller, entered.phone, code, save) : save();
   },

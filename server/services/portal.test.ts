@@ -138,7 +138,7 @@ test('a password opens the accounts of one person, also where a family shares th
   const brother = accountsOf('9000000003').find(({ firstName }) => firstName === 'Kiran')!;
   const { type, role, loginId: id, loginKey: key } = brother;
   assert.equal(openAccount(sessionByKey(meera.sender.session)!, { type, role, id, key }), undefined);
-  const nobody = { person: '', pin: '', uuid: '', model: '', token: '' };
+  const nobody = { numberKey: '', pin: '', uuid: '', model: '', token: '' };
   assert.equal((await meera.app.signIn(nobody)).code, loginCode.notSignedIn);
   meera.from.page = `/web/chat?account=${brother.id}`;
   await assert.rejects(meera.portal.accounts(), /open your account again/);
