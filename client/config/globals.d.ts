@@ -56,9 +56,14 @@ declare global {
     getCookie(name: string): string;
     setFileServer(id: string): void;
     setBoxServer(id: string): void;
+    /** The address of the server that has a file. The beginning of the file's name tells which server that is. */
     getFileServer(file?: string): string;
+    /** Opens the list of accounts; with "login" the sign-in page, with any other word the page that logs out. */
     cmnLogOut(kind?: string): void;
-    /** The only institutes that this edition of the app shows. Empty when it shows all. */
+    /**
+     * The only institutes that this edition of the app shows. Empty when it shows all. `oType` is "S" for a school and
+     * "C" for a coaching institute.
+     */
     validOrgList: { orgId: string; oType: string }[];
     /** The name of the edition's style sheet. */
     validPrsnlCss: string;

@@ -8,7 +8,7 @@ try {
   const code = localStorage.getItem('appCode') ?? '';
   if (Object.hasOwn(editions, code)) edition = editions[code];
 } catch {
-  // Without localStorage the page has the look of the usual edition.
+  // A page without localStorage has the look of the usual edition.
 }
 
 window.validOrgList = edition?.validOrgList ?? [];
@@ -18,7 +18,7 @@ window.validateOrg = (organisation, type) =>
   !window.validOrgList.length ||
   window.validOrgList.some(({ orgId, oType }) => orgId === String(organisation) && oType === type);
 
-// The colour is also set on the page itself: until the style sheet has loaded, the page would have no edition's colour.
+// The style sheet sets this colour too, but it loads later, and the page would have no colour until then.
 document.documentElement.style.setProperty('--edition', window.validPrsnlStatusBar);
 const sheet = document.createElement('link');
 sheet.rel = 'stylesheet';

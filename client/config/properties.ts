@@ -105,10 +105,10 @@ Object.assign(window, {
     OVConfig.box_server = OVConfig.serverAt(id);
   },
   getFileServer(file = '') {
-    const label = Object.entries(OVConfig.fsMap).find(([prefix]) => file.startsWith(prefix))?.[1] ?? labels.file;
+    const prefix = Object.keys(OVConfig.fsMap).find(start => file.startsWith(start)) ?? '';
+    const label = OVConfig.fsMap[prefix] ?? labels.file;
     return OVConfig.serverAt(label) + OVConfig.dwr_file_server;
   },
-  /** Opens the list of accounts; with "login" the sign-in page, with any other word the page that logs out. */
   cmnLogOut(kind?: string) {
     let page = 'switch';
     if (kind) page = kind === 'login' ? 'login' : 'logout';

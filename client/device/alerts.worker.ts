@@ -13,7 +13,7 @@ async function appWindows() {
   });
 }
 
-/** Whether a page of this account is visible. Pages have the account's id in their addresses. */
+/** Whether somebody sees a page of this account. Pages have the account's id in their addresses. */
 async function isVisible(account: string) {
   const pages = await self.clients.matchAll({ type: 'window' });
   return pages.some(
@@ -38,10 +38,10 @@ async function notify({ title, text, time, about, ...place }: Alert) {
   } as NotificationOptions);
 }
 async function openApp(place: AlertPlace) {
-  const [window] = await appWindows();
-  if (!window) return self.clients.openWindow(`/#${new URLSearchParams({ ...place })}`);
-  window.postMessage(place);
-  return window.focus();
+  const [lastUsedWindow] = await appWindows();
+  if (!lastUsedWindow) return self.clients.openWindow(`/#${new URLSearchParams({ ...place })}`);
+  lastUsedWindow.postMessage(place);
+  return lastUsedWindow.focus();
 }
 
 self.addEventListener('push', event => event.waitUntil(notify(event.data!.json())));

@@ -3,7 +3,7 @@
  * then replaces it in one step.
  */
 import { entryNames, remove, write } from './files.ts';
-import { type Installed, installed, setInstalled, versionPath } from './installed.ts';
+import { type LiveVersions, readInstalled, versionPath, writeInstalled } from './installed.ts';
 import { download, ErrorAnswer, keepTrying, removeOldParts } from './transfer.ts';
 
 /** Thrown when an archive can't be installed. People read its message. */
@@ -15,10 +15,10 @@ const partsRoot = 'data/parts';
  * Downloads an archive and checks its signature. The parts of an interrupted download may be of an older archive with
  * the same name: if the check fails then, the whole archive is downloaded again.
  */
-async function fetchSigned(url: string, publicKey: string, progress: (part: number) => void) {
+async function fetchSigned(url: string, publicKey: string, onProgress: (fraction: number) => void) {
   const folder = `${partsRoot}/${url.slice(url.lastIndexOf('/') + 1)}`;
   const hadParts = (await entryNames(folder)).length > 0;
-  const data = await download(url, folder, { progress }).catch(error => {
+  const data = await download(url, folder, { onProgress }).catch(error => {
     throw error instanceof ErrorAnswer ? new ArchiveError('The download failed.') : error;
   });
   const zip = new Uint8Array(await data.arrayBuffer());
@@ -26,15 +26,17 @@ async function fetchSigned(url: string, publicKey: string, progress: (part: numb
   const isGood = await isSigned(zip, url, publicKey);
   await remove(folder).catch(() => {});
   if (isGood) return zip;
-  if (hadParts) return fetchSigned(url, publicKey, progress);
+  if (hadParts) return fetchSigned(url, publicKey, onProgress);
   throw new ArchiveError('The download is damaged.');
 }
 
+/** The download of the small signature file can't be cancelled. */
+const neverAborted = new AbortController().signal;
 async function isSigned(zip: Uint8Array<ArrayBuffer>, url: string, publicKey: string) {
   const signature = await keepTrying(async ({ signal }) => {
     const response = await fetch(`${url}.sig`, { cache: 'no-store', signal });
     return response.ok ? response.arrayBuffer() : undefined;
-  }, new AbortController().signal);
+  }, neverAborted);
   if (!signature) return false;
   const algorithm = { name: 'ECDSA', namedCurve: 'P-256', hash: 'SHA-256' };
   const key = await crypto.subtle.importKey(
@@ -71,23 +73,22 @@ export interface ArchiveSource {
   publicKey: string;
   /** The folder of the one module that the archive holds. Without it the archive has a folder for each module. */
   module?: string;
-  /** Called with the part of the download that is done, from 0 to 1. */
-  progress?: (part: number) => void;
-  /** Called when the download is complete. */
-  unpacking?: () => void;
+  /** Called with the fraction of the archive that has arrived, from 0 to 1. */
+  onProgress?: (fraction: number) => void;
+  onDownloaded?: () => void;
 }
 
 /** Installs an archive whole or not at all. Windows that install at the same time take turns. */
-export async function installArchive({ url, publicKey, module, progress = () => {}, unpacking }: ArchiveSource) {
-  const zip = await fetchSigned(url, publicKey, progress);
-  unpacking?.();
+export async function installArchive({ url, publicKey, module, onProgress = () => {}, onDownloaded }: ArchiveSource) {
+  const zip = await fetchSigned(url, publicKey, onProgress);
+  onDownloaded?.();
   const files = await unpack(zip);
   await navigator.locks.request('orvellium.install', async () => {
     const stamp = Date.now().toString(36);
-    const liveVersions = (await installed())?.modules ?? {};
+    const liveVersions = (await readInstalled())?.modules ?? {};
     // With only this module recorded, the app would count as installed although it can't start.
     if (module && !Object.keys(liveVersions).length) throw new ArchiveError('The app is not installed any more.');
-    const newVersions: Installed = {};
+    const newVersions: LiveVersions = {};
     // All files are written at the same time: one after the other takes three times as long.
     const written = await Promise.allSettled(
       files.map(([name, data]) => {
@@ -103,7 +104,7 @@ export async function installArchive({ url, publicKey, module, progress = () => 
       for (const version of Object.values(newVersions)) await remove(versionPath(version)).catch(() => {});
       throw failed.reason;
     }
-    await setInstalled(publicKey, { ...liveVersions, ...newVersions });
+    await writeInstalled(publicKey, { ...liveVersions, ...newVersions });
   });
 }
 
@@ -114,14 +115,19 @@ const windowLock = 'orvellium.window';
  * may still load files of an old version.
  */
 export async function removeOldVersions() {
-  await new Promise<void>(granted => {
-    void navigator.locks.request(windowLock, { mode: 'shared' }, () => new Promise(() => granted()));
+  // A lock is held until the promise settles that its callback returns. This one never does.
+  const untilWindowCloses = new Promise<never>(() => {});
+  await new Promise<void>(done => {
+    void navigator.locks.request(windowLock, { mode: 'shared' }, () => {
+      done();
+      return untilWindowCloses;
+    });
   });
   const { held = [] } = await navigator.locks.query();
   if (held.filter(({ name }) => name === windowLock).length > 1) return;
   await removeOldParts(partsRoot);
   await navigator.locks.request('orvellium.install', async () => {
-    const live = Object.values((await installed())?.modules ?? {});
+    const live = Object.values((await readInstalled())?.modules ?? {});
     // Without the record of live versions every version would be deleted, the live ones too.
     if (!live.length) return;
     for (const version of await entryNames(versionPath(''))) {

@@ -28,7 +28,7 @@ export function withExtension(file: File) {
   return new File([file], `${name}.${extension}`, { type });
 }
 
-export interface Picking {
+export interface PickOptions {
   /** The media types to choose from, as in `<input accept>`: "image/*". */
   accept?: string;
   multiple?: boolean;
@@ -36,7 +36,7 @@ export interface Picking {
   camera?: boolean;
 }
 /** Lets the person pick files. Returns an empty list when they pick nothing. */
-export function pickFiles({ accept = '', multiple = false, camera = false }: Picking = {}): Promise<File[]> {
+export function pickFiles({ accept = '', multiple = false, camera = false }: PickOptions = {}): Promise<File[]> {
   const input = createElement('input', { type: 'file', accept, multiple });
   if (camera) input.capture = 'environment';
   return new Promise(done => {

@@ -9,7 +9,7 @@ export interface Statement {
 }
 export interface Outcome {
   rows: Record<string, Value>[];
-  /** How many times a statement with `each` has run. */
+  /** How often a statement with `each` has run. Without `each` it is 1 after an insert, and 0 after anything else. */
   count: number;
   /** The id of the last row that the statement has inserted. */
   insertId?: number;
@@ -24,6 +24,7 @@ export interface Job {
   id: number;
   statements: readonly Statement[];
 }
+/** The worker's messages. `moved` says that another window has taken the database over. */
 type Reply =
   | { id: number; outcomes: Outcome[]; unstored: boolean }
   | { id: number; error: string; statement: string }
@@ -43,21 +44,21 @@ interface WaitingJob extends Job {
 }
 
 /**
- * `worker` is the address of the worker's script. `onMoved` is called when another window takes the database over: jobs
+ * `scriptAddress` is that of the worker's script. `onMoved` is called when another window takes the database over: jobs
  * then wait until `open` is called again.
  */
-export function createDatabase(worker: string, onMoved: () => void) {
+export function createDatabase(scriptAddress: string, onMoved: () => void) {
   const waiting = new Map<number, WaitingJob>();
   let lastId = 0;
-  let owner: Worker | undefined;
+  let worker: Worker | undefined;
 
   function open() {
-    owner?.terminate();
-    owner = new Worker(worker);
-    owner.onmessage = ({ data }: MessageEvent<Reply>) => {
+    worker?.terminate();
+    worker = new Worker(scriptAddress);
+    worker.onmessage = ({ data }: MessageEvent<Reply>) => {
       if ('moved' in data) {
-        owner?.terminate();
-        owner = undefined;
+        worker?.terminate();
+        worker = undefined;
         return onMoved();
       }
       const job = waiting.get(data.id);
@@ -65,8 +66,8 @@ export function createDatabase(worker: string, onMoved: () => void) {
       if ('error' in data) job?.fail(new DatabaseError(data.error, data.statement));
       else job?.done(Object.assign(data.outcomes, { unstored: data.unstored }));
     };
-    // These jobs have come before the database was open, or while another window had it.
-    for (const { id, statements } of waiting.values()) owner.postMessage({ id, statements });
+    // These jobs were waiting until this window has the database.
+    for (const { id, statements } of waiting.values()) worker.postMessage({ id, statements });
   }
 
   return {
@@ -75,7 +76,7 @@ export function createDatabase(worker: string, onMoved: () => void) {
       new Promise<Outcomes>((done, fail) => {
         const job = { id: ++lastId, statements };
         waiting.set(job.id, { ...job, done, fail });
-        owner?.postMessage(job);
+        worker?.postMessage(job);
       }),
   };
 }

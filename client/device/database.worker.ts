@@ -10,12 +10,12 @@ declare const self: DedicatedWorkerGlobalScope;
 /** In the web edition each window has a database in memory, because other people use the computer too. */
 const isMemoryOnly = self.location.search === '?memory';
 /** The name of the lock on the database, and of the channel on which a window asks for it. */
-const name = isMemoryOnly ? crypto.randomUUID() : 'orvellium.database';
-const otherWindows = new BroadcastChannel(name);
+const databaseName = isMemoryOnly ? crypto.randomUUID() : 'orvellium.database';
+const otherWindows = new BroadcastChannel(databaseName);
 /** Releases the lock, so that another window can open the database. */
 let release = () => {};
 const lockGranted = new Promise<void>(granted => {
-  void navigator.locks.request(name, () => {
+  void navigator.locks.request(databaseName, () => {
     granted();
     return new Promise<void>(done => {
       release = done;

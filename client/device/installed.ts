@@ -10,11 +10,11 @@ export const shellPage = 'app/login';
 /** The address that opens the app. Its parameters are the versions of the app's packages in the stores. */
 export const shellAddress = `${dataRoot}${shellPage}?android=1.9&ios=1.1`;
 /** The folder of the live version for each module's folder: `{ chat: 'chat-m1x2' }`. */
-export type Installed = Record<string, string>;
+export type LiveVersions = Record<string, string>;
 
 const recordPath = 'data/installed.json';
 /** The live versions, and the key that signed their archives. */
-export async function installed(): Promise<{ key: string; modules: Installed } | undefined> {
+export async function readInstalled(): Promise<{ key: string; modules: LiveVersions } | undefined> {
   try {
     return JSON.parse((await (await read(recordPath))?.text()) ?? 'null') ?? undefined;
   } catch {
@@ -27,7 +27,7 @@ export const versionsChanged = 'switched';
 const workerAnswerMs = 2000;
 
 /** Makes these versions the live ones. Pages that open after this call has ended come from them. */
-export async function setInstalled(key: string, modules: Installed) {
+export async function writeInstalled(key: string, modules: LiveVersions) {
   await write(recordPath, JSON.stringify({ key, modules }));
   const { active } = await navigator.serviceWorker.ready;
   await new Promise(done => {

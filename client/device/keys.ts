@@ -7,7 +7,7 @@
 export const device = 'device';
 /** The push topics to which this browser listens. */
 export const heldTopics = 'device.topics';
-/** Versions of the package that was installed from a store. */
+/** The version of the package that was installed from a store, for each of the two stores. */
 export const androidPackage = 'android';
 export const iosPackage = 'ios';
 

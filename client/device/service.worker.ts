@@ -5,7 +5,7 @@
 import './alerts.worker.ts';
 import { pagePolicy } from '../../contract/page-policy.ts';
 import { entryNames, openFolder } from './files.ts';
-import { dataRoot, installed, shellPage, versionPath, versionsChanged } from './installed.ts';
+import { dataRoot, readInstalled, shellPage, versionPath, versionsChanged } from './installed.ts';
 
 declare const self: ServiceWorkerGlobalScope;
 declare const UPDATE_KEY: string;
@@ -49,10 +49,12 @@ const contentTypes: Record<string, string> = {
   svg: 'image/svg+xml',
   png: 'image/png',
 };
-let cachedRecord: ReturnType<typeof installed> | undefined;
+/** The files that the first screen waits for, by version and name: "app-m1x2/login.js". */
+const cachedFiles = new Map<string, Promise<unknown>>();
+let cachedRecord: ReturnType<typeof readInstalled> | undefined;
 /** The record of live versions. It is read once, and again after an update. A missing record is not cached. */
 async function liveRecord() {
-  cachedRecord ??= installed();
+  cachedRecord ??= readInstalled();
   const reading = cachedRecord;
   const record = await reading;
   if (!record && cachedRecord === reading) cachedRecord = undefined;
@@ -61,19 +63,23 @@ async function liveRecord() {
 self.addEventListener('message', ({ data, ports }) => {
   if (data !== versionsChanged) return;
   cachedRecord = undefined;
-  memory.clear();
+  cachedFiles.clear();
   ports[0]?.postMessage(versionsChanged);
 });
 
-/** The folders of unpacked versions, by path. They never move, so each is looked up once. */
+/** The folders of unpacked versions, by path. They never move, so each is opened once. */
 const knownFolders = new Map<string, Promise<FileSystemDirectoryHandle>>();
+/** Reads a file of an unpacked version. Undefined when the version has no such file. */
 async function readVersion(version: string, path: string): Promise<File | undefined> {
-  const [name, ...folders] = path.split('/').reverse();
-  const folderPath = [versionPath(version), ...folders.reverse()].join('/');
+  const fullPath = `${versionPath(version)}/${path}`;
+  const slash = fullPath.lastIndexOf('/');
+  const folderPath = fullPath.slice(0, slash);
   try {
-    const handle = knownFolders.get(folderPath) ?? openFolder(folderPath.split('/'), false);
-    knownFolders.set(folderPath, handle);
-    return await (await (await handle).getFileHandle(name!)).getFile();
+    const opening = knownFolders.get(folderPath) ?? openFolder(folderPath.split('/'), false);
+    knownFolders.set(folderPath, opening);
+    const folder = await opening;
+    const file = await folder.getFileHandle(fullPath.slice(slash + 1));
+    return await file.getFile();
   } catch {
     knownFolders.delete(folderPath);
     return undefined;
@@ -93,16 +99,14 @@ async function readOldPart(module: string, name: string) {
   return undefined;
 }
 
-/** The files that the first screen waits for, by version and name: "app-m1x2/login.js". */
-const memory = new Map<string, Promise<unknown>>();
-/** Loads something once and then takes it from memory. A failure or a missing file is not remembered. */
-function remember<T>(key: string, load: () => Promise<T | undefined>) {
-  const known = memory.get(key) as Promise<T | undefined> | undefined;
+/** Loads something once and then takes it from `cachedFiles`. A failure or a missing file is not cached. */
+function loadOnce<T>(key: string, load: () => Promise<T | undefined>) {
+  const known = cachedFiles.get(key) as Promise<T | undefined> | undefined;
   if (known) return known;
   const loading = load();
-  memory.set(key, loading);
+  cachedFiles.set(key, loading);
   const forget = () => {
-    memory.delete(key);
+    cachedFiles.delete(key);
   };
   loading.then(value => {
     if (value === undefined) forget();
@@ -111,7 +115,7 @@ function remember<T>(key: string, load: () => Promise<T | undefined>) {
 }
 const [shellFolder, shellName] = shellPage.split('/') as [string, string];
 const shellText = (version: string, name: string) =>
-  remember(`${version}/${name}`, async () => (await readVersion(version, name))?.text());
+  loadOnce(`${version}/${name}`, async () => (await readVersion(version, name))?.text());
 
 /** The shell's page with its styles and its first script inlined, so that the first screen waits for one request. */
 async function composeShell(version: string) {
@@ -121,16 +125,19 @@ async function composeShell(version: string) {
   if (!page) return undefined;
   const tags = [...page.matchAll(/<link rel="stylesheet" href="(.+)">|<script src="(.+)"><\/script>/g)];
   const contents = await Promise.all(
-    tags.map(([, style, script]) => shellText(version, (style ?? script)!.replace(`../${shellFolder}/`, ''))),
+    tags.map(([, styleAddress, scriptAddress]) =>
+      shellText(version, (styleAddress ?? scriptAddress)!.replace(`../${shellFolder}/`, '')),
+    ),
   );
   let body = page.replace('<head>', `<head><base href="${encodeURI(dataRoot + shellPage)}">`);
   /** The page's security policy allows only inline scripts with these hashes. */
   let hashes = '';
-  for (const [index, [tag, style]] of tags.entries()) {
+  for (const [index, [tag, styleAddress]] of tags.entries()) {
+    // A closing tag in the text would end the inlined script or style.
     const text = contents[index]?.replace(/<\/(?=script|style)/gi, '<\\/');
     if (text === undefined) continue;
-    body = body.replace(tag, () => (style ? `<style>${text}</style>` : `<script>${text}</script>`));
-    if (style) continue;
+    body = body.replace(tag, () => (styleAddress ? `<style>${text}</style>` : `<script>${text}</script>`));
+    if (styleAddress) continue;
     const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text)));
     hashes += ` 'sha256-${btoa(String.fromCharCode(...hash))}'`;
   }
@@ -144,15 +151,15 @@ async function fromDevice(event: FetchEvent, path: string) {
   const version = (await liveRecord())?.modules[module];
   const pathInModule = path.slice(slash + 1);
   const name = pathInModule.includes('.') ? pathInModule : `${pathInModule}.html`;
-  const type = name.split('.').pop()!;
+  const extension = name.split('.').pop()!;
   let body: BodyInit | undefined;
   let hashes = '';
   if (version && path === shellPage) {
-    const page = await remember(version, () => composeShell(version));
+    const page = await loadOnce(version, () => composeShell(version));
     if (page) ({ body, hashes } = page);
   } else if (version) {
-    const isText = module === shellFolder && ['js', 'css'].includes(type);
-    body = await (isText ? shellText(version, name) : readVersion(version, name));
+    const isCached = module === shellFolder && ['js', 'css'].includes(extension);
+    body = await (isCached ? shellText(version, name) : readVersion(version, name));
     body ??= await readOldPart(module, name);
   }
   if (body === undefined) {
@@ -162,7 +169,7 @@ async function fromDevice(event: FetchEvent, path: string) {
   }
   return new Response(body, {
     headers: {
-      'Content-Type': contentTypes[type] ?? 'application/octet-stream',
+      'Content-Type': contentTypes[extension] ?? 'application/octet-stream',
       'Content-Security-Policy': pagePolicy(hashes),
       'X-Content-Type-Options': 'nosniff',
     },

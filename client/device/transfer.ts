@@ -20,8 +20,8 @@ export const isConnectionLost = (error: unknown) => error instanceof ConnectionL
 export interface Attempt {
   /** Aborted when nothing moves any more, or when the caller has given up. */
   signal: AbortSignal;
-  /** Has to be called whenever data has moved. `longest` is how long nothing may move after that. */
-  moved(longest?: number): void;
+  /** Has to be called whenever data has moved. After that nothing may move for `longestPauseMs`. */
+  moved(longestPauseMs?: number): void;
   /** Has to be called when a part is stored. The next interruption then counts as the first one. */
   partStored(): void;
 }
@@ -31,12 +31,12 @@ export async function keepTrying<T>(
   signal: AbortSignal,
   onRetry: () => unknown = () => {},
 ): Promise<T> {
-  for (let cuts = 0; ; ) {
+  for (let interruptions = 0; ; ) {
     const standstill = new AbortController();
     let timer: ReturnType<typeof setTimeout> | undefined;
-    const moved = (longest = standstillMs) => {
+    const moved = (longestPauseMs = standstillMs) => {
       clearTimeout(timer);
-      timer = setTimeout(() => standstill.abort(new ConnectionLost('The line stands still')), longest);
+      timer = setTimeout(() => standstill.abort(new ConnectionLost('The line stands still')), longestPauseMs);
     };
     const stop = () => standstill.abort(signal.reason);
     signal.addEventListener('abort', stop);
@@ -44,19 +44,19 @@ export async function keepTrying<T>(
     try {
       signal.throwIfAborted();
       const partStored = () => {
-        cuts = 0;
+        interruptions = 0;
       };
       return await work({ signal: standstill.signal, moved, partStored });
     } catch (error) {
-      const wasCut = isConnectionLost(error) || standstill.signal.aborted;
-      if (signal.aborted || !wasCut || cuts === pausesMs.length) throw error;
+      const wasInterrupted = isConnectionLost(error) || standstill.signal.aborted;
+      if (signal.aborted || !wasInterrupted || interruptions === pausesMs.length) throw error;
     } finally {
       clearTimeout(timer);
       signal.removeEventListener('abort', stop);
     }
     onRetry();
     await new Promise<void>(done => {
-      setTimeout(done, pausesMs[cuts++]);
+      setTimeout(done, pausesMs[interruptions++]);
       signal.addEventListener('abort', () => done(), { once: true });
     });
   }
@@ -64,8 +64,8 @@ export async function keepTrying<T>(
 
 interface Download {
   signal?: AbortSignal;
-  /** Called with the part of the file that has arrived, from 0 to 1. */
-  progress?(part: number): void;
+  /** Called with the fraction of the file that has arrived, from 0 to 1. */
+  onProgress?(fraction: number): void;
   onRetry?(): unknown;
   credentials?: RequestCredentials;
   /** "no-store" unless given: most callers store the file themselves. */
@@ -83,11 +83,12 @@ export class ErrorAnswer extends Error {
 export function download(address: string, folder: string, options: Download = {}): Promise<Blob> {
   const {
     signal = new AbortController().signal,
-    progress = () => {},
+    onProgress = () => {},
     onRetry,
     credentials,
     cache = 'no-store',
   } = options;
+  /** Fetches what is missing behind the stored parts, and returns the whole file. */
   async function fetchRest(attempt: Attempt) {
     const storedParts = await Promise.all((await entryNames(folder)).sort().map(name => read(`${folder}/${name}`)));
     let parts = storedParts.filter(part => part !== undefined);
@@ -99,13 +100,15 @@ export function download(address: string, folder: string, options: Download = {}
       cache,
       ...(credentials && { credentials }),
     });
-    if (size && answer.status !== 206) {
+    const isPartialContent = answer.status === 206;
+    if (size && !isPartialContent) {
       // Either all parts have arrived already, or the file on the server has changed and is downloaded from its start.
       if (answer.headers.get('Content-Range') === `bytes */${size}`) return new Blob(parts);
       await remove(folder);
       parts = [];
       size = 0;
-      if (answer.status === 416) throw new ConnectionLost('It begins anew');
+      const isRangeRefused = answer.status === 416;
+      if (isRangeRefused) throw new ConnectionLost('It begins anew');
     }
     if (answer.status >= 502) throw new ConnectionLost('The server is not there just now');
     if (!answer.ok || !answer.body) throw new ErrorAnswer(answer.status);
@@ -132,7 +135,7 @@ export function download(address: string, folder: string, options: Download = {}
         chunks.push(next.value);
         chunkBytes += next.value.length;
         size += next.value.length;
-        progress(total ? Math.min(1, size / total) : 1);
+        onProgress(total ? Math.min(1, size / total) : 1);
         if (chunkBytes < partBytes) continue;
         await storePart();
         attempt.partStored();

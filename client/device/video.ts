@@ -5,7 +5,7 @@ import { newName } from './media.ts';
 const longestClipMs = 60_000;
 const frameSize = { width: 640, height: 640 };
 
-/** One video, which the page ends after a minute. Undefined when the person cancels. */
+/** Records a video. On a computer it ends after a minute at the latest. Undefined when the person cancels. */
 export async function takeVideo(): Promise<File | undefined> {
   const stream = await cameraStream({ video: { facingMode: 'environment', ...frameSize }, audio: true });
   if (!stream) return (await pickFiles({ accept: 'video/*', camera: true }))[0];

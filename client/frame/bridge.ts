@@ -15,11 +15,11 @@ scheduler.port1.onmessage = () => {
   isScheduled = false;
   for (let record = waiting.shift(); record; record = waiting.shift()) call(record);
 };
-function call({ success, param }: CallRecord) {
-  const callback = offered.get(String(success));
-  if (!callback) return window.alert(`Not match found-${success}`);
+function call({ success: name, param: args }: CallRecord) {
+  const callback = offered.get(String(name));
+  if (!callback) return window.alert(`Not match found-${name}`);
   try {
-    void Promise.resolve(callback(copyLists(param ?? []))).catch(console.error);
+    void Promise.resolve(callback(copyLists(args ?? []))).catch(console.error);
   } catch (error) {
     // One failed callback must not keep the others, or the back key, from coming through.
     console.error(error);

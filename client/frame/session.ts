@@ -4,9 +4,10 @@ import { type OfficeRight, tokenOf, tokensOf } from '../../contract/rights.ts';
 import { peopleOf, readAccounts, readOpenAccount, readPeople } from '../device/accounts.ts';
 import { shell } from './shell.ts';
 
-/** The shell's account goes first: the stored one may belong to another window by now. */
+/** The shell knows the account of this window. The stored one may belong to another window by now. */
 export const account = shell.openAccount ?? readOpenAccount() ?? ({} as Account);
 
+/** The person of the account. Undefined when this device doesn't know them. */
 export const [person] = peopleOf(account, readPeople());
 
 export const name = [account.firstName, account.lastName].filter(Boolean).join(' ');

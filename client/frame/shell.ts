@@ -1,4 +1,4 @@
-/** The shell's window, which has this page in a frame. A page that is opened on its own has an empty one. */
+/** The window of the shell, which shows this page in a frame. An empty object when the page is opened on its own. */
 import type { Account } from '../../contract/records.ts';
 import type { ShellServices } from '../shell/services.ts';
 

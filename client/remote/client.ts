@@ -54,14 +54,14 @@ export type Client<Methods, Adding extends unknown[] = [written: Written]> = {
     : never;
 };
 
-/** Remembers of each call whether it only reads, and the function that empties the form with its input. */
-const sentCalls = new WeakMap<Promise<unknown>, { reads: boolean; empty: (() => void) | undefined }>();
+/** For each call whether it only reads, and the function that empties the form with its input. */
+const sentCalls = new WeakMap<Promise<unknown>, { reads: boolean; clearInput: (() => void) | undefined }>();
 /** Whether a call only reads, so that the person can go on before it has ended. */
 export const onlyReads = (call: Promise<unknown>) => sentCalls.get(call)?.reads === true;
 /** Whether a call saves something, so that the page waits until it has ended. */
 export const saves = (call: Promise<unknown>) => sentCalls.get(call)?.reads === false;
 /** Empties the form whose input a call has saved, so that nobody saves it twice. */
-export const emptyForm = (call: Promise<unknown>) => sentCalls.get(call)?.empty?.();
+export const emptyForm = (call: Promise<unknown>) => sentCalls.get(call)?.clearInput?.();
 
 /** Grows with every save that has ended, successful or not, and with every new day: older data may be out of date. */
 let changes = 0;
@@ -70,14 +70,14 @@ export const countChange = () => {
   changes++;
 };
 
-/** The value of a parameter, from the caller or from the open account. Some methods want the latter in a list. */
+type Args = Record<string, unknown>;
+type AccountValues = Record<string, string | null>;
+/** The value to send for a parameter: the caller's, or the open account's. Some methods want an account's in a list. */
 function argumentOf({ name, isFromAccount, isList }: Param, args: Args, ofAccount: AccountValues) {
   if (!isFromAccount) return args[name];
   const value = ofAccount[name];
   return isList && value != null ? [value] : value;
 }
-type Args = Record<string, unknown>;
-type AccountValues = Record<string, string | null>;
 
 /** Makes a function of each method of a service. `context` returns the values of the open account. */
 export function connect<M, Adding extends unknown[] = [written: Written]>(
@@ -98,9 +98,9 @@ export function connect<M, Adding extends unknown[] = [written: Written]>(
     return replyFromWire(method.reply, reply);
   }
   const callerOf = (method: Method) => (args?: Args, options?: CallOptions) => {
-    const empty = options?.rememberSent?.();
+    const clearInput = options?.rememberSent?.();
     const call = send(method, args, options);
-    sentCalls.set(call, { reads: isRepeatable(method), empty });
+    sentCalls.set(call, { reads: isRepeatable(method), clearInput });
     // Silent calls run in the background and change nothing that is on the screen.
     if (!isRepeatable(method) && !options?.silent) call.then(countChange, countChange);
     return call;

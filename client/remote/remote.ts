@@ -28,7 +28,8 @@ export function inWords({ reason, message }: CallError) {
 
 /** The functions of the shell that calls use, to show progress and a missing connection. */
 export interface Surroundings {
-  startOperation(top?: boolean): void;
+  /** Shows the progress bar, at the top of the window or under the heading. */
+  startOperation(atTop?: boolean): void;
   endOperation(): void;
   /** Whether the next call runs without the progress bar. */
   getIgnorePrg(): boolean;
@@ -90,7 +91,7 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
   const missing = policy.markup ? '' : null;
   let batchId = 0;
   let openingSession: Promise<void> | undefined;
-  /** The last writing call of each service. */
+  /** The last writing call of each service: as JSON, and when it was made. */
   const lastWrites = new Map<string, { words: string; time: number }>();
 
   const sessionId = () => document.cookie.match(`(?:^|; )${sessionCookie}=([^;]*)`)?.[1];
@@ -129,9 +130,8 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
   /** Posts a request. If the server has closed the account, opens it again and posts the request once more. */
   async function postOpened(path: string, calls: Calls, signal: AbortSignal, options: RequestOptions) {
     let { failed, answers } = await post(path, calls, signal, options);
-    const isClosed = [{ error: failed }, ...answers].some(
-      reply => 'error' in reply && reply.error?.name === accountNotOpen,
-    );
+    const errors = [failed, ...answers.map(answer => ('error' in answer ? answer.error : undefined))];
+    const isClosed = errors.some(error => error?.name === accountNotOpen);
     if (isClosed && (await surroundings.reopen?.())) ({ failed, answers } = await post(path, calls, signal, options));
     if (failed) throw new CallError(failed.message, 'server');
     if (answers.length < calls.length) throw new CallError('Incomplete reply from server', 'broken');
@@ -153,7 +153,8 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
 
   function startBar() {
     if (surroundings.getIgnorePrg()) return surroundings.unsetIgnorePrg();
-    surroundings.startOperation(policy.bar === 'page' && !document.querySelector('.heading'));
+    const isAtTop = policy.bar === 'page' && !document.querySelector('.heading');
+    surroundings.startOperation(isAtTop);
   }
 
   /** Notes a writing call. Throws when the same call was made less than two seconds ago and has not failed. */
@@ -223,8 +224,8 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
 
   /** Sends several calls in one request. Returns a promise for each reply. */
   async function callAll(path: string, calls: Calls, options: CallOptions = {}) {
-    const written = calls.map(call => ({ ...call, args: call.args.map(arg => texts.write(arg ?? missing)) }));
-    const answers = await send(path, written, options);
+    const encodedCalls = calls.map(call => ({ ...call, args: call.args.map(arg => texts.write(arg ?? missing)) }));
+    const answers = await send(path, encodedCalls, options);
     return answers.map(async answer => {
       if ('error' in answer) throw new CallError(answer.error.message ?? '', 'server');
       return texts.read(answer.result ?? missing);

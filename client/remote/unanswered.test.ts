@@ -11,7 +11,7 @@ Object.assign(globalThis, {
   },
 });
 
-test('a call without an answer keeps its key, and so does what a form adds, whatever its words are by then', () => {
+test('a call that is sent again has the same key, and a notice keeps its entry key when its text is corrected', () => {
   const call = { words: 'Fair on Moday', address: 'noticeService.addNotice', entry: '1 notice' };
   const corrected = { ...call, words: 'Fair on Monday' };
   /** A call's key begins with the key of its entry. */
@@ -21,7 +21,11 @@ test('a call without an answer keeps its key, and so does what a form adds, what
   assert.notEqual(keyFor(corrected), key);
   assert.equal(entryKeyIn(keyFor(corrected)), entryKeyIn(key));
   forgetEntry(call.entry);
-  assert.notEqual(entryKeyIn(keyFor({ ...call, words: 'Another fair' })), entryKeyIn(key), 'a new entry, a new key');
+  assert.notEqual(
+    entryKeyIn(keyFor({ ...call, words: 'Another fair' })),
+    entryKeyIn(key),
+    'the next notice has another entry key',
+  );
   assert.equal(keyFor(call), key, 'the same words have the same key');
   const storedKeys = Object.entries<{ key: string; time: number }>(JSON.parse(stored.get('unanswered')!));
   const asOldVersionsStoredThem = storedKeys.map(([hash, { key, time }]) => [hash, [key, time]]);

@@ -30,16 +30,16 @@ const toStoredKey = (stored: StoredKey | StoredByOldVersion): StoredKey =>
  */
 const lifetimeOf = ({ entry }: StoredKey) => (entry ? 12 * 60 : 30) * minute;
 
-/** The device stores this hash of a call, and not what people have written. */
+/** The device stores this hash of a call, and not what people have written. Two sums make equal hashes unlikely. */
 function hashOf(text: string) {
-  let a = 0xdeadbeef;
-  let b = 0x41c6ce57;
+  let first = 0xdeadbeef;
+  let second = 0x41c6ce57;
   for (let index = 0; index < text.length; index++) {
     const letter = text.charCodeAt(index);
-    a = Math.imul(a ^ letter, 2654435761);
-    b = Math.imul(b ^ letter, 1597334677);
+    first = Math.imul(first ^ letter, 2654435761);
+    second = Math.imul(second ^ letter, 1597334677);
   }
-  return `${(a >>> 0).toString(36)}${(b >>> 0).toString(36)}`;
+  return `${(first >>> 0).toString(36)}${(second >>> 0).toString(36)}`;
 }
 
 /** Reads the keys that are still valid, lets `change` alter them, and stores them again. */

@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { appLoginService } from '../../contract/services/login.ts';
 import { ArchiveError, installArchive } from '../device/archive.ts';
 import { fetchDeployment } from '../device/deployment.ts';
-import { dataRoot, installed, shellAddress } from '../device/installed.ts';
+import { dataRoot, readInstalled, shellAddress } from '../device/installed.ts';
 import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 import { mount, store } from '../kit/draw.ts';
@@ -11,7 +11,7 @@ import { connect } from '../remote/client.ts';
 import { policies } from '../remote/policy.ts';
 import { CallError, createRemote } from '../remote/remote.ts';
 
-/** The archive that holds the whole app. */
+/** The archive that holds the whole app. Its name is the same for all versions. */
 const firstArchive = 'update_25-03-2023.zip';
 const { accsrv, updates } = window.appConfig as unknown as Record<'accsrv' | 'updates', string>;
 
@@ -49,7 +49,7 @@ async function install() {
   try {
     await navigator.serviceWorker.register('/sw.js');
     await navigator.serviceWorker.ready;
-    const isInstalled = !!storage.get(keys.appRoot) && (await installed())?.key === UPDATE_KEY;
+    const isInstalled = !!storage.get(keys.appRoot) && (await readInstalled())?.key === UPDATE_KEY;
     if (!isInstalled) {
       // The server is asked before the download: it refuses the call when the app was opened at a wrong address.
       const stamp = await accounts.timestamp();
@@ -57,10 +57,10 @@ async function install() {
       await installArchive({
         url: updates + firstArchive,
         publicKey: UPDATE_KEY,
-        progress: progress => {
+        onProgress: progress => {
           state.progress = progress;
         },
-        unpacking: () => {
+        onDownloaded: () => {
           state.step = 'unpack';
         },
       });

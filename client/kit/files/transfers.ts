@@ -149,7 +149,7 @@ export function download<T>(
   const parts = `${mediaParts}/${file.id}`;
   const fetchAndKeep = async () => {
     const cache = WEB ? 'default' : 'no-store';
-    const options = { signal, onRetry, progress: onProgress, credentials: 'include', cache } as const;
+    const options = { signal, onRetry, onProgress, credentials: 'include', cache } as const;
     const data = await fetchInParts(fileAddress(file.id), parts, options).catch(error => {
       if (error instanceof ErrorAnswer && error.status === 404) return undefined;
       throw error;
