@@ -36,13 +36,13 @@ function positionOverTitle() {
 
 const state = store({
   /** The inline style of messages, see `positionOverTitle`. When it is empty, messages lie under the heading. */
-  place: '',
+  messageStyle: '',
   message: '',
   kind: 'bad' as Kind,
   /** Whether the message is on view. */
-  messageDown: false,
+  isMessageShown: false,
   /** Whether "No internet connection." is on view. */
-  offlineDown: false,
+  isOfflineShown: false,
   bar: 'idle' as 'idle' | 'running' | 'ending',
   /** Percent of the window's width. */
   barWidth: 0,
@@ -56,7 +56,7 @@ interface Message {
   text: string;
   kind: Kind;
   /** When `showError` was called, by `performance.now()`. */
-  asked: number;
+  askedAt: number;
 }
 /** Messages that wait for their turn. */
 let messages: Message[] = [];
@@ -67,7 +67,7 @@ let isAskedAgain = false;
 /** Takes the message on view away before its time is over. */
 let endMessage = () => {};
 /** A message of the last half second belongs to the screen that is just opening, so it is not old. */
-const isOld = ({ asked }: Message) => performance.now() - asked > 500;
+const isOld = ({ askedAt }: Message) => performance.now() - askedAt > 500;
 function dropMessages(isDropped: (message: Message) => boolean) {
   messages = messages.filter(message => !isDropped(message));
   if (!showing || !isDropped(showing)) return;
@@ -81,7 +81,7 @@ export function leaveScreen() {
   // The message moves to the new screen's title, which is drawn after some milliseconds.
   if (showing) {
     setTimeout(() => {
-      state.place = positionOverTitle();
+      state.messageStyle = positionOverTitle();
     }, 50);
   }
 }
@@ -92,24 +92,24 @@ export function leaveScreen() {
 export function showError(text: unknown, kind: unknown = 'bad') {
   const message = text instanceof Error ? text.message : String(text ?? '');
   if (!message) return;
-  const asked = performance.now();
-  if (showing && state.messageDown && state.message === message && !messages.length) {
+  const askedAt = performance.now();
+  if (showing && state.isMessageShown && state.message === message && !messages.length) {
     isAskedAgain = true;
-    showing.asked = asked;
+    showing.askedAt = askedAt;
     return;
   }
   dropMessages(isOld);
   if (messages.some(waiting => waiting.text === message)) return;
-  messages.push({ text: message, kind: kind === 'good' || kind === 'note' ? kind : 'bad', asked });
+  messages.push({ text: message, kind: kind === 'good' || kind === 'note' ? kind : 'bad', askedAt });
   if (!showing) void showMessages();
 }
 async function showMessages() {
   for (let message = messages.shift(); message; message = messages.shift()) {
     showing = message;
-    state.place = positionOverTitle();
+    state.messageStyle = positionOverTitle();
     state.message = message.text;
     state.kind = message.kind;
-    state.messageDown = true;
+    state.isMessageShown = true;
     do {
       isAskedAgain = false;
       await Promise.race([
@@ -119,7 +119,7 @@ async function showMessages() {
         }),
       ]);
     } while (isAskedAgain);
-    state.messageDown = false;
+    state.isMessageShown = false;
     await wait(slideMs);
   }
   state.message = '';
@@ -129,21 +129,22 @@ async function showMessages() {
 let offlineTimer: ReturnType<typeof setTimeout> | undefined;
 export function showNoInternet() {
   if (offlineTimer) return;
-  state.place = positionOverTitle();
-  state.offlineDown = true;
+  state.messageStyle = positionOverTitle();
+  state.isOfflineShown = true;
   offlineTimer = setTimeout(() => {
-    state.offlineDown = false;
+    state.isOfflineShown = false;
     offlineTimer = undefined;
   }, slideMs + messageMs.note);
 }
 export function hideNoInternet() {
   clearTimeout(offlineTimer);
   offlineTimer = undefined;
-  state.offlineDown = false;
+  state.isOfflineShown = false;
 }
 
 const barGrowthMs = 400;
 let barTimer: ReturnType<typeof setTimeout> | undefined;
+let isBarRunning = false;
 /** Shows the progress bar. It grows to a random width, because nobody knows how long a call takes. */
 export function startOperation(onTop = false) {
   clearTimeout(barTimer);
@@ -151,7 +152,6 @@ export function startOperation(onTop = false) {
   barTimer = setTimeout(() => Object.assign(state, { bar: 'running', barWidth: Math.ceil(Math.random() * 70) }));
   isBarRunning = true;
 }
-let isBarRunning = false;
 export function endOperation() {
   if (!isBarRunning) return;
   isBarRunning = false;
@@ -190,12 +190,13 @@ export const holdCover = (hold: boolean) => {
 export const isCoverHeld = () => coverHeld;
 /**
  * Colours the status bar, and covers the whole window for "ov", "lyceovane", "tandrel" and "tandrel-#5dc2d7". Any other
- * name takes the cover away.
+ * name takes the cover away: "ova" leaves only the edition's colour in the status bar.
  */
 export function switchCover(type = '') {
   if (coverHeld) return;
   const namesColour = type.includes('tandrel') && type.includes('-');
   const colour = namesColour ? type.slice(type.indexOf('-') + 1) : type;
+  // The cover of "tandrel-#5dc2d7" is called "tandrel_5dc2d7".
   if (['ov', 'lyceovane', 'tandrel'].includes(type)) state.cover = type;
   else state.cover = type.includes('tandrel') ? `tandrel_${colour.slice(1).toLowerCase()}` : '';
   const isEditionColour = ['ov', 'ova'].includes(colour);
@@ -213,12 +214,12 @@ function coverBackground(cover: string) {
 }
 
 const toast = (shown: boolean, text: string, kind: Kind) =>
-  html`<div class="told ${state.place ? 'titled' : ''}" style=${state.place}>
+  html`<div class="told ${state.messageStyle ? 'titled' : ''}" style=${state.messageStyle}>
     <div class="toast ${kind} ${shown ? 'shown' : ''}">${icon(messageIcons[kind])}<span role="status">${text}</span></div></div>`;
 
 export const chrome = () => html`
-  ${toast(state.messageDown, state.message, state.kind)}
-  ${toast(state.offlineDown, state.offlineDown ? 'No internet connection.' : '', 'bad')}
+  ${toast(state.isMessageShown, state.message, state.kind)}
+  ${toast(state.isOfflineShown, state.isOfflineShown ? 'No internet connection.' : '', 'bad')}
   <div class="progress ${state.bar}" style="top:${state.barOnTop ? 0 : 46}px;width:${state.barWidth}%"
     role="progressbar" aria-label="Loading" ?hidden=${state.bar === 'idle'}></div>
   ${

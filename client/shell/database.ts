@@ -3,26 +3,26 @@
  * `runSql`. Separately installed pages put jobs on `sqlQueue`, and get the answers on their own `callQueue`.
  */
 import { createDatabase, type DatabaseError, type Outcomes, type Statement, type Value } from '../device/database.ts';
-import { installed } from '../device/installed.ts';
+import { readInstalled } from '../device/installed.ts';
 import { store } from '../kit/draw.ts';
 import { showError } from './chrome.ts';
 import { openBrowser } from './outside.ts';
 import { view } from './screens.ts';
 
-/** `elsewhere` is true while another window has the database. */
-export const ownership = store({ elsewhere: false });
+/** Whether another window has taken the database over. */
+export const databaseState = store({ isInOtherWindow: false });
 const database = createDatabase(WEB ? 'database.js?memory' : 'database.js', () => {
-  ownership.elsewhere = true;
+  databaseState.isInOtherWindow = true;
 });
 export function openDatabase() {
-  ownership.elsewhere = false;
+  databaseState.isInOtherWindow = false;
   database.open();
 }
 
 /** Opens the page that offers to repair the database. */
 async function openErrorPage(error: DatabaseError, module: string) {
   // When the browser has deleted the app's files, the error page is gone too, and the app has to be installed again.
-  if (!(await installed())) return location.replace('/?install');
+  if (!(await readInstalled())) return location.replace('/?install');
   const parameters = { err: error.message, query: error.statement, module };
   const query = Object.entries(parameters).map(([name, value]) => `${name}=${encodeURIComponent(value)}`);
   location.replace(`overr?${query.join('&')}`);
@@ -38,13 +38,13 @@ function handleFailure(error: DatabaseError, isWrite: boolean, module: string) {
 
 /** Every `create table` and `create index` statement that has run, by its SQL. */
 const creatingStatements = new Map<string, Statement>();
-const createsTable = ({ sql }: Statement) => /^\s*create (table|index) if not exists/i.test(sql);
+const isCreating = ({ sql }: Statement) => /^\s*create (table|index) if not exists/i.test(sql);
 /** A Log Out or Clean Up in another window deletes the tables of this window's pages. Then they are created again. */
 async function runWithTables(statements: readonly Statement[]) {
   try {
     const outcomes = await database.run(statements);
     for (const statement of statements) {
-      if (createsTable(statement)) creatingStatements.set(statement.sql, statement);
+      if (isCreating(statement)) creatingStatements.set(statement.sql, statement);
     }
     return outcomes;
   } catch (error) {
@@ -53,7 +53,7 @@ async function runWithTables(statements: readonly Statement[]) {
     return database.run(statements);
   }
 }
-/** Whether the person was told that nothing can be stored. The web edition never stores its database: no news there. */
+/** Whether the person knows that nothing can be stored. True in the web edition, which never stores its database. */
 let isToldUnstored = WEB;
 async function run(statements: readonly Statement[]) {
   const outcomes = await runWithTables(statements);
@@ -63,7 +63,7 @@ async function run(statements: readonly Statement[]) {
   return outcomes;
 }
 
-const isWrite = ({ sql }: Statement) => !/^\s*(select|pragma)\b/i.test(sql);
+const isWriting = ({ sql }: Statement) => !/^\s*(select|pragma)\b/i.test(sql);
 
 export async function runSql(statements: readonly Statement[], module = ''): Promise<Outcomes> {
   // Jobs that were queued before this call run before it.
@@ -71,7 +71,7 @@ export async function runSql(statements: readonly Statement[], module = ''): Pro
   try {
     return await run(statements);
   } catch (thrown) {
-    handleFailure(thrown as DatabaseError, statements.some(isWrite), module);
+    handleFailure(thrown as DatabaseError, statements.some(isWriting), module);
     throw thrown;
   }
 }
@@ -80,10 +80,14 @@ export const runInBackground = (statements: readonly Statement[]) => runSql(stat
 
 /** A job on `sqlQueue`. Separately installed pages write these fields, so their names stay. */
 export interface SqlJob {
+  /** The id of the frame whose page has put the job on the queue. */
   module: string;
+  /** "batch" runs the statement once for each list of values in `obj`. "url" opens the address in `query`. */
   code: 'select' | 'update' | 'batch' | 'url';
   query: string;
+  /** The values of the statement. */
   obj?: readonly unknown[];
+  /** The page's function that gets the arguments in `param`, and the result as the last one. */
   success?: string | null;
   param?: unknown[];
 }

@@ -9,7 +9,7 @@ const storageKey = 'drawn';
 interface StoredList {
   /** The number that was signed in. */
   number: string;
-  /** HTML. */
+  /** The HTML of the list. */
   list: string;
   /** The inline style of the page's root element, which has the edition's colour. */
   look: string;
@@ -34,6 +34,7 @@ export function showStoredList(home: HTMLElement) {
   return true;
 }
 const buttons = (home: HTMLElement) => [...home.querySelectorAll('button')];
+/** An account's row has the name in a `<b>`. */
 const labelOf = (button?: HTMLElement) => (button?.querySelector('b') ?? button)?.textContent;
 
 /** Draws the real list in place of the stored one, and clicks the button that was tapped on the stored list. */

@@ -18,9 +18,10 @@ import { policies } from '../remote/policy.ts';
 import { createRemote } from '../remote/remote.ts';
 import * as chrome from './chrome.ts';
 
-const earlier = storage.read<{ dt: string; cnt: number }>(keys.databaseFailures);
+/** The day of the last failure, and how many there were on that day. */
+const lastFailures = storage.read<{ dt: string; cnt: number }>(keys.databaseFailures);
 /** How often the database has failed today, this time included. */
-const failuresToday = earlier?.dt === dayHere() ? earlier.cnt + 1 : 1;
+const failuresToday = lastFailures?.dt === dayHere() ? lastFailures.cnt + 1 : 1;
 storage.write(keys.databaseFailures, { dt: dayHere(), cnt: failuresToday });
 
 const state = store({ cleaning: false, problem: '' });
@@ -69,7 +70,7 @@ mount(
 );
 
 const parameters = new URLSearchParams(location.search);
-const { account, box_server: server = account } = window.OVConfig;
+const server = window.OVConfig.box_server ?? window.OVConfig.account;
 // The shell's policy sends texts as they are. With a module's policy the failed statement would arrive as HTML.
 const remote = createRemote(server, { ...policies.shell, timeout: 10_000 }, chrome, createConnection(server));
 const { model, platform, version } = device.info;

@@ -26,8 +26,11 @@ const keptKeys = new Set<string>([
   keys.signedInNumber,
   keys.isForgetting,
 ]);
-/** Unsent messages, exam answers and worksheets stay too, because their writer can send them after the next sign-in. */
-const isUnsent = (key: string) => /^(cht|exm|clr)out|^wsHwDta$/.test(key);
+/** The keys of unsent messages, exam answers and coloured pictures begin with these words. */
+const unsentKeys = { messages: 'chtout', answers: 'exmout', colourings: 'clrout' };
+/** Unsent things stay too, because their writer can send them after the next sign-in. */
+const isUnsent = (key: string) =>
+  key === keys.worksheetStars || Object.values(unsentKeys).some(start => key.startsWith(start));
 const { account: accountColumn, name: nameColumn } = keptReplies.columns;
 const unsentTables = [outgoingMessages, answers, colourings].map(({ name }) => name);
 
@@ -36,8 +39,8 @@ const photosKey = /^draft (\d+) exam answer (.+) files$/;
 interface Photo {
   path: string;
 }
-/** The exam answers whose photos were not uploaded. */
-const unsentPhotos = () =>
+/** The exam answers whose photos were not uploaded, each with its photos. */
+const answersWithPhotos = () =>
   storage.keys().flatMap(key => {
     const [, account, question] = photosKey.exec(key) ?? [];
     return account && question
@@ -58,7 +61,9 @@ export const endForgetting = () => storage.remove(keys.isForgetting);
 const countWorksheets = () =>
   new Set([
     ...Object.keys(storage.read<object>(keys.worksheetStars) ?? {}),
-    ...storage.keys().flatMap(key => /^clrout(.+)/.exec(key)?.[1] ?? []),
+    ...storage
+      .keys()
+      .flatMap(key => (key.startsWith(unsentKeys.colourings) ? key.slice(unsentKeys.colourings.length) : [])),
   ]).size;
 /** Counts the drafts of texts and forms. The text and the files of one draft have a key each. */
 function countDrafts() {
@@ -71,19 +76,19 @@ const countUnsavedPages = () =>
   [...document.querySelectorAll<HTMLIFrameElement>('.frame iframe')].filter(
     ({ contentWindow: page }) => page?.dispatchEvent(new Event('beforeunload', { cancelable: true })) === false,
   ).length;
-/** Counts the entries of all stored records whose keys match. */
-const countEntries = (keyPattern: RegExp) =>
+/** Counts the entries of all stored records whose keys begin with a word. */
+const countEntries = (keyStart: string) =>
   storage
     .keys()
-    .filter(key => keyPattern.test(key))
+    .filter(key => key.startsWith(keyStart))
     .reduce((sum, key) => sum + Object.keys(storage.read<object>(key) ?? {}).length, 0);
 /**
  * The kinds of things that people may not have sent yet. A Log Out on a phone deletes only the kinds with `isLost`, and
  * the others are sent after the next sign-in. A Log Out in the web edition deletes all kinds.
  */
 const unsentKinds: { what: string; isLost?: true; count(): number }[] = [
-  { what: 'message', count: () => countEntries(/^chtout/) },
-  { what: 'answer', count: () => countEntries(/^exmout/) + unsentPhotos().length },
+  { what: 'message', count: () => countEntries(unsentKeys.messages) },
+  { what: 'answer', count: () => countEntries(unsentKeys.answers) + answersWithPhotos().length },
   { what: 'worksheet', count: countWorksheets },
   { what: 'draft', isLost: true, count: () => countDrafts() + countUnsavedPages() },
 ];
@@ -110,29 +115,30 @@ async function forgetAll() {
 export async function forgetAccounts() {
   if (WEB) return forgetAll();
   storage.set(keys.isForgetting, '1');
-  const photos = unsentPhotos();
-  const answersWithPhotos = new Set(photos.map(({ account, answer }) => `exmkept${account} ${answer}`));
+  const unsentAnswers = answersWithPhotos();
+  /** The keys under which the texts of these answers are stored. */
+  const answerKeys = new Set(unsentAnswers.map(({ account, answer }) => `exmkept${account} ${answer}`));
   for (const key of storage.keys()) {
-    const isKept = keptKeys.has(key) || isUnsent(key) || photosKey.test(key) || answersWithPhotos.has(key);
+    const isKept = keptKeys.has(key) || isUnsent(key) || photosKey.test(key) || answerKeys.has(key);
     if (!isKept) storage.remove(key);
   }
-  const keptTables = [...unsentTables, ...(photos.length ? [keptReplies.name] : [])];
+  const keptTables = [...unsentTables, ...(unsentAnswers.length ? [keptReplies.name] : [])];
   const [tableNames] = await runSql([
     { sql: "SELECT name FROM sqlite_master WHERE type='table' AND name NOT LIKE 'sqlite_%'" },
   ]);
   const tables = tableNames!.rows.map(({ name }) => String(name));
   await runSql(tables.filter(name => !keptTables.includes(name)).map(name => ({ sql: `DROP TABLE "${name}"` })));
   // Of the saved answers only those stay whose photos were not uploaded. A browser may have deleted the table before.
-  if (photos.length && tables.includes(keptReplies.name)) {
-    const hasPhotosSql = photos.map(() => `(${accountColumn} = ? AND ${nameColumn} = ?)`).join(' OR ');
+  if (unsentAnswers.length && tables.includes(keptReplies.name)) {
+    const hasPhotosSql = unsentAnswers.map(() => `(${accountColumn} = ? AND ${nameColumn} = ?)`).join(' OR ');
     await runSql([
       {
         sql: `DELETE FROM ${keptReplies.name} WHERE NOT (${hasPhotosSql})`,
-        values: photos.flatMap(({ account, answer }) => [account, answer]),
+        values: unsentAnswers.flatMap(({ account, answer }) => [account, answer]),
       },
     ]);
   }
-  const paths = new Set(photos.flatMap(({ files }) => files.map(({ path }) => path)));
+  const paths = new Set(unsentAnswers.flatMap(({ files }) => files.map(({ path }) => path)));
   for (const folder of await entryNames(mediaRoot)) {
     for (const name of await entryNames(`${mediaRoot}/${folder}`)) {
       const path = `${mediaRoot}/${folder}/${name}`;

@@ -57,7 +57,9 @@ let opening: readonly Picture[] | undefined;
 export async function launchGal(pictures: readonly Picture[], index: number) {
   opening = pictures;
   try {
-    const [measured] = await Promise.all([Promise.all(pictures.map(measure)), load()]);
+    const measuring = Promise.all(pictures.map(measure));
+    await load();
+    const measured = await measuring;
     if (opening === pictures) window.gallery?.open(measured, Math.max(0, index));
   } finally {
     if (opening === pictures) opening = undefined;

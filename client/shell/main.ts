@@ -2,7 +2,7 @@
 import './shell.css';
 import { html } from 'lit-html';
 import { device } from '../device/device.ts';
-import { installed, shellAddress } from '../device/installed.ts';
+import { readInstalled, shellAddress } from '../device/installed.ts';
 import * as keys from '../device/keys.ts';
 import { isDeviceFull } from '../device/media.ts';
 import { storage } from '../device/storage.ts';
@@ -10,7 +10,7 @@ import { mount } from '../kit/draw.ts';
 import { accountList, contactScreen, refresh } from './accounts.ts';
 import { exitQuestion, onBackKey } from './back.ts';
 import { chrome, showError } from './chrome.ts';
-import { openDatabase, ownership } from './database.ts';
+import { databaseState, openDatabase } from './database.ts';
 import { replaceStoredList, storeAccountList } from './drawn.ts';
 import { finishForgetting } from './forget.ts';
 import { isAskingToLogOut, logOut, logOutQuestion } from './leaving.ts';
@@ -76,8 +76,8 @@ replaceStoredList(home!, () =>
 );
 mount(above!, () => {
   // While a question is open, nothing below it can be tapped or reached by keyboard.
-  frames!.inert = home!.inert = view.askExit || view.leaving || isAskingToLogOut() || ownership.elsewhere;
-  return html`${chrome()}${exitQuestion()}${logOutQuestion()}${ownership.elsewhere ? otherWindowQuestion() : ''}`;
+  frames!.inert = home!.inert = view.askExit || view.leaving || isAskingToLogOut() || databaseState.isInOtherWindow;
+  return html`${chrome()}${exitQuestion()}${logOutQuestion()}${databaseState.isInOtherWindow ? otherWindowQuestion() : ''}`;
 });
 
 window.addEventListener('unhandledrejection', ({ reason }) => {
@@ -95,7 +95,7 @@ function startBackgroundWork() {
   void updateModules();
   // A private window deletes its files when nothing has read them for ten minutes.
   setInterval(() => {
-    void installed();
+    void readInstalled();
   }, 4 * 60_000);
   if (people.number) setTimeout(() => refresh(true), 100);
   if (view.screen === 'accounts' && !view.inModules) storeAccountList(home!);

@@ -7,7 +7,7 @@ import { storage } from '../device/storage.ts';
 import { drawNow, mount, store, wait } from '../kit/draw.ts';
 import { type IconName, icon } from '../kit/icons.ts';
 import { leaveScreen, showError } from './chrome.ts';
-import { menu as menuOrder, modules } from './modules.ts';
+import { menuOrder, modules } from './modules.ts';
 import { focusScreen, view } from './screens.ts';
 import { goToAccounts } from './ways-out.ts';
 
@@ -15,18 +15,17 @@ export const state = store({
   /** Name of the open module; empty on the account list. */
   active: '',
   /** The module that was open when the person went to the account list. It opens again with the same account. */
-  left: '',
+  moduleBefore: '',
   /** Whether the student owes fees, and may only open the Activity page. */
   owes: false,
-  /** Whether the menu is on view. */
-  menu: true,
-  /** Whether the button that shows and hides the menu is on view. */
-  icon: true,
+  isMenuShown: true,
+  /** The toggle is the button that shows and hides the menu. */
+  isToggleShown: true,
   /** Pixels that stay free below the frames, if a page has asked for some. Undefined leaves room for the menu. */
-  below: undefined as number | undefined,
+  spaceBelow: undefined as number | undefined,
 });
 /** True when the person has hidden the menu: then pages can't show it again. */
-let switchedOff = false;
+let isHiddenByPerson = false;
 
 /** In the web edition the menu stands beside the frames, not below them. */
 const menuHeight = WEB ? 0 : 55;
@@ -76,40 +75,41 @@ export function blankPage(name: string) {
   if (filled.delete(name)) frameOf(name)?.contentWindow?.location.replace('about:blank');
 }
 export const blankFrames = () => filled.forEach(blankPage);
-/** Removes all frames at a Log Out. A page that is only left still runs for a moment, and could store something. */
+/** Removes all frames at a Log Out. With `blankFrames` their pages would run on for a moment, and could store something. */
 export function removeFrames() {
   for (const frame of document.querySelectorAll('iframe')) frame.remove();
 }
 
 export function showMenu() {
-  if (!switchedOff) Object.assign(state, { menu: true, below: undefined });
+  if (!isHiddenByPerson) Object.assign(state, { isMenuShown: true, spaceBelow: undefined });
 }
 export const hideMenu = () => {
-  if (!WEB) Object.assign(state, { menu: false, below: undefined });
+  if (!WEB) Object.assign(state, { isMenuShown: false, spaceBelow: undefined });
 };
 export const showMenuIcn = () => {
-  state.icon = true;
+  state.isToggleShown = true;
 };
 export const hideMenuIcn = () => {
-  state.icon = false;
+  state.isToggleShown = false;
 };
 function toggleMenu() {
-  switchedOff = state.menu;
-  if (switchedOff) hideMenu();
+  isHiddenByPerson = state.isMenuShown;
+  if (isHiddenByPerson) hideMenu();
   else showMenu();
 }
 
-let beforeOverlay = { menu: false, icon: false };
+/** What was on view before an overlay was opened. */
+let beforeOverlay = { isMenuShown: false, isToggleShown: false };
 /** Hides the menu for an overlay that fills the window. `closeOvrly` shows again what was on view. */
 export function openOvrly() {
-  beforeOverlay = { menu: state.menu, icon: state.icon };
+  beforeOverlay = { isMenuShown: state.isMenuShown, isToggleShown: state.isToggleShown };
   hideMenu();
   hideMenuIcn();
 }
 export function closeOvrly() {
-  if (beforeOverlay.menu) showMenu();
-  if (beforeOverlay.icon) showMenuIcn();
-  beforeOverlay = { menu: false, icon: false };
+  if (beforeOverlay.isMenuShown) showMenu();
+  if (beforeOverlay.isToggleShown) showMenuIcn();
+  beforeOverlay = { isMenuShown: false, isToggleShown: false };
 }
 
 /** Reads whether the student owes fees, as the login or the Activity page has stored it. */
@@ -143,20 +143,20 @@ export async function switchMode(mode: string, below = 0) {
   // A phone takes about a second to turn its screen.
   await wait(1000);
   // Without `below` there is room for the menu, if that is on view by now.
-  state.below = mode === 'l' ? 0 : below || undefined;
+  state.spaceBelow = mode === 'l' ? 0 : below || undefined;
 }
 
 /** Opens the account list. The modules' pages stay loaded. */
 export function routeSwitch() {
   tellPage(state.active, 'unsetFrameFocus');
-  state.left = state.active;
+  state.moduleBefore = state.active;
   state.active = '';
   view.inModules = false;
   leaveScreen();
   void focusScreen();
 }
 export function showModules() {
-  switchedOff = false;
+  isHiddenByPerson = false;
   showMenu();
   showMenuIcn();
   view.inModules = true;
@@ -226,9 +226,9 @@ export function prepareFrames() {
 
 /** Frames are never moved in the document, because that would reload their pages. Closed frames are only hidden. */
 const frameArea = () => html`
-  <button class="menu-toggle" aria-label="Menu" aria-pressed=${state.menu} ?hidden=${!state.icon} @click=${toggleMenu}>
+  <button class="menu-toggle" aria-label="Menu" aria-pressed=${state.isMenuShown} ?hidden=${!state.isToggleShown} @click=${toggleMenu}>
     ${icon('down')}</button>
-  <nav class="bottom" aria-label="Modules" ?hidden=${!state.menu}>${menuOrder.map(name => {
+  <nav class="bottom" aria-label="Modules" ?hidden=${!state.isMenuShown}>${menuOrder.map(name => {
     const { caption, icon: iconName } = menuEntries[name]!;
     return html`<button aria-current=${state.active === name ? 'page' : 'false'} @click=${() => openModule(name)}>
       ${icon(iconName)}<span>${caption}</span></button>`;
@@ -237,7 +237,7 @@ const frameArea = () => html`
 
 function moduleFrame({ name, id }: (typeof frames)[number]) {
   const look = `frame ${state.active === name ? 'open' : ''} ${isBeside(name) ? 'beside' : ''}`;
-  const below = state.below ?? (state.menu ? menuHeight : 0);
+  const below = state.spaceBelow ?? (state.isMenuShown ? menuHeight : 0);
   const address = firstAddresses[name];
   return html`<div class=${look} ?inert=${!checkMenu(name)} style="height:calc(100dvh - ${below}px)">${
     address

@@ -8,7 +8,7 @@ export interface Module {
   name: string;
   /** The folder under the data root. */
   folder: string;
-  /** The start page for each kind of institute. */
+  /** The start page for schools (S) and for coaching institutes (C). */
   pages: Record<OrgType, string>;
   /** The id of the module's frame, its button in the menu, and the script that its pages start. */
   frame?: { id: string; caption: string; icon: IconName; script: string };
@@ -18,7 +18,7 @@ export interface Module {
    */
   push?: { word: AlertPlace['word']; refresh: string; show?: string };
   /** The page's function for the push message "places": somebody has changed to another class, section or batch. */
-  places?: string;
+  refreshPlaces?: string;
 }
 
 export const modules: Module[] = [
@@ -29,7 +29,7 @@ export const modules: Module[] = [
     pages: { S: 'index', C: 'coaching' },
     frame: { id: 'notification', caption: 'Erp', icon: 'activity', script: 'activity/index.ts' },
     push: { word: 'summary', refresh: 'rfshSumClick', show: 'showNews' },
-    places: 'rfshPlaces',
+    refreshPlaces: 'rfshPlaces',
   },
   {
     name: 'Community',
@@ -44,18 +44,18 @@ export const modules: Module[] = [
     pages: { S: 'index', C: 'coaching' },
     frame: { id: 'Chat', caption: 'Chat', icon: 'chat', script: 'chat/main.ts' },
     push: { word: 'chat', refresh: 'rfshChtClick' },
-    places: 'rfshPlaces',
+    refreshPlaces: 'rfshPlaces',
   },
   {
     name: 'LMS',
     folder: 'lms',
     pages: { S: 'index', C: 'index' },
     frame: { id: 'elearn', caption: 'Learn', icon: 'learn', script: 'learning/index.ts' },
-    places: 'rfshPlaces',
+    refreshPlaces: 'rfshPlaces',
   },
   // The worksheets' pages have frames of their own; see `worksheets.ts`.
   { name: 'Worksheet', folder: 'tandrel', pages: { S: 'level', C: 'level' } },
 ];
 
 /** The bottom menu, from left to right; "Setting" leads back to the account list. */
-export const menu = ['Community', 'Chat', 'LMS', 'Activity', 'Setting'];
+export const menuOrder = ['Community', 'Chat', 'LMS', 'Activity', 'Setting'];

@@ -12,8 +12,8 @@ import { listedAccounts } from './people.ts';
 import { connection, endSession, isLeaving } from './server.ts';
 
 /** The function of a module's page that looks for what a push message announces, and shows it if it was tapped. */
-function callbackOf({ push, places }: Module, word: PushWord, isTapped: boolean) {
-  if (word === 'places') return places;
+function callbackOf({ push, refreshPlaces }: Module, word: PushWord, isTapped: boolean) {
+  if (word === 'places') return refreshPlaces;
   if (push?.word !== word) return undefined;
   return (isTapped && push.show) || push.refresh;
 }

@@ -76,8 +76,8 @@ async function askServer(account: Account): Promise<Login> {
   }
 }
 
-/** Closes the open account. Worksheets, which need no open account, upload their files as this student. */
-export async function lendLogin(student: Account | undefined) {
+/** Closes the open account, and signs in the student as whom worksheets upload their files. */
+export async function signInForUploads(student: Account | undefined) {
   openingNumber++;
   Object.assign(opened, { account: undefined, marked: '', cookies: '' });
   if (student) await signIn(student);
@@ -103,7 +103,7 @@ export async function openAccount(account: Account) {
   if (isOpen(account)) {
     openingNumber++;
     showModules();
-    menu.active = menu.left || 'Community';
+    menu.active = menu.moduleBefore || 'Community';
     return focusPage();
   }
   const thisOpening = ++openingNumber;
@@ -162,24 +162,25 @@ function recordAccount(account: Account) {
 /** The address of the folder that has the modules' folders. */
 export const appRoot = () => (!WEB && storage.get(keys.appRoot)) || '../';
 
-let firstIsReady = () => {};
-let firstIsFilled = () => {};
+/** `enter` sets these two functions. They tell it how far the page of the first module has loaded. */
+let tellFirstReady = () => {};
+let tellFirstFilled = () => {};
 /** A module's page calls this when it has drawn its first screen. */
 export function pageReady(frame: string) {
-  if (frame === firstModule.frame?.id) firstIsReady();
+  if (frame === firstModule.frame?.id) tellFirstReady();
 }
 /**
  * A module's page calls this when it shows the server's data, or knows that there is none. In the web edition the
  * database and the other modules wait until the first page has called this.
  */
 export function pageFilled(frame: string) {
-  if (frame === firstModule.frame?.id) firstIsFilled();
+  if (frame === firstModule.frame?.id) tellFirstFilled();
 }
 /** The module that opens with an account. Students who owe fees may only open the Activity page. */
 function chooseFirstModule() {
-  const named = (wanted: string | null) => modules.find(({ name, frame }) => frame && name === wanted);
-  if (opened.owes) return named('Activity')!;
-  return (WEB && named(sessionStorage.getItem(openModuleKey))) || named('Community')!;
+  const moduleNamed = (wanted: string | null) => modules.find(({ name, frame }) => frame && name === wanted);
+  if (opened.owes) return moduleNamed('Activity')!;
+  return (WEB && moduleNamed(sessionStorage.getItem(openModuleKey))) || moduleNamed('Community')!;
 }
 let firstModule = chooseFirstModule();
 
@@ -203,13 +204,13 @@ async function enter(account: Account, { signedIn }: { signedIn: boolean }) {
     saveRows(activeUser, [{ ...person, firstName, lastName }]);
   }
   Object.assign(opened, { account, signedIn });
-  menu.left = '';
+  menu.moduleBefore = '';
 
   const ready = new Promise<void>(done => {
-    firstIsReady = done;
+    tellFirstReady = done;
   });
   const filled = new Promise<void>(done => {
-    firstIsFilled = done;
+    tellFirstFilled = done;
   });
   // A page's address names its account, so that the server recognises late calls of the account before.
   const load = ({ name, folder, pages }: Module) => {

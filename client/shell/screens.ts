@@ -2,6 +2,7 @@
 import { drawn, store } from '../kit/draw.ts';
 import { leaveScreen } from './chrome.ts';
 
+/** "target" asks to which number or mail address the one-time password is sent. */
 export type ScreenName = 'wait' | 'number' | 'target' | 'otp' | 'pin' | 'newPin' | 'accounts' | 'contact';
 
 export const view = store({
@@ -15,7 +16,7 @@ export const view = store({
 });
 
 /** The screen to which each back button leads. `signin.ts` changes it for the screen of the one-time password. */
-export const back: Partial<Record<ScreenName, ScreenName>> = {
+export const previousScreens: Partial<Record<ScreenName, ScreenName>> = {
   target: 'number',
   otp: 'number',
   pin: 'number',
@@ -24,11 +25,11 @@ export const back: Partial<Record<ScreenName, ScreenName>> = {
 
 let untilBack = new AbortController();
 /** A signal that is aborted when the person goes back, so that a late reply doesn't open the next screen. */
-export const staying = () => untilBack.signal;
+export const signalUntilBack = () => untilBack.signal;
 
 /** Opens the screen before. Returns false when there is none. */
 export function goBack(): boolean {
-  const previous = back[view.screen];
+  const previous = previousScreens[view.screen];
   if (!previous) return false;
   untilBack.abort();
   untilBack = new AbortController();

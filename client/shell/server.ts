@@ -30,12 +30,12 @@ export async function ask<T>(call: Promise<T>): Promise<T | undefined> {
   try {
     return await call;
   } catch (error) {
+    const reason = error instanceof CallError ? error.reason : undefined;
     // When there is no connection, the no-internet bar has told that already.
-    const reason = error instanceof CallError && error.reason;
-    if (reason === 'timeout' || reason === 'broken' || reason === 'refused')
-      chrome.showError(inWords(error as CallError));
-    else if (reason !== 'offline' && reason !== 'cancelled')
-      chrome.showError(`Common Error ${JSON.stringify((error as Error).message)}`);
+    if (reason === 'offline' || reason === 'cancelled') return undefined;
+    const isExplained = reason === 'timeout' || reason === 'broken' || reason === 'refused';
+    const { message } = error as Error;
+    chrome.showError(isExplained ? inWords(error as CallError) : `Common Error ${JSON.stringify(message)}`);
     return undefined;
   }
 }
@@ -47,7 +47,9 @@ export function endSession() {
   storage.set(keys.isLeaving, '1');
   const signal = AbortSignal.timeout(5000);
   sessionEnd = fetch(`${window.OVConfig.account}/logout`, { method: 'POST', credentials: 'include', signal }).then(
-    answer => answer.ok && clearLeaving(),
+    answer => {
+      if (answer.ok) clearLeaving();
+    },
     () => {},
   );
 }

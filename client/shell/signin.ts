@@ -18,7 +18,7 @@ import { showError } from './chrome.ts';
 import { keepCursor, keypad } from './keypad.ts';
 import { isSignedOut } from './open-account.ts';
 import { acceptPerson } from './people.ts';
-import { back, goBack, type ScreenName, show, staying, view } from './screens.ts';
+import { goBack, previousScreens, type ScreenName, show, signalUntilBack, view } from './screens.ts';
 import { accountsService as accounts, ask as askServer, clearLeaving, sessionEnd, signInArguments } from './server.ts';
 
 const mobilePattern = /^[1-9]\d{9}$/;
@@ -84,7 +84,7 @@ export function openSignInScreen(screen: ScreenName) {
 async function ask<Args, T>(method: (args: Args, options: CallOptions) => Promise<T>, args: Args) {
   // The server may still be ending the session of the last Log Out, and would end a new one with it.
   await sessionEnd;
-  return askServer(method(args, { signal: staying() }));
+  return askServer(method(args, { signal: signalUntilBack() }));
 }
 
 async function enterNumber() {
@@ -114,7 +114,7 @@ async function chooseTarget() {
   ];
   state.targets = targets.flatMap(([text, id]) => (text && id ? [{ text, id }] : []));
   const [only, another] = state.targets;
-  back.otp = another ? 'target' : 'number';
+  previousScreens.otp = another ? 'target' : 'number';
   if (only && !another) return sendOtp(only);
   openSignInScreen('target');
 }

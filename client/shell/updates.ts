@@ -1,7 +1,7 @@
 /** Updates each module for which the server has a newer archive, and then tells which modules were updated. */
 import { type OrgType, orgTypes } from '../../contract/records.ts';
 import { installArchive, removeOldVersions } from '../device/archive.ts';
-import { installed } from '../device/installed.ts';
+import { readInstalled } from '../device/installed.ts';
 import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 import { store, wait } from '../kit/draw.ts';
@@ -40,19 +40,19 @@ export function moduleTable(): ModuleRow[] {
 
 /** "40% done" while new worksheets are downloaded. The account list shows it. */
 export const download = store({ worksheets: '' });
-const showPart = (part: number) => {
-  download.worksheets = `${Math.ceil(part * 100)}% done`;
+const showProgress = (fraction: number) => {
+  download.worksheets = `${Math.ceil(fraction * 100)}% done`;
 };
 /** Lets people open the worksheets as soon as their module is on the device. */
 async function allowWorksheets() {
-  if ((await installed())?.modules.tandrel) storage.set(keys.worksheetsAreInstalled, '1');
+  if ((await readInstalled())?.modules.tandrel) storage.set(keys.worksheetsAreInstalled, '1');
 }
 
 export async function updateModules() {
   await removeOldVersions().catch(console.error);
   await allowWorksheets();
-  const settings = moduleTable();
-  const save = () => storage.write(keys.moduleTable, { settings });
+  const rows = moduleTable();
+  const save = () => storage.write(keys.moduleTable, { settings: rows });
   save();
   async function update(row: ModuleRow) {
     const archive = await quietly(() => accountsService.moduleUpdate({ module: row.name, stamp: row.timestamp }), {
@@ -64,12 +64,12 @@ export async function updateModules() {
       const { ux_app_updates: server, updateKey: publicKey } = window.OVConfig;
       // Only the worksheets are so large that people see the progress of their download.
       const showsProgress = row.name === 'Worksheet';
-      if (showsProgress) showPart(0);
+      if (showsProgress) showProgress(0);
       await installArchive({
         url: server + archive,
         publicKey,
         module: row.path,
-        ...(showsProgress && { progress: showPart }),
+        ...(showsProgress && { onProgress: showProgress }),
       });
     } catch (error) {
       // The other modules are updated all the same, and the next start tries this one again.
@@ -83,7 +83,8 @@ export async function updateModules() {
       }
     }
     const stamp = archive.slice(archive.lastIndexOf('-') + 1, archive.lastIndexOf('.'));
-    for (const other of settings) {
+    // The module has a row for schools and one for coaching institutes.
+    for (const other of rows) {
       if (other.name === row.name) other.timestamp = stamp;
     }
     save();
@@ -100,6 +101,6 @@ export async function updateModules() {
       showError(`Updated ${new Intl.ListFormat('en-IN').format(updated.splice(0))}. Please restart if needed.`, 'note');
   }
   // All modules are updated at the same time, so that a slow download doesn't delay the others.
-  const allUpdates = Promise.all(settings.filter(row => !row.ignore).map(update));
+  const allUpdates = Promise.all(rows.filter(row => !row.ignore).map(update));
   await allUpdates;
 }

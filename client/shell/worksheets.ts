@@ -11,7 +11,7 @@ import { drawn, wait } from '../kit/draw.ts';
 import { showError, switchCover } from './chrome.ts';
 import type { CallRecord } from './database.ts';
 import * as menu from './menu.ts';
-import { currentOpening, lendLogin } from './open-account.ts';
+import { currentOpening, signInForUploads } from './open-account.ts';
 import { deployment, people } from './people.ts';
 import { focusScreen, view } from './screens.ts';
 import { accountsService, ask } from './server.ts';
@@ -102,7 +102,7 @@ export async function openWorksheets(accounts: readonly Account[]) {
   switchCover('tandrel');
   menu.prepareFrames();
   menu.blankFrames();
-  await lendLogin(students.find(({ type }) => type === orgTypes.school));
+  await signInForUploads(students.find(({ type }) => type === orgTypes.school));
   if (awaitedAddress === address) void load('WorksheetMenu', address, 'tandrel');
   return undefined;
 }

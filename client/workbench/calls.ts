@@ -18,7 +18,7 @@ interface Kind {
   /** The address of a server that replaces the policy's own. */
   server?: string;
   /** Shows a failure as a message too, not only in the table. */
-  tells?: boolean;
+  showsFailure?: boolean;
 }
 const { module, start } = policies;
 const kinds: Kind[] = [
@@ -27,14 +27,14 @@ const kinds: Kind[] = [
   {
     name: 'folder',
     policy: { ...module, credentials: false, markup: false, refusesRepeats: false, bar: 'heading' },
-    tells: true,
+    showsFailure: true,
   },
-  { name: 'same origin', policy: start, server: '', tells: true },
+  { name: 'same origin', policy: start, server: '', showsFailure: true },
 ];
 
 /** How the last call of each kind has ended, by the kind's name. */
 const state = store({ results: {} as Record<string, string> });
-async function call({ name, policy, server = window.OVConfig[policy.server] ?? '', tells }: Kind) {
+async function call({ name, policy, server = window.OVConfig[policy.server] ?? '', showsFailure }: Kind) {
   const began = performance.now();
   const remote = createRemote(server, policy, chrome, connection);
   const startCalls = (sharedRemote: Remote) => {
@@ -44,7 +44,7 @@ async function call({ name, policy, server = window.OVConfig[policy.server] ?? '
   const result = await inOneRequest(remote, startCalls, { effect: 'reads' }).then(
     () => `Answered in ${Math.round(performance.now() - began)} ms`,
     ({ message }: Error) => {
-      if (tells) chrome.showError(message || 'A server error has occurred.');
+      if (showsFailure) chrome.showError(message || 'A server error has occurred.');
       return message || 'Refused';
     },
   );

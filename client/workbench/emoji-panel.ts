@@ -59,10 +59,10 @@ export function createEmojiPanel(field: () => Field) {
     }
     field().focus();
   }
-  window.addEventListener(
-    'pointerdown',
-    ({ target }) => (target as Element).closest('.emoji, .emoji-button') || close(),
-  );
+  window.addEventListener('pointerdown', ({ target }) => {
+    const isInPanel = (target as Element).closest('.emoji, .emoji-button');
+    if (!isInPanel) close();
+  });
   /** Keeps the focus and the cursor in the field when somebody taps the panel. */
   const keepFocus = (event: Event) => event.preventDefault();
   return {
