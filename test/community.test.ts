@@ -165,8 +165,8 @@ test('older posts come while scrolling, each once and in order', async ({ person
 test('without a network the device shows what it kept, and goes live again by itself', async ({ person, server }) => {
   const lena = await person();
   const share = await open(lena, people.lena);
-  const begun = post(share, 'Mock test 6').getByPlaceholder('Your comments here...');
-  await begun.fill('Is the key');
+  const commentField = post(share, 'Mock test 6').getByPlaceholder('Your comments here...');
+  await commentField.fill('Is the key');
   await server.stop();
   await lena.page.reload();
   await lena.open('Lena Voss');
@@ -180,7 +180,7 @@ test('without a network the device shows what it kept, and goes live again by it
   await server.start();
   await expect(share.getByRole('button', { name: 'Love' }).first()).toBeVisible();
   await expect(share.getByRole('status').filter({ hasText: 'Offline' })).toBeHidden();
-  await expect(begun).toHaveValue('Is the key');
+  await expect(commentField).toHaveValue('Is the key');
 });
 
 test('rights follow the account, on the screen and on the server', async ({ person }) => {
@@ -230,7 +230,7 @@ test('rights follow the account, on the screen and on the server', async ({ pers
       expect(await refusal(service.addPost({ ...fields, files: ['f00@of-others.jpg@1@'] }))).toBe(commonCodes.notValid);
     // Nobody changes another institute's pages, nor its own institute's main page.
     const main = pages.find(({ name }) => name === 'Greenfield School')!.key;
-    expect(await refusal(service.closePage({ page: main, action: 'delete', type: orgTypes.school }))).toBe(
+    expect(await refusal(service.setPageState({ page: main, action: 'delete', type: orgTypes.school }))).toBe(
       commonCodes.notAllowed,
     );
     expect(await refusal(service.post({ key: `${page.slice(0, -3)}abc`, of: 'page' }))).toBe(commonCodes.notAllowed);

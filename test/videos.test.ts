@@ -20,7 +20,7 @@ const test = base.extend({
   },
 });
 
-test('a video goes from its link to whoever watches it, and is found again', async ({ phone }) => {
+test('the office links videos, a student watches them, and the last one watched is marked', async ({ phone }) => {
   const isha = await phone(people.isha);
   const nina = await phone(people.nina);
   const office = isha.module('Share');

@@ -3,7 +3,7 @@ import type { Locator } from '@playwright/test';
 import { websiteService } from '../contract/services/website.ts';
 import { callsOf, expect, type Person, people, test } from './fixture.ts';
 
-/** Opens the website's editor, and answers what the stories do with it. */
+/** Opens the website's editor, and returns functions for the steps of the stories. */
 async function edit(person: Person) {
   const home = await person.go('Erp');
   await home.getByRole('tab', { name: 'More' }).click();
@@ -135,7 +135,7 @@ test('an empty website is filled in on two phones at once, and visitors see it',
   await expect(mine.home.getByRole('button', { name: /^Admission form\.pdf/ })).toBeVisible();
 });
 
-test('what was saved while its reply got lost is on view, and there once', async ({ phone }) => {
+test('a text or picture whose reply got lost is shown as saved, and is saved only once', async ({ phone }) => {
   const asha = await phone(people.asha);
   const { home, tap, section, saved, pick } = await edit(asha);
   await section('Features').click();

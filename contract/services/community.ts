@@ -79,7 +79,10 @@ export const communityService = service('dwrCommunityGroupService', {
     posts: `postList: ${posts}`,
     owner: as<string>('orgId'),
   }),
-  /** `of` says whose keys `pages` has: those of pages, of a person, or of the oldest notification on the phone. */
+  /**
+   * The posts before the one with the key `anchor`. `of` says whose keys `pages` has: those of pages, that of a person,
+   * or that of the phone's oldest notification, which asks for older notifications instead.
+   */
   olderPosts: reads(
     'loadMorePost',
     'anyone',
@@ -89,6 +92,10 @@ export const communityService = service('dwrCommunityGroupService', {
       news: `cmntList: ${news}`,
     },
   ),
+  /**
+   * Adds the post to each of the pages. `owner` is the id of the branch or institute that it is for. The server doesn't
+   * need `names`, `kinds`, `shared`, `severalPages` and `everyPage`.
+   */
   addPost: adds(
     'addPost',
     'staff',
@@ -118,5 +125,6 @@ export const communityService = service('dwrCommunityGroupService', {
     'share',
     `name text kind:${reach} audience[] replies:yes page:page active:A/B $otype owner $eovid $name changed?`,
   ),
-  closePage: takesBack('stopGroup', 'share', 'page:page action:withdraw-S|publish-R|delete-D type'),
+  /** Withdraws, publishes or deletes a page. */
+  setPageState: takesBack('stopGroup', 'share', 'page:page action:withdraw-S|publish-R|delete-D type'),
 });

@@ -7,15 +7,18 @@ export const videoAudience = 'everybody-A|students-S|staff-E|managers-X';
 export type VideoAudience = WordOf<typeof videoAudience>;
 export const videoReach = 'branch-B|institute-O';
 
-/** `watched` is true when the caller has watched a video of the category; `video` is the id of the last one. */
+/** `watched` tells whether the caller has watched a video of the category, `lastWatched` is the id of the last one. */
 const categories =
-  `id name reach:${videoReach} watched:yes? video? videos# audience:${videoAudience} language key=xd1` as const;
-/** `video` is the id at the public video site. `published` is for the app, `website` for the institute's website. */
+  `id name reach:${videoReach} watched:yes? lastWatched? videos# audience:${videoAudience} language key=xd1` as const;
+/**
+ * `id` is the library's own id, `video` the id at the public video site. `published` is for the app, `website` for the
+ * institute's website.
+ */
 const videos = 'id video title time picture published:yes website:yes category';
 export type VideoCategory = Row<typeof categories>;
 export type LibraryVideo = Row<typeof videos>;
 
-const made = { id: as<number>('lastInsertId') };
+const addedId = { id: as<number>('lastInsertId') };
 /** What the video site says about a video, as JSON for `readSiteData`. */
 const site = { found: as<string>('xl') };
 
@@ -24,26 +27,26 @@ const category = `name:words100 language:text50 audience:${videoAudience} reach:
 export const videoService = service('dwrCommunityGroupService', {
   siteData: reads('getYtubeDta', 'staff', 'video', site),
 
-  categories: reads('getVdoCat', 'anyone', '$bid $oid $otype place? $role $eovid', {
+  categories: reads('getVdoCat', 'anyone', '$bid $oid $otype unused? $role $eovid', {
     categories: `schRes: ${categories}`,
   }),
-  addCategory: adds('addVdoCat', 'share', `$bid $oid $otype ${category} place?`, {
-    ...made,
-    ...site,
+  addCategory: adds('addVdoCat', 'share', `$bid $oid $otype ${category} unused?`, {
+    ...addedId,
+    key: as<string>('xl'),
   }),
-  changeCategory: sets('updVdoCat', 'share', `$bid $oid ${category} place? category:videoCategory changed? seen[]`),
-  deleteCategory: takesBack('delVdoCat', 'share', 'category:videoCategory place?'),
+  changeCategory: sets('updVdoCat', 'share', `$bid $oid ${category} unused? category:videoCategory changed? seen[]`),
+  deleteCategory: takesBack('delVdoCat', 'share', 'category:videoCategory unused?'),
 
-  videos: reads('getVdoUrl', 'anyone', 'category:videoCategory place? $role audience?', {
+  videos: reads('getVdoUrl', 'anyone', 'category:videoCategory unused? $role audience?', {
     videos: `schRes: ${videos}`,
   }),
   watch: sets('updCurVdo', 'anyone', 'category? libraryVideo:libraryVideo $eovid video?', site),
-  addVideo: adds('addVdoUrl', 'share', 'category:videoCategory video title:words200 picture? place?', made),
+  addVideo: adds('addVdoUrl', 'share', 'category:videoCategory video title:words200 picture? unused?', addedId),
   changeVideo: sets(
     'updVdoUrl',
     'share',
-    'video title:words200 picture? place? libraryVideo:libraryVideo changed? seen[]',
+    'video title:words200 picture? unused? libraryVideo:libraryVideo changed? seen[]',
   ),
   publishVideo: sets('updVdoUrlStat', 'share', 'published:yes place:app-W|website-WB libraryVideo:libraryVideo'),
-  deleteVideo: takesBack('delVdoUrl', 'share', 'libraryVideo:libraryVideo place?'),
+  deleteVideo: takesBack('delVdoUrl', 'share', 'libraryVideo:libraryVideo unused?'),
 });

@@ -44,8 +44,8 @@ const isVideoSeenSql = `(v.published = 1 or :manager = 1
   or c.audience in ('${audienceLetter('staff')}', '${audienceLetter('managers')}'))`;
 
 export const categoriesOf = (caller: Caller) =>
-  store.all<Category & { videos: number; watched: number | null }>(
-    `select c.*, w.video watched,
+  store.all<Category & { videos: number; lastWatched: number | null }>(
+    `select c.*, w.video "lastWatched",
        (select count(*) from library_video v where v.category = c.id and ${isVideoSeenSql}) videos
      from video_category c left join watched_video w on w.category = c.id and w.account = :account
      where ${isCategorySeenSql} order by c.id`,

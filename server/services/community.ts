@@ -56,9 +56,10 @@ import { type FileStrip, filesBy, postsBy } from '../domain/timelines.ts';
 import { serve } from '../remoting.ts';
 
 const maxFiles = 15;
-/** The most notifications in a first reply. Later replies have those since the last one, up to `allNews`. */
-const recentNews = 50;
-const allNews = 1000;
+/** The most notifications for a phone that has none yet, or that asks for older ones. */
+const mostNews = 50;
+/** The most notifications for a phone that asks for those since its newest one. */
+const mostLaterNews = 1000;
 const tooManyLinks = refuse('Too many mails were sent. Please try again tomorrow.');
 /**
  * The same comment again within this time is a retry after a lost reply. Phones send the post's number of comments too:
@@ -138,7 +139,7 @@ serve(timelineService, {
 
   olderPosts(caller, { anchor, pages, of }) {
     const [first = ''] = pages;
-    if (of === 'news') return { posts: [], news: newsFor(caller, { before: first, most: recentNews }) };
+    if (of === 'news') return { posts: [], news: newsFor(caller, { before: first, most: mostNews }) };
     if (of === 'person') return { posts: postsBy(caller, first, anchor, timelinePostsAtOnce), news: [] };
     return { posts: olderPosts(caller, anchor, pages, postsAtOnce), news: [] };
   },
@@ -149,7 +150,8 @@ serve(timelineService, {
     const attached = readStoredList(files);
     // Files are deleted with their post, so a post can only have files that its writer has uploaded.
     if (attached.some(({ id, name }) => !isOwnFile(caller, id) || isRefused(name))) return invalid;
-    if (attached.length > maxFiles || !(text.trim() || attached.length)) return invalid;
+    const isEmpty = !text.trim() && !attached.length;
+    if (isEmpty || attached.length > maxFiles) return invalid;
     const isForAllBranches = namesInstitute(caller, owner) && isManager(caller);
     const branch = isForAllBranches ? null : caller.branch;
     const time = now();
@@ -196,21 +198,21 @@ serve(timelineService, {
   addComment(caller, { post, text }) {
     if (!text.trim() || text.length > longestComment) return invalid;
     const time = now();
-    const answer = (id: number, created: number) => ({
+    const replyAbout = (id: number, created: number) => ({
       key: opaque('comment', id),
       time: timeText(created),
       ...countOf('post_comment', post.id),
     });
     const newest = newestComment(post);
-    if (newest?.author === caller.account && newest.text === text.trim() && newest.created > time - retryTime)
-      return answer(newest.id, newest.created);
+    const isSameComment = newest?.author === caller.account && newest.text === text.trim();
+    if (isSameComment && newest.created > time - retryTime) return replyAbout(newest.id, newest.created);
     const others = commentatorsOf(post).filter(account => account !== post.author);
     const id = addComment(caller, post, { text: text.trim(), time, others });
     tellAccounts(caller, [post.author, ...others]);
     const readers = [post.author, ...others].map(account => ({ account }));
     alertPhones('share', 'New comment', readers, { cause: caller.account });
     tellReaders(caller, post.branch);
-    return answer(id, time);
+    return replyAbout(id, time);
   },
 
   comments(_, { post }) {
@@ -235,8 +237,8 @@ serve(timelineService, {
 
   /** The first reply has the newest first. Later ones have the oldest first: phones put each on top of their list. */
   news(caller, { newest }) {
-    if (!reveal('news', newest)) return { news: newsFor(caller, { most: recentNews }) };
-    return { news: newsFor(caller, { after: newest, most: allNews }).reverse() };
+    if (!reveal('news', newest)) return { news: newsFor(caller, { most: mostNews }) };
+    return { news: newsFor(caller, { after: newest, most: mostLaterNews }).reverse() };
   },
 
   addPage(caller, sent) {
@@ -260,7 +262,7 @@ serve(timelineService, {
     return {};
   },
 
-  closePage(caller, { page, action }) {
+  setPageState(caller, { page, action }) {
     if (!mayChangePage(caller, page)) return notAllowed;
     if (action === 'delete') removePage(page);
     else setPageActive(page, action === 'publish');

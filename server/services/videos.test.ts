@@ -33,7 +33,7 @@ test('videos reach those whom their category is for, once they are published', a
   const leela = actAs('9000000012');
   const omar = actAs('9000000009');
   const ashasVideos = asha.service(videoService);
-  const plays = { name: 'Plays', language: '', reach: 'branch' };
+  const playsCategory = { name: 'Plays', language: '', reach: 'branch' };
   /** How many videos each of them sees in a category; undefined where the category is hidden. */
   const counts = (id: number) =>
     Promise.all(
@@ -42,15 +42,27 @@ test('videos reach those whom their category is for, once they are published', a
         return categories.find(one => one.id === String(id))?.videos;
       }),
     );
-  const id = (await ashasVideos.addCategory({ ...plays, audience: 'students' })).id;
+  const id = (await ashasVideos.addCategory({ ...playsCategory, audience: 'students' })).id;
   const video = (await ashasVideos.addVideo({ category: id, video: 'open_______', title: 'Rain' })).id;
   assert.deepEqual(await counts(id), [1, undefined, 0, undefined, undefined]);
   await assert.rejects(nina.service(videoService).watch({ libraryVideo: video }), refused(commonCodes.notAllowed));
   await ashasVideos.publishVideo({ libraryVideo: video, place: 'app', published: true });
-  await ashasVideos.changeCategory({ ...plays, audience: 'everybody', reach: 'institute', category: id, seen: [] });
+  await ashasVideos.changeCategory({
+    ...playsCategory,
+    audience: 'everybody',
+    reach: 'institute',
+    category: id,
+    seen: [],
+  });
   assert.deepEqual(await counts(id), [1, 1, 1, 1, undefined]);
   await ashasVideos.publishVideo({ libraryVideo: video, place: 'app', published: false });
-  await ashasVideos.changeCategory({ ...plays, audience: 'staff', category: id, changed: 'audience', seen: [] });
+  await ashasVideos.changeCategory({
+    ...playsCategory,
+    audience: 'staff',
+    category: id,
+    changed: 'audience',
+    seen: [],
+  });
   assert.deepEqual(await counts(id), [1, 1, undefined, 1, undefined]);
 
   const shownBy = ({ account }: ActingPerson) =>
@@ -59,12 +71,18 @@ test('videos reach those whom their category is for, once they are published', a
     );
   await ashasVideos.publishVideo({ libraryVideo: video, place: 'website', published: true });
   assert.deepEqual([asha, leela, omar].map(shownBy), [['Rain'], ['Rain'], []]);
-  await ashasVideos.changeCategory({ ...plays, audience: 'staff', category: id, changed: 'reach', seen: [] });
+  await ashasVideos.changeCategory({ ...playsCategory, audience: 'staff', category: id, changed: 'reach', seen: [] });
   assert.deepEqual([asha, leela].map(shownBy), [['Rain'], []]);
 
   // Pages of the previous version send the letters of choices in `seen`.
   const change = (seen: string[]) =>
-    ashasVideos.changeCategory({ ...plays, audience: 'students', category: id, changed: 'audience,reach', seen });
+    ashasVideos.changeCategory({
+      ...playsCategory,
+      audience: 'students',
+      category: id,
+      changed: 'audience,reach',
+      seen,
+    });
   await assert.rejects(change(['A', 'B']), refused(commonCodes.changedMeanwhile));
   await change(['E', 'B']);
   await change(['students', 'branch']);

@@ -61,20 +61,20 @@ serve(videoService, {
   siteData: async (_, { video }) => ({ found: await siteData(video) }),
 
   categories: caller => ({
-    categories: categoriesOf(caller).map(({ watched, videos, ...category }) => ({
+    categories: categoriesOf(caller).map(({ lastWatched, videos, ...category }) => ({
       ...toEntered(category),
       id: category.id,
       key: category.id,
       videos,
-      watched: watched === null ? null : true,
-      video: watched,
+      watched: lastWatched === null ? null : true,
+      lastWatched,
     })),
   }),
   addCategory(caller, entered) {
     const id = addCategory(caller, fromEntered(caller, entered));
-    return { id, found: String(id) };
+    return { id, key: String(id) };
   },
-  changeCategory(caller, { category, changed, seen, place: _, ...entered }) {
+  changeCategory(caller, { category, changed, seen, unused: _, ...entered }) {
     const merged = withSeenChanges<Entered>(toEntered(category), entered, changed, seenInWords(changed, seen));
     if (!merged) return outdated;
     changeCategory(category, fromEntered(caller, merged));

@@ -71,7 +71,7 @@ export const showCommentOptions = (post: Post, comment: Comment) =>
   showMenu([{ label: 'Delete', danger: true, confirm: 'Are you sure?', run: () => deleteComment(post, comment) }]);
 
 async function deletePost(post: Post) {
-  if (await ask(community.deletePost({ post: post.key }), { ...ifPostGone(post) })) forgetPost(post);
+  if (await ask(community.deletePost({ post: post.key }), ifPostGone(post))) forgetPost(post);
 }
 async function showOnWebsite(post: Post, website: boolean) {
   const call = community.showPostOnWebsite({ post: post.key, shown: website });

@@ -1,4 +1,4 @@
-/** What the device keeps of the community for each account, as pages, posts, promotions and loves. */
+/** The pages, posts, promotions and loves that the device keeps for each account. */
 import { recordFromWire, recordToWire } from '../../../contract/replies.ts';
 import { type PageRow, type PostRow, type PromotionRow, pageKind } from '../../../contract/services/community.ts';
 import { loves, pages, posts, seenNews, type Table } from '../../../contract/tables.ts';
@@ -36,6 +36,7 @@ export const savePages = (list: readonly PageRow[]) =>
     list.map(page => recordToWire(page, pageFields)),
   );
 export const savedPages = async () => (await read<object>(pages)).map(row => recordFromWire<PageRow>(row, pageFields));
+/** Posts are stored without the fraction of a second that the server sends. */
 export const savePosts = (list: readonly PostRow[]) =>
   replace(
     posts,
@@ -43,15 +44,15 @@ export const savePosts = (list: readonly PostRow[]) =>
   );
 export const savedPosts = async () => (await read<object>(posts)).map(row => recordFromWire<PostRow>(row, postFields));
 
-const promotions = `promotions ${account.id}`;
+const promotionsKey = `promotions ${account.id}`;
 /** Promotions are kept in `localStorage`: the database answers too late for the first drawing. */
 export const savePromotions = async (rows: readonly PromotionRow[]) =>
   storage.write(
-    promotions,
+    promotionsKey,
     rows.map(row => recordToWire(row, promotionFields)),
   );
 export const savedPromotions = () =>
-  (storage.read<object[]>(promotions) ?? []).map(row => recordFromWire<PromotionRow>(row, promotionFields));
+  (storage.read<object[]>(promotionsKey) ?? []).map(row => recordFromWire<PromotionRow>(row, promotionFields));
 
 export const saveLove = (post: string) =>
   sql(
@@ -63,7 +64,7 @@ export const saveLove = (post: string) =>
 export const savedLoves = async () => (await read<{ post: string }>(loves)).map(({ post }) => post);
 
 export const saveNewsSeenAt = (time: Date) => replace(seenNews, [{ time: clockText(time.getTime()) }]);
-/** When this person last opened the notifications. */
+/** When this person last opened the notifications. Before the first time, a day in 2019 makes all of them new. */
 export async function savedNewsSeenAt() {
   const [row] = await read<{ time: string }>(seenNews);
   return new Date((row?.time ?? '2019-01-01 00:00:00').replace(' ', 'T'));

@@ -23,6 +23,7 @@ const settings = {
   nothingToSend: moduleTexts.nothingToPost,
 };
 
+/** The words that the server's call has for the kinds of files. */
 const kinds = { image: 'picture', audio: 'media', video: 'media', file: 'document' } as const satisfies Record<
   FileKind,
   string
@@ -55,9 +56,10 @@ export async function sendPost({ pages, text, files = [], everywhere }: NewPost,
     },
     written,
   );
-  const asked = nextNumber();
+  const callNumber = nextNumber();
   const reply = await ask(call);
   if (!reply) return false;
+  // The post as the server would send it, so that it is on view without another call.
   const row = {
     id: reply.id,
     key: reply.key,
@@ -78,7 +80,7 @@ export async function sendPost({ pages, text, files = [], everywhere }: NewPost,
     website: false,
     loved: false,
   };
-  showInFeeds(keepPosts([row], asked));
+  showInFeeds(keepPosts([row], callNumber));
   return true;
 }
 

@@ -27,7 +27,7 @@ function clear(field: 'email' | 'none') {
 }
 
 /** This provider's addresses have at least four letters before the "@", so a shorter one is a typing mistake. */
-const isTooShort = (text: string) => (/^(.*?)@gmail/i.exec(text)?.[1]?.length ?? 4) < 4;
+const isTooShort = (email: string) => /^.{0,3}@gmail/i.test(email);
 
 function problemOf(typed: string, { none }: Readonly<Record<string, string>>) {
   const email = typed.trim();

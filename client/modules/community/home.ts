@@ -16,7 +16,7 @@ import { savedPages, savedPosts, savedPromotions, savePages, savePosts, saveProm
 import { news, openNews } from './news.ts';
 import { openPage } from './page.ts';
 import { postList, skeleton } from './post.ts';
-import { banners, openPromotion, published } from './promotions/banners.ts';
+import { banners, openPromotion, publishedPromotions } from './promotions/banners.ts';
 import {
   community,
   fillShortFeeds,
@@ -47,6 +47,7 @@ const view = store({
  * although the reply has older posts too.
  */
 function dropDeleted(idsBefore: readonly string[], receivedIds: readonly string[]) {
+  // A reply with fewer posts than asked for has all posts of the feed.
   const oldest = receivedIds.length < postsAtOnce ? 0 : Number(receivedIds.at(-1));
   const gone = idsBefore.filter(id => !receivedIds.includes(id) && Number(id) >= oldest);
   homeFeed.ids = homeFeed.ids.filter(id => !gone.includes(id));
@@ -60,7 +61,7 @@ function dropDeleted(idsBefore: readonly string[], receivedIds: readonly string[
 /** Loads the newest posts. Answering undefined makes `createRefresher` try again later; false says that all is loaded. */
 export const refreshFeed = createRefresher(async () => {
   const idsBefore = homeFeed.ids;
-  const asked = nextNumber();
+  const callNumber = nextNumber();
   const newest = postsOf(homeFeed)[0]?.key ?? '0';
   const reply = await quietly(community.newPosts, { newest });
   view.failed = !reply;
@@ -70,7 +71,7 @@ export const refreshFeed = createRefresher(async () => {
   state.pages = reply.pages;
   state.promotions = reply.promotions;
   void savePromotions(reply.promotions);
-  const ids = keepPosts(reply.posts, asked);
+  const ids = keepPosts(reply.posts, callNumber);
   dropDeleted(
     idsBefore,
     reply.posts.map(({ id }) => id),
@@ -176,7 +177,7 @@ export const menu = () => [
     open: openWithoutTabs('Promotion'),
     entries: [
       { name: 'all', label: 'All', open: openWithoutTabs('Promotion') },
-      ...published().map(promotion => ({
+      ...publishedPromotions().map(promotion => ({
         name: promotion.id,
         label: promotion.heading,
         open: () => openPromotion(promotion),

@@ -22,7 +22,7 @@ import {
 import { mayWriteOn } from './rights.ts';
 import { moduleTexts } from './texts.ts';
 
-const write = async (page: Page) => (await import('./compose.ts')).compose(page);
+const writePost = async (page: Page) => (await import('./compose.ts')).compose(page);
 
 /** The open screens of pages, by the page's id. */
 const screens = new Map<string, Screen>();
@@ -33,12 +33,12 @@ function screenOf(page: Page): Screen {
   const view = store({ loaded: false, failed: false });
   async function load() {
     view.failed = false;
-    const asked = nextNumber();
+    const callNumber = nextNumber();
     const reply = await ask(community.post({ key: page.key, of: 'page' }));
     view.failed = !reply;
     if (!reply) return;
     feed.ended = reply.posts.length < postsAtOnce;
-    addToFeed(feed, keepPosts(reply.posts, asked));
+    addToFeed(feed, keepPosts(reply.posts, callNumber));
     view.loaded = true;
   }
   void load();
@@ -59,7 +59,7 @@ function screenOf(page: Page): Screen {
     view: () => html`<div class="scroll" @scroll=${onScroll(feed)}>
       ${
         mayWriteOn(page)
-          ? html`<button class="write" @click=${() => write(page)}>${icon('pen')} Write Something</button>`
+          ? html`<button class="write" @click=${() => writePost(page)}>${icon('pen')} Write Something</button>`
           : ''
       }
       ${list()}
@@ -82,11 +82,11 @@ export function openPage(page: Page) {
 
 /** Opens a single post. A reader of its notification may find that it was deleted. */
 export async function openPost(key: string) {
-  const asked = nextNumber();
+  const callNumber = nextNumber();
   const reply = await ask(community.post({ key, of: 'post' }), { coversPage: true });
   if (!reply) return;
   const feed = createFeed();
-  addToFeed(feed, keepPosts(reply.posts, asked));
+  addToFeed(feed, keepPosts(reply.posts, callNumber));
   if (!postsOf(feed).length) return say(moduleTexts.postGone);
   go({
     title: 'Post',

@@ -89,7 +89,7 @@ function openForm(page?: Page) {
 }
 
 const applyAction = (page: Page, action: 'withdraw' | 'publish' | 'delete') => async () => {
-  const call = community.closePage({ page: page.key, action, type: typeOfOwner(page) });
+  const call = community.setPageState({ page: page.key, action, type: typeOfOwner(page) });
   if (!(await ask(call))) return;
   if (action === 'delete') state.pages = state.pages.filter(one => one.id !== page.id);
   else changePage(page, { active: action === 'publish' });

@@ -53,7 +53,7 @@ function measureAll() {
 window.addEventListener('resize', () => measure(document.querySelectorAll('.words.short')));
 const measureCallbacks = new WeakMap<Post, (text?: Element) => void>();
 /** Has a post's text measured once it appears. A `ref` with a new callback would measure it again at each drawing. */
-function measured(post: Post) {
+function measureWhenDrawn(post: Post) {
   let callback = measureCallbacks.get(post);
   if (!callback) {
     callback = text => {
@@ -68,7 +68,7 @@ function measured(post: Post) {
 }
 
 const textOf = (post: Post) => html`
-  <div class="words ${post.isUnfolded ? '' : 'short'}" ${measured(post)}>${richText(post.text, { markup: true })}</div>
+  <div class="words ${post.isUnfolded ? '' : 'short'}" ${measureWhenDrawn(post)}>${richText(post.text, { markup: true })}</div>
   ${
     post.isLong
       ? html`<button class="more" @click=${() => {

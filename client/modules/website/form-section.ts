@@ -39,6 +39,7 @@ export function formSection<Name extends Form>(name: Name, section: Section<Name
     save(section.save({ ...(values as Values<Name>), changed: form.changed(), seen: form.seen() }));
   async function saveWritten() {
     if (!form.isChanged() || !form.isValid()) return;
+    // A text that is typed during the save stays unsaved.
     const sent = { ...form.values };
     if (await saveValues(form.read())) form.markSaved(sent);
   }

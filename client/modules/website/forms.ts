@@ -64,13 +64,14 @@ export const openMessage1 = messageSection(1);
 export const openMessage2 = messageSection(2);
 
 const admission = store({ files: null as string | null });
-const fileNameForm = createForm([{ name: 'name', label: 'Enter File Name', rule: text(1, 60) }]);
+const longestFileName = 60;
+const fileNameForm = createForm([{ name: 'name', label: 'Enter File Name', rule: text(1, longestFileName) }]);
 const uploadAdmissionForm = (saveWritten: () => Promise<void>) =>
   upload('document', {
     module,
     unready,
     form: fileNameForm,
-    picked: ({ name }) => fileNameForm.fill({ name: splitFileName(name).name.slice(0, 60) }),
+    picked: ({ name }) => fileNameForm.fill({ name: splitFileName(name).name.slice(0, longestFileName) }),
     async save(file) {
       const name = joinName(fileNameForm.read().name, splitFileName(file.name).extension);
       const files = toEntry({ ...file, name });

@@ -1,6 +1,6 @@
 /** A button that shows a picture. A tap on it adds, replaces or deletes the picture. */
 import { html } from 'lit-html';
-import { readStoredList, toEntry } from '../../../contract/attachments.ts';
+import { type Attachment, readStoredList, toEntry } from '../../../contract/attachments.ts';
 import { hideBrokenPicture } from '../../kit/avatar.ts';
 import { previewAddress } from '../../kit/files/addresses.ts';
 import { icon } from '../../kit/icons.ts';
@@ -25,24 +25,24 @@ interface PicturePlace {
   saveWritten?: () => Promise<void>;
 }
 export function picturePlace({ label, files, savePicture, onSaved, saveWritten }: PicturePlace) {
-  const [shown] = readStoredList(files);
-  async function saveAll(picture: string) {
-    const saved = await save(savePicture(picture));
+  const [picture] = readStoredList(files);
+  async function saveAll(newPicture: string) {
+    const saved = await save(savePicture(newPicture));
     if (!saved) return saved;
-    onSaved(picture);
+    onSaved(newPicture);
     await saveWritten?.();
     return saved;
   }
-  const settings = { module, unready, save: (file: Parameters<typeof toEntry>[0]) => saveAll(toEntry(file)) };
+  const settings = { module, unready, save: (file: Attachment) => saveAll(toEntry(file)) };
   const choose = () =>
     showMenu(
       [
         { label: 'Camera', run: () => upload('camera', settings) },
         { label: 'Photos', run: () => upload('gallery', settings) },
-        !!shown && { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => saveAll('') },
+        !!picture && { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => saveAll('') },
       ],
       label,
     );
-  return html`<button type="button" class="picture-place" aria-label=${shown ? `Change ${label}` : `Add ${label}`} @click=${choose}>
-    ${shown ? html`<img src=${previewAddress(shown.id)} alt="" @error=${hideBrokenPicture}>` : icon('picture')}<b>${label}</b></button>`;
+  return html`<button type="button" class="picture-place" aria-label=${picture ? `Change ${label}` : `Add ${label}`} @click=${choose}>
+    ${picture ? html`<img src=${previewAddress(picture.id)} alt="" @error=${hideBrokenPicture}>` : icon('picture')}<b>${label}</b></button>`;
 }

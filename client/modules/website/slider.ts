@@ -10,7 +10,7 @@ import { server } from './server.ts';
 const slideNumbers = Array.from({ length: mostSlides }, (_, index) => index + 1);
 /** The picture of each slide, under the names that the server's reply has: "f1" to "f6". */
 const slides = store({} as Record<string, string | null>);
-const slide = (number: number, saveWritten: () => Promise<void>) =>
+const slideView = (number: number, saveWritten: () => Promise<void>) =>
   html`<li>${picturePlace({
     label: `Slide ${number}`,
     saveWritten,
@@ -31,5 +31,5 @@ export const openSlider = formSection('slider', {
   save: ({ heading, subHeading, ...written }) =>
     server.saveText({ text: joinHeadings({ heading, subHeading }), section: 'slider', ...written }),
   belowFields: saveWritten =>
-    html`<ul class="places" aria-label="Slides">${slideNumbers.map(number => slide(number, saveWritten))}</ul>`,
+    html`<ul class="places" aria-label="Slides">${slideNumbers.map(number => slideView(number, saveWritten))}</ul>`,
 });

@@ -10,7 +10,7 @@ import { prefersLessMotion } from '../../../kit/motion.ts';
 import { state } from '../records.ts';
 import { wordsOf } from './banner.ts';
 
-export const published = () => state.promotions.filter(one => one.published);
+export const publishedPromotions = () => state.promotions.filter(one => one.published);
 export const openPromotion = async ({ id }: Pick<PromotionRow, 'id'>) => (await import('./page.ts')).showPromotion(id);
 
 const pauseMs = 2500;
@@ -53,7 +53,7 @@ const touchListener = {
  */
 function followScrolling() {
   if (!strip) return;
-  const count = published().length;
+  const count = publishedPromotions().length;
   const width = strip.scrollWidth / (count + 2);
   const position = strip.scrollLeft / width;
   if (position < 0.01) strip.scrollTo({ left: count * width, behavior: 'instant' });
@@ -85,7 +85,7 @@ const bannerStrip = (all: readonly PromotionRow[]): TemplateResult => html`
   }}>${all.map((_, index) => html`<i class=${index === turning.index ? 'on' : ''}></i>`)}${icon(turning.stopped ? 'play' : 'stop')}</button>`;
 
 export function banners() {
-  const all = published();
+  const all = publishedPromotions();
   if (!all.length) return '';
   const ids = all.map(({ id }) => id).join();
   const view = all.length > 1 ? bannerStrip(all) : bannerButton(all[0]!);

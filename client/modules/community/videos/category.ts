@@ -17,7 +17,7 @@ import { share } from './share.ts';
 
 const ageOf = ({ time }: LibraryVideo) => `${timeSince(serverTime(time))} ago`;
 
-function createCategoryScreen({ id: category, name, audience, video: lastWatched }: VideoCategory) {
+function createCategoryScreen({ id: category, name, audience, lastWatched }: VideoCategory) {
   const videos = createRecords<LibraryVideo>();
   /** `watched` is the id of the video that the person watched last. */
   const state = store({ watched: lastWatched ?? '' });
@@ -115,7 +115,7 @@ export async function openCategory(category: VideoCategory) {
   go(screen);
   await drawn();
   // The video that was watched last comes third from the top, so that the two before it are in sight too.
-  const lastIndex = videos.rows.findIndex(({ id }) => id === category.video);
+  const lastIndex = videos.rows.findIndex(({ id }) => id === category.lastWatched);
   const rows = document.querySelectorAll('.videos:not(.covered) .record');
   rows[lastIndex - 2]?.scrollIntoView({ behavior: scrollBehavior() });
   return true;
