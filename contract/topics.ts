@@ -26,12 +26,15 @@ export interface Alert {
 export type AlertPlace = Pick<Alert, 'account' | 'word'>;
 /** A newer notification replaces the older one with the same tag, on the phone and while it is being sent. */
 export const tagOf = ({ account, word, about }: AlertPlace & Pick<Alert, 'about'>) =>
-  [account, word, ...(about ? [about] : [])].join('-');
+  about ? `${account}-${word}-${about}` : `${account}-${word}`;
 
 /** The number of topics that one device may subscribe to. */
 const mostTopics = 50;
 
-/** The topics of one account. `prefix` comes from the page's settings. */
+/**
+ * The topics of one account. `prefix` comes from the page's settings. In "SB12S" the first letter is the type of the
+ * institute, "B12" is the branch, and the last letter means students (S), staff (E) or everybody (A).
+ */
 export function topicsOf(account: TopicAccount, prefix: string): string[] {
   const { type, role, organisation, branch, section, member } = account;
   // Without a member id the institute's modules don't know this account.
@@ -60,12 +63,12 @@ export type Audience =
   | { account: number };
 
 /** The topic to which exactly these people are subscribed. */
-export function topicOf(type: OrgType, group: Audience): string {
-  if ('account' in group) return `${type}D${group.account}`;
-  if ('section' in group) return `${type}S${group.section}S`;
-  if ('class' in group) return `${type}C${group.class}S`;
-  const place = 'branch' in group ? `B${group.branch}` : `O${group.organisation}`;
-  return type + place + { everybody: 'A', staff: 'E', students: 'S' }[group.who];
+export function topicOf(type: OrgType, audience: Audience): string {
+  if ('account' in audience) return `${type}D${audience.account}`;
+  if ('section' in audience) return `${type}S${audience.section}S`;
+  if ('class' in audience) return `${type}C${audience.class}S`;
+  const place = 'branch' in audience ? `B${audience.branch}` : `O${audience.organisation}`;
+  return type + place + { everybody: 'A', staff: 'E', students: 'S' }[audience.who];
 }
 
 /** The topics of several accounts. The topic of everybody comes first, so that the limit never cuts it off. */

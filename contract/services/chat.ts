@@ -10,7 +10,7 @@ export interface ChatGroup {
   /** The opaque id that stands for the group in calls. */
   key: string;
   name: string | null;
-  /** Text of the last message. */
+  /** Text of the last message; empty when there is none. */
   text: string;
   /** The group's branch. */
   branch: string;
@@ -75,15 +75,19 @@ export interface Erasure {
 const erasureFields: WireNames<Erasure> = { group: 'gid' };
 
 export interface ChatMember {
+  /** The person's id. */
   id: string;
+  /** The opaque id that stands for the person in calls. */
   key: string;
   account: string;
+  /** The opaque id that stands for the account in calls. */
   member: string;
   first: string;
   last: string | null;
   phone: string | null;
   role: string;
   photo: string | null;
+  /** The id of the academic session, which `starts` and `ends` on these days. */
   session: string | null;
   starts: string | null;
   ends: string | null;
@@ -111,6 +115,7 @@ export interface ChatCandidate {
   key: string;
   name: string;
   membershipId: string | null;
+  /** The opaque id that stands for the membership in calls. Null also for teachers whom the timetable has added. */
   membership: string | null;
 }
 const chatCandidateFields: WireNames<ChatCandidate> = {
@@ -136,13 +141,18 @@ export const longestHomework = 5000;
 export const leastOlderMessages = 20;
 /**
  * The number of letters with which a school's thread opens at most, so that nobody waits for a whole book that somebody
- * has pasted. Only the newest message alone may be longer. If there are more than half as many letters, the reply may
- * have left out older messages.
+ * has pasted.
  */
 export const mostOpeningLetters = 200_000;
+/**
+ * When the messages of a page have this many letters together, there may be older ones: a single message can have up to
+ * 100,000 letters, so the next one may not have fit.
+ */
+export const fullPageLetters = mostOpeningLetters / 2;
 
 const thread = { messages: as<ChatMessage[]>('cmntList', chatMessageFields) };
-const messages =
+/** The columns of the messages that one call sends: the texts of all messages, the groups of all messages and so on. */
+const sentColumns =
   'senders[] senderNames[] texts[] groups[] roles[] files[] devices[] localIds[] groupName addressees[] addresseeNames[]';
 
 export const chatService = service('dwrChatService', {
@@ -150,15 +160,15 @@ export const chatService = service('dwrChatService', {
     groups: as<ChatGroup[]>('grpList', chatGroupFields),
     isAdmin: valued('ADMIN/?', 'erole'),
     /** Whether the caller may use the tools as an administrator does. */
-    access: valued('1/0'),
+    usesAdminTools: valued('1/0', 'access'),
     /** Whether all staff may call students. Otherwise only administrators may. */
     callsStudents: valued('yes', 'sctc'),
   }),
   newestMessages: reads('getMsg', 'anyone', 'group:group $role $eovid', thread),
   olderMessages: reads('loadMoreMsg', 'anyone', 'group:group oldest $role $eovid', thread),
   /**
-   * `erased` has the last erasure that the device knows of, for each of the groups: "12,0". Without it the reply has no
-   * erasures.
+   * `seen` has the newest message that the device knows of each group. `erased` has the last erasure that it knows of
+   * each group, "12,0"; without it the reply has no erasures.
    */
   newMessages: reads('pollMsg', 'anyone', 'groups[] seen[] device $role $eovid erased?', {
     ...thread,
@@ -167,7 +177,8 @@ export const chatService = service('dwrChatService', {
   sendMessages: adds(
     'addMsg',
     'anyone',
-    messages,
+    sentColumns,
+    // `id` is the last one of `ids`.
     { ids: as<number[]>('ret'), id: as<number>('lastInsertId') },
     { late: true },
   ),

@@ -7,7 +7,7 @@ export const messageService = service('dwrCoachingOVService', {
   messages: reads('getSmsTrack', 'sentSms', `$bid ${pageParams} $otype`, {
     rows: 'schRes: date text used balance? id',
   }),
-  /** `to`: the id of the class or place, or the numbers, joined by ",". */
+  /** `to` is the id of the class or place, or a list of phone numbers: "9000000001,9000000002". */
   send: adds(
     'sendSms',
     ['enquiries', 'addSms'],

@@ -38,10 +38,15 @@ function studentsWhoSee(group: Group, caller: Caller, addressee: number | null):
   return caller.student ? [] : studentAudience(group);
 }
 /**
- * Makes the devices of everybody who may see a message look for news, because it was sent or deleted. Phones show a
- * notification only when it `isNew`.
+ * Makes the devices of everybody who may see a message look for news, because it was sent or deleted. Phones whose app
+ * is closed show a notification only for a new message.
  */
-export function notifyGroup(group: Group, caller: Caller, addressee: number | null, isNew = false) {
+export function notifyGroup(
+  group: Group,
+  caller: Caller,
+  addressee: number | null,
+  { isNew }: { isNew: boolean } = { isNew: false },
+) {
   const audience = [...studentsWhoSee(group, caller, addressee), ...staffAudience(group)];
   notify(
     [...audience, { account: caller.account }].map(who => topicOf(group.type, who)),
@@ -51,5 +56,5 @@ export function notifyGroup(group: Group, caller: Caller, addressee: number | nu
 }
 
 /** Makes an account's devices look for news, because it was added to a group or removed from one. */
-export const groupsChanged = ({ type }: Pick<Group, 'type'>, account: number) =>
+export const refreshGroups = ({ type }: Pick<Group, 'type'>, account: number) =>
   notify([topicOf(type, { account })], 'chat');

@@ -24,13 +24,13 @@ export interface Member {
 }
 /** Includes the students who have moved on to the class of another year: their marks are still entered in this one. */
 const enrolmentsOfAllYearsSql = '(select * from enrolment where ended = 0)';
+const isStudentSql = `a.role = '${roles.student}'`;
+const isEnrolledSql = `(${isStudentSql} and e.id is not null)`;
 /** Whether the account `a` belongs to a group. `e` is its enrolment in the group's class, if it has one. */
 const belongsSql = (group: Group) =>
   isOfClass(group)
     ? `(a.role = '${roles.administrator}' or a.id in (${teachersSql(':id', ':section')}) or ${isEnrolledSql})`
     : isStaffSql('a');
-const isStudentSql = `a.role = '${roles.student}'`;
-const isEnrolledSql = `(${isStudentSql} and e.id is not null)`;
 /** `enrolmentsSql` is the table of enrolments that count. With `account` only this member is read. */
 const readMembers = (group: Group, enrolmentsSql: string, account?: string) =>
   store.all<Member>(
@@ -73,8 +73,8 @@ interface Colleague {
   first_name: string | null;
   last_name: string | null;
   /**
-   * The id in `chat_member`. Null for people who are not in the group, 0 for those who are in it as the batch's
-   * teachers.
+   * The id in `chat_member`. Null for people who are not in the group, and 0 for those who belong to it because the
+   * timetable names them as teachers of the batch.
    */
   membership: number | null;
 }
@@ -139,11 +139,14 @@ export const teachersOf = (group: number) =>
 export const copyTeachers = (from: number, to: number) =>
   store.run(
     `insert into chat_member(chat_group, account)
-     select n.id, m.account from class c join chat_group g on g.class = c.id left join section s on s.id = g.section
+     select new_group.id, m.account from class c join chat_group g on g.class = c.id
+       left join section s on s.id = g.section
        join chat_member m on m.chat_group = g.id join account a on a.id = m.account and a.active = 1
-       join class k on k.academic_session = ? and k.name = c.name
-       left join section t on t.class = k.id and t.branch = g.branch and t.name = s.name
-       join chat_group n on n.class = k.id and n.section is t.id and n.branch = g.branch
+       join class new_class on new_class.academic_session = ? and new_class.name = c.name
+       left join section new_section
+         on new_section.class = new_class.id and new_section.branch = g.branch and new_section.name = s.name
+       join chat_group new_group on new_group.class = new_class.id and new_group.section is new_section.id
+         and new_group.branch = g.branch
      where c.academic_session = ? on conflict do nothing`,
     to,
     from,

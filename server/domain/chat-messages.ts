@@ -71,10 +71,14 @@ export interface Draft {
  * is not stored again.
  */
 export function storeMessage(caller: Caller, { group, text, files, addressee, device, localId }: Draft) {
-  const known =
-    localId &&
-    store.one<{ id: number }>('select id from chat_message where sender = ? and local_id = ?', caller.account, localId);
-  if (known) return known.id;
+  const storedBefore = localId
+    ? store.one<{ id: number }>(
+        'select id from chat_message where sender = ? and local_id = ?',
+        caller.account,
+        localId,
+      )
+    : undefined;
+  if (storedBefore) return storedBefore.id;
   return store.add('chat_message', {
     chat_group: group.id,
     sender: caller.account,
@@ -115,7 +119,7 @@ export const eraseAll = (group: Group) =>
     eraseBetween(group, 0, newest);
   });
 const mostErasures = 500;
-/** The erasures in a group after `known`, the last one that a device has heard of. */
+/** The erasures in a group after `known`, the id of the last one that a device has heard of. */
 export const erasedSince = ({ id }: Group, known: number) =>
   store.all<Erasure>(
     `select id, chat_group "group", first, last from chat_erasure

@@ -55,6 +55,7 @@ function isMemberSql({ admin, student, role }: Caller) {
 }
 const sqlValues = ({ account, branch, academicSession: session }: Caller) => ({ account, branch, session });
 
+/** `groupsSql` joins the academic session `y` only to groups of another year. */
 const isOfThisYearSql = 'y.id is null';
 const thisYearStartsSql = '(select starts from academic_session where id = :session)';
 /**
@@ -76,26 +77,24 @@ export const groupsOf = (caller: Caller) =>
     sqlValues(caller),
   );
 /** A group, when the caller belongs to it. */
-export const groupOf = (caller: Caller, id: string | number | undefined): Group | undefined =>
-  id
-    ? store.one<Group>(`${groupsSql} where g.id = :id and ${isMemberSql(caller)}`, {
-        ...sqlValues(caller),
-        id: Number(id),
-      })
-    : undefined;
+export function groupOf(caller: Caller, id: string | number | undefined) {
+  if (!id) return undefined;
+  const values = { ...sqlValues(caller), id: Number(id) };
+  return store.one<Group>(`${groupsSql} where g.id = :id and ${isMemberSql(caller)}`, values);
+}
 
 /** The ids of the last message and the last erasure in a group. They tell whether a phone needs anything from it. */
 interface Newest {
-  message: number | null;
-  erasure: number | null;
+  lastMessage: number | null;
+  lastErasure: number | null;
 }
 /** The groups with these ids that the caller belongs to, by id. */
 export const groupsAmong = (caller: Caller, ids: readonly string[]) =>
   new Map(
     store
       .all<Group & Newest>(
-        `select g.*, (select max(id) from chat_message where chat_group = g.id) message,
-           (select max(id) from chat_erasure where chat_group = g.id) erasure
+        `select g.*, (select max(id) from chat_message where chat_group = g.id) "lastMessage",
+           (select max(id) from chat_erasure where chat_group = g.id) "lastErasure"
          from (${groupsSql} where ${isMemberSql(caller)}
            and g.id in (select cast(value as integer) from json_each(:ids))) g`,
         { ...sqlValues(caller), ids: JSON.stringify(ids.map(id => Number(id) || 0)) },

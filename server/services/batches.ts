@@ -13,7 +13,7 @@ import {
   teachersOf,
 } from '../domain/batches.ts';
 import { withChanges } from '../domain/changes.ts';
-import { groupsChanged } from '../domain/chat-audience.ts';
+import { refreshGroups } from '../domain/chat-audience.ts';
 import { classOf, subjectsOf } from '../domain/classes.ts';
 import { noLastDay, today } from '../domain/clock.ts';
 import { invalid, notAllowed } from '../domain/refusals.ts';
@@ -49,12 +49,12 @@ serve(batchService, {
     if (subject.class !== batch.class || (ends && ends <= starts)) return invalid;
     const slot = { weekday: Number(weekday), subject: subject.id, teacher: teacher.id, starts, ends: ends ?? '' };
     const id = addSlot(batch, slot);
-    groupsChanged(caller, teacher.id);
+    refreshGroups(caller, teacher.id);
     return { id };
   },
   deleteSlot(caller, { slot }) {
     removeSlot(slot);
-    groupsChanged(caller, slot.teacher);
+    refreshGroups(caller, slot.teacher);
     return {};
   },
 });

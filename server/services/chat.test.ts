@@ -9,7 +9,7 @@ test('very long messages come in several replies, each of limited size', async (
   const chat = actAs('9000000001').service(chatService);
   const group = (await chat.groups()).groups.find(({ name }) => name === 'Staff')!;
   const none = [''];
-  const emptyLists = {
+  const otherParameters = {
     senders: none,
     senderNames: none,
     roles: none,
@@ -17,21 +17,24 @@ test('very long messages come in several replies, each of limited size', async (
     devices: none,
     localIds: none,
     addressees: none,
+    addresseeNames: none,
+    groupName: '',
   };
-  const ids: number[] = [];
-  for (let n = 0; n < 45; n++) {
-    const texts = [String(n).padEnd(90_000, '.')];
-    ids.unshift(
-      (await chat.sendMessages({ ...emptyLists, texts, groups: [group.id], groupName: '', addresseeNames: none })).id,
-    );
+  const newestFirst: number[] = [];
+  for (let number = 0; number < 45; number++) {
+    const texts = [String(number).padEnd(90_000, '.')];
+    const { id } = await chat.sendMessages({ ...otherParameters, texts, groups: [group.id] });
+    newestFirst.unshift(id);
   }
-  const first = (await chat.newestMessages({ group: group.key })).messages;
-  const more = (await chat.olderMessages({ group: group.key, oldest: first.at(-1)!.key })).messages;
-  assert.deepEqual([first.length, more.length], [2, leastOlderMessages]);
+  const opening = (await chat.newestMessages({ group: group.key })).messages;
+  const older = (await chat.olderMessages({ group: group.key, oldest: opening.at(-1)!.key })).messages;
+  // A thread opens with at most 200,000 letters, which is enough for two of these messages.
+  assert.deepEqual([opening.length, older.length], [2, leastOlderMessages]);
   assert.deepEqual(
-    [...first, ...more].map(({ id }) => id),
-    ids.slice(0, 2 + leastOlderMessages),
+    [...opening, ...older].map(({ id }) => id),
+    newestFirst.slice(0, 2 + leastOlderMessages),
   );
+  // Even a poll for the largest number of groups gets a reply of limited size.
   const groups = Array.from({ length: 500 }, () => group.id);
   const news = await chat.newMessages({ groups, seen: groups.map(() => 1), device: '' });
   assert.ok(news.messages.reduce((sum, { text }) => sum + text.length, 0) < 1_200_000);

@@ -2,6 +2,7 @@
 import { readNameAndSize, toStoredList } from '../../contract/attachments.ts';
 import { chatCodes } from '../../contract/codes.ts';
 import { isFileId } from '../../contract/files.ts';
+import { orgTypes } from '../../contract/records.ts';
 import { tokensOf } from '../../contract/rights.ts';
 import type { Refusal } from '../../contract/service.ts';
 import {
@@ -14,7 +15,7 @@ import {
 } from '../../contract/services/chat.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { groupOf, groupsAmong, groupsOf, isOfClass, isPrimary, noGroup } from '../domain/chat.ts';
-import { audienceOf, groupsChanged, notifyGroup } from '../domain/chat-audience.ts';
+import { audienceOf, notifyGroup, refreshGroups } from '../domain/chat-audience.ts';
 import {
   accountOfColleague,
   addMember,
@@ -57,12 +58,12 @@ const firstPoll = 100;
 const replySize = 1_000_000;
 /** The first messages that fit into `room` characters together, but never fewer than `least`. */
 function fitting(messages: readonly Message[], least: number, room = replySize) {
-  let left = room;
-  const end = messages.findIndex(({ text }, index) => {
-    left -= text.length;
-    return left < 0 && index >= least;
-  });
-  return end < 0 ? messages : messages.slice(0, end);
+  let characters = 0;
+  for (const [index, { text }] of messages.entries()) {
+    characters += text.length;
+    if (characters > room && index >= least) return messages.slice(0, index);
+  }
+  return messages;
 }
 /** The number of letters of the last message that the card of a group gets. It shows only one line. */
 const previewLength = 200;
@@ -114,6 +115,7 @@ function readDraft(caller: Caller, sent: SentLists, index: number): Draft | Refu
   if (addressee === undefined) return { errorCode: chatCodes.notRegistered };
   const localId = textOrNull(sent.localIds[index]);
   const device = sent.devices[index]!;
+  // Pages send "0" for a message without a local id.
   const draft = { group, text, files, addressee, device, localId: localId === '0' ? null : localId };
   return mayWrite(caller, draft) ? draft : notAllowed;
 }
@@ -135,7 +137,7 @@ serve(chatService, {
         erased: cards.get(group.id)?.erased ?? 0,
       })),
       isAdmin: caller.admin || null,
-      access: tokensOf(caller.access).includes('mChat'),
+      usesAdminTools: tokensOf(caller.access).includes('mChat'),
       callsStudents: callsStudents(caller),
     };
   },
@@ -144,7 +146,8 @@ serve(chatService, {
     const newest = newestMessages(caller, group, threadPage);
     // In a coaching institute devices fetch whole threads, and take a reply with few messages for the end of the
     // thread.
-    const sent = group.type === 'C' ? fitting(newest, leastOlderMessages) : fitting(newest, 1, mostOpeningLetters);
+    const isOfCoaching = group.type === orgTypes.coaching;
+    const sent = isOfCoaching ? fitting(newest, leastOlderMessages) : fitting(newest, 1, mostOpeningLetters);
     return { messages: sent.map(toWire) };
   },
 
@@ -159,23 +162,24 @@ serve(chatService, {
     const asked = groups.slice(0, mostGroups);
     const allowed = groupsAmong(caller, asked);
     /** The last erasure that the device knows of, for each group. Pages that send none get no erasures. */
-    const knownErasures = erased ? erased.split(',').map(Number) : [];
+    const knownErasures = erased ? erased.split(',').map(id => Number(id) || 0) : [];
     const erasures: Erasure[] = [];
     const messages: Message[] = [];
     let room = replySize;
     for (const [index, id] of asked.entries()) {
       const group = allowed.get(Number(id));
       if (!group || room <= 0) continue;
-      const known = knownErasures[index];
-      if (known !== undefined && (group.erasure ?? 0) > (known || 0)) erasures.push(...erasedSince(group, known || 0));
-      const after = Number(seen[index]) || 0;
-      if ((group.message ?? 0) <= after) continue;
-      // A coaching institute's page keeps whole threads. When a thread was empty, the page needs its first messages
-      // too.
-      const news =
-        after || group.type === 'C'
-          ? messagesAfter(caller, group, after, pollPage)
-          : newestMessages(caller, group, firstPoll);
+      const knownErasure = knownErasures[index];
+      if (knownErasure !== undefined && (group.lastErasure ?? 0) > knownErasure) {
+        erasures.push(...erasedSince(group, knownErasure));
+      }
+      const lastSeen = Number(seen[index]) || 0;
+      if ((group.lastMessage ?? 0) <= lastSeen) continue;
+      // A coaching institute's page keeps whole threads, so it needs every message from the first one on.
+      const needsAll = lastSeen > 0 || group.type === orgTypes.coaching;
+      const news = needsAll
+        ? messagesAfter(caller, group, lastSeen, pollPage)
+        : newestMessages(caller, group, firstPoll);
       const sent = fitting(news, 1, room);
       for (const { text } of sent) room -= text.length;
       messages.push(...sent);
@@ -196,7 +200,7 @@ serve(chatService, {
     const ids = store.transaction(() => drafts.map(draft => storeMessage(caller, draft)));
     // Several messages to the same people cause only one notification.
     const byAudience = new Map(drafts.map(draft => [`${draft.group.id} ${draft.addressee}`, draft]));
-    for (const { group, addressee } of byAudience.values()) notifyGroup(group, caller, addressee, true);
+    for (const { group, addressee } of byAudience.values()) notifyGroup(group, caller, addressee, { isNew: true });
     return { ids, id: ids.at(-1)! };
   },
 
@@ -256,7 +260,7 @@ serve(chatService, {
     const account = accountOfColleague(group, reveal('user', person));
     if (!account) return notAllowed;
     const id = addMember(group, account);
-    groupsChanged(group, account);
+    refreshGroups(group, account);
     return { membership: opaque('chat member', id) };
   },
 
@@ -268,7 +272,7 @@ serve(chatService, {
     const group = groupOf(caller, membership.group);
     if (!group) return notAllowed;
     removeMember(membership);
-    groupsChanged(group, membership.account);
+    refreshGroups(group, membership.account);
     return {};
   },
 

@@ -2,7 +2,8 @@
 import { watchFiles } from './files.ts';
 
 export const chat = `
--- The group of a section, or of a class without sections, has the name of its class. Only other groups use "name".
+-- The "kind" is S for the group of a class, and B for that of a branch's staff. A group without a "name" is called by its
+-- class and section, or "Staff".
 create table chat_group(
   id integer primary key, branch integer not null references branch on delete cascade,
   kind text not null check (kind in ('S', 'B')), name text,

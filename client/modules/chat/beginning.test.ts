@@ -4,14 +4,14 @@ import { endOfBeginning } from './beginning.ts';
 
 test('a long text is cut between two words, and outside of all tags', () => {
   const words = 'word '.repeat(2000);
-  for (const [text, end] of [
-    [words.slice(0, 6000), 6000],
-    [words, 1499],
-    [`a < b ${words}`, 1500],
-    [`${words.slice(0, 1000)}<b>${words}</b>`, 999],
-    [`${words.slice(0, 1000)}<b>bold</b> ${words}`, 1496],
-    [`<b>${words}</b>`, 10_007],
-    ['x'.repeat(9000), 9000],
-  ] as const)
-    assert.equal(endOfBeginning(text), end, text.slice(0, 10));
+  const cases: [description: string, text: string, end: number][] = [
+    ['6000 letters are drawn whole', words.slice(0, 6000), 6000],
+    ['the cut is at the last blank of the first 1500 letters', words, 1499],
+    ['a "<" alone begins no tag', `a < b ${words}`, 1500],
+    ['the cut is before a tag that ends too late', `${words.slice(0, 1000)}<b>${words}</b>`, 999],
+    ['the cut is behind a tag that has ended', `${words.slice(0, 1000)}<b>bold</b> ${words}`, 1496],
+    ['a text within one tag is not cut', `<b>${words}</b>`, 10_007],
+    ['a text without a blank is not cut', 'x'.repeat(9000), 9000],
+  ];
+  for (const [description, text, end] of cases) assert.equal(endOfBeginning(text), end, description);
 });

@@ -31,15 +31,15 @@ export interface BubbleActions {
   reply(message: ChatMessage): unknown;
   sendAgain(entry: OutgoingMessage): unknown;
   remove(entry: OutgoingMessage): unknown;
-  choose(message: ChatMessage): unknown;
+  toggleSelection(message: ChatMessage): unknown;
 }
 
 const addresseeLine = (toId: string | null, toName: string | null) =>
   toId && toId !== 'null' ? html`<span class="to">To ${toId === account.member ? 'me' : toName}</span>` : '';
 const dayLine = (day: string | undefined) => (day ? html`<h2 class="day"><span>${day}</span></h2>` : '');
-function fileList(sent: string | null) {
-  const list = readStoredList(sent);
-  return list.length ? showAttachments(list, { inPlace: true }) : '';
+function fileList(stored: string | null) {
+  const files = readStoredList(stored);
+  return files.length ? showAttachments(files, { inPlace: true }) : '';
 }
 
 /**
@@ -48,17 +48,17 @@ function fileList(sent: string | null) {
 const isHighlighted = (group: Group, { role }: ChatMessage) =>
   group.kind === 'staff' ? role === roles.administrator : role !== roles.student;
 
-/** The button that selects a message for deletion. `chosen` is undefined while no messages are being selected. */
-function chooseButton(message: ChatMessage, chosen: boolean | undefined, { choose }: BubbleActions) {
-  if (chosen === undefined) return '';
-  return html`<button class="choose" aria-pressed=${chosen} aria-label="Select message" ?disabled=${!message.key}
-    @click=${() => choose(message)}></button>`;
+/** The button that selects a message for deletion. `selected` is undefined while no messages are being selected. */
+function selectButton(message: ChatMessage, selected: boolean | undefined, { toggleSelection }: BubbleActions) {
+  if (selected === undefined) return '';
+  return html`<button class="choose" aria-pressed=${selected} aria-label="Select message" ?disabled=${!message.key}
+    @click=${() => toggleSelection(message)}></button>`;
 }
 function bubble(
   group: Group,
   message: ChatMessage,
   context: RowContext,
-  chosen: boolean | undefined,
+  selected: boolean | undefined,
   actions: BubbleActions,
 ) {
   const mine = isMine(message);
@@ -82,7 +82,7 @@ function bubble(
             : ''
         }
       </div>
-      ${chooseButton(message, chosen, actions)}
+      ${selectButton(message, selected, actions)}
     </div>`;
 }
 
@@ -112,19 +112,19 @@ export function bubbles(
   group: Group,
   messages: readonly ChatMessage[],
   outgoing: readonly OutgoingMessage[],
-  chosen: ReadonlySet<number> | undefined,
+  selected: ReadonlySet<number> | undefined,
   actions: BubbleActions,
 ) {
-  const view = (row: Row) =>
-    row.message
-      ? bubble(group, row.message, row, chosen?.has(row.message.id), actions)
-      : waitingBubble(row.entry!, row, actions);
-  const drawRow = (row: Row) =>
-    hasFiles(row) ? view(row) : guard([row, chosen?.has(row.message?.id ?? 0)], () => view(row));
+  const drawRow = (row: Row) => {
+    const isSelected = row.message && selected?.has(row.message.id);
+    const draw = () =>
+      row.message ? bubble(group, row.message, row, isSelected, actions) : waitingBubble(row.entry!, row, actions);
+    return hasFiles(row) ? draw() : guard([row, isSelected], draw);
+  };
   const drawPart = (part: Part) =>
     guard(
-      // `guard` skips drawing while these values stay the same. A new object never is, so parts with files are drawn.
-      part.hasFiles ? [{}] : [part, chosen],
+      // `guard` draws only when one of these values has changed. A new object always counts as changed.
+      part.hasFiles ? [{}] : [part, selected],
       () => html`<div class="part">${repeat(part.rows, row => row.key, drawRow)}</div>`,
     );
   return repeat(threadParts(messages, outgoing), part => part.key, drawPart);

@@ -2,12 +2,7 @@
  * In coaching institutes the chat reads groups and threads from the device's database, where it stores what it fetches.
  */
 import { conversionOf } from '../../../contract/kinds.ts';
-import {
-  type ChatMessage,
-  groupKind,
-  leastOlderMessages,
-  mostOpeningLetters,
-} from '../../../contract/services/chat.ts';
+import { type ChatMessage, fullPageLetters, groupKind, leastOlderMessages } from '../../../contract/services/chat.ts';
 import { chatGroups, messages, threads } from '../../../contract/tables.ts';
 import type { Statement, Value } from '../../device/database.ts';
 import { storage } from '../../device/storage.ts';
@@ -85,15 +80,15 @@ const parameterOf = (field: keyof typeof columns) => `?${fields.indexOf(field) +
  * The statements that store messages. The server's copy of a message, which has a `groupKey`, replaces the stored one.
  * A copy that was made on this device when the message was sent is only added if none is stored.
  */
-const saveStatements = (sent: readonly ChatMessage[]): Statement[] => [
+const saveStatements = (chatMessages: readonly ChatMessage[]): Statement[] => [
   {
     sql: `DELETE FROM ${messageTable} WHERE ${isInThreadSql} AND ${idColumn}=?`,
-    each: sent.filter(({ groupKey }) => groupKey).map(({ group, id }) => [member, String(group), id]),
+    each: chatMessages.filter(({ groupKey }) => groupKey).map(({ group, id }) => [member, String(group), id]),
   },
   {
     sql: `INSERT INTO ${messageTable}(${Object.values(columns)}) SELECT ${fields.map(parameterOf)} WHERE NOT EXISTS(
       SELECT 1 FROM ${messageTable} WHERE ${accountColumn}=${parameterOf('account')} AND ${groupColumn}=${parameterOf('group')} AND ${idColumn}=${parameterOf('id')})`,
-    each: sent.map(message => {
+    each: chatMessages.map(message => {
       const values = toValues(message);
       return fields.map(field => values[field]);
     }),
@@ -115,12 +110,12 @@ async function readPage(group: Group, before: number, limit: number): Promise<Th
     String(group.id),
     before,
     limit,
-    mostOpeningLetters / 2,
+    fullPageLetters,
   );
   const letters = found.reduce((sum, { text }) => sum + text.length, 0);
   return {
     messages: found.toReversed().map(toMessage),
-    hasOlder: found.length === limit || letters >= mostOpeningLetters / 2,
+    hasOlder: found.length === limit || letters >= fullPageLetters,
   };
 }
 
@@ -167,12 +162,15 @@ async function fetchThread(group: string): Promise<boolean> {
   return false;
 }
 
+/** The pause after a failed call. It doubles with each further failure. */
+const firstPauseMs = 2000;
+const longestPauseMs = 30_000;
 let isFetching = false;
 /** Fetches the threads one after the other, until the device has all of them. */
 async function fetchThreads() {
   if (isFetching) return;
   isFetching = true;
-  let pause = 2000;
+  let pauseMs = firstPauseMs;
   for (let [next] = await unfetchedGroups(); next; [next] = await unfetchedGroups()) {
     if (await fetchThread(next.key)) {
       await sql([
@@ -184,10 +182,10 @@ async function fetchThreads() {
       const group = groupOf(Number(next.id));
       if (group) Object.assign(group, await cardOf(group), { syncing: false });
       state.groups = [...state.groups];
-      pause = 2000;
+      pauseMs = firstPauseMs;
     } else {
-      await wait(pause);
-      pause = Math.min(pause * 2, 30_000);
+      await wait(pauseMs);
+      pauseMs = Math.min(pauseMs * 2, longestPauseMs);
     }
   }
   isFetching = false;
@@ -204,7 +202,7 @@ export const fromCache: Source = {
       `SELECT ${chatGroups.selectList} FROM ${chatGroups.name} WHERE ${chatGroupColumns.account}=? ORDER BY rowid`,
       member,
     );
-    const waiting = new Set((await unfetchedGroups()).map(({ id }) => id));
+    const unfetched = new Set((await unfetchedGroups()).map(({ id }) => id));
     const groups = found.map(
       (row): Group => ({
         id: Number(row.id),
@@ -215,7 +213,7 @@ export const fromCache: Source = {
         type: row.type as Group['type'],
         kind: kindLetters.fromWire(row.kind) as Group['kind'],
         unread: 0,
-        syncing: waiting.has(row.id),
+        syncing: unfetched.has(row.id),
       }),
     );
     for (const group of groups) Object.assign(group, await cardOf(group));
@@ -252,8 +250,8 @@ export const fromCache: Source = {
         each: groups.map(({ id }) => [String(id), member]),
       },
     ]);
-    const waiting = new Set((await unfetchedGroups()).map(({ id }) => Number(id)));
-    for (const group of groups) group.syncing = waiting.has(group.id);
+    const unfetched = new Set((await unfetchedGroups()).map(({ id }) => Number(id)));
+    for (const group of groups) group.syncing = unfetched.has(group.id);
     for (const group of groups) Object.assign(group, await cardOf(group));
     void fetchThreads();
   },
@@ -262,7 +260,7 @@ export const fromCache: Source = {
   openOlder: (group, { id }) => readPage(group, id, nextPageSize),
 
   async newestFetched() {
-    // A message that was sent from here has no `groupKey` until a poll brings the server's copy. It doesn't count,
+    // A message that was sent from this device has no `groupKey` until a poll brings the server's copy. It doesn't count,
     // because older messages of others may still be missing.
     const found = await rows<{ id: string; newest: number }>(
       `SELECT ${groupColumn} AS id, max(${idColumn}) newest FROM ${messageTable}
@@ -271,8 +269,8 @@ export const fromCache: Source = {
     );
     return Object.fromEntries(found.map(({ id, newest }) => [id, newest]));
   },
-  storeMessages: async sent => {
-    await sql(saveStatements(sent));
+  storeMessages: async chatMessages => {
+    await sql(saveStatements(chatMessages));
   },
   erase: async (group, first, last) => {
     await sql([

@@ -15,7 +15,7 @@ import { type Group, state, thread } from './state.ts';
 import { openThread } from './thread.ts';
 import { legend, toolsOf } from './tools/entries.ts';
 
-/** A card shows one line, which is never longer. Laying out a whole long text would take time. */
+/** The number of letters of the last message that a card gets. It shows one line, and laying out more takes time. */
 const previewLength = 200;
 const preview = ({ text, syncing }: Group) => {
   if (syncing) return 'Syncing';
@@ -40,8 +40,8 @@ function toolButtons(group: Group) {
   const buttons = toolsOf(group, 'card');
   if (!buttons.length && !options.length) return '';
   return html`<div class="tools">${buttons.map(
-    ({ label, about, open }) =>
-      html`<button class="shortcut" aria-label="${label}, ${about(group)}" @click=${() => open(group)}>${label}</button>`,
+    ({ label, fullName, open }) =>
+      html`<button class="shortcut" aria-label="${label}, ${fullName(group)}" @click=${() => open(group)}>${label}</button>`,
   )}${options.length ? optionsButton(group.name, () => showMenu(options, group.name)) : ''}</div>`;
 }
 
@@ -50,8 +50,10 @@ function unreadBadge({ unread }: Group) {
   const count = unread > highestBadge ? `${highestBadge}+` : unread;
   return html`<span class="badge" role="img" aria-label="${unread} unread">${count}</span>`;
 }
+/** Beside an open thread the list is narrow: a longer name needs the whole line, and the tools go below it. */
+const longestShortName = 9;
 const groupRow = (group: Group) => html`
-  <li class="group ${WEB && group.name.length > 9 ? 'long' : ''}" aria-current=${group === thread.group ? 'true' : nothing}>
+  <li class="group ${WEB && group.name.length > longestShortName ? 'long' : ''}" aria-current=${group === thread.group ? 'true' : nothing}>
     <button class="row" @click=${() => openThread(group)}>
       ${avatar(group.name)}
       <span class="text"><b>${group.name}</b><span class="news"><small>${preview(group)}</small>${unsentSign(group)}${unreadBadge(group)}</span></span>

@@ -31,7 +31,7 @@ async function loadGroups() {
   if (!reply) return false;
   rights.callsStudents = !!reply.isAdmin || reply.callsStudents;
   // The office may have changed this right since the account was opened.
-  rights.takesStaffAttendance = isAdmin || reply.access;
+  rights.takesStaffAttendance = isAdmin || reply.usesAdminTools;
   const groups = reply.groups
     .filter((group): group is ChatGroup & { name: string } => group.name !== null)
     .map((group): Group => {
@@ -42,9 +42,11 @@ async function loadGroups() {
   Object.assign(state, { groups, loaded: true });
   if (thread.group) thread.group = groupOf(thread.group.id) ?? thread.group;
   await source.storeGroups(groups);
-  // Without a cache this page has only messages that it loads now, so it needs to hear of later erasures alone.
-  if (!hasCache)
-    source.erasures = { ...Object.fromEntries(groups.map(one => [one.id, one.erased ?? 0])), ...source.erasures };
+  if (!hasCache) {
+    // Without a cache the page has no messages from before this call, so earlier erasures don't concern it.
+    const lastErasures = Object.fromEntries(groups.map(({ id, erased }) => [id, erased ?? 0]));
+    source.erasures = { ...lastErasures, ...source.erasures };
+  }
   state.groups = [...state.groups];
   void loadBelowGroups();
   return true;
@@ -77,6 +79,7 @@ const lookForNews = createRefresher(
     }
     // A push message without new messages can mean that the person was added to a group or removed from one.
     if (isAfterPush && !count) groupsOutdated = true;
+    // With true, the next look for news follows at once.
     return groupsOutdated || count >= fullPoll;
   },
   { alsoWhenHidden: true },
@@ -107,8 +110,9 @@ async function poll() {
 async function removeErased(erasures: readonly Erasure[]) {
   for (const { group: id, first, last } of erasures) {
     await source.erase(id, first, last);
-    if (thread.group?.id === id)
+    if (thread.group?.id === id) {
       thread.messages = thread.messages.filter(message => message.id < first || message.id > last);
+    }
     const group = groupOf(id);
     if (group) group.unread = await source.countUnread(id);
   }

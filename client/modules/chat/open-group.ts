@@ -1,5 +1,6 @@
 /**
- * Writes into the device's database which thread is on view, for the device's other programs. Each note soon expires.
+ * Writes into the device's database which thread is on view, for other programs on the device. A note expires after
+ * three seconds, so it has to be renewed while the thread is open.
  */
 import { openedThreads, threadOnView } from '../../../contract/tables.ts';
 import { sql } from '../../kit/cache.ts';

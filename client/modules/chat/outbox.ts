@@ -20,7 +20,7 @@ import { playSent } from './sounds.ts';
 import { chat, deviceId, mergeMessages, state, thread } from './state.ts';
 
 const { columns } = outgoingMessages;
-/** The most that one call sends. Only a single message may be longer. */
+/** The most that one call sends. */
 const mostInCall = { messages: 50, characters: 100_000 };
 /** A message counts as refused after this many calls in a row that ended in a server error or an unreadable reply. */
 const mostFailures = 5;
@@ -105,8 +105,8 @@ async function sendForOtherAccounts() {
   for (const { id: owner, phone } of readAccounts()) {
     if (owner === account.id || phone !== account.phone) continue;
     for (const entry of await readOutbox(owner)) {
-      let failures = 0;
-      while (!entry.refused && (await sendForAccount(owner, entry)) === false) await pause(failures++);
+      if (entry.refused) continue;
+      for (let failures = 0; !(await sendForAccount(owner, entry)); failures++) await pause(failures);
     }
   }
 }
@@ -161,6 +161,7 @@ async function flush() {
   oneByOne = false;
   sending = false;
 }
+/** Waits before the next try: 1, 2, 4, 8 and then always 10 seconds, and until there is a connection. */
 async function pause(failures: number) {
   await wait(Math.min(1000 * 2 ** failures, 10_000));
   while (!connection.online) await wait(500);
@@ -235,7 +236,7 @@ async function showSent(batch: readonly OutgoingMessage[], ids: readonly number[
       deviceId,
     }),
   );
-  // A poll may have brought the server's copy already. That one is kept, because only it has the keys.
+  // A poll may have brought the server's copy already. It is kept, because the copy made here has no keys.
   const inThread = stored.filter(({ group }) => group === thread.group?.id);
   if (inThread.length) {
     thread.messages = mergeMessages(inThread, thread.messages);

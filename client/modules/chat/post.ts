@@ -36,6 +36,8 @@ const homeworkComposer = (group: Group) =>
     tooLong: homeworkTooLong,
   });
 
+/** The typed text. A message of files without a text is sent with a blank. */
+const textOf = (composer: Composer) => composer.text.trim() || ' ';
 /** Sends what was composed as a message, and closes the screen. */
 async function sendComposed(screen: Screen, group: Group, composer: Composer, text: string, to?: Addressee) {
   const entry = { group: group.id, groupName: group.name, text, files: composer.filesText() };
@@ -45,12 +47,13 @@ async function sendComposed(screen: Screen, group: Group, composer: Composer, te
   if (await closeScreen(screen)) scrollToEnd();
 }
 
+/** Opens the screen for a message to one member, or to the whole group of the open thread. */
 export function openPost(to?: Addressee) {
   const { group } = thread;
   if (!group) return;
   const composer = messageComposer(group, to?.id);
   const run = async () => {
-    if (await composer.isReady()) void sendComposed(screen, group, composer, composer.text.trim() || ' ', to);
+    if (await composer.isReady()) void sendComposed(screen, group, composer, textOf(composer), to);
   };
   const screen: Screen = {
     title: to?.title ?? 'Attach Files',
@@ -93,7 +96,7 @@ function homeworkScreen(group: Group, subjects: readonly Subject[]): Screen {
   return screen;
 }
 async function postHomework(screen: Screen, group: Group, composer: Composer, subject: Subject) {
-  const text = composer.text.trim() || ' ';
+  const text = textOf(composer);
   const call = chat.giveHomework(
     {
       subject: subject.name,

@@ -1,5 +1,5 @@
 /** Where threads come from: the server for schools, the device's cache for coaching institutes. */
-import { type ChatMessage, leastOlderMessages, mostOpeningLetters } from '../../../contract/services/chat.ts';
+import { type ChatMessage, fullPageLetters, leastOlderMessages } from '../../../contract/services/chat.ts';
 import { connection } from '../../frame/server.ts';
 import { ask } from '../../kit/ask.ts';
 import { serverText, serverTime } from '../../kit/dates.ts';
@@ -13,7 +13,7 @@ export interface ThreadPage {
 export interface Source {
   /** Turns the stored time of a message into the one that this device shows. */
   timeOf(text: string): Date;
-  /** Turns the time of a message that was written here into the stored form. */
+  /** Turns the time of a message that was written on this device into the stored form. */
   textOf(time: number): string;
   /** What the card of a group without messages says. */
   emptyText: string;
@@ -28,8 +28,8 @@ export interface Source {
   /** The id of the newest message that this device has fetched, by group. */
   newestFetched(): Promise<Record<string, number>>;
   /**
-   * Stores messages that the server has. Those that were sent from here have no `groupKey`, and never replace the
-   * server's own copy.
+   * Stores messages that the server has. The copies that this device made when it sent a message have no `groupKey`, and
+   * never replace the server's copies.
    */
   storeMessages(messages: readonly ChatMessage[]): Promise<void>;
   /** Removes the messages of a group whose ids lie between `first` and `last`, or are one of them. */
@@ -41,9 +41,11 @@ export interface Source {
 }
 
 /** A page with fewer messages is the whole thread, unless they are very long. */
-const fullPage = 30;
-const isFull = (messages: readonly ChatMessage[]) =>
-  messages.length >= fullPage || messages.reduce((sum, { text }) => sum + text.length, 0) >= mostOpeningLetters / 2;
+const fullPageMessages = 30;
+function isFullPage(messages: readonly ChatMessage[]) {
+  const letters = messages.reduce((sum, { text }) => sum + text.length, 0);
+  return messages.length >= fullPageMessages || letters >= fullPageLetters;
+}
 
 /** The messages that this page has loaded, by group. Without a connection a thread opens again with these. */
 const threadsInMemory = new Map<number, readonly ChatMessage[]>();
@@ -75,7 +77,7 @@ export const fromServer: Source = {
     const messages = mergeMessages(fresh, polled);
     threadsInMemory.set(id, messages);
     noteFetched(id, newest);
-    return { messages, hasOlder: isFull(fresh) };
+    return { messages, hasOlder: isFullPage(fresh) };
   },
   async openOlder({ key }, { key: oldest }) {
     const reply = await ask(chat.olderMessages({ group: key, oldest }));
@@ -85,22 +87,24 @@ export const fromServer: Source = {
   async storeMessages(messages) {
     for (const message of messages) {
       const before = threadsInMemory.get(message.group) ?? [];
-      const fromHere = !message.groupKey;
-      threadsInMemory.set(
-        message.group,
-        fromHere ? mergeMessages([message], before) : mergeMessages(before, [message]),
-      );
-      // A message that was sent from here doesn't count: older messages of others may still be missing.
-      if (!fromHere) noteFetched(message.group, message.id);
+      if (message.groupKey) {
+        threadsInMemory.set(message.group, mergeMessages(before, [message]));
+        noteFetched(message.group, message.id);
+      } else {
+        // A message that this device has sent doesn't count as fetched: older messages of others may still be missing.
+        threadsInMemory.set(message.group, mergeMessages([message], before));
+      }
     }
   },
   async erase(group, first, last) {
     const left = threadsInMemory.get(group)?.filter(({ id }) => id < first || id > last);
     if (left) threadsInMemory.set(group, left);
   },
-  countUnread: async group =>
-    (threadsInMemory.get(group) ?? []).filter(message => message.id > (readSeen()[group] ?? 0) && !isMine(message))
-      .length,
+  async countUnread(group) {
+    const lastSeen = readSeen()[group] ?? 0;
+    const messages = threadsInMemory.get(group) ?? [];
+    return messages.filter(message => message.id > lastSeen && !isMine(message)).length;
+  },
   // This source keeps no messages from one page to the next, so it has heard of no erasure when the page starts.
   erasures: {},
 };

@@ -10,12 +10,10 @@ import { store } from '../../kit/draw.ts';
 export const chat = serviceOf(chatService);
 export const deviceId = shell.getDeviceID?.() ?? 'page';
 
-export interface Group
-  extends Omit<ChatGroup, 'text' | 'primary' | 'erased'>,
-    Partial<Pick<ChatGroup, 'primary' | 'erased'>> {
+/** A group as the screens show it. Groups from the device's cache have no `primary` and `erased`. */
+export interface Group extends Omit<ChatGroup, 'primary' | 'erased'>, Partial<Pick<ChatGroup, 'primary' | 'erased'>> {
   name: string;
-  /** Text of the last message; empty when there is none. */
-  text: string;
+  /** The number of unread messages. */
   unread: number;
   /** True until the whole thread is in the device's cache. */
   syncing?: boolean;
@@ -44,9 +42,9 @@ export const thread = store({
   messages: [] as readonly ChatMessage[],
   /** Whether there may be older messages than the first of `messages`. */
   hasOlder: false,
-  loadsOlder: false,
+  isLoadingOlder: false,
   /** The ids of the messages that are selected for deletion; undefined while no messages are being selected. */
-  chosen: undefined as ReadonlySet<number> | undefined,
+  selected: undefined as ReadonlySet<number> | undefined,
 });
 
 /** Joins two lists in the order of the ids. For a message that is in both, the copy of the second list is taken. */
@@ -57,7 +55,7 @@ export function mergeMessages(list: readonly ChatMessage[], newer: readonly Chat
 }
 
 export const isMine = ({ senderId }: Pick<ChatMessage, 'senderId'>) => senderId === account.member;
-export const groupOf = (group: number) => state.groups.find(({ id }) => id === group);
+export const groupOf = (groupId: number) => state.groups.find(({ id }) => id === groupId);
 
 /** The storage key for the ids of the newest messages that the person has seen, by group. */
 const seenKey = `gpdta${account.id}`;
@@ -72,8 +70,8 @@ export function markThreadSeen() {
   const { group, messages } = thread;
   if (!group) return;
   group.unread = 0;
-  // A message that was sent from here has no `groupKey` yet, and doesn't count: older ones of others may still be
-  // missing.
+  // A message that was sent from this device has no `groupKey` until a poll brings the server's copy. It doesn't count,
+  // because older messages of others may still be missing.
   const newest = messages.findLast(({ groupKey }) => groupKey)?.id ?? 0;
   const seen = readSeen();
   if (newest > (seen[group.id] ?? 0)) storage.write(seenKey, { ...seen, [group.id]: newest });

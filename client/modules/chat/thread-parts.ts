@@ -32,11 +32,11 @@ export interface Part {
 
 /** The cached day of each message. Every new message walks through the whole thread, and reading times is slow. */
 const cachedDays = new WeakMap<ChatMessage | OutgoingMessage, string>();
-function dayOf(sent: ChatMessage | OutgoingMessage, timeOf: () => Date) {
-  let day = cachedDays.get(sent);
+function dayOf(message: ChatMessage | OutgoingMessage, timeOf: () => Date) {
+  let day = cachedDays.get(message);
   if (!day) {
     day = timeOf().toDateString();
-    cachedDays.set(sent, day);
+    cachedDays.set(message, day);
   }
   return day;
 }
@@ -45,8 +45,8 @@ const dayText = (time: Date) => dateText(clockText(time.getTime()), 'dd Mmmm');
 function rowsOf(messages: readonly ChatMessage[], outgoing: readonly OutgoingMessage[]): Row[] {
   let dayBefore = '';
   let senderBefore = '';
-  function contextOf(sent: ChatMessage | OutgoingMessage, timeOf: () => Date, sender: string): RowContext {
-    const day = dayOf(sent, timeOf);
+  function contextOf(message: ChatMessage | OutgoingMessage, timeOf: () => Date, sender: string): RowContext {
+    const day = dayOf(message, timeOf);
     const context: RowContext = {
       hasSameSender: sender === senderBefore,
       dayHeading: day === dayBefore ? undefined : dayText(timeOf()),
@@ -70,6 +70,7 @@ function rowsOf(messages: readonly ChatMessage[], outgoing: readonly OutgoingMes
   ];
 }
 
+/** The most rows and letters of one part. */
 const mostRows = 25;
 const mostLetters = 10_000;
 /** The number of letters that are drawn at first. A very long message shows only its beginning. */
@@ -77,7 +78,8 @@ const lettersOf = ({ message, entry }: Row) => Math.min((message ?? entry)!.text
 export const hasFiles = (row: Row) => !!(row.message?.files ?? row.entry?.files);
 
 /**
- * Splits rows into parts. Those of `before` start at the same rows again, so that new rows change only the outer parts.
+ * Splits rows into parts. Where a part of `before` started, a part starts again, so that new rows at either end of the
+ * thread leave the parts between them as they are.
  */
 function partsOf(rows: readonly Row[], before: readonly Part[]): Part[] {
   const known = new Map(before.map(part => [part.key, part]));
@@ -86,12 +88,11 @@ function partsOf(rows: readonly Row[], before: readonly Part[]): Part[] {
   for (const row of rows) {
     const last = lists.at(-1);
     letters += lettersOf(row);
-    const hasRoom = last && last.length < mostRows && letters <= mostLetters;
-    if (hasRoom && !known.has(row.key)) last.push(row);
-    else {
+    const startsPart = !last || last.length >= mostRows || letters > mostLetters || known.has(row.key);
+    if (startsPart) {
       lists.push([row]);
       letters = lettersOf(row);
-    }
+    } else last.push(row);
   }
   return lists.map(list => {
     const { key } = list[0]!;

@@ -47,14 +47,14 @@ export async function openThread(group: Group) {
     void askForNews();
     return;
   }
-  Object.assign(thread, { ...page, group, loadsOlder: false, chosen: undefined });
+  Object.assign(thread, { ...page, group, isLoadingOlder: false, selected: undefined });
   showLastOnCard();
   markThreadSeen();
   noteOpen(group);
   if (WEB) sessionStorage.setItem(openThreadKey, String(group.id));
   go(threadScreen);
   await drawn();
-  void showOlder();
+  void loadOlderIfNear();
 }
 
 /** Shows the last message of the thread on the group's card, also after messages were deleted. */
@@ -67,13 +67,13 @@ function showLastOnCard() {
 }
 
 /** Loads older messages when the person has scrolled near the oldest one on view. */
-async function showOlder() {
+async function loadOlderIfNear() {
   const element = threadElement();
-  const { group, messages, hasOlder, loadsOlder } = thread;
+  const { group, messages, hasOlder, isLoadingOlder } = thread;
   const [oldest] = messages;
-  if (!group || !oldest || !hasOlder || loadsOlder) return;
+  if (!group || !oldest || !hasOlder || isLoadingOlder) return;
   if (!element || !isNearTop(element)) return;
-  thread.loadsOlder = true;
+  thread.isLoadingOlder = true;
   const page = await source.openOlder(group, oldest);
   if (thread.group?.id !== group.id) return;
   if (page) {
@@ -82,8 +82,8 @@ async function showOlder() {
   }
   await drawn();
   // After a failure the next try comes when the person scrolls again.
-  thread.loadsOlder = false;
-  if (page) void showOlder();
+  thread.isLoadingOlder = false;
+  if (page) void loadOlderIfNear();
 }
 
 const draftName = () => `thread ${thread.group?.id}`;
@@ -108,30 +108,30 @@ const actions: BubbleActions = {
     await removeFromOutbox([entry]);
     showLastOnCard();
   },
-  choose({ id }) {
-    const chosen = new Set(thread.chosen);
-    if (!chosen.delete(id)) chosen.add(id);
-    thread.chosen = chosen.size ? chosen : undefined;
+  toggleSelection({ id }) {
+    const selected = new Set(thread.selected);
+    if (!selected.delete(id)) selected.add(id);
+    thread.selected = selected.size ? selected : undefined;
   },
 };
 
-async function deleteChosen() {
-  const { chosen, group } = thread;
+async function deleteSelected() {
+  const { selected, group } = thread;
   // The first tap on "Delete messages" starts the selection.
-  if (!chosen || !group) {
-    thread.chosen = new Set();
+  if (!selected || !group) {
+    thread.selected = new Set();
     return;
   }
-  if (!chosen.size) {
-    thread.chosen = undefined;
+  if (!selected.size) {
+    thread.selected = undefined;
     return;
   }
-  if (!(await showConfirm(`Delete ${chosen.size} message(s) ?`, { danger: true }))) return;
-  const keys = thread.messages.filter(({ id }) => chosen.has(id)).map(({ key }) => key);
+  if (!(await showConfirm(`Delete ${selected.size} message(s) ?`, { danger: true }))) return;
+  const keys = thread.messages.filter(({ id }) => selected.has(id)).map(({ key }) => key);
   if (!(await ask(chat.deleteMessages({ messages: keys }), { successText: texts.deleted }))) return;
-  thread.messages = thread.messages.filter(({ id }) => !chosen.has(id));
-  thread.chosen = undefined;
-  for (const id of chosen) await source.erase(group.id, id, id);
+  thread.messages = thread.messages.filter(({ id }) => !selected.has(id));
+  thread.selected = undefined;
+  for (const id of selected) await source.erase(group.id, id, id);
   showLastOnCard();
 }
 async function eraseAll() {
@@ -159,7 +159,7 @@ function headingActions(): HeadingAction[] {
   };
   const erase: HeadingAction = erasesAll
     ? { label: 'Erase all messages', icon: 'bin', run: eraseAll }
-    : { label: thread.chosen ? 'Delete selected messages' : 'Delete messages', icon: 'bin', run: deleteChosen };
+    : { label: thread.selected ? 'Delete selected messages' : 'Delete messages', icon: 'bin', run: deleteSelected };
   return group.kind === 'class' ? [members, add, erase] : [members, erase];
 }
 
@@ -174,32 +174,32 @@ function onKey(event: KeyboardEvent) {
 /** Keeps the focus in the text when "Send" is tapped, so that the phone's keyboard stays open. */
 const keepKeyboard = (event: Event) => event.preventDefault();
 
-function messageList({ messages, chosen }: typeof thread, group: Group) {
+function messageList({ messages, selected }: typeof thread, group: Group) {
   const outgoing = state.outgoing.filter(entry => entry.group === group.id);
   if (!messages.length && !outgoing.length) return noRows('chat', { text: 'No messages yet' });
-  return html`<div class="messages" role="list" aria-label="Messages">${bubbles(group, messages, outgoing, chosen, actions)}</div>`;
+  return html`<div class="messages" role="list" aria-label="Messages">${bubbles(group, messages, outgoing, selected, actions)}</div>`;
 }
 
 export const threadScreen: Screen = {
   cssClass: 'talk',
-  title: () => (thread.chosen ? `${thread.chosen.size} selected` : (thread.group?.name ?? '')),
+  title: () => (thread.selected ? `${thread.selected.size} selected` : (thread.group?.name ?? '')),
   full: true,
   actions: headingActions,
   mayLeave() {
     // While messages are being selected, going back only ends the selection.
-    const isChoosing = thread.chosen !== undefined;
-    thread.chosen = undefined;
-    return !isChoosing;
+    const isSelecting = thread.selected !== undefined;
+    thread.selected = undefined;
+    return !isSelecting;
   },
   afterLeaving() {
     if (thread.group) noteLeft(thread.group);
     if (WEB) sessionStorage.removeItem(openThreadKey);
-    Object.assign(thread, { group: undefined, messages: [], chosen: undefined });
+    Object.assign(thread, { group: undefined, messages: [], selected: undefined });
   },
   view: () => html`
-    <div class="scroll thread" @scroll=${showOlder} @copy=${showCopied}>
+    <div class="scroll thread" @scroll=${loadOlderIfNear} @copy=${showCopied}>
       ${thread.group && messageList(thread, thread.group)}
-      ${thread.loadsOlder ? html`<p class="older" role="status">Loading older messages</p>` : ''}
+      ${thread.isLoadingOlder ? html`<p class="older" role="status">Loading older messages</p>` : ''}
     </div>
     <form class="writing" @submit=${(event: Event) => {
       event.preventDefault();

@@ -19,14 +19,14 @@ import { alreadyTaken, attendanceParameters, createTodaysSheet, server, sheetPar
 const lessons = serviceOf(lessonService);
 type Subject = ReturnType<typeof optionsOf>[number];
 
-/** The boxes that are ticked for each letter of a day. */
-const ticksOf: Record<string, { present?: true; late?: true }> = {
+/** The boxes that are ticked for a day's letter: absent, present or late. */
+const ticksByLetter: Record<string, { present?: true; late?: true }> = {
   A: {},
   P: { present: true },
   L: { present: true, late: true },
 };
 /** The letter that stands for the ticked boxes. */
-function codeOf({ ticks }: SheetRow<'present' | 'late'>) {
+function letterOfTicks({ ticks }: SheetRow<'present' | 'late'>) {
   if (ticks.late) return 'L';
   return ticks.present ? 'P' : 'A';
 }
@@ -35,30 +35,29 @@ type Person = LessonSheet['people'][number];
 const format: DaysFormat = isSchool ? 'sheet' : 'stored';
 const letterOf = ({ days }: Person, { sessions: [session] }: LessonSheet, day = schoolDay()) =>
   letterOn(days, day, session!.starts, format);
-const isMarked = (person: Person, loaded: LessonSheet, day?: string) => letterOf(person, loaded, day) in ticksOf;
+const isMarked = (person: Person, loaded: LessonSheet, day?: string) => letterOf(person, loaded, day) in ticksByLetter;
 
 const reasonOf = ({ from, to, reason }: LessonSheet['leaves'][number]) =>
   from === to ? reason : `${reason} (Till ${dateText(to)})`;
 function rowOf(person: Person, loaded: LessonSheet) {
   const { id, name } = person;
-  const leave = loaded.leaves.find(one => one.id === id);
+  const leave = loaded.leaves.find(leave => leave.id === id);
   return {
     id,
     name,
-    ticks: ticksOf[letterOf(person, loaded)] ?? { present: !leave },
+    ticks: ticksByLetter[letterOf(person, loaded)] ?? { present: !leave },
     awayReason: leave && reasonOf(leave),
   };
 }
 
 /** The columns that a wide screen shows before today's boxes: the last seven days on which attendance was taken. */
 function earlierDays(loaded: LessonSheet) {
-  const days = Array.from({ length: 30 }, (_, ago) => plusDays(schoolDay(), -1 - ago));
-  const taken = days.filter(day => loaded.people.some(one => isMarked(one, loaded, day))).slice(0, 7);
+  const lastMonth = Array.from({ length: 30 }, (_, index) => plusDays(schoolDay(), -(index + 1)));
+  const wasTaken = (day: string) => loaded.people.some(person => isMarked(person, loaded, day));
+  const days = lastMonth.filter(wasTaken).slice(0, 7).reverse();
   const people = new Map(loaded.people.map(person => [person.id, person]));
   return Object.fromEntries(
-    taken
-      .reverse()
-      .map(day => [dateText(day, 'dd Mmm'), ({ id }: { id: string }) => letterOf(people.get(id)!, loaded, day)]),
+    days.map(day => [dateText(day, 'dd Mmm'), ({ id }: { id: string }) => letterOf(people.get(id)!, loaded, day)]),
   );
 }
 
@@ -111,18 +110,19 @@ function createScreen(
     if (!marked) return;
     const { loaded, people, rows, markSaved } = marked;
     const { taken } = today.state;
-    const withCode = (code: string) => rows.filter(row => codeOf(row) === code);
-    const absent = withCode('A');
-    const present = withCode('P');
-    const late = withCode('L');
+    const rowsWith = (letter: string) => rows.filter(row => letterOfTicks(row) === letter);
+    const absent = rowsWith('A');
+    const present = rowsWith('P');
+    const late = rowsWith('L');
     // When today's attendance was taken before, a school's call says so with `notify`. A coaching institute's call then
     // has empty lists of students.
     const isNamed = isSchool || !taken;
     const ids = (students: typeof rows) => (isNamed ? students.map(({ id }) => id) : []);
+    // A name can have a roll number behind it, "Meera Das - 12", which is not sent.
     const names = (students: typeof rows) => (isNamed ? students.map(({ name }) => name.split('-')[0]!.trim()) : []);
     const { place, session, starts, className } = loaded.sessions[0]!;
     const sent = {
-      ...attendanceParameters(people, rows.map(codeOf), starts, format),
+      ...attendanceParameters(people, rows.map(letterOfTicks), starts, format),
       group: place,
       session,
       className,

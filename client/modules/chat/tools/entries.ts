@@ -7,14 +7,14 @@ import { openHomework } from '../post.ts';
 import { type Group, rights } from '../state.ts';
 
 interface Tool {
+  /** Whether the tool is a button on the group's card or an entry of its menu. */
   place: 'card' | 'menu';
   label: string;
-  /** Explains a short label in the legend: "homework" for "HW". */
-  word?: string;
+  /** What a short label means, for the legend: "homework" for "HW". */
+  meaning?: string;
   /** The full name that screen readers say: "Homework for 7 B". */
-  about(group: Group): string;
-  /** Whether a group has this tool. */
-  when(group: Group): boolean;
+  fullName(group: Group): string;
+  isFor(group: Group): boolean;
   open(group: Group): unknown;
 }
 const isClass = ({ kind }: Group) => kind === 'class';
@@ -24,63 +24,63 @@ const tools: Tool[] = [
   {
     place: 'card',
     label: 'HW',
-    word: 'homework',
-    about: ({ name }) => `Homework for ${name}`,
-    when: isClass,
+    meaning: 'homework',
+    fullName: ({ name }) => `Homework for ${name}`,
+    isFor: isClass,
     open: openHomework,
   },
   {
     place: 'menu',
     label: 'Exam',
-    about: ({ name }) => `Marks of ${name}`,
-    when: isClass,
+    fullName: ({ name }) => `Marks of ${name}`,
+    isFor: isClass,
     open: async group => (await import('./marks.ts')).enterMarks(group),
   },
   {
     place: 'menu',
     label: 'PTM',
-    about: ({ name }) => `Ratings of ${name}`,
-    when: group => isSchool && isClass(group),
+    fullName: ({ name }) => `Ratings of ${name}`,
+    isFor: group => isSchool && isClass(group),
     open: async group => (await import('./ratings.ts')).enterRatings(group),
   },
   {
     place: 'card',
     label: 'ATT',
-    word: 'attendance',
-    about: ({ name }) => `Attendance of ${name}`,
-    when: isClass,
+    meaning: 'attendance',
+    fullName: ({ name }) => `Attendance of ${name}`,
+    isFor: isClass,
     open: async group => (await import('./class-attendance.ts')).takeAttendance(group),
   },
   {
     place: 'card',
     label: 'WS',
-    word: 'worksheets',
-    about: ({ name }) => `Worksheets of ${name}`,
-    when: group => isSchool && isClass(group) && !!group.primary,
+    meaning: 'worksheets',
+    fullName: ({ name }) => `Worksheets of ${name}`,
+    isFor: group => isSchool && isClass(group) && !!group.primary,
     open: async group => (await import('./worksheets.ts')).showWorksheets(group),
   },
   {
     place: 'card',
     label: 'ATT',
-    about: () => 'My attendance',
-    when: group => isStaffGroupOfSchool(group) && !isAdmin,
+    fullName: () => 'My attendance',
+    isFor: group => isStaffGroupOfSchool(group) && !isAdmin,
     open: async () => (await import('./own-attendance.ts')).showOwnAttendance(),
   },
   {
     place: 'card',
     label: 'ATT RPT',
-    about: ({ name }) => `Attendance of ${name}`,
-    when: group => isStaffGroupOfSchool(group) && rights.takesStaffAttendance,
+    fullName: ({ name }) => `Attendance of ${name}`,
+    isFor: group => isStaffGroupOfSchool(group) && rights.takesStaffAttendance,
     open: async group => (await import('./staff-attendance.ts')).takeStaffAttendance(group),
   },
 ];
 
 export const toolsOf = (group: Group, place: Tool['place']) =>
-  isStudent ? [] : tools.filter(tool => tool.place === place && tool.when(group));
+  isStudent ? [] : tools.filter(tool => tool.place === place && tool.isFor(group));
 
-/** Explains the short labels on the cards: "HW: homework, ATT: attendance, dots: marks". */
+/** Explains the short labels on the cards, and the three dots of the menu: "HW: homework, ATT: attendance, dots: marks". */
 export function legend(groups: readonly Group[]) {
-  const onCards = isStudent ? [] : tools.filter(({ word, when }) => word && groups.some(when));
+  const onCards = isStudent ? [] : tools.filter(({ meaning, isFor }) => meaning && groups.some(isFor));
   if (!onCards.length) return undefined;
-  return [...onCards.map(({ label, word }) => `${label}:\u00a0${word}`), 'dots:\u00a0marks'].join(', ');
+  return [...onCards.map(({ label, meaning }) => `${label}:\u00a0${meaning}`), 'dots:\u00a0marks'].join(', ');
 }

@@ -37,10 +37,10 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
     subjects,
     students,
     columns: ['Marks'],
-    done: texts.saved,
-    async load(subject, isBackground) {
+    successText: texts.saved,
+    async load(subject, { inBackground } = { inBackground: false }) {
       const query = { ...sheet, subject: subject.id };
-      const saved = await (isBackground
+      const saved = await (inBackground
         ? quietly(server.marks, query)
         : ask(server.marks(query), { coversPage: true }));
       if (!saved) return undefined;

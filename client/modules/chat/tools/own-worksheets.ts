@@ -40,11 +40,12 @@ async function submit(sheet: Sheet) {
   const send = () =>
     ask(server.submitWorksheet({ worksheet: sheet.id, ...work }), { successText: 'Submitted Successfully' });
   if (!(await send())) {
-    const isLost = lastSaveHadNoAnswer();
+    const hadNoReply = lastSaveHadNoAnswer();
     await loadOwnWorksheets();
-    // The reply was lost. If the worksheet is no longer listed, the server has it: the same call then gets the first
-    // reply again, and the work can be removed from this device.
-    if (!isLost || isListed(sheet) || !(await send())) return;
+    const isStored = hadNoReply && !isListed(sheet);
+    // The server has the worksheet, and only its reply was lost. The same call gets that reply again, and then the work
+    // can be removed from this device.
+    if (!isStored || !(await send())) return;
   }
   removeProgress(workKeyOf(sheet));
   if (colouring) await removeColouring(workKeyOf(sheet));

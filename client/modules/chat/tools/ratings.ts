@@ -31,7 +31,7 @@ export async function enterRatings({ key: group, name, type }: Group) {
     subjects,
     students,
     columns: areaNames ?? ['', '', '', ''],
-    done: texts.updated,
+    successText: texts.updated,
     async load({ id: subject, kind }) {
       const saved = await ask(server.ratings({ ...sheet, subject, kind }), { coversPage: true });
       return saved?.ratings.map(({ id, record, first, second, third, fourth }) => ({

@@ -34,15 +34,13 @@ interface Sheet<S extends Subject> {
   subjects: readonly S[];
   students: readonly { id: string; name: string }[];
   columns: readonly string[];
-  /**
-   * Loads the saved scores. Undefined when the call has failed. Subjects that are not on view load in the background.
-   */
-  load(subject: S, isBackground?: boolean): Promise<readonly Omit<Score, 'name'>[] | undefined>;
+  /** Loads the saved scores. Undefined when the call has failed. */
+  load(subject: S, options?: { inBackground: boolean }): Promise<readonly Omit<Score, 'name'>[] | undefined>;
   /** The keys with which the scores of a subject are typed. */
   pad(subject: S | undefined): Pad;
   save(subject: S, rows: readonly Score[]): Promise<unknown>;
   /** The message after a save. */
-  done: string;
+  successText: string;
 }
 
 type Scores = Pick<ScoreRow, 'cells' | 'absent'>;
@@ -82,10 +80,11 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
    * Returns whether there are any. `seen` returns the scores that a student had when the new ones were typed.
    */
   function showColleaguesScores(typed: readonly TypedRow[], newest: readonly TypedRow[], seen: ScoreOf) {
-    const enteredByOthers = newest.filter(one => {
-      const own = typed.find(({ id }) => id === one.id);
-      const known = [own, seen(one.id) ?? { cells: noScores }, unanswered.get(one.id)];
-      return own && !known.some(scores => areSameScores(one, scores));
+    const enteredByOthers = newest.filter(row => {
+      const typedRow = typed.find(({ id }) => id === row.id);
+      if (!typedRow) return false;
+      const known = [typedRow, seen(row.id) ?? { cells: noScores }, unanswered.get(row.id)];
+      return !known.some(scores => areSameScores(row, scores));
     });
     if (!enteredByOthers.length) return false;
     const texts = enteredByOthers.map(
@@ -167,7 +166,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     state.others = { ...state.others, [open.id]: new Map(saved.map(textOf)) };
     for (const subject of subjects) {
       if (subject.id in state.others) continue;
-      const found = await sheet.load(subject, true);
+      const found = await sheet.load(subject, { inBackground: true });
       if (!found || !isOnTop(screen)) return;
       state.others = { ...state.others, [subject.id]: new Map(found.map(textOf)) };
     }
@@ -203,7 +202,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
       return record ? { ...row, record } : row;
     });
     for (const row of rows) unanswered.set(row.id, row);
-    if (!(await ask(sheet.save(subject, sent), { coversPage: true, successText: sheet.done }))) return;
+    if (!(await ask(sheet.save(subject, sent), { coversPage: true, successText: sheet.successText }))) return;
     unanswered.clear();
     keepDraft([]);
     if (sent.some(({ record }) => !record)) return load();

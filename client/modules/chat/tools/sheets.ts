@@ -16,6 +16,7 @@ export const alreadyTaken = 'The Attendance is already taken';
 /** The parameters that name the sheet of a group in a call. */
 export const sheetParameters = ({ key, branch, type }: Group) => ({ group: key, branch, type });
 
+/** The attendance of one person, as the server has sent it. */
 export interface SentRow {
   /** The id of the stored attendance; null until any was taken for this person. */
   record: string | null;
@@ -24,10 +25,10 @@ export interface SentRow {
   id: string;
   name: string;
 }
-/** The parameters that all saves of attendance share. `codes` has today's letter for each of the rows. */
+/** The parameters that all saves of attendance share. `letters` has today's letter for each of the rows. */
 export function attendanceParameters(
   rows: readonly SentRow[],
-  codes: readonly string[],
+  letters: readonly string[],
   starts: string,
   format: DaysFormat,
 ) {
@@ -36,9 +37,9 @@ export function attendanceParameters(
   return {
     ids,
     records,
-    days: rows.map(({ days }, index) => withLetter(days, codes[index]!, schoolDay(), starts, format)),
+    days: rows.map(({ days }, index) => withLetter(days, letters[index]!, schoolDay(), starts, format)),
     notified: ids,
-    codes,
+    codes: letters,
     known: records.length === rows.length,
     date: dateText(schoolDay()),
   };
@@ -52,6 +53,7 @@ export const mayLeaveSheet = (sheet: { isChanged(): boolean; markSaved(): void }
   return mayLeave;
 };
 
+/** What this file uses of a sheet that was made by `createPeopleSheet`. `draft` names the draft of unsaved changes. */
 interface PeopleSheet<Row> {
   readonly state: { rows: readonly Row[] | undefined };
   fill(rows: readonly Row[] | undefined, draft?: string): void;
@@ -81,20 +83,17 @@ interface SheetOptions<Loaded, Person, Row> {
  * Creates today's sheet of a group. Unsaved changes are kept on the device as a draft for the day: when the page was
  * closed, they are there again once the sheet is opened.
  */
-export function createTodaysSheet<Person, Loaded extends { people: readonly Person[] }, Row>(
-  today: SheetOptions<Loaded, Person, Row>,
-) {
-  const {
-    group,
-    sheet,
-    load,
-    rowOf,
-    isMarked,
-    isSettled = isMarked,
-    subject = () => '',
-    afterShowing,
-    isOnView,
-  } = today;
+export function createTodaysSheet<Person, Loaded extends { people: readonly Person[] }, Row>({
+  group,
+  sheet,
+  load,
+  rowOf,
+  isMarked,
+  isSettled = isMarked,
+  subject = () => '',
+  afterShowing,
+  isOnView,
+}: SheetOptions<Loaded, Person, Row>) {
   const state = store({
     loaded: undefined as Loaded | undefined,
     /** The day on which the sheet was loaded. */

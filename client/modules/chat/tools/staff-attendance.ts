@@ -51,7 +51,7 @@ function rowOf({ id, name, days }: Person, loaded: StaffSheet): Row {
   };
 }
 /** The letter that stands for the ticked boxes. */
-function codeOf({ ticks }: Row) {
+function letterOfTicks({ ticks }: Row) {
   const ticked = (['first', 'second', 'late'] as const).filter(box => ticks[box]);
   const found = Object.entries(staffLetters).find(([, boxes]) => boxes.join() === ticked.join());
   // When only "late" is ticked, the colleague counts as late and there for the whole day.
@@ -67,7 +67,7 @@ function listOf({ ticks: { first, second, late } }: Row) {
 const noticesOf = (row: Row, locked: Row['locked']) =>
   halves
     .filter(half => locked?.includes(half) && !row.locked?.includes(half))
-    .map(half => toNotice(row.id, half, codeOf(row)));
+    .map(half => toNotice(row.id, half, letterOfTicks(row)));
 
 /** The server sends "00:00" when no time is recorded. */
 const timeText = (time: string | null | undefined) => (time === '00:00' ? '' : time);
@@ -107,7 +107,7 @@ function createScreen(group: Group) {
     const { session, starts } = loaded.sessions[0]!;
     const ids = (list: string) => (taken ? [] : rows.filter(row => listOf(row) === list).map(({ id }) => id));
     const call = server.saveStaffSheet({
-      ...attendanceParameters(people, rows.map(codeOf), starts, 'sheet'),
+      ...attendanceParameters(people, rows.map(letterOfTicks), starts, 'sheet'),
       session,
       type: group.type,
       absent: ids('absent'),

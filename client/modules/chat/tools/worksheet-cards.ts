@@ -50,8 +50,8 @@ export function play(sheet: Sheet) {
   tell('loadWorkSheet', address, coverColour(entry), orientationOf(entry), true);
 }
 
-/** The buttons for the days of a month that have worksheets, and the cards of the chosen day. `label` names a day. */
-export function createWorksheetCards(label: (day: string) => string) {
+/** The buttons for the days of a month that have worksheets, and the cards of the chosen day. */
+export function createWorksheetCards(dayLabel: (day: string) => string) {
   const state = store({ place: '', days: [] as readonly string[], day: '' });
   const sheets = createRecords<Sheet>();
   async function open(day: string) {
@@ -73,16 +73,17 @@ export function createWorksheetCards(label: (day: string) => string) {
     return entry ? kindName(entry) : 'Worksheet';
   };
   const dayButton = (day: string) =>
-    html`<button class="chip" aria-pressed=${day === state.day} @click=${() => open(day)}>${label(day)}</button>`;
+    html`<button class="chip" aria-pressed=${day === state.day} @click=${() => open(day)}>${dayLabel(day)}</button>`;
   /** Puts worksheets that follow each other with the same subject and topic under one heading. */
   const groupByHeading = (rows: readonly Sheet[]) => {
-    const all: { title: string; rows: Sheet[] }[] = [];
+    const headings: { title: string; rows: Sheet[] }[] = [];
     for (const row of rows) {
       const title = `${row.subject} - ${row.topic}`;
-      if (all.at(-1)?.title === title) all.at(-1)!.rows.push(row);
-      else all.push({ title, rows: [row] });
+      const last = headings.at(-1);
+      if (last?.title === title) last.rows.push(row);
+      else headings.push({ title, rows: [row] });
     }
-    return all;
+    return headings;
   };
   return {
     state,
@@ -90,12 +91,11 @@ export function createWorksheetCards(label: (day: string) => string) {
     open,
     update,
     view(details: (sheet: Sheet) => unknown) {
-      const rows = sheets.rows;
       return html`<div class="choices days" role="group" aria-label="Days">${state.days.map(dayButton)}</div>
         ${
           sheets.missing
             ? sheets.view(() => html``)
-            : groupByHeading(rows).map(
+            : groupByHeading(sheets.rows).map(
                 ({ title, rows }) => html`<h2 class="section">${title}</h2>
                   <ul class="sheets">${repeat(
                     rows,
