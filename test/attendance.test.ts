@@ -1,4 +1,4 @@
-import { dateText } from '../contract/dates.ts';
+import { dateText, dayLength } from '../contract/dates.ts';
 import { attendanceService } from '../contract/services/attendance.ts';
 import { peopleService, placeService } from '../contract/services/people.ts';
 import { callsOf, dayFrom, expect, type Person, people, test } from './fixture.ts';
@@ -8,22 +8,22 @@ test('a teacher marks the class; a parent hears of the absence once', async ({ p
   // The home of the module "Erp" also has a way to attendance.
   await (await ravi.go('Erp')).getByRole('button', { name: 'Attendance, homework, marks' }).click();
   const chat = ravi.module('Chat');
-  const home = await meera.go('Erp');
-  const hers = await nina.go('Erp');
-  const ninasDays = hers.getByRole('button', { name: /^Attendance/ });
+  const meerasHome = await meera.go('Erp');
+  const ninasHome = await nina.go('Erp');
+  const ninasDays = ninasHome.getByRole('button', { name: /^Attendance/ });
   await expect(ninasDays).toContainText('Not taken yet today');
-  await home.getByRole('tab', { name: 'More' }).click();
-  await home.getByRole('button', { name: 'Leave Application' }).click();
+  await meerasHome.getByRole('tab', { name: 'More' }).click();
+  await meerasHome.getByRole('button', { name: 'Leave Application' }).click();
   const today = dayFrom();
-  await home.getByLabel('From').fill(today);
-  await home.getByLabel('To', { exact: true }).fill('2020-01-01');
-  await home.getByLabel('Reason').fill('Fever');
-  await home.getByRole('button', { name: 'Apply' }).click();
-  await expect(home.getByText('To date must be greater')).toBeVisible();
-  await home.getByLabel('To', { exact: true }).fill(today);
-  await home.getByRole('button', { name: 'Apply' }).click();
-  await expect(home.getByRole('list', { name: 'Previous Applications' })).toContainText('Fever');
-  await home.getByRole('button', { name: 'Back' }).click();
+  await meerasHome.getByLabel('From').fill(today);
+  await meerasHome.getByLabel('To', { exact: true }).fill('2020-01-01');
+  await meerasHome.getByLabel('Reason').fill('Fever');
+  await meerasHome.getByRole('button', { name: 'Apply' }).click();
+  await expect(meerasHome.getByText('To date must be greater')).toBeVisible();
+  await meerasHome.getByLabel('To', { exact: true }).fill(today);
+  await meerasHome.getByRole('button', { name: 'Apply' }).click();
+  await expect(meerasHome.getByRole('list', { name: 'Previous Applications' })).toContainText('Fever');
+  await meerasHome.getByRole('button', { name: 'Back' }).click();
 
   const box = (name: string) => chat.getByRole('checkbox', { name });
   await chat.getByRole('button', { name: 'ATT, Attendance of 7 B', exact: true }).click();
@@ -52,15 +52,17 @@ test('a teacher marks the class; a parent hears of the absence once', async ({ p
   await expect(ninasDays).toContainText('Late today');
   await chat.getByRole('button', { name: 'Back' }).click();
 
-  await home.getByRole('tab', { name: 'Activity' }).click();
-  await expect(home.getByText(`Meera Das was absent on ${dateText(today)}`)).toHaveCount(1);
-  await home.getByRole('button', { name: 'Refresh' }).click();
-  await expect(home.getByRole('button', { name: /Attendance: Last Absent on/ })).toContainText(today.slice(8));
+  await meerasHome.getByRole('tab', { name: 'Activity' }).click();
+  await expect(meerasHome.getByText(`Meera Das was absent on ${dateText(today)}`)).toHaveCount(1);
+  await meerasHome.getByRole('button', { name: 'Refresh' }).click();
+  await expect(meerasHome.getByRole('button', { name: /Attendance: Last Absent on/ })).toContainText(today.slice(8));
 });
 
 /** Moves the phone and the server some days on. In March it moves them back, to stay within the academic session. */
-const moveToMorning = (person: Person, nights: number) =>
-  person.moveTo(Date.now() + nights * (dayFrom().slice(5, 7) === '03' ? -86_400_000 : 86_400_000));
+function moveToMorning(person: Person, nights: number) {
+  const isMarch = dayFrom().slice(5, 7) === '03';
+  return person.moveTo(Date.now() + (isMarch ? -nights : nights) * dayLength);
+}
 
 test('a sheet that stayed open overnight is replaced by the sheet of the new day', async ({ phone }) => {
   const ravi = await phone(people.ravi);
@@ -90,44 +92,46 @@ test('a colleague checks in where the school stands, and the office sees it', as
     await page.context().grantPermissions(['geolocation']);
     await page.context().setGeolocation({ latitude, longitude: 20 });
   };
-  const home = await asha.go('Erp');
-  const hers = await isha.go('Chat');
-  await hers.getByRole('button', { name: 'My attendance' }).click();
+  const ashasHome = await asha.go('Erp');
+  const ishasChat = await isha.go('Chat');
+  await ishasChat.getByRole('button', { name: 'My attendance' }).click();
   await expect(isha.page.getByText('Please contact admin')).toBeVisible();
 
-  await home.getByRole('tab', { name: 'More' }).click();
-  await home.getByRole('button', { name: 'Smart Attendance' }).click();
-  await home.getByRole('button', { name: 'Get GPS Loc' }).click();
+  await ashasHome.getByRole('tab', { name: 'More' }).click();
+  await ashasHome.getByRole('button', { name: 'Smart Attendance' }).click();
+  await ashasHome.getByRole('button', { name: 'Get GPS Loc' }).click();
   await expect(asha.page.getByText('Please turn on location')).toBeVisible();
   await stand(asha, 10);
-  await home.getByRole('button', { name: 'Get GPS Loc' }).click();
-  await expect(home.getByLabel('Latitude')).toHaveValue('10');
+  await ashasHome.getByRole('button', { name: 'Get GPS Loc' }).click();
+  await expect(ashasHome.getByLabel('Latitude')).toHaveValue('10');
   for (const [label, time] of [
     ['In Time', '08:00'],
     ['Max In Time', '08:15'],
     ['Min Out Time', '14:00'],
   ] as const)
-    await home.getByLabel(label, { exact: true }).fill(time);
-  await home.getByRole('button', { name: 'Save' }).click();
+    await ashasHome.getByLabel(label, { exact: true }).fill(time);
+  await ashasHome.getByRole('button', { name: 'Save' }).click();
   await expect(asha.page.getByText('Saved Successfully')).toBeVisible();
-  await home.getByRole('button', { name: 'Back' }).click();
+  await ashasHome.getByRole('button', { name: 'Back' }).click();
 
-  await hers.getByRole('button', { name: 'My attendance' }).click();
+  await ishasChat.getByRole('button', { name: 'My attendance' }).click();
+  // 160 metres from the school.
   await stand(isha, 10.001_439);
-  await hers.getByRole('button', { name: 'IN', exact: true }).click();
+  await ishasChat.getByRole('button', { name: 'IN', exact: true }).click();
   await expect(isha.page.getByText('You are not in range')).toBeVisible();
+  // 140 metres are more than the 100 of the settings. They are accepted, because positions are not exact.
   await stand(isha, 10.001_259);
-  await hers.getByRole('button', { name: 'IN', exact: true }).click();
-  await expect(hers.getByRole('button', { name: 'IN', exact: true })).toBeDisabled();
-  await expect(hers.getByRole('button', { name: 'OUT', exact: true })).toBeEnabled();
+  await ishasChat.getByRole('button', { name: 'IN', exact: true }).click();
+  await expect(ishasChat.getByRole('button', { name: 'IN', exact: true })).toBeDisabled();
+  await expect(ishasChat.getByRole('button', { name: 'OUT', exact: true })).toBeEnabled();
 
-  const office = await asha.go('Chat');
-  const row = office.getByRole('row', { name: 'Isha Nair' });
-  await office.getByRole('button', { name: 'Attendance of Staff' }).click();
+  const ashasChat = await asha.go('Chat');
+  const row = ashasChat.getByRole('row', { name: 'Isha Nair' });
+  await ashasChat.getByRole('button', { name: 'Attendance of Staff' }).click();
   // Isha has checked in but not out: the first half of her day is marked, also after a save.
   const first = row.getByRole('checkbox', { name: /^FH/ });
   await expect(first).toBeChecked();
-  await office.getByRole('button', { name: 'Save' }).click();
+  await ashasChat.getByRole('button', { name: 'Save' }).click();
   await expect(asha.page.getByText('Saved Successfully')).toBeVisible();
   await expect(first).toBeChecked();
   await expect(isha.page.getByText('was absent')).toHaveCount(0);
@@ -135,27 +139,27 @@ test('a colleague checks in where the school stands, and the office sees it', as
   const second = row.getByRole('checkbox', { name: /^SH/ });
   await expect(second).not.toBeChecked();
   await second.click();
-  await office.getByRole('tab', { name: 'In/Out' }).click();
+  await ashasChat.getByRole('tab', { name: 'In/Out' }).click();
   await expect(row.getByRole('cell').first()).toHaveText(/\d\d:\d\d/);
   // A report can't be changed, so it has no button to save.
-  await expect(office.getByRole('button', { name: 'Save' })).toHaveCount(0);
-  await office.getByRole('tab', { name: 'Take Attendance' }).click();
-  await office.getByRole('button', { name: 'Save' }).click();
+  await expect(ashasChat.getByRole('button', { name: 'Save' })).toHaveCount(0);
+  await ashasChat.getByRole('tab', { name: 'Take Attendance' }).click();
+  await ashasChat.getByRole('button', { name: 'Save' }).click();
   await expect(asha.page.getByText('Saved Successfully')).toBeVisible();
   // The second half, which the office marked, is still marked without a check-out.
   await expect(row.getByRole('checkbox', { name: /SH.*locked/ })).toBeChecked();
-  await office.getByRole('tab', { name: 'Summary' }).click();
-  await office.getByLabel('Select Month').selectOption({ index: 1 });
+  await ashasChat.getByRole('tab', { name: 'Summary' }).click();
+  await ashasChat.getByLabel('Select Month').selectOption({ index: 1 });
   await expect(row.getByRole('cell').first()).toHaveText(/\d/);
   // The list of months continues with those of the previous session.
-  await office.getByLabel('Select Month').selectOption({ index: 24 });
+  await ashasChat.getByLabel('Select Month').selectOption({ index: 24 });
   await expect(row.getByRole('cell').first()).toHaveText('0');
 
   // Her phone shows the same screen the next morning, and she can check in again.
   await isha.page.clock.install();
   await moveToMorning(isha, 1);
   await isha.lookAgainAt('/chat/');
-  await expect(hers.getByRole('button', { name: 'IN', exact: true })).toBeEnabled();
+  await expect(ishasChat.getByRole('button', { name: 'IN', exact: true })).toBeEnabled();
 });
 
 test('two teachers mark absences in a class of forty at once, and neither save undoes the other', async ({ phone }) => {
@@ -165,13 +169,14 @@ test('two teachers mark absences in a class of forty at once, and neither save u
     ({ className, name }) => `${className} ${name}` === '7 B',
   )!;
   const letters = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'];
-  for (const [at, letter] of [...letters, ...letters.slice(0, 12)].entries()) {
+  // With these 38 pupils the class has 40. From "Pupil A Sen" on, the first names begin again.
+  for (const [index, letter] of [...letters, ...letters.slice(0, 12)].entries()) {
     await office.admitStudent({
-      admissionId: `2026${700 + at}`,
+      admissionId: `2026${700 + index}`,
       first: `Pupil ${letter}`,
-      last: at < 26 ? 'Bose' : 'Sen',
+      last: index < letters.length ? 'Bose' : 'Sen',
       gender: 'F',
-      phones: String(9_100_000_000 + at),
+      phones: String(9_100_000_000 + index),
       classId,
       place,
       birth: '2014-05-05',
@@ -189,13 +194,13 @@ test('two teachers mark absences in a class of forty at once, and neither save u
     await sheet.getByRole('button', { name: 'ATT, Attendance of 7 B', exact: true }).click();
     await expect(sheet.getByRole('checkbox', { name: /^A\/P/ })).toHaveCount(40);
   }
-  const away = ['A/P, Pupil A Bose', 'A/P, Pupil L Sen'];
-  for (const [at, sheet] of sheets.entries()) {
-    await sheet.getByRole('checkbox', { name: away[at]! }).click();
+  const absent = ['A/P, Pupil A Bose', 'A/P, Pupil L Sen'];
+  for (const [index, sheet] of sheets.entries()) {
+    await sheet.getByRole('checkbox', { name: absent[index]! }).click();
     await sheet.getByRole('button', { name: 'Save' }).click();
-    await expect([asha, ravi][at]!.page.getByText('Saved Successfully')).toBeVisible();
+    await expect([asha, ravi][index]!.page.getByText('Saved Successfully')).toBeVisible();
   }
-  for (const name of away) await expect(sheets[1]!.getByRole('checkbox', { name })).not.toBeChecked();
+  for (const name of absent) await expect(sheets[1]!.getByRole('checkbox', { name })).not.toBeChecked();
   await expect(sheets[1]!.getByRole('checkbox', { name: /^A\/P/, checked: true })).toHaveCount(38);
 });
 

@@ -1,3 +1,4 @@
+import { roles } from '../contract/records.ts';
 import { counterService } from '../contract/services/fees.ts';
 import { profileService } from '../contract/services/people.ts';
 import { callsOf, expect, people, test } from './fixture.ts';
@@ -48,10 +49,8 @@ test('the counter takes money for chosen fees, and the receipt, the dues and the
   await receipt.getByRole('button', { name: /Paid 3,000/ }).click();
   await expect(receipt).toContainText('Prev Bal (0) + Unbilled Amt (2,750) = 2,750');
   await expect(receipt).toContainText('Balance (-250)');
-  await press('Back');
-  await press('Back');
-  await press('Back');
-  await press('Back');
+  // Back to the home: from the receipts, the student, the list of students and the list of sections.
+  for (let screens = 0; screens < 4; screens++) await press('Back');
   await press(/Earning/);
   const booked = home.getByRole('listitem').filter({ hasText: 'Fee Dev Roy' });
   await expect(booked).toContainText('3,000');
@@ -66,7 +65,7 @@ test('the counter takes money for chosen fees, and the receipt, the dues and the
   await expect(home.getByLabel('Paid Amount')).toHaveValue('4750');
   const counter = asha.service(counterService);
   const { people: found } = await asha.service(profileService).search({ text: 'Dev Roy', session: '' });
-  const student = found.find(({ role }) => role === 'S')!.key;
+  const student = found.find(({ role }) => role === roles.student)!.key;
   const line = (await counter.openFees({ student, classId: '' })).lines.find(({ name }) => name === 'Fee 3')!;
   await counter.deleteCharge({ charge: line.id, student, amount: '', type: '', name: '' });
   await press('Save');
@@ -114,30 +113,30 @@ test('a student pays online once, after a closed window, a failure and a payment
   await expect(home.getByRole('dialog')).toHaveCount(0);
 
   await (await openPaymentPage()).close();
-  const second = await openPaymentPage();
-  await second.getByRole('button', { name: 'Failure' }).click();
-  await expect(second.getByText('Nothing was paid.')).toBeVisible();
-  const third = await openPaymentPage();
-  const fourth = await openPaymentPage();
+  const secondPage = await openPaymentPage();
+  await secondPage.getByRole('button', { name: 'Failure' }).click();
+  await expect(secondPage.getByText('Nothing was paid.')).toBeVisible();
+  const thirdPage = await openPaymentPage();
+  const fourthPage = await openPaymentPage();
   // With another amount in its address the payment page finds no payment.
-  const changed = await meera.page.context().newPage();
-  await changed.goto(third.url().replaceAll('2550', '1'));
-  await expect(changed.getByText('Payment not found')).toBeVisible();
+  const changedPage = await meera.page.context().newPage();
+  await changedPage.goto(thirdPage.url().replaceAll('2550', '1'));
+  await expect(changedPage.getByText('Payment not found')).toBeVisible();
 
   await showApp();
   await home.getByRole('button', { name: 'Pay Now' }).click();
   await expect(home.getByRole('dialog', { name: 'Payment' })).toBeVisible();
-  await third.getByRole('button', { name: 'Success' }).click();
-  await expect(third.getByText('Payment successful')).toBeVisible();
-  await third.reload();
-  await fourth.getByRole('button', { name: 'Success' }).click();
-  await expect(fourth.getByText('Nothing was paid.')).toBeVisible();
+  await thirdPage.getByRole('button', { name: 'Success' }).click();
+  await expect(thirdPage.getByText('Payment successful')).toBeVisible();
+  await thirdPage.reload();
+  await fourthPage.getByRole('button', { name: 'Success' }).click();
+  await expect(fourthPage.getByText('Nothing was paid.')).toBeVisible();
   // The dialog of an earlier payment is still open. Its button says that the fee has changed, and opens no page.
   await showApp();
-  const open = meera.page.context().pages().length;
+  const pageCount = meera.page.context().pages().length;
   await home.getByRole('link', { name: 'Pay' }).click();
   await expect(meera.page.getByText('The fee has changed since this payment was started.')).toBeVisible();
-  expect(meera.page.context().pages()).toHaveLength(open);
+  expect(meera.page.context().pages()).toHaveLength(pageCount);
   await home.getByRole('button', { name: 'Cancel' }).click();
   await expect(home.getByRole('dialog')).toHaveCount(0);
 

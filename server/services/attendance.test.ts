@@ -3,7 +3,14 @@ import { beforeEach, test } from 'node:test';
 import { activityCodes, commonCodes } from '../../contract/codes.ts';
 import { dateText } from '../../contract/dates.ts';
 import { absencesIn, lastAbsence, lessonsFromText, letterOn, monthFigures } from '../../contract/days.ts';
-import { attendanceService, checkInService, lessonService, readReport } from '../../contract/services/attendance.ts';
+import { orgTypes, roles } from '../../contract/records.ts';
+import {
+  attendanceService,
+  checkInService,
+  lessonService,
+  readReport,
+  toNotice,
+} from '../../contract/services/attendance.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { enrolmentService } from '../../contract/services/enrolments.ts';
 import { feedService } from '../../contract/services/feed.ts';
@@ -12,11 +19,13 @@ import { plusDays, setClock, today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
 import { actAs, joinSecondBatch, openDemo, refused } from '../testing.ts';
 
-const setNoon = (day: string) => setClock(Date.parse(`${day}T12:00+05:30`));
+const setTime = (time: string, day = today()) => setClock(Date.parse(`${day}T${time}+05:30`));
+const setNoon = (day: string) => setTime('12:00', day);
 beforeEach(openDemo);
 
 const asha = () => actAs('9000000001');
-const ravi = (kind = 'S') => actAs('9000000002', ({ type }) => type === kind);
+const ravi = () => actAs('9000000002', ({ type }) => type === orgTypes.school);
+const raviAtSummit = () => actAs('9000000002', ({ type }) => type === orgTypes.coaching);
 const isha = () => actAs('9000000011');
 const meera = () => actAs('9000000003');
 /** Finds the key of a group by its name. The group "7 B (2026-27)" of an earlier session is also found as "7 B". */
@@ -44,7 +53,6 @@ const classSheet = {
   presentCount: 0,
   lateCount: 0,
 };
-const date = () => today();
 const attendanceNews = async (who: ReturnType<typeof actAs>) =>
   (await who.service(feedService).studentFeed({ after: 0 })).items
     .filter(({ title, text }) => title.startsWith('Attendance') && text.includes(dateText(today())))
@@ -65,7 +73,7 @@ async function openSheet(who = ravi()) {
       ...classSheet,
       group: place,
       session,
-      date: date(),
+      date: today(),
       notified: Object.keys(letters).map(idOf),
       codes: Object.values(letters),
     });
@@ -122,21 +130,26 @@ test('in a session of a year and a day, the last day does not overwrite the firs
 
 test('a save for another class or day, with other letters, or by a colleague of another class is refused', async () => {
   const { save, load } = await openSheet();
+  // "p" is a letter of the staff.
   await assert.rejects(save({ Meera: 'p' }), refused(commonCodes.notValid));
   const { sessions } = await load();
   const { place, session } = sessions[0]!;
   const sent = { ...classSheet, group: place, session, notified: [meera().account.member], codes: ['A'] };
   const service = ravi().service(attendanceService);
   await assert.rejects(service.saveClassSheet({ ...sent, date: '01-Jan-2020' }), refused(commonCodes.withReason));
-  await assert.rejects(service.saveClassSheet({ ...sent, group: 'c6', date: date() }), refused(commonCodes.notAllowed));
+  // Ravi doesn't teach class 10, whose id is 6, and account 1 is Asha Rao's.
   await assert.rejects(
-    service.saveClassSheet({ ...sent, notified: ['1'], date: date() }),
+    service.saveClassSheet({ ...sent, group: 'c6', date: today() }),
     refused(commonCodes.notAllowed),
   );
   await assert.rejects(
-    actAs('9000000005', ({ role }) => role === 'E')
+    service.saveClassSheet({ ...sent, notified: ['1'], date: today() }),
+    refused(commonCodes.notAllowed),
+  );
+  await assert.rejects(
+    actAs('9000000005', ({ role }) => role === roles.staff)
       .service(attendanceService)
-      .saveClassSheet({ ...sent, date: date() }),
+      .saveClassSheet({ ...sent, date: today() }),
     refused(commonCodes.notAllowed),
   );
   // The new session has new groups. In those of the previous session no attendance can be taken any more.
@@ -158,8 +171,9 @@ test('the sheet shows who is on leave, and nobody can apply twice for the same d
   await assert.rejects(leave.addLeave({ from: to, to, reason: 'Fever' }), refused(activityCodes.leaveTaken));
   await assert.rejects(leave.addLeave({ from: to, to: from, reason: 'Fever' }), refused(commonCodes.notValid));
   // Students can't withdraw leave, so leave with a wrong year is refused.
+  const aYearLater = `${Number(to.slice(0, 4)) + 1}${to.slice(4)}`;
   for (const days of [
-    { from: to, to: `${Number(to.slice(0, 4)) + 1}${to.slice(4)}` },
+    { from: to, to: aYearLater },
     { from: '2025-06-20', to: '2025-06-20' },
   ]) {
     await assert.rejects(leave.addLeave({ ...days, reason: 'Wedding' }), {
@@ -169,11 +183,8 @@ test('the sheet shows who is on leave, and nobody can apply twice for the same d
   }
   assert.deepEqual((await leave.leaves()).leaves, [{ days: `${from}@${to}`, reason: 'Fever' }]);
   // A coaching institute has no sessions, but refuses a wrong year as well.
-  const coached = actAs('9000000010', ({ type }) => type === 'C').service(leaveService);
-  await assert.rejects(
-    coached.addLeave({ from, to: `${Number(to.slice(0, 4)) + 1}${to.slice(4)}`, reason: 'Fever' }),
-    refused(commonCodes.withReason),
-  );
+  const coached = actAs('9000000010', ({ type }) => type === orgTypes.coaching).service(leaveService);
+  await assert.rejects(coached.addLeave({ from, to: aYearLater, reason: 'Fever' }), refused(commonCodes.withReason));
   await coached.addLeave({ from, to, reason: 'Fever' });
   const { leaves } = await (await openSheet()).load();
   assert.deepEqual(leaves, [{ id: meera().account.member, from, to, reason: 'Fever', name: 'Meera Das' }]);
@@ -181,16 +192,16 @@ test('the sheet shows who is on leave, and nobody can apply twice for the same d
 
 test('leave can begin in one session and end in the next, but a wrong year is refused', async () => {
   const leave = meera().service(leaveService);
-  const ask = (from: string, to: string) => leave.addLeave({ from, to, reason: 'Wedding' });
+  const apply = (from: string, to: string) => leave.addLeave({ from, to, reason: 'Wedding' });
   for (const day of ['2026-06-15', '2027-03-20', '2027-04-02']) {
     setNoon(day);
     store.run('delete from leave');
-    await ask('2027-03-30', '2027-04-03');
-    await assert.rejects(ask('2027-04-04', '2028-04-05'), refused(commonCodes.withReason));
-    await assert.rejects(ask('2026-03-28', '2027-03-29'), refused(commonCodes.withReason));
-    await assert.rejects(ask('2028-03-30', '2028-04-03'), refused(commonCodes.withReason));
+    await apply('2027-03-30', '2027-04-03');
+    await assert.rejects(apply('2027-04-04', '2028-04-05'), refused(commonCodes.withReason));
+    await assert.rejects(apply('2026-03-28', '2027-03-29'), refused(commonCodes.withReason));
+    await assert.rejects(apply('2028-03-30', '2028-04-03'), refused(commonCodes.withReason));
   }
-  await assert.rejects(ask('2026-03-30', '2026-04-03'), refused(commonCodes.withReason));
+  await assert.rejects(apply('2026-03-30', '2026-04-03'), refused(commonCodes.withReason));
 });
 
 const checkInOrOut = (direction: 'in' | 'out') =>
@@ -213,19 +224,19 @@ const place = { latitude: '10', longitude: '20', range: 100, starts: '08:00', la
 test('the times of coming and leaving decide whether a colleague was late or there for half a day', async () => {
   await asha().service(checkInService).saveCheckInRules(place);
   for (const [day, came, left, letterAfterComing, letterAfterLeaving] of [
-    ['16', '08:15', '14:00', 'Q', 'p'],
-    ['17', '08:16', '14:00', 'F', 'P'],
-    ['18', '08:00', '13:59', 'Q', 'f'],
-    ['19', '09:00', '12:00', 'F', 'F'],
+    ['2026-06-16', '08:15', '14:00', 'Q', 'p'],
+    ['2026-06-17', '08:16', '14:00', 'F', 'P'],
+    ['2026-06-18', '08:00', '13:59', 'Q', 'f'],
+    ['2026-06-19', '09:00', '12:00', 'F', 'F'],
   ] as const) {
     const letter = async () => {
       const { records, sessions } = await isha().service(attendanceService).ownAttendance();
       return letterOn(records[0]!.days, today(), sessions[0]!.starts, 'sheet');
     };
-    setClock(Date.parse(`2026-06-${day}T${came}+05:30`));
+    setTime(came, day);
     await checkInOrOut('in');
     assert.equal(await letter(), letterAfterComing, `in at ${came}`);
-    setClock(Date.parse(`2026-06-${day}T${left}+05:30`));
+    setTime(left, day);
     await checkInOrOut('out');
     assert.equal(await letter(), letterAfterLeaving, `${came} to ${left}`);
   }
@@ -237,11 +248,17 @@ test('a colleague checks in and out, and a letter that the office marks in betwe
   assert.deepEqual((await own.ownAttendance()).checkIn, []);
   await assert.rejects(checkInOrOut('in'), refused(commonCodes.notValid));
   const settings = asha().service(checkInService);
-  for (const wrong of [{ latitude: '' }, { ends: '24:10' }, { latest: '07:59' }, { ends: '08:15' }])
+  for (const wrong of [
+    { latitude: '' },
+    { ends: '24:10' },
+    // Before the staff can check in, and not after the time from which they are late.
+    { latest: '07:59' },
+    { ends: '08:15' },
+  ])
     await assert.rejects(settings.saveCheckInRules({ ...place, ...wrong }), refused(commonCodes.notValid));
   await settings.saveCheckInRules(place);
 
-  setClock(Date.parse(`${today()}T08:05+05:30`));
+  setTime('08:05');
   await assert.rejects(checkInOrOut('out'), refused(commonCodes.withReason));
   const office = asha().service(attendanceService);
   const mark = (code: string) =>
@@ -251,10 +268,10 @@ test('a colleague checks in and out, and a letter that the office marks in betwe
       first: [],
       second: [],
       session: '',
-      date: date(),
+      date: today(),
       notified: [id],
       codes: [code],
-      notices: [`${id}:fhf:fh`],
+      notices: [toNotice(id, 'first', 'f')],
     });
   // The office marks her as absent before she comes. Her check-in corrects that.
   await mark('A');
@@ -274,7 +291,7 @@ test('a colleague checks in and out, and a letter that the office marks in betwe
   assert.equal(letter((await own.ownAttendance()).records[0]!.days), 'A');
   // The office marks her as late for the first half. Once she checks out at the end, she was there for the whole day.
   await mark('F');
-  setClock(Date.parse(`${today()}T14:05+05:30`));
+  setTime('14:05');
   assert.equal((await checkInOrOut('out')).time, '14:05');
   assert.equal((await checkInOrOut('out')).time, '14:05');
   const [row] = (await own.ownAttendance()).records;
@@ -296,7 +313,7 @@ test('in April the office and each colleague still count who was absent in March
     codes: ['A'],
   };
   setNoon('2027-03-31');
-  await office.saveStaffSheet({ ...sent, date: date() });
+  await office.saveStaffSheet({ ...sent, date: today() });
   setNoon('2027-04-01');
   const { sessions } = await office.staffSheet({ group: await groupOf(asha(), 'Staff'), branch: 1, type: 'S' });
   const [running, last] = sessions;
@@ -310,12 +327,12 @@ test('in April the office and each colleague still count who was absent in March
 test('a coaching institute takes attendance for each subject, with new days every year', async () => {
   // The demo's own attendance could be of the same year.
   store.run('delete from batch_attendance');
-  const teacher = ravi('C');
+  const teacher = raviAtSummit();
   const group = await groupOf(teacher, 'Physics, morning batch');
   const { subjects } = await teacher.service(chatService).subjects({ group, type: 'C', toolRole: '' });
   const [physics, chemistry] = ['Physics', 'Chemistry'].map(name => subjects.find(one => one.name === name)!.id);
   // The teacher signs in again each time, because a sign-in doesn't last until the next of these days.
-  const lessons = () => ravi('C').service(lessonService);
+  const lessons = () => raviAtSummit().service(lessonService);
   const load = (subject = physics) => lessons().lessonSheet({ group, branch: '', subject, type: 'C' });
   for (const [day, position] of [
     ['2026-12-31', 365],
@@ -337,6 +354,7 @@ test('a coaching institute takes attendance for each subject, with new days ever
     });
     const daysOf = async (subject = physics) => (await load(subject)).people.find(({ id }) => id === lena.id)!.days;
     assert.equal((await daysOf())![position], 'A');
+    // 29 February always has a letter of its own.
     assert.equal((await daysOf())![59], 'X');
     assert.equal(await daysOf(chemistry), null);
   }
@@ -360,6 +378,7 @@ test('a coaching institute takes attendance for each subject, with new days ever
   const { people, sessions } = await load();
   const lettersOn = (day: string) => people.map(({ days }) => letterOn(days, day, sessions[0]!.starts));
   assert.deepEqual([lettersOn('2026-12-31').includes('A'), lettersOn('2027-01-01').includes('A')], [true, false]);
+  // In the next year nothing is taken over for the same day.
   setNoon('2028-03-01');
   assert.ok((await load()).people.every(({ days }) => !letterOn(days, '2028-03-01', '2028-01-01').replace('X', '')));
 });
@@ -369,10 +388,10 @@ test('each batch of a course has its own attendance, and the other batch shows t
   const lena = actAs('9000000010');
   const { student, morning, enrolments } = await joinSecondBatch();
   const sheetOf = async (batch: string) => {
-    const group = await groupOf(ravi('C'), batch);
-    const { subjects } = await ravi('C').service(chatService).subjects({ group, type: 'C', toolRole: '' });
+    const group = await groupOf(raviAtSummit(), batch);
+    const { subjects } = await raviAtSummit().service(chatService).subjects({ group, type: 'C', toolRole: '' });
     const subject = subjects.find(({ name }) => name === 'Physics')!.id;
-    const lessons = ravi('C').service(lessonService);
+    const lessons = raviAtSummit().service(lessonService);
     const { people, sessions } = await lessons.lessonSheet({ group, branch: '', subject, type: 'C' });
     const days = people.find(({ id }) => id === student)?.days;
     return {
@@ -382,7 +401,7 @@ test('each batch of a course has its own attendance, and the other batch shows t
           ...classSheet,
           ...sessions[0]!,
           group: sessions[0]!.place,
-          date: date(),
+          date: today(),
           subject,
           subjectName: '',
           notified: [student],

@@ -1,8 +1,11 @@
 /** Measures how long the server takes for a month of a busy ledger, and for the dues of a large branch. */
 import { noAnchor } from '../../contract/pages.ts';
+import { payMode } from '../../contract/payment-modes.ts';
+import { roles } from '../../contract/records.ts';
 import { duesService } from '../../contract/services/fees.ts';
 import { anyMode, ledgerService } from '../../contract/services/ledger.ts';
 import { today } from '../../server/domain/clock.ts';
+import { typeLetters } from '../../server/domain/ledger.ts';
 import { store } from '../../server/store/store.ts';
 import { actAs, openDemo } from '../../server/testing.ts';
 
@@ -28,30 +31,32 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   await openDemo();
   console.log = print;
   const month = today().slice(0, 7);
-  const { first } = store.one<{ first: number }>('select max(id) + 1 first from account')!;
+  const { lastId } = store.one<{ lastId: number }>('select max(id) lastId from account')!;
+  const modes = [payMode.cash, payMode.cheque, payMode.online, payMode.draft].join('');
   const place = store.one<{ class: number; section: number; session: number }>(
     `select c.id class, s.id section, c.academic_session session from running_session y
      join class c on c.academic_session = y.id join section s on s.class = c.id and s.branch = y.branch where y.branch = 1`,
   )!;
   store.transaction(() => {
     store.run(`insert into ledger(branch, day, type, mode, amount, note)
-      ${numbers(bookings)} select 1, printf('${month}-%02d', i % 28 + 1), 'C', substr('BCOD', i % 4 + 1, 1), i * 100, 'Books' from n`);
+      ${numbers(bookings)} select 1, printf('${month}-%02d', i % 28 + 1), '${typeLetters.earning}', substr('${modes}', i % 4 + 1, 1), i * 100, 'Books' from n`);
     store.run(`insert into phone(number) ${numbers(students)} select cast(8000000000 + i as text) from n`);
     store.run(`insert into person(id, phone, first_name)
       ${numbers(students)} select 100000 + i, cast(8000000000 + i as text), 'Student' from n`);
     store.run(`insert into account(id, person, branch, role)
-      ${numbers(students)} select ${first} + i, 100000 + i, 1, 'S' from n`);
+      ${numbers(students)} select ${lastId} + i, 100000 + i, 1, '${roles.student}' from n`);
     store.run(
       'insert into enrolment(account, academic_session, class, section) select id, ?, ?, ? from account where id > ?',
       place.session,
       place.class,
       place.section,
-      first,
+      lastId,
     );
+    // Each student has paid eleven of twelve monthly fees.
     store.run(`insert into charge(account, name, day, amount)
-      ${numbers(12)} select a.id, 'Fee', '${today()}', 250000 from account a, n where a.id > ${first}`);
+      ${numbers(12)} select a.id, 'Fee', '${today()}', 250000 from account a, n where a.id > ${lastId}`);
     store.run(`insert into receipt(account, day, mode, amount)
-      ${numbers(11)} select a.id, '${today()}', 'B', 250000 from account a, n where a.id > ${first}`);
+      ${numbers(11)} select a.id, '${today()}', '${payMode.cash}', 250000 from account a, n where a.id > ${lastId}`);
   });
   const ledger = actAs('9000000001').service(ledgerService);
   const dues = actAs('9000000001').service(duesService);

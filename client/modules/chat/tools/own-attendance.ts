@@ -37,7 +37,7 @@ async function checkInProblem({ latitude, longitude, range }: OwnAttendance['che
 type Direction = 'in' | 'out';
 async function checkInOrOut(direction: Direction) {
   const { records, checkIn, sessions } = state.loaded!;
-  const record = records[0];
+  const row = records[0];
   const place = checkIn[0]!;
   const session = sessions[0]!;
   state.locating = true;
@@ -55,11 +55,11 @@ async function checkInOrOut(direction: Direction) {
     sessionStarts: session.starts,
     sessionEnds: session.ends,
     // "Q" is the letter of a day on which a colleague has checked in, but not out yet.
-    days: withLetter(record?.days, 'Q', schoolDay(), session.starts, 'sheet'),
-    record: record?.record,
-    id: record?.id ?? account.member,
-    came: record?.came,
-    left: record?.left,
+    days: withLetter(row?.days, 'Q', schoolDay(), session.starts, 'sheet'),
+    record: row?.record,
+    id: row?.id ?? account.member,
+    came: row?.came,
+    left: row?.left,
     direction,
   });
   if (await ask(call, { successText: texts.saved })) await showOwnAttendance();
@@ -71,18 +71,18 @@ const screen: Screen = {
   view() {
     const { locating, loaded } = state;
     const { records, before, checkIn, sessions } = loaded!;
-    const record = records[0];
+    const row = records[0];
     const place = checkIn[0]!;
     const runningId = sessions[0]!.session;
     /** The days of the running session, or of the previous one. */
-    const daysOf = ({ session }: { session: string }) => (session === runningId ? record : before[0])?.days;
+    const daysOf = ({ session }: { session: string }) => (session === runningId ? row : before[0])?.days;
     const figures = months.figures(daysOf);
     const button = (direction: Direction, time: string | null | undefined, isPossible: boolean) =>
       html`<div><button class="main" ?disabled=${!isPossible || locating} @click=${() => checkInOrOut(direction)}>${direction.toUpperCase()}</button>
         <b>${time ?? ''}</b></div>`;
     return html`
       <section class="card">
-        <div class="ways">${button('in', record?.came, !record?.came)}${button('out', record?.left, !!record?.came && !record.left)}</div>
+        <div class="ways">${button('in', row?.came, !row?.came)}${button('out', row?.left, !!row?.came && !row.left)}</div>
         <p role="status">${locating ? 'Looking where you are ...' : `In until ${place.latest}, out from ${place.ends}`}</p>
       </section>
       <section class="card">${months.view()}
