@@ -94,21 +94,22 @@ export const calendar = table('Calendar', [
   'name:char(60) starts=sdt:char(50) ends=edt:char(50) type:char(1)',
   placeAndRole,
 ]);
-/** Folders and files. `files` is the number of files in a folder. A file itself has "-1" there. */
+/** Folders and files. `fileCount` is the number of files in a folder. A file itself has "-1" there. */
 export const driveEntries = table('Drive', [
   'id=drvid:char(30) key=edrvid:char(30)',
   member,
   'parent=parntid:char(30) name:char(60)',
   placeAndRole,
-  'files=fcnt:char(10) level=lvl:char(1)',
+  'fileCount=fcnt:char(10) level=lvl:char(1)',
 ]);
 /**
  * Attendance, and the unpaid fees. `payment` tells whether fees can be paid online: "A" for active, "I" for not activated.
- * `owed` is the amount that people read, and `sum` the same amount as a payment has to name it.
+ * `owed` is the amount that people read, and `owedKey` the encoded id with which its payment is started.
  */
 export const attendance = table('Attendance', [
   member,
-  'days=att:char(366) starts=sdt:char(20) ends=edt:char(20) payment=astat:char(20) owed=bal:char(10) sum=xbal:char(50)',
+  'attendance=att:char(366) starts=sdt:char(20) ends=edt:char(20) payment=astat:char(20)',
+  'owed=bal:char(10) owedKey=xbal:char(50)',
   placeAndRole,
 ]);
 export const fees = table('Unbilled', [

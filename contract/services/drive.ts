@@ -16,7 +16,7 @@ export const driveService = service('dwrCoachingOVService', {
     'drive',
     `name:words50 ${access} classes:class[] folder:folder $otype changed?`,
   ),
-  /** `folders` has one row, the folder itself. `classes` has one row with the ids of its classes, "12,15", or none. */
+  /** `folders` has one row, the folder. If it is for some classes, `classes` has a row with their ids, "12,15". */
   folder: reads('getFldData', 'drive', 'folder:folder $otype', {
     folders: `schRes: _ name _ _ ${access}`,
     classes: 'subLst: classes',

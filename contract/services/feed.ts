@@ -43,10 +43,9 @@ export interface DriveFolder {
   /** Null for a folder on the top level. */
   parent: number | null;
   name: string;
-  /** How many files the folder has. */
-  files: number;
+  fileCount: number;
 }
-const driveFolderFields: WireNames<DriveFolder> = { key: 'xd', parent: 'parentId', files: 'fileCount' };
+const driveFolderFields: WireNames<DriveFolder> = { key: 'xd', parent: 'parentId' };
 export interface DriveFile {
   id: string;
   /** The encoded id with which the file is removed. */
@@ -54,9 +53,9 @@ export interface DriveFile {
   /** The name together with the size, as `toNameAndSize` writes them. */
   name: string;
   /** Whether the caller added the file and can remove it. */
-  own: boolean;
+  isOwn: boolean;
 }
-const driveFileFields: WireNames<DriveFile> = { id: 'fileId', key: 'eFileId', own: 'own:yes' };
+const driveFileFields: WireNames<DriveFile> = { id: 'fileId', key: 'eFileId', isOwn: 'own:yes' };
 export const feeType = 'credit-C|debit-D';
 export interface UnbilledFee {
   name: string;
@@ -66,9 +65,10 @@ export interface UnbilledFee {
 }
 const unbilledFeeFields: WireNames<UnbilledFee> = { name: 'componentName', day: 'fromDate', type: `ttype:${feeType}` };
 export const onlinePayment = 'active-A|notActivated-I';
-export interface DashboardState {
+/** The account's attendance and outstanding fee. */
+export interface DashboardSummary {
   /** An attendance text for `days.ts`. A coaching student has one for each subject: "PPA@@Maths,PXP@@Physics". */
-  days: string;
+  attendance: string;
   /** The first and the last day of the attendance. */
   starts: string | null;
   ends: string | null;
@@ -77,15 +77,15 @@ export interface DashboardState {
   /** The outstanding fee in rupees. */
   owed: string | null;
   /** The encoded id with which a payment of the outstanding fee is started. */
-  sum: string | null;
+  owedKey: string | null;
 }
-const dashboardStateFields: WireNames<DashboardState> = {
-  days: 'att',
+const dashboardSummaryFields: WireNames<DashboardSummary> = {
+  attendance: 'att',
   starts: 'sdt',
   ends: 'edt',
   payment: `astat:${onlinePayment}`,
   owed: 'out',
-  sum: 'xo',
+  owedKey: 'xo',
 };
 
 export const feedService = service('dwrFCMService', {
@@ -97,12 +97,12 @@ export const feedService = service('dwrFCMService', {
     '$cid $sid after# $bid $hbid $role $eovid $otype $oid',
     feedReply,
   ),
-  /** `part` limits the reply: `own` is for fees and attendance, `calendar` for the calendar. Other lists are null. */
+  /** With the part `own` the reply has fees and attendance, with `calendar` the calendar. Lists left out are null. */
   dashboard: reads('getUsrDashData', 'anyone', '$eovid $bid $hbid $sid $cid $role $otype part:all-D|own-P|calendar-C', {
     calendar: as<CalendarEntry[] | null>('cal', calendarEntryFields),
     folders: as<DriveFolder[] | null>('drive', driveFolderFields),
     fees: as<UnbilledFee[] | null>('unbldTrns', unbilledFeeFields),
-    state: as<DashboardState>('usrDtls', dashboardStateFields),
+    summary: as<DashboardSummary>('usrDtls', dashboardSummaryFields),
     /** The poll that the person still has to answer, or no row. */
     polls: 'actPoll: id _ _ text _ _ answered:1/0',
   }),

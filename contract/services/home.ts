@@ -36,8 +36,11 @@ export const schoolHome = service(
       classes: 'subMrk: id name subjects# untaught#',
       /** How many students still have to be promoted to this year's classes. Null without the right to promote them. */
       waiting: valued('number?', 'lft'),
-      /** What a student can pay for online beside the fee, such as a trip. `sum` is the id that starts the payment. */
-      payables: 'schRes: name _ about? amount item=xd sum=xd4',
+      /**
+       * What a student can pay for online beside the fee, such as a trip. `item` names it on the payment page, and `key`
+       * is the encoded id with which the payment is started.
+       */
+      payables: 'schRes: name _ about? amount item=xd key=xd4',
     }),
   },
   'Orvell',

@@ -5,8 +5,11 @@ export const areaCount = 4;
 /** The only kind of cycle. Calls have to name it all the same. */
 export const cycleKind = 'B';
 
+/** The new state of a cycle's switch. Each of the two switches has a word of its own for on and off. */
+const switchValue = 'value:open-Y|closed-N|published-P|withdrawn-W';
+
 export const meetingService = service('dwrCoachingOVService', {
-  /** `areas` lists all areas. `chosen` has one row with the ids of the chosen ones, "1,4,5,7", or none. */
+  /** `chosen` has one row with the ids of the chosen areas, "1,4,5,7". It has none without an academic session. */
   areas: reads('getHeadsMaster', 'meetings', '$session $hbid $otype', {
     areas: 'schRes: id name',
     chosen: 'subLst: chosen',
@@ -25,7 +28,7 @@ export const meetingService = service('dwrCoachingOVService', {
   switchCycle: ensures(
     'updateCycleStatus',
     'meetings',
-    'value:open-Y|closed-N|published-P|withdrawn-W cycle:cycle kind record name $bid $hbid $otype field:open-E|published-A $eovid',
+    `${switchValue} cycle:cycle kind record name $bid $hbid $otype field:open-E|published-A $eovid`,
     { record: as<number>('lastInsertId') },
   ),
 });

@@ -7,6 +7,7 @@ import { sessionRegister, takeAttendance } from '../domain/attendance.ts';
 import { addEntry, type Entry } from '../domain/calendar.ts';
 import type { AcademicSession, Named } from '../domain/classes.ts';
 import { plusDays, today } from '../domain/clock.ts';
+import { accessLetters } from '../domain/drive.ts';
 import { remind } from '../domain/dues.ts';
 import { addFeedItem } from '../domain/feed.ts';
 import { lessonRegister } from '../domain/lesson-attendance.ts';
@@ -83,8 +84,9 @@ export function fillFeed({ main, summit }: { main: number; summit: number }) {
   fillLessons(summit);
   const meera = accountOf(main, 'Meera');
   const lena = accountOf(summit, 'Lena');
-  doInThePast(3, '17:00', () => remind({ branch: main } as Caller, [{ id: meera } as Member], false));
-  doInThePast(2, '17:00', () => remind({ branch: summit } as Caller, [{ id: lena } as Member], false));
+  const bySms = false;
+  doInThePast(3, '17:00', () => remind({ branch: main } as Caller, [{ id: meera } as Member], bySms));
+  doInThePast(2, '17:00', () => remind({ branch: summit } as Caller, [{ id: lena } as Member], bySms));
   doInThePast(15, '08:20', () => tellOfLockedPin('9000000008'));
   fillDrive(main, section.class, teacher);
 }
@@ -116,7 +118,8 @@ function fillCalendar(type: OrgType, branch: number, lines: string) {
  */
 function fillAttendance(branch: number) {
   const session = store.one<AcademicSession>('select * from running_session where branch = ?', branch)!;
-  // The attendance letter of each such day, by the number of school days before today. "f" is the first half of a day.
+  // Each person's letters for missed days, by the number of school days before today: "A" for absent, and "f" for the
+  // first half of a day.
   const missed: Record<string, Record<number, string>> = {
     'Meera Das': { 4: 'A', 12: 'A', 13: 'A', 47: 'A' },
     'Nina Paul': { 9: 'A' },
@@ -152,7 +155,7 @@ function fillLessons(branch: number) {
      where e.section = ? and e.ended = 0`,
     section,
   );
-  // 0 stands for the latest lesson of a subject, 1 for the one before it.
+  // The lessons that Lena missed in each subject: 0 stands for the latest lesson, 1 for the one before it.
   const missed: Record<string, readonly number[]> = { Chemistry: [4], Mathematics: [1, 8] };
   const lastDays = Array.from({ length: 24 }, (_, index) => index + 1);
   for (const [name, missedLessons] of Object.entries(missed)) {
@@ -180,10 +183,10 @@ function fillLessons(branch: number) {
 
 function fillDrive(branch: number, classId: number, author: number) {
   /** Sets who can see a folder that the institute's file has made, and returns its id. */
-  const setAccess = (name: string, access = 'A') =>
+  const setAccess = (name: string, access: keyof typeof accessLetters) =>
     store.one<{ id: number }>(
       'update drive_folder set access = ? where branch = ? and name = ? returning id',
-      access,
+      accessLetters[access],
       branch,
       name,
     )!.id;
@@ -192,7 +195,7 @@ function fillDrive(branch: number, classId: number, author: number) {
     store.addWithoutId('drive_file', { folder, file: id, name, size });
   };
   addFile(
-    setAccess('Forms and timetables'),
+    setAccess('Forms and timetables', 'everybody'),
     'Leave form.pdf',
     'Leave',
     'Name and class:',
@@ -200,13 +203,20 @@ function fillDrive(branch: number, classId: number, author: number) {
     'Reason:',
     'Signature of a parent:',
   );
-  addFile(setAccess('Bus routes'), 'Route 3.pdf', 'Route 3', '7.10 Lake Road', '7.20 Old Mill', '7.35 School');
-  const papers = setAccess('Practice papers, class 7', 'S');
+  addFile(
+    setAccess('Bus routes', 'everybody'),
+    'Route 3.pdf',
+    'Route 3',
+    '7.10 Lake Road',
+    '7.20 Old Mill',
+    '7.35 School',
+  );
+  const papers = setAccess('Practice papers, class 7', 'classes');
   store.addWithoutId('drive_class', { folder: papers, class: classId });
-  const mathematics = setAccess('Mathematics');
+  const mathematics = setAccess('Mathematics', 'everybody');
   addFile(mathematics, 'Fractions, part 1.pdf', 'Fractions', '1. Simplify 6/8.', '2. Add 1/2 and 1/3.', '3. Draw 3/4.');
   addFile(mathematics, 'Fractions, part 2.pdf', 'Fractions', '1. Multiply 2/3 by 3/5.', '2. Divide 1/2 by 1/4.');
-  setAccess('Staff room', 'T');
+  setAccess('Staff room', 'staff');
 }
 
 const schoolNews = `

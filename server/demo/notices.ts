@@ -6,6 +6,7 @@ import { type OrgType, orgTypes, roles } from '../../contract/records.ts';
 import { newsTitle } from '../../contract/services/feed.ts';
 import { topicOf } from '../../contract/topics.ts';
 import { today } from '../domain/clock.ts';
+import { audienceLetters } from '../domain/notices.ts';
 import { store } from '../store/store.ts';
 
 /** How many months ago the oldest notice was written. */
@@ -17,13 +18,17 @@ function fillBranch(branch: number, type: OrgType) {
     branch,
     roles.administrator,
   )!;
-  const add = (text: string, audience: string, time: number, files = '') =>
-    store.add('notice', { branch, author, text, files, audience, time });
+  const add = (text: string, audienceLetter: string, time: number, files = '') =>
+    store.add('notice', { branch, author, text, files, audience: audienceLetter, time });
   const now = new Date(today());
   for (let monthsAgo = oldestMonthAgo; monthsAgo > 1; monthsAgo--) {
     const month = new Date(Date.UTC(now.getUTCFullYear(), now.getUTCMonth() - monthsAgo, 1, 4));
     const name = month.toLocaleDateString('en-GB', { month: 'long', timeZone: 'UTC' });
-    add(`Fees for ${name} are due by the 10th. Thank you for paying on time.`, 'S', month.getTime());
+    add(
+      `Fees for ${name} are due by the 10th. Thank you for paying on time.`,
+      audienceLetters.students,
+      month.getTime(),
+    );
   }
   const feedItems = store.all<{ id: number; text: string; files: string; time: number; topic: string }>(
     `select i.id, i.text, i.files, i.time, a.topic from feed_item i join feed_audience a on a.item = i.id

@@ -52,11 +52,11 @@ test('the payment page refuses an address that was changed by hand, and two wind
   // A trip is no part of the student's fees, but what was paid for it counts in the sums above the receipts.
   const activities = async () => (await meera.service(schoolHome).home({ day: '', session: noneChosen })).payables;
   const [trip] = await activities();
-  const tripPayment = await begin(trip!.sum);
+  const tripPayment = await begin(trip!.key);
   assert.deepEqual([tripPayment.amount, tripPayment.charge, tripPayment.total], ['450', '0', '450']);
   await pay(tripPayment);
   assert.deepEqual(await activities(), []);
-  await assert.rejects(begin(trip!.sum), { message: 'You have no outstanding fees' });
+  await assert.rejects(begin(trip!.key), { message: 'You have no outstanding fees' });
   const { due, paid, receipts: issued } = await meera.service(receiptService).receipts();
   const sumOfReceipts = String(issued.reduce((sum, row) => sum + Number(row.paid), 0));
   assert.deepEqual([due, paid], [sumOfReceipts, sumOfReceipts]);

@@ -16,12 +16,12 @@ export function activitiesFor({ organisation, account, class: classId }: Caller)
      where c.account = ? and c.optional = 1`,
     account,
   );
-  return rulesOf(organisation).activities.filter(
-    ({ name, value: { classes, until } }) =>
-      (!classes.length || classes.includes(className)) &&
-      (!until || until >= today()) &&
-      !paid.some(charge => charge.name === name),
-  );
+  return rulesOf(organisation).activities.filter(({ name, value: { classes, until } }) => {
+    const isForClass = !classes.length || classes.includes(className);
+    const isOver = until && until < today();
+    const isPaid = paid.some(charge => charge.name === name);
+    return isForClass && !isOver && !isPaid;
+  });
 }
 /** Returns the id of the charge for an activity at today's price. A charge that was never paid is used again. */
 export function chargeForActivity(caller: Caller, name: string) {

@@ -17,7 +17,7 @@ import { opaque, reveal } from './secrets.ts';
 /** Who can see a folder: everybody, the staff, the students of the chosen classes, or its owner alone. */
 type Access = 'everybody' | 'staff' | 'classes' | 'owner';
 /** The letter that the database has for each access. */
-const accessLetters = { everybody: 'A', staff: 'T', classes: 'S', owner: 'F' } as const;
+export const accessLetters = { everybody: 'A', staff: 'T', classes: 'S', owner: 'F' } as const;
 interface FolderRow {
   id: number;
   branch: number;
@@ -25,14 +25,15 @@ interface FolderRow {
   name: string;
   access: Access;
   owner: number | null;
-  files: number;
+  fileCount: number;
 }
 /** The classes that a folder is for. Each year has new classes, so a folder for class 7 is for each class named "7". */
 const classesSql = `
   select c.id from drive_class d join class k on k.id = d.class join class c on c.name = k.name and c.branch = k.branch
   where d.folder = ?`;
 const folderSql = `
-  select f.id, f.branch, f.parent, f.name, f.owner, (select count(*) from drive_file d where d.folder = f.id) files,
+  select f.id, f.branch, f.parent, f.name, f.owner,
+    (select count(*) from drive_file d where d.folder = f.id) "fileCount",
     case f.access when 'A' then 'everybody' when 'T' then 'staff' when 'S' then 'classes' else 'owner' end access
   from drive_folder f`;
 
@@ -45,12 +46,12 @@ function canSee(caller: Caller, { id, branch, access, owner }: FolderRow) {
   return holds(caller, 'drive') || !!store.one(`${classesSql} and c.id = ?`, id, caller.class);
 }
 
-const toDriveFolder = ({ id, parent, name, files }: FolderRow): DriveFolder => ({
+const toDriveFolder = ({ id, parent, name, fileCount }: FolderRow): DriveFolder => ({
   id,
   key: opaque('folder', id),
   parent,
   name,
-  files,
+  fileCount,
 });
 
 export const topFolders = (caller: Caller) =>
@@ -78,19 +79,19 @@ export function openFolder(caller: Caller, key: string): { folders: DriveFolder[
     folder.branch,
     folder.id,
   );
-  const files = store.all<{ file: string; name: string; size: number; own: number }>(
-    `select d.file, d.name, d.size, coalesce(f.account, 0) = ? own from drive_file d left join file f on f.id = d.file
-     where d.folder = ? order by d.id`,
+  const files = store.all<{ file: string; name: string; size: number; isOwn: number }>(
+    `select d.file, d.name, d.size, coalesce(f.account, 0) = ? "isOwn"
+     from drive_file d left join file f on f.id = d.file where d.folder = ? order by d.id`,
     caller.account,
     folder.id,
   );
   return {
     folders: subfolders.filter(subfolder => canSee(caller, subfolder)).map(toDriveFolder),
-    files: files.map(({ file, name, size, own }) => ({
+    files: files.map(({ file, name, size, isOwn }) => ({
       id: file,
       key: opaque('file', file),
       name: toNameAndSize({ name, size, duration: '' }),
-      own: !!own,
+      isOwn: !!isOwn,
     })),
   };
 }

@@ -117,7 +117,7 @@ const topicsOfCaller = (caller: Caller) => [
   ...batchGroupsOf(caller.account).map(group => topicOf(caller.type, group)),
 ];
 
-/** A reply has no more items than this. */
+/** The number of items that one reply can have. */
 const mostItems = 100;
 interface ItemRow {
   id: number;

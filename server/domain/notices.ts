@@ -17,7 +17,7 @@ interface Notice {
   files: string;
 }
 /** The letter that the database has for each audience. */
-const audienceLetters = { everybody: 'A', staff: 'E', students: 'S' } as const;
+export const audienceLetters = { everybody: 'A', staff: 'E', students: 'S' } as const;
 interface NewNotice {
   text: string;
   files: readonly Attachment[];

@@ -34,12 +34,17 @@ function chosenOption(question: Question, answer: string | undefined) {
   return letter && question[letter] ? option : undefined;
 }
 /** Saves the answers to a poll. If any question has no valid answer, it saves nothing and returns false. */
-export function saveAnswers({ account }: Caller, poll: Poll, ids: readonly string[], answers: readonly string[]) {
-  const chosen = questionsOf(poll).map(question => {
-    const answer = answers[ids.indexOf(String(question.id))];
+export function saveAnswers(
+  { account }: Caller,
+  poll: Poll,
+  questionIds: readonly string[],
+  answers: readonly string[],
+) {
+  const chosenOptions = questionsOf(poll).map(question => {
+    const answer = answers[questionIds.indexOf(String(question.id))];
     return { question: question.id, option: chosenOption(question, answer) };
   });
-  if (!chosen.length || chosen.some(({ option }) => option === undefined)) return false;
-  for (const { question, option } of chosen) store.upsert('poll_answer', { question, account }, { option });
+  if (!chosenOptions.length || chosenOptions.some(({ option }) => option === undefined)) return false;
+  for (const { question, option } of chosenOptions) store.upsert('poll_answer', { question, account }, { option });
   return true;
 }

@@ -34,13 +34,15 @@ export function countSuggestions(caller: Caller, session: AcademicSession | unde
   const { isReadSql, values } = conditionFor(caller, session);
   return store.one<{ count: number }>(`select count(*) count from suggestion s where ${isReadSql}`, values)!.count;
 }
+/** SQL for the sender's class in the session :session. Who was in none then has the newest class, as "7 B". */
+const senderClassSql = `
+  coalesce((select c.name || coalesce(' ' || z.name, '') from enrolment e join class c on c.id = e.class
+    left join section z on z.id = e.section where e.id = coalesce((
+      select id from enrolment where account = s.account and academic_session = :session),
+      ${newestPlaceSql('s.account')})), '')`;
 export function suggestionsTo(caller: Caller, session: AcademicSession | undefined, page: PageRequest) {
   const { isReadSql, values } = conditionFor(caller, session);
-  const query = `select s.id, s.title, s.text, s.time, ${fullNameSql} sender,
-      coalesce((select c.name || coalesce(' ' || z.name, '') from enrolment e join class c on c.id = e.class
-        left join section z on z.id = e.section where e.id = coalesce((
-          select id from enrolment where account = s.account and academic_session = :session),
-          ${newestPlaceSql('s.account')})), '') class
+  const query = `select s.id, s.title, s.text, s.time, ${fullNameSql} sender, ${senderClassSql} class
     from suggestion s join account a on a.id = s.account join person p on p.id = a.person where ${isReadSql}`;
   return pageOf<Suggestion>(
     query,

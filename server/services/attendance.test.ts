@@ -109,7 +109,7 @@ test('the dashboard shows an absence on the right day, before and after the end 
     const { save, letters } = await openSheet();
     await save({ Meera: 'A' });
     assert.match(await letters(), /^MA/);
-    const { days, starts } = (await meera().service(feedService).dashboard({ part: 'own' })).state;
+    const { attendance: days, starts } = (await meera().service(feedService).dashboard({ part: 'own' })).summary;
     assert.equal(letterOn(days, day, starts!), 'A');
   }
 });
@@ -364,9 +364,9 @@ test('a coaching institute takes attendance for each subject, with new days ever
     ['2027-03-02', '03-01', '2026-04-01', '2027-03-31'],
   ] as const) {
     setNoon(day);
-    const { state } = await actAs('9000000010').service(feedService).dashboard({ part: 'all' });
+    const { summary: state } = await actAs('9000000010').service(feedService).dashboard({ part: 'all' });
     assert.deepEqual([state.starts, state.ends], [starts, ends]);
-    const found = lessonsFromText(state.days, starts).map(({ subject, days }) => [
+    const found = lessonsFromText(state.attendance, starts).map(({ subject, days }) => [
       subject,
       lastAbsence(days, starts, day),
       absencesIn(days, starts, '2026-12'),
@@ -432,9 +432,9 @@ test('each batch of a course has its own attendance, and the other batch shows t
   const office = actAs('9000000009').service(enrolmentService);
   await office.changeEnrolment({ enrolment: id, student, batch: morning, change: 'leave' });
   assert.deepEqual(await letters(), ['---', 'LAX'], 'the letter of today is not taken over');
-  const { state } = await lena.service(feedService).dashboard({ part: 'all' });
+  const { summary: state } = await lena.service(feedService).dashboard({ part: 'all' });
   assert.deepEqual(
-    lessonsFromText(state.days, state.starts!).map(({ subject, days }) => [
+    lessonsFromText(state.attendance, state.starts!).map(({ subject, days }) => [
       subject,
       absencesIn(days, state.starts!, '2026-06'),
     ]),

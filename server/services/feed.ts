@@ -2,7 +2,7 @@
 import { lessonsText } from '../../contract/days.ts';
 import { rupees } from '../../contract/money.ts';
 import { orgTypes } from '../../contract/records.ts';
-import { type DashboardState, feedService, type UnbilledFee } from '../../contract/services/feed.ts';
+import { type DashboardSummary, feedService, type UnbilledFee } from '../../contract/services/feed.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { sessionRegister } from '../domain/attendance.ts';
 import { calendarOf } from '../domain/calendar.ts';
@@ -20,15 +20,16 @@ import { serve } from '../remoting.ts';
 /** The caller's attendance with its first and last day. A student of a coaching institute has one for each subject. */
 function attendanceOf(caller: Caller, session: AcademicSession | undefined) {
   if (caller.student && caller.type === orgTypes.coaching)
-    return { days: lessonsText(lessonsOf(caller)), ...monthsOfLessons() };
-  if (!session) return { days: '', starts: null, ends: null };
-  return { days: sessionRegister(session).read(caller.account) ?? '', starts: session.starts, ends: session.ends };
+    return { attendance: lessonsText(lessonsOf(caller)), ...monthsOfLessons() };
+  if (!session) return { attendance: '', starts: null, ends: null };
+  const { starts, ends } = session;
+  return { attendance: sessionRegister(session).read(caller.account) ?? '', starts, ends };
 }
-const stateOf = (caller: Caller, session: AcademicSession | undefined): DashboardState => ({
+const summaryOf = (caller: Caller, session: AcademicSession | undefined): DashboardSummary => ({
   ...attendanceOf(caller, session),
   payment: merchantOf(caller.organisation) ? 'active' : 'notActivated',
   owed: caller.student ? rupees(balanceOf(caller.account)) : null,
-  sum: caller.student ? opaque('fee', caller.account) : null,
+  owedKey: caller.student ? opaque('fee', caller.account) : null,
 });
 
 const unbilledFees = (student: number): UnbilledFee[] =>
@@ -50,7 +51,7 @@ serve(feedService, {
       calendar: part === 'own' ? null : calendarOf(caller, session),
       folders: part === 'all' ? topFolders(caller) : null,
       fees: caller.student && part !== 'calendar' ? unbilledFees(caller.account) : null,
-      state: stateOf(caller, session),
+      summary: summaryOf(caller, session),
       polls: poll ? [{ id: poll.id, text: poll.text, answered: false }] : [],
     };
   },

@@ -15,15 +15,19 @@ import { opaque } from '../domain/secrets.ts';
 import { slotsOf, weekdayOf } from '../domain/timetable.ts';
 import { serve } from '../remoting.ts';
 
-/** The access text of an account. Staff without any right get "NA". Administrators and students need no text. */
-const rightsOf = ({ admin, student, access }: Caller) => access || (admin || student ? null : 'NA');
+/** The text with the rights of an account. Staff without any right get "NA". */
+function accessText({ admin, student, access }: Caller) {
+  if (access) return access;
+  const needsNoText = admin || student;
+  return needsNoText ? null : 'NA';
+}
 const mayEnter = ({ student, account }: Caller) => (student ? !owesTooMuch(account) : null);
 const shownFigures = (caller: Caller, session: number | null, day: string) =>
   caller.student ? [] : [figuresOf(caller, session, day)];
 const payablesOf = (caller: Caller) =>
   activitiesFor(caller).map(({ name, value: { about, amount } }) => {
     const key = opaque('activity', name);
-    return { name, about, amount: rupees(amount), item: key, sum: key };
+    return { name, about, amount: rupees(amount), item: key, key };
   });
 
 serve(schoolHome, {
@@ -38,7 +42,7 @@ serve(schoolHome, {
       isOffice: admin ? isOffice(caller) : null,
       owed: student ? rupees(balanceOf(account)) : null,
       owedKey: student ? opaque('fee', account) : null,
-      access: rightsOf(caller),
+      access: accessText(caller),
       figures: shownFigures(caller, shownSession, isDay(day) ? day : today()),
       sessions,
       classes: classesWithUntaught(caller, academicSession),
@@ -54,7 +58,7 @@ serve(coachingHome, {
     return {
       mayEnter: mayEnter(caller),
       isOffice: caller.admin ? isOffice(caller) : null,
-      access: rightsOf(caller),
+      access: accessText(caller),
       weekday: weekdayOf(date),
       figures: shownFigures(caller, null, date),
       lessons: slotsOf(caller, date),

@@ -16,8 +16,8 @@ import { tellReports } from '../domain/ratings.ts';
 import { noSession, refuse } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
-const wrongNumber = refuse('4 areas must be selected');
-const onlyOne = refuse('Only 1 cycle is allowed');
+const notFourAreas = refuse('4 areas must be selected');
+const anotherIsOpen = refuse('Only 1 cycle is allowed');
 
 const idsOf = (areas: readonly Named[]) => areas.map(({ id }) => id).join();
 
@@ -28,7 +28,7 @@ serve(meetingService, {
   }),
   chooseAreas(caller, { session, ids }) {
     if (!session) return noSession;
-    return chooseAreas(caller, session.id, ids) ? {} : wrongNumber;
+    return chooseAreas(caller, session.id, ids) ? {} : notFourAreas;
   },
 
   cycles: (caller, { session }) => ({ cycles: cyclesIn(caller, session) }),
@@ -46,7 +46,7 @@ serve(meetingService, {
 
   switchCycle(caller, { value, cycle, field }) {
     const isOn = value === field;
-    if (isOn && field === 'open' && isAnotherCycleOpen(caller, cycle)) return onlyOne;
+    if (isOn && field === 'open' && isAnotherCycleOpen(caller, cycle)) return anotherIsOpen;
     const isNewlyPublished = isOn && field === 'published' && !isPublished(cycle);
     switchCycle(cycle, field, isOn);
     if (isNewlyPublished) tellReports(caller, cycle);

@@ -12,13 +12,15 @@ const tara = () => actAs('9000000006', ({ organisationName }) => organisationNam
 const meera = () => actAs('9000000003');
 
 test('a poll is shown to the students that it is for until they have answered all questions', async () => {
-  const poll = async (who = tara()) => (await who.service(feedService).dashboard({ part: 'all' })).polls[0];
-  assert.equal(await poll(meera()), undefined);
-  const open = (await poll())!;
+  const offeredPoll = async (who = tara()) => (await who.service(feedService).dashboard({ part: 'all' })).polls[0];
+  assert.equal(await offeredPoll(meera()), undefined);
+  const { id: poll } = (await offeredPoll())!;
   const polls = tara().service(pollService);
-  const questions = (await polls.questions({ poll: open.id, answered: false })).questions.map(({ id }) => id);
-  const save = (...answers: string[]) => polls.answer({ poll: open.id, questions, answers });
+  const questions = (await polls.questions({ poll, answered: false })).questions.map(({ id }) => id);
+  const save = (...answers: string[]) => polls.answer({ poll, questions, answers });
+  // The third answer is missing.
   await assert.rejects(save('01000', '10000'), refused(commonCodes.notValid));
+  // The second question has no option C.
   await assert.rejects(save('01000', '00100', '00001'), refused(commonCodes.notValid));
   // The poll is closed while Tara answers it. She can still send her answers: she couldn't leave its screen otherwise.
   store.run('update poll set open = 0');
@@ -29,21 +31,25 @@ test('a poll is shown to the students that it is for until they have answered al
     { option: 0 },
     { option: 4 },
   ]);
-  assert.equal(await poll(), undefined);
+  assert.equal(await offeredPoll(), undefined);
+  // Meera is in another class.
   await assert.rejects(
-    meera().service(pollService).answer({ poll: open.id, questions, answers: [] }),
+    meera().service(pollService).answer({ poll, questions, answers: [] }),
     refused(commonCodes.notAllowed),
   );
 });
 
 test('a suggestion reaches the office under the name of its sender', async () => {
   const box = meera().service(suggestionBox);
+  // The title is too short.
   await assert.rejects(
     box.addSuggestion({ title: 'Four', text: 'Long enough', sender: '' }),
     refused(commonCodes.notValid),
   );
   await box.addSuggestion({ title: 'Garden', text: 'Could we plant tomatoes?', sender: 'Somebody else@9' });
   assert.equal((await box.suggestions()).suggestions[0]?.title, 'Garden');
-  const read = await actAs('9000000001').service(suggestionService).suggestions({ direction: 'first', anchor: '0' });
-  assert.deepEqual([read.rows[0]?.title, read.rows[0]?.sender, read.rows[0]?.class], ['Garden', 'Meera Das', '7 B']);
+  const { rows } = await actAs('9000000001')
+    .service(suggestionService)
+    .suggestions({ direction: 'first', anchor: '0' });
+  assert.deepEqual([rows[0]?.title, rows[0]?.sender, rows[0]?.class], ['Garden', 'Meera Das', '7 B']);
 });

@@ -12,16 +12,16 @@ before(openDemo);
 test('students are put on a route and taken off it, and get the messages to its travellers', async () => {
   const mohan = actAs('9000000014').service(routeService);
   const meera = actAs('9000000003');
-  const values = {
+  const details = {
     name: 'Hill',
     bus: '4',
     registration: 'MH 1',
     busPhone: '9000000905',
     driver: 'Om',
-    driverPhone: '1',
+    driverPhone: '9000000906',
   };
-  await assert.rejects(mohan.addRoute(values), refused(commonCodes.notValid));
-  const { id: route } = await mohan.addRoute({ ...values, driverPhone: '9000000906' });
+  await assert.rejects(mohan.addRoute({ ...details, driverPhone: '1' }), refused(commonCodes.notValid));
+  const { id: route } = await mohan.addRoute(details);
   const travellers = async () => (await mohan.travellers({ route })).travellers.map(({ name }) => name);
   const chooseTravellers = (...students: string[]) =>
     mohan.chooseTravellers({ route, students, place: meera.account.section });
@@ -31,6 +31,7 @@ test('students are put on a route and taken off it, and get the messages to its 
   await chooseTravellers(meera.account.member);
   assert.deepEqual(await travellers(), ['Meera Das']);
 
+  // A student who has left the school isn't counted.
   await chooseTravellers(meera.account.member, nina);
   store.run('update account set active = 0 where id = ?', nina);
   assert.equal((await mohan.routes()).routes.find(({ id }) => id === String(route))?.travellers, 1);
@@ -51,9 +52,8 @@ test('students are put on a route and taken off it, and get the messages to its 
   // off the bus while Meera stays, and the new phone number stays when the bus number is saved.
   await mohan.chooseTravellers({ route, students: [], place: meera.account.section, changed: nina });
   assert.deepEqual(await travellers(), ['Meera Das']);
-  const stored = { ...values, driverPhone: '9000000906', route };
-  await mohan.changeRoute({ ...stored, driverPhone: '9000000907', changed: 'driverPhone' });
-  await mohan.changeRoute({ ...stored, bus: '5', changed: 'bus' });
+  await mohan.changeRoute({ ...details, route, driverPhone: '9000000907', changed: 'driverPhone' });
+  await mohan.changeRoute({ ...details, route, bus: '5', changed: 'bus' });
   const { bus, driverPhone } = (await mohan.routes()).routes.find(({ id }) => id === String(route))!;
   assert.deepEqual([bus, driverPhone], ['5', '9000000907']);
 

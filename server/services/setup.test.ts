@@ -192,12 +192,12 @@ test('students keep their class when somebody switches off the running session',
 
 test('attendance stays with its dates when the first day of a session is changed', async () => {
   const sessions = asha().service(sessionService);
-  const before = (await meera().service(feedService).dashboard({ part: 'own' })).state;
+  const before = (await meera().service(feedService).dashboard({ part: 'own' })).summary;
   const { id, name, ends } = (await sessions.sessions()).sessions.find(({ starts }) => starts === before.starts)!;
   await sessions.changeSession({ session: id, name, starts: before.starts!.replace('-01', '-11'), ends });
-  const after = (await meera().service(feedService).dashboard({ part: 'own' })).state;
+  const after = (await meera().service(feedService).dashboard({ part: 'own' })).summary;
   // The attendance text has a letter for each day from the first one on, which is ten days later now.
-  assert.equal(after.days.slice(0, 100), before.days.padEnd(366, 'X').slice(10, 110));
+  assert.equal(after.attendance.slice(0, 100), before.attendance.padEnd(366, 'X').slice(10, 110));
 });
 
 test('a holiday is shown and announced only to its audience: in the calendar, in the feed and by SMS', async () => {
@@ -257,9 +257,9 @@ test('students see a folder only if it is for their class, and staff only with t
   const filesOf = async (who: ActingPerson) =>
     (await who.service(feedService).folder({ folder: opaque('folder', id) })).files;
   const [file] = await filesOf(isha());
-  assert.equal(file?.own, false);
+  assert.equal(file?.isOwn, false);
   await assert.rejects(isha().service(driveService).removeFile({ file: file!.key }), refused(commonCodes.notAllowed));
-  assert.equal((await filesOf(asha()))[0]?.own, true);
+  assert.equal((await filesOf(asha()))[0]?.isOwn, true);
   await drive.removeFile({ file: file!.key });
   assert.deepEqual(await filesOf(asha()), []);
   // This folder lies inside one for class 7. Only students who see the outer folder hear of new files in it.
@@ -336,7 +336,7 @@ test('homework and files for a class reach only the students of the own branch, 
 
 test('the calendar on the home has entries from the first day of the running session on, and of the next one', async () => {
   const calendar = asha().service(calendarService);
-  const { starts: firstDay, ends: lastDay } = (await meera().service(feedService).dashboard({ part: 'own' })).state;
+  const { starts: firstDay, ends: lastDay } = (await meera().service(feedService).dashboard({ part: 'own' })).summary;
   const entry = { type: 'holiday', reach: 'branch', audience: 'everybody' };
   for (const [name, starts, ends] of [
     ['Long over', plusDays(firstDay!, -9), plusDays(firstDay!, -1)],

@@ -7,6 +7,7 @@ import type { Statement, Value } from '../../device/database.ts';
 import { account } from '../../frame/session.ts';
 import { ownRowsOf, prepareTables, rows, section } from '../../kit/cache.ts';
 
+// If a table can't be created, reading it finds no rows.
 void prepareTables([feedItems, calendar, driveEntries, attendance, fees]).catch(() => {});
 
 /** The columns that name the account to which a row belongs. */
@@ -14,9 +15,14 @@ type OwnColumn = 'member' | 'branch' | 'section' | 'role';
 type OwnTable<C extends string = never> = Table<C | OwnColumn>;
 /** More SQL for the end of a statement, as "AND id=?" or "ORDER BY id", with its values. */
 type MoreSql = { sql?: string; values?: readonly Value[] };
+/** Without `columnsSql` all columns are read, under the names of `contract/tables.ts`. */
+type Selection = MoreSql & { columnsSql?: string };
 
-/** Reads the rows of the open account. Their fields have the names of `contract/tables.ts`, not of the columns. */
-export function ownRows<Row>(table: OwnTable, { sql = '', values = [] }: MoreSql = {}, columnsSql = table.selectList) {
+/** Reads the rows of the open account. */
+export function ownRows<Row>(
+  table: OwnTable,
+  { sql = '', values = [], columnsSql = table.selectList }: Selection = {},
+) {
   const ownerCondition = ownRowsOf(table);
   return rows<Row>(
     `SELECT ${columnsSql} FROM ${table.name} WHERE ${ownerCondition.sql} ${sql}`,
@@ -25,6 +31,7 @@ export function ownRows<Row>(table: OwnTable, { sql = '', values = [] }: MoreSql
   );
 }
 
+/** Returns a statement that deletes rows of the open account. */
 export const deleteOwn = (table: OwnTable, { sql = '', values = [] }: MoreSql = {}): Statement => {
   const ownerCondition = ownRowsOf(table);
   return {
@@ -50,7 +57,7 @@ export function insertOwn<C extends string>(
     },
   ];
 }
-/** Statements that replace the account's rows with new ones. `which` can limit the rows that are deleted. */
+/** Returns statements that replace the account's rows with new ones. `which` can limit the rows that are deleted. */
 export const replaceOwn = <C extends string>(table: OwnTable<C>, records: readonly NewRow<C>[], which?: MoreSql) => [
   deleteOwn(table, which),
   ...insertOwn(table, records),

@@ -361,14 +361,13 @@ const entries = {
 } satisfies Record<string, Entry>;
 
 export type EntryName = keyof typeof entries;
-const allEntries = Object.entries<Entry>(entries) as [EntryName, Entry][];
+type NamedEntry<E = Entry> = E & { name: EntryName };
+const allEntries = Object.entries<Entry>(entries).map(([name, entry]) => ({ ...entry, name }) as NamedEntry);
 /** Whether this kind of institute has an entry, and the account has the right to it. */
 const isShown = ({ only = account.type, right }: Entry) => only === account.type && may(right);
 
 /** The entries that this account sees in one place of its home, as "more". */
 export const shownEntries = <Place extends Entry['place']>(place: Place) =>
-  allEntries
-    .filter((row): row is [EntryName, Extract<Entry, { place: Place }>] => row[1].place === place && isShown(row[1]))
-    .map(([name, entry]) => ({ ...entry, name }));
+  allEntries.filter(entry => entry.place === place && isShown(entry)) as NamedEntry<Extract<Entry, { place: Place }>>[];
 
 setWayFinder(name => (isShown(entries[name]) ? (entries[name] as Entry).open : undefined));

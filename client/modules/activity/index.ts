@@ -39,6 +39,7 @@ startPage({
   home,
   messages,
   callbacks: {
+    /** Called when a push message says that the account has news. */
     rfshSumClick: refreshAll,
     showNews,
     /** Called when classes, sessions or the places of students have changed. */
@@ -46,6 +47,7 @@ startPage({
       refresh();
       void refreshInstitute();
     },
+    /** Separately installed pages open the questionnaire with this function. No button of the app does. */
     ...(!isSchool && {
       cGetFdbckQues: async () => (await import('./questionnaire/questionnaire.ts')).showQuestionnaire(),
     }),

@@ -2,7 +2,6 @@
  * What the server says about this account's institute: rights, figures, academic sessions, dues and timetable. The last
  * reply is stored on the device, so the home is complete at once, also without a connection.
  */
-
 import { readKeptReply } from '../../../contract/replies.ts';
 import { holds, type Right } from '../../../contract/rights.ts';
 import {
@@ -47,18 +46,19 @@ export const institute = store({
   /** How many students still have to be promoted to this year's classes. 0 for people who can't promote students. */
   waiting: 0,
   /** What a student can pay for online beside the fee, such as a trip. */
-  payable: [] as SchoolHome['payables'],
+  payables: [] as SchoolHome['payables'],
   /** The day of the timetable that is shown, and its lessons. */
   day: '',
-  slots: [] as CoachingHome['lessons'],
+  lessons: [] as CoachingHome['lessons'],
   /** The buttons of the timetable are for the seven days from the date `from` on, whose weekday is 0 for Sunday. */
   week: { from: '', weekday: 0 },
 });
 
 /** Whether this account has a right, or one of several. */
 export const may = (right: Right | readonly Right[]) => holds(institute, right);
-// Until a session is known, calls send a text with which the server takes the current one.
-addToContext({ session: () => institute.session?.id ?? (isSchool ? 'null' : 'X') });
+// Until a session is known, the calls of a school make the server take the current one. A coaching institute has no
+// sessions, and always sends "X".
+addToContext({ session: () => institute.session?.id ?? (isSchool ? noneChosen : 'X') });
 
 const school = serviceOf(schoolHome);
 const coaching = serviceOf(coachingHome);
@@ -74,11 +74,11 @@ function applySchoolReply(reply: SchoolHome, session?: string) {
     sessions,
     session: sessions.find(({ id }) => id === session) ?? runningSession(reply),
     classes,
-    payable: payables,
+    payables,
     waiting: reply.waiting ?? 0,
   });
 }
-const applyLessons = ({ lessons }: CoachingHome, day: string) => Object.assign(institute, { slots: lessons, day });
+const applyLessons = ({ lessons }: CoachingHome, day: string) => Object.assign(institute, { lessons, day });
 function applyCoachingReply(reply: CoachingHome, day: string) {
   applyLessons(reply, day);
   Object.assign(institute, {
@@ -127,10 +127,10 @@ const storeReply = (reply: HomeReply, day: string) =>
     },
   ]);
 
-/** The session that somebody has picked in place of the current one. Everybody else follows the current session. */
-const pickedSession = () => (hasAnswered && !institute.session?.current ? institute.session?.id : undefined);
+/** The session that somebody has chosen in place of the current one, which the home follows otherwise. */
+const chosenSession = () => (hasAnswered && !institute.session?.current ? institute.session?.id : undefined);
 /** Loads the home of today. Returns undefined if the server didn't answer, as `createRefresher` expects it. */
-export async function loadInstitute(session = pickedSession()) {
+export async function loadInstitute(session = chosenSession()) {
   institute.loading = true;
   const day = schoolDay();
   const reply = await askNewest<HomeReply>('home', () =>

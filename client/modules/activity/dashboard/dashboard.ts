@@ -7,7 +7,7 @@ import { absencesIn, lastAbsence, letterOn, monthsBetween, presencePercentage } 
 import { recordFromWire, recordToWire } from '../../../../contract/replies.ts';
 import {
   type CalendarEntry,
-  type DashboardState,
+  type DashboardSummary,
   entryType,
   feedService,
   feeType,
@@ -38,21 +38,11 @@ import { attendanceTitle, createMonthView, dayAndMonth, monthTitle, tile } from 
 
 const server = serviceOf(feedService);
 
-/** The one row of the device's table "attendance", which has the fee as well. */
-interface Summary {
-  days: string | null;
-  starts: string | null;
-  ends: string | null;
-  payment: DashboardState['payment'] | null;
-  /** The outstanding fee, and the encoded id with which its payment is started. */
-  owed: string | null;
-  sum: string | null;
-}
+/** The account's one row in the device's table "attendance", which has the fee as well. */
+type Summary = { [Name in keyof DashboardSummary]: DashboardSummary[Name] | null };
 type CalendarRow = Omit<CalendarEntry, 'id'>;
-/*
- * The columns in the device's tables that store a letter for a word of ours, as "H" for `holiday`. Other pages and
- * earlier versions of the app read the same tables.
- */
+// These columns of the device's tables store a letter for each of our words, as "H" for `holiday`, because other pages
+// and earlier versions of the app read them too.
 const summaryLetters = { payment: `payment:${onlinePayment}` };
 const entryLetters = { type: `type:${entryType}` };
 const feeLetters = { type: `type:${feeType}` };
@@ -79,7 +69,7 @@ async function load() {
   const reply = await quietly(server.dashboard, { part: 'all' });
   if (!reply) return undefined;
   const { calendar, folders, fees, polls } = reply;
-  const { days, starts, ends, payment, owed, sum } = reply.state;
+  const { attendance, starts, ends, payment, owed, owedKey } = reply.summary;
   await sql([
     ...(calendar
       ? replaceOwn(
@@ -96,7 +86,9 @@ async function load() {
         recordToWire({ name, day, amount, type, owed: owed ?? '0' }, feeLetters),
       ),
     ),
-    ...replaceOwn(attendanceTable, [recordToWire({ days, starts, ends, payment, owed, sum }, summaryLetters)]),
+    ...replaceOwn(attendanceTable, [
+      recordToWire({ attendance, starts, ends, payment, owed, owedKey }, summaryLetters),
+    ]),
   ]);
   await showStored(true);
   const [poll] = polls;
@@ -115,14 +107,14 @@ export async function refreshDashboard() {
 /** The text for the letter that today has in a student's attendance. The letters are listed in `contract/days.ts`. */
 const todayTexts: Partial<Record<string, string>> = { P: 'Present today', L: 'Late today', A: 'Absent today' };
 const attendanceMonthView = createMonthView();
-function attendanceTile({ days: letters, starts, ends }: Summary) {
+function attendanceTile({ attendance: storedAttendance, starts, ends }: Summary) {
   if (!starts || !ends) return undefined;
-  const days = letters ?? '';
-  if (!isSchool) return lessonsTile(days, starts, ends);
-  const lastMissedDay = lastAbsence(days, starts, schoolDay());
-  const percent = presencePercentage(days, account.role);
+  const attendance = storedAttendance ?? '';
+  if (!isSchool) return lessonsTile(attendance, starts, ends);
+  const lastMissedDay = lastAbsence(attendance, starts, schoolDay());
+  const percent = presencePercentage(attendance, account.role);
   const absences = (month: string) => {
-    const missedDays = absencesIn(days, starts, month);
+    const missedDays = absencesIn(attendance, starts, month);
     return missedDays.length
       ? html`<ul class="days" aria-label="Absent on">${missedDays.map(day => html`<li>${day}</li>`)}</ul>`
       : html`<p class="none">No Absent</p>`;
@@ -130,11 +122,12 @@ function attendanceTile({ days: letters, starts, ends }: Summary) {
   const months = monthsBetween(starts, ends).map(key => ({ key, title: monthTitle(key), view: () => absences(key) }));
   // The current month is shown first, or after the end of the session its last one.
   const latestDay = schoolDay() < ends ? schoolDay() : ends;
+  const todayText = todayTexts[letterOn(attendance, schoolDay(), starts)] ?? 'Not taken yet today';
   return tile({
     name: 'Attendance',
     icon: 'present',
     title: attendanceTitle(lastMissedDay),
-    about: isStudent ? (todayTexts[letterOn(days, schoolDay(), starts)] ?? 'Not taken yet today') : undefined,
+    about: isStudent ? todayText : undefined,
     note: percent && `${percent} %`,
     details: () => attendanceMonthView(months, latestDay.slice(0, 7)),
   });
@@ -169,39 +162,39 @@ function calendarTile(entries: readonly CalendarRow[]) {
   });
 }
 
-type Payable = (typeof institute.payable)[number];
-/** Pays for an activity, or without one the outstanding fee. */
-async function payOnline(sum: string | null, activity?: Payable) {
+type Payable = (typeof institute.payables)[number];
+/** Starts the payment with this key: for an activity, or without one for the outstanding fee. */
+async function payOnline(key: string | null, activity?: Payable) {
   const { payment, owed } = state.summary!;
   if (payment === 'notActivated') return say('Online payment is not activated');
   if (!activity && !(Number(owed) > 0)) return say('You have no outstanding fees', 'note');
-  if (payment === 'active' && sum) await (await import('../fees/payment.ts')).pay(sum, activity);
+  if (payment === 'active' && key) await (await import('../fees/payment.ts')).pay(key, activity);
 }
-function feeTile({ owed, sum }: Summary) {
+function feeTile({ owed, owedKey }: Summary) {
   const receipts = isSchool && wayTo('receipts');
   return tile({
     name: 'Fee',
     icon: 'money',
     title: `Fee : ${amount(owed)}`,
     actions: [
-      { label: 'Pay Now', main: Number(owed) > 0, run: () => payOnline(sum) },
+      { label: 'Pay Now', main: Number(owed) > 0, run: () => payOnline(owedKey) },
       ...(receipts ? [{ label: 'Fee Summary', run: openViaMenu(receipts) }] : []),
     ],
     details: () => feeLines(state.fees, owed ?? '0'),
   });
 }
-/** Leads to the chat, where teachers find attendance, homework and marks. They look for them at the top of the home. */
+/** Leads to the chat: teachers look for attendance, homework and marks at the top of the home, but they are there. */
 const classWorkTile = () =>
   tile({ name: 'Class', icon: 'people', title: 'Attendance, homework, marks', go: wayTo('classWork') });
 /** The tile of something that a student can pay for beside the fee, such as a trip. */
 const payableTile = (activity: Payable) => {
-  const { item, name, about, amount: price, sum } = activity;
+  const { item, name, about, amount: price, key } = activity;
   return tile({
     name: 'To pay',
     icon: 'ticket',
     key: item,
     title: name,
-    actions: [{ label: `Rs. ${amount(price)}`, run: () => payOnline(sum, activity) }],
+    actions: [{ label: `Rs. ${amount(price)}`, run: () => payOnline(key, activity) }],
     details: about ? () => html`<p class="about">${about}</p>` : undefined,
   });
 };
@@ -218,6 +211,6 @@ export function dashboardView(): TemplateResult {
     ${isAdmin ? '' : onceLoaded(attendanceTile)}
     ${isSchool ? onceLoaded(() => calendarTile(calendar)) : ''}
     ${isStudent ? onceLoaded(feeTile) : ''}
-    ${isSchool && isStudent ? institute.payable.map(payableTile) : ''}
+    ${isSchool && isStudent ? institute.payables.map(payableTile) : ''}
   </div>`;
 }

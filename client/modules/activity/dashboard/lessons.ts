@@ -16,14 +16,15 @@ import { say } from '../../../kit/messages.ts';
 import { attendanceTitle, createMonthView, monthTitle, tile } from './tiles.ts';
 
 const monthView = createMonthView();
-export function lessonsTile(text: string, starts: string, ends: string) {
-  const lessons = lessonsFromText(text, starts);
+/** `attendance` has the attendance of all subjects, "PPA@@Maths,PXP@@Physics". */
+export function lessonsTile(attendance: string, starts: string, ends: string) {
+  const lessons = lessonsFromText(attendance, starts);
   if (!lessons.length) return undefined;
-  // One attendance text for all subjects, with "A" on each day when a lesson was missed. The last absences of the
-  // subjects can't be compared with each other: they have no year, so one in December looks later than one in January.
+  // The last absence is looked for in one text for all subjects, with "A" on each day when a lesson was missed. The last
+  // absences of single subjects can't be compared: they have no year, so December would look later than January.
   const isMissed = (position: number) => lessons.some(({ days }) => days[position] === 'A');
   const allSubjects = [...lessons[0]!.days].map((_, position) => (isMissed(position) ? 'A' : 'X')).join('');
-  const last = lastAbsence(allSubjects, starts, schoolDay());
+  const lastMissedDay = lastAbsence(allSubjects, starts, schoolDay());
   const absences = (month: string) => {
     const subjectsByDay = new Map<number, string[]>();
     for (const { subject, days } of lessons) {
@@ -43,7 +44,7 @@ export function lessonsTile(text: string, starts: string, ends: string) {
   return tile({
     name: 'Attendance',
     icon: 'present',
-    title: attendanceTitle(last),
+    title: attendanceTitle(lastMissedDay),
     details: () => html`${monthView(months, schoolDay().slice(0, 7))}
       <table><thead><tr><th scope="col">Subject</th><th scope="col">Percentage</th></tr></thead>
         <tbody>${lessons.map(

@@ -27,7 +27,9 @@ interface Tile {
   details?(): TemplateResult;
 }
 export const tile = ({ name, key = name, title, about, icon: iconName, note, details, actions, go }: Tile) => {
-  const line = html`${iconName ? html`<span class="kind tone" style=${hueOf(name)}>${icon(iconName)}</span>` : ''}<b>${title} ${about ? html`<small>${about}</small>` : ''}</b> ${note ? html`<span>${note}</span>` : ''}`;
+  const tileIcon = iconName ? html`<span class="kind tone" style=${hueOf(name)}>${icon(iconName)}</span>` : '';
+  const smallLine = about ? html`<small>${about}</small>` : '';
+  const line = html`${tileIcon}<b>${title} ${smallLine}</b> ${note ? html`<span>${note}</span>` : ''}`;
   const buttons = actions
     ? html`<div class="actions">${actions.map(
         ({ label, main, run }) => html`<button class=${main ? 'chip now' : 'chip'} @click=${run}>${label}</button>`,
@@ -35,18 +37,22 @@ export const tile = ({ name, key = name, title, about, icon: iconName, note, det
     : '';
   if (go) return html`<section class="tile"><button @click=${go}>${line}${icon('next')}</button></section>`;
   if (!details) return html`<section class="tile"><p>${line}</p>${buttons}</section>`;
-  const open = state.open === key;
-  return html`<section class="tile ${open ? 'open' : ''}">
-    <button aria-expanded=${open} aria-label="${title.startsWith(name) ? '' : `${name}: `}${title} ${about ?? ''} ${note ?? ''}" @click=${() => {
-      state.open = open ? '' : key;
-    }}>${line}${icon('down')}</button>${buttons}
-    ${open ? html`<div class="details">${details()}</div>` : ''}
+  const isOpen = state.open === key;
+  const toggle = () => {
+    state.open = isOpen ? '' : key;
+  };
+  const spokenTitle = title.startsWith(name) ? title : `${name}: ${title}`;
+  return html`<section class="tile ${isOpen ? 'open' : ''}">
+    <button aria-expanded=${isOpen} aria-label="${spokenTitle} ${about ?? ''} ${note ?? ''}" @click=${toggle}>
+      ${line}${icon('down')}</button>${buttons}
+    ${isOpen ? html`<div class="details">${details()}</div>` : ''}
   </section>`;
 };
 
-/** Returns "05 Mar" for a date that ends in "03-05". */
+/** Returns "05 Mar" for "2026-03-05", and for "03-05" too. */
 export const dayAndMonth = (date: string) => dateText(`2000-${date.slice(-5)}`, 'dd Mmm');
-export const monthTitle = (key: string) => dateText(`${key}-01`, 'Mmm - yyyy');
+/** Returns "Mar - 2026" for "2026-03". */
+export const monthTitle = (month: string) => dateText(`${month}-01`, 'Mmm - yyyy');
 export const attendanceTitle = (lastAbsence: string | undefined) =>
   lastAbsence ? `Last Absent on ${dayAndMonth(lastAbsence)}` : 'No absents';
 
@@ -61,16 +67,18 @@ export interface Month {
  * somebody chooses another one. After the last month comes the first again.
  */
 export function createMonthView() {
-  const chosen = store({ key: '', from: '' });
+  /** The month that somebody has chosen, and the value that `first` had then. */
+  const choice = store({ key: '', first: '' });
   return (months: readonly Month[], first: string) => {
-    // `first` changes when a new month begins. Then a choice from the old month doesn't count any more.
-    const wanted = chosen.from === first ? chosen.key : first;
+    // When a new month begins, `first` changes, and the choice from the old month doesn't count any more.
+    const shownKey = choice.first === first ? choice.key : first;
     const index = Math.max(
       0,
-      months.findIndex(({ key }) => key === wanted),
+      months.findIndex(({ key }) => key === shownKey),
     );
     const step = (by: number) => () => {
-      Object.assign(chosen, { key: months[(index + by + months.length) % months.length]!.key, from: first });
+      const next = months[(index + by + months.length) % months.length]!;
+      Object.assign(choice, { key: next.key, first });
     };
     const month = months[index];
     return month

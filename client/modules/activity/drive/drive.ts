@@ -7,16 +7,11 @@ import { hueOf } from '../../../kit/avatar.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRowsYet, notLoaded } from '../../../kit/no-rows.ts';
 import { may } from '../institute.ts';
-import { currentFolder, type DriveRow, drive, openFolder } from './open-folder.ts';
+import { currentFolder, type DriveRow, drive, isFile, openFolder } from './open-folder.ts';
 
-/**
- * Only folders on the top level can be edited, with the right to manage the drive. Others come from the institute's
- * file.
- */
+/** Only the folders on the top level can be edited. The folders in them come from the institute's file. */
 const mayEditFolders = () => drive.path.length === 1 && may('drive');
 const loadActions = () => import('./folders.ts');
-
-const isFile = ({ files }: DriveRow) => files === '-1';
 
 const folderRow = (folder: DriveRow) =>
   html`<li class="record"><button class="row" @click=${() => openFolder([...drive.path, folder])}>
@@ -32,7 +27,7 @@ const folderRow = (folder: DriveRow) =>
     }</li>`;
 
 const removeButton = (file: Attachment) => {
-  const key = may('drive') && drive.own.get(file.id);
+  const key = may('drive') && drive.removalKeys.get(file.id);
   return key
     ? html`<button class="tool" aria-label="Delete ${file.name}" @click=${async () => (await loadActions()).removeFile(key, file)}>
         ${icon('bin')}</button>`
@@ -44,7 +39,7 @@ const emptyFolder = () =>
 
 export function driveView(): TemplateResult {
   const { path, rows = [] } = drive;
-  // For folders on the top level, the list of folders has this button.
+  // A folder on the top level has the button for adding files in its row, so it needs none when it is open.
   const canAddFilesHere = path.length > 2 && may('drive');
   const folders = rows.filter(row => !isFile(row));
   const files = rows.filter(isFile).map(({ id, name }) => readNameAndSize(id, name));

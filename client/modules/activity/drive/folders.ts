@@ -21,8 +21,8 @@ import { refreshDrive } from './open-folder.ts';
 const server = serviceOf(driveService);
 
 /**
- * `storedClasses` are the ids of the classes that an existing folder is for, "12,15". The text is empty if this year
- * has none of them. Then the folder can be saved without choosing a class, so that it can still get another name.
+ * `storedClasses` has the ids of the classes that an existing folder is for, "12,15". It is empty if this year has none
+ * of them. Then the folder can be saved without a class, so that it can still get another name.
  */
 const createFolderForm = (storedClasses?: string) =>
   createForm([
@@ -90,8 +90,12 @@ export async function editFolder(id: string) {
 }
 
 export function addFiles(id: string, name: string) {
-  const { nothingToPost: nothingToSend, tooManyFiles: tooMany } = moduleTexts;
-  const composer = composerFor(`folder ${id}`, { module: 'DRVE', maxFiles: 10, nothingToSend, tooMany });
+  const composer = composerFor(`folder ${id}`, {
+    module: 'DRVE',
+    maxFiles: 10,
+    nothingToSend: moduleTexts.nothingToPost,
+    tooMany: moduleTexts.tooManyFiles,
+  });
   async function save() {
     if (!(await composer.isReady())) return;
     const { files } = composer;
@@ -111,8 +115,9 @@ export function addFiles(id: string, name: string) {
   });
 }
 
-export async function removeFile(file: string, { id, name }: Attachment) {
+/** `key` is the encoded id with which the server removes the file. */
+export async function removeFile(key: string, { id, name }: Attachment) {
   if (!(await askSure(`Delete: ${name}`, { danger: true }))) return;
-  if (await ask(server.removeFile({ file }), { successText: texts.deleted }))
+  if (await ask(server.removeFile({ file: key }), { successText: texts.deleted }))
     await Promise.all([forgetCopy(id), refreshDrive()]);
 }

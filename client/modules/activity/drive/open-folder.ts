@@ -17,17 +17,20 @@ export interface DriveRow {
   id: string;
   key: string;
   name: string;
-  /** The number of files in a folder. A row with "-1" is a file itself. */
-  files: string;
+  /** The number of files in a folder. A file itself has "-1" here. */
+  fileCount: string;
 }
+const countOfFile = '-1';
+export const isFile = ({ fileCount }: DriveRow) => fileCount === countOfFile;
+
 type Folder = Pick<DriveRow, 'id' | 'key' | 'name'>;
 const root: Folder = { id: '-1', key: '', name: 'Drive' };
 export const drive = store({
   /** The folders from the root to the open one. */
   path: [root],
   rows: undefined as DriveRow[] | undefined,
-  /** The files in the open folder that this account has added: the key by which a file is removed, by the file's id. */
-  own: new Map<string, string>(),
+  /** For each file in the open folder that this account has added, by its id: the key with which it is removed. */
+  removalKeys: new Map<string, string>(),
   failed: false,
 });
 export const currentFolder = () => drive.path.at(-1)!;
@@ -42,10 +45,10 @@ const folderRecord = (folder: DriveFolder, parent: string, level: number) => ({
   key: folder.key,
   parent,
   name: folder.name,
-  files: String(folder.files),
+  fileCount: String(folder.fileCount),
   level: String(level),
 });
-/** Statements that store the folders on the top level, which come with the dashboard's reply. */
+/** Returns statements that store the folders on the top level, which come with the dashboard's reply. */
 export const storeTopFolders = (folders: readonly DriveFolder[]) =>
   replaceOwn(
     driveEntries,
@@ -54,8 +57,8 @@ export const storeTopFolders = (folders: readonly DriveFolder[]) =>
   );
 
 /**
- * Shows the rows of the open folder that are stored on the device. If there are none, only the server's answer tells
- * whether the folder is empty.
+ * Shows the rows of the open folder that are stored on the device. If there are none, the folder is empty only if the
+ * server has `answered`. Before that its rows stay undefined.
  */
 async function showFolder(answered: boolean) {
   const { path } = drive;
@@ -93,11 +96,12 @@ export async function openFolder(path: Folder[]) {
     key,
     parent,
     name,
-    files: '-1',
+    fileCount: countOfFile,
     level: String(level),
   }));
+  const ownFiles = reply.files.filter(({ isOwn }) => isOwn);
   // Another folder may have been opened meanwhile, which has files of its own.
-  if (path === drive.path) drive.own = new Map(reply.files.flatMap(({ id, key, own }) => (own ? [[id, key]] : [])));
+  if (path === drive.path) drive.removalKeys = new Map(ownFiles.map(({ id, key }) => [id, key]));
   const folders = reply.folders.map(folder => folderRecord(folder, parent, level));
   await sql(replaceOwn(driveEntries, [...folders, ...files], contentCondition(parent, level)));
   if (path === drive.path) await showFolder(true);

@@ -19,13 +19,14 @@ export interface FeedRow {
 }
 
 /**
- * Draws a student's ratings as a table. The text has four areas, "@@", and a line for each subject with its name, four
- * ratings and a remark. Returns undefined for any other text.
+ * Draws a student's ratings as a table. The text names four areas, and has a line for each subject with its ratings and
+ * a remark: "Homework,Behaviour,Progress,Reading@@English,3,4,4,5,Reads well". Returns undefined for any other text.
  */
 function reportTable(text: string) {
   const [areas = '', lines] = text.split('@@');
   if (lines === undefined || areas.split(',').length !== 4) return undefined;
   const headings = ['Subject', ...areas.split(','), 'Remark'];
+  // Some servers begin each line with a comma.
   const rows = lines
     .trim()
     .split('\n')
@@ -40,27 +41,25 @@ function reportTable(text: string) {
     )}</tbody></table>`;
 }
 
-function card({ time: sent, title, files: list }: FeedRow, heading: string, content: unknown) {
-  const files = readFeedList(list);
-  const time = serverTime(sent);
+function card(row: FeedRow, heading: string, content: unknown) {
+  const { title } = row;
+  const files = readFeedList(row.files);
+  const time = serverTime(row.time);
   return html`<li class="card">
     <span class="kind tone" style=${hueOf(newsKind(title))}>${icon(iconOf(title))}</span>
     <div>
       <header><h2>${heading}</h2>
-        <time datetime=${sent.slice(0, 16)} title=${fullTime(time)}>${timeAgo(time)}</time></header>
+        <time datetime=${row.time.slice(0, 16)} title=${fullTime(time)}>${timeAgo(time)}</time></header>
       ${content}
       ${files.length ? showAttachments(files) : ''}
     </div></li>`;
 }
 
-export const feedCard = (row: FeedRow) => {
+export function feedCard(row: FeedRow) {
   const kind = newsKind(row.title);
-  return card(
-    row,
-    kind,
-    (kind.includes('PTM Report') && reportTable(row.text)) || richText(row.text.trim(), { markup: mayBeMarkup(kind) }),
-  );
-};
+  const report = kind.includes('PTM Report') ? reportTable(row.text) : undefined;
+  return card(row, kind, report ?? richText(row.text.trim(), { markup: mayBeMarkup(kind) }));
+}
 /** The first line of a homework's text is the heading of its card. */
 export function homeworkCard(row: FeedRow) {
   const [heading = '', ...lines] = row.text.trim().split('\n');

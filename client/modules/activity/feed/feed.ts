@@ -32,9 +32,10 @@ function kindCondition() {
 }
 const pages = createPages({
   isOnDevice: true,
-  count: async () => ({
-    count: (await ownRows<{ count: number }>(feedItems, kindCondition(), 'count(1) AS count'))[0]?.count ?? 0,
-  }),
+  async count() {
+    const [row] = await ownRows<{ count: number }>(feedItems, { ...kindCondition(), columnsSql: 'count(1) AS count' });
+    return { count: row?.count ?? 0 };
+  },
   page: async ({ first }) => {
     const { sql, values } = kindCondition();
     const pageSql = `${sql} ORDER BY ${columns.id} DESC LIMIT 10 OFFSET ?`;
@@ -43,7 +44,9 @@ const pages = createPages({
 });
 const state = store({
   homework: [] as FeedRow[],
+  /** The chosen kind of news, or an empty text for all kinds. */
   kind: '',
+  /** The kinds from which people can choose. */
   kinds: [] as string[],
   /** Whether the server has answered since the page started. Before that an empty list doesn't mean an empty feed. */
   hasAnswered: false,
@@ -53,7 +56,7 @@ const state = store({
 
 async function showPage(first = 1) {
   await pages.refresh(first);
-  const titles = await ownRows<{ title: string }>(feedItems, {}, `DISTINCT ${columns.title} AS title`);
+  const titles = await ownRows<{ title: string }>(feedItems, { columnsSql: `DISTINCT ${columns.title} AS title` });
   state.kinds = kindsIn(titles.map(({ title }) => title));
   if (isStudent) {
     state.homework = await ownRows<FeedRow>(feedItems, {
@@ -65,8 +68,8 @@ async function showPage(first = 1) {
 /** A changed notice or a corrected absence comes as a new item with the same title: it replaces the earlier one. */
 async function storeItems(items: readonly FeedItem[]) {
   const newestFirst = [...items].sort((a, b) => b.id - a.id);
-  const isReplaced = ({ id, title }: FeedItem) =>
-    isReplaceable(title) && newestFirst.find(item => item.title === title)!.id !== id;
+  const newestWithTitle = (title: string) => newestFirst.find(item => item.title === title);
+  const isReplaced = (item: FeedItem) => isReplaceable(item.title) && newestWithTitle(item.title) !== item;
   const kept = newestFirst.filter(item => !isReplaced(item));
   await sql([
     ...kept.map(({ id }) => deleteOwn(feedItems, { sql: `AND ${columns.id}=?`, values: [id] })),
@@ -103,7 +106,7 @@ async function fetchNew() {
   // Later items are fetched only while somebody looks at the page. The first ones are fetched at once, so that they can
   // be read without a network.
   if (state.hasAnswered) await untilOnView();
-  const [highest] = await ownRows<{ id: number | null }>(feedItems, {}, `max(${columns.id}) AS id`);
+  const [highest] = await ownRows<{ id: number | null }>(feedItems, { columnsSql: `max(${columns.id}) AS id` });
   const newestKnown = highest?.id ?? 0;
   const after = askAfter ?? newestKnown;
   const reply = await quietly(isStudent ? server.studentFeed : server.staffFeed, { after });
@@ -122,9 +125,9 @@ async function fetchNew() {
 const lookForNew = createRefresher(fetchNew, { alsoWhenHidden: true });
 
 /** The question about notifications has a script of its own, so that the home is drawn sooner. */
-const loadedLater = store({ offer: (): TemplateResult | '' => '' });
+const loadedLater = store({ notificationOffer: (): TemplateResult | '' => '' });
 async function loadOffer() {
-  if (shell.alerts?.canAsk) loadedLater.offer = (await import('./offer.ts')).offer;
+  if (shell.alerts?.canAsk) loadedLater.notificationOffer = (await import('./offer.ts')).notificationOffer;
 }
 
 /** Shows the items on the device, then looks for new ones. */
@@ -146,10 +149,11 @@ const emptyList = (iconName: IconName) =>
     ? notLoaded(lookForNew)
     : noRowsYet(iconName, state.hasAnswered);
 
-export const feedView = (): TemplateResult =>
-  pages.page?.rows.length || state.kind
-    ? html`${loadedLater.offer()}${kindChoice(state.kinds, state.kind, showKind)}${pages.view(feedCard, { cssClass: 'feed', label: 'Activity' })}`
-    : emptyList('bell');
+export function feedView(): TemplateResult {
+  if (!pages.page?.rows.length && !state.kind) return emptyList('bell');
+  const page = pages.view(feedCard, { cssClass: 'feed', label: 'Activity' });
+  return html`${loadedLater.notificationOffer()}${kindChoice(state.kinds, state.kind, showKind)}${page}`;
+}
 
 export const homeworkView = (): TemplateResult =>
   state.homework.length

@@ -3,18 +3,20 @@ import { html } from 'lit-html';
 import { newsKind } from '../../../../contract/services/feed.ts';
 import { isAdmin, isStudent } from '../../../frame/session.ts';
 
+/** The titles of fee news that don't begin with "Fee". */
 const otherFeeTitles = [
+  'Outstanding Fees',
   'Unbilled Transaction',
   'Service Withdrawn',
   'New Product Registered',
   'New Service Registration',
 ];
-/** For kinds whose items have titles that begin with the name of the kind, as most do. */
+/** Returns kinds whose titles begin with the name of the kind, as most do: `{ Notice: ['Notice'] }`. */
 const namedAsTitles = (...names: string[]) => Object.fromEntries(names.map(name => [name, [name]]));
-/** For each kind of news, how the titles of its items can begin. */
+/** For each kind of news that this account can get, how the titles of its items begin. */
 const kinds: Record<string, string[]> = {
   ...(isStudent && {
-    Fee: ['Fee ', 'Outstanding Fees', ...otherFeeTitles],
+    Fee: ['Fee ', ...otherFeeTitles],
     ...namedAsTitles('Homework', 'Examination', 'PTM Report'),
   }),
   ...namedAsTitles('Notice', 'Attendance', 'Calendar', 'Drive', 'Document'),

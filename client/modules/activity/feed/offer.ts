@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { shell } from '../../../frame/shell.ts';
 import { redraw } from '../../../kit/draw.ts';
 
-/** The shell turns notifications on, and opens the right page when one is tapped. */
+/** The shell's part of notifications. This file is loaded only where the shell has it. */
 const alerts = shell.alerts!;
 function answer(wanted: boolean) {
   void alerts.answer(wanted).catch(console.error);
@@ -12,7 +12,7 @@ function answer(wanted: boolean) {
 const answerButton = (label: string, wanted: boolean) =>
   html`<button class="quiet" @click=${() => answer(wanted)}>${label}</button>`;
 /** Some phones show notifications only for apps on their home screen. There the text says how to put the app on it. */
-export const offer = () =>
+export const notificationOffer = () =>
   alerts.canAsk
     ? html`<div class="offer" role="group" aria-label="Notifications">${
         alerts.needsHomeScreen

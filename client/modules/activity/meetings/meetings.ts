@@ -39,7 +39,7 @@ export async function showAreas() {
 }
 
 type Cycle = RowOf<typeof meetingService, 'cycles', 'cycles'>;
-/** The two switches of a cycle, each with the word that is sent to turn it off. */
+/** The two switches of a cycle, each with the word that turns it off. The switch's own name turns it on. */
 const wordsWhenOff = { published: 'withdrawn', open: 'closed' } as const;
 /** Returns a function that turns this switch of a cycle on if it is off, and off if it is on. */
 const createFlip = (field: keyof typeof wordsWhenOff) => async (cycle: Cycle) => {
@@ -47,7 +47,8 @@ const createFlip = (field: keyof typeof wordsWhenOff) => async (cycle: Cycle) =>
   const turnsOn = !cycle[field];
   const value = turnsOn ? field : wordsWhenOff[field];
   const call = server.switchCycle({ cycle: id, name, record, field, value, kind: cycleKind });
-  return (await ask(call, { successText: texts.updated })) && { record: id, [field]: turnsOn };
+  const saved = await ask(call, { successText: texts.updated });
+  return saved && { record: id, [field]: turnsOn };
 };
 const cycles = createNames<Cycle>({
   rowKind: 'Cycle',

@@ -16,8 +16,10 @@ import { choosePlace, type Place, placeName } from '../people/places.ts';
 const server = serviceOf(messageService);
 
 const state = store({ place: undefined as Place | undefined });
-/** The labels of the audiences for which somebody also has to choose a class, a section or a batch. */
-const placeNames: Record<string, string> = isSchool ? { class: 'Class', place: 'Section' } : { place: 'Batch' };
+/** The label of each audience for which somebody also has to choose a class, a section or a batch. */
+const placeNames: Partial<Record<string, string>> = isSchool
+  ? { class: 'Class', place: 'Section' }
+  : { place: 'Batch' };
 const form = createForm([
   {
     name: 'audience',
@@ -37,15 +39,15 @@ const form = createForm([
   { name: 'text', label: 'Message', kind: 'area', rule: text(1, 1000), placeholder: 'Type your message here ...' },
 ]);
 form.begin('sms');
-const choosePlaceFor = (audience: string) =>
-  choosePlace(
-    place => {
-      if (place.students === 0) return say(`No students in the ${placeNames[audience]!.toLowerCase()}`);
-      state.place = place;
-      return goBack();
-    },
-    { title: `Select ${placeNames[audience]}`, wholeClasses: audience === 'class' },
-  );
+function choosePlaceFor(audience: string) {
+  const kindOfPlace = placeNames[audience]!;
+  const choose = (place: Place) => {
+    if (place.students === 0) return say(`No students in the ${kindOfPlace.toLowerCase()}`);
+    state.place = place;
+    return goBack();
+  };
+  return choosePlace(choose, { title: `Select ${kindOfPlace}`, wholeClasses: audience === 'class' });
+}
 
 const composer = formScreen({
   title: 'Compose SMS',

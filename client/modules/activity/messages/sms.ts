@@ -25,8 +25,8 @@ export function recipientsText(recipients: readonly Pick<Recipient, 'name'>[]) {
   return `To ${names.slice(0, mostNames).join(', ')} and ${others} others`;
 }
 /** Opens the form. `draft` is a name for these recipients: a text that wasn't sent is shown again only for them. */
-export function writeSms(draft: string, to: readonly Recipient[]) {
-  if (!to.some(({ phone }) => phone)) return say('No Participants');
+export function writeSms(draft: string, recipients: readonly Recipient[]) {
+  if (!recipients.some(({ phone }) => phone)) return say('No Participants');
   const form = createForm([
     { name: 'text', label: 'Message', kind: 'area', rule: text(1, 1000), placeholder: 'Type message here ...' },
   ]);
@@ -34,14 +34,15 @@ export function writeSms(draft: string, to: readonly Recipient[]) {
   go(
     formScreen({
       title: 'Send SMS',
-      purpose: recipientsText(to),
+      purpose: recipientsText(recipients),
       form,
       buttonLabel: 'Send',
       keepsDraft: true,
-      save: ({ text }) =>
-        ask(server.send({ audience: 'numbers', text, to: to.map(({ phone }) => phone).join(), class: '' }, form), {
-          successText: 'SMS Sent Successfully',
-        }),
+      save({ text }) {
+        const to = recipients.map(({ phone }) => phone).join();
+        const call = server.send({ audience: 'numbers', text, to, class: '' }, form);
+        return ask(call, { successText: 'SMS Sent Successfully' });
+      },
     }),
   );
 }

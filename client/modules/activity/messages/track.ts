@@ -1,4 +1,5 @@
 /** The list of SMS that the branch has sent, each with the number of SMS that the branch could still send after it. */
+import type { RowOf } from '../../../../contract/service.ts';
 import { messageService } from '../../../../contract/services/messages.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { dayCell } from '../../../kit/dateblock.ts';
@@ -9,7 +10,7 @@ import { go } from '../../../kit/screens.ts';
 
 const server = serviceOf(messageService);
 const sentMessages = createPages({ count: () => server.count(), page: request => server.messages(request) });
-type Sms = Parameters<Parameters<typeof sentMessages.view>[0]>[0];
+type Sms = RowOf<typeof messageService, 'messages', 'rows'>;
 const columns = {
   Date: ({ date }: Sms) => dayCell(date),
   Message: ({ text }: Sms) => text,

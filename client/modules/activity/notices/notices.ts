@@ -1,8 +1,8 @@
 /** Writing notices to the people of a branch, and the list of the notices that were sent. */
-import { optionsFromLabels } from '../../../kit/select.ts';
 import './notices.css';
 import { html } from 'lit-html';
 import { readRowList, toNameAndSize } from '../../../../contract/attachments.ts';
+import type { RowOf } from '../../../../contract/service.ts';
 import { noticeService } from '../../../../contract/services/notices.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -18,6 +18,7 @@ import { createPages } from '../../../kit/pages.ts';
 import { oneLine } from '../../../kit/record-table.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
+import { optionsFromLabels } from '../../../kit/select.ts';
 import { labelledSwitch } from '../../../kit/tabs.ts';
 import { may } from '../institute.ts';
 import { moduleTexts } from '../texts.ts';
@@ -55,6 +56,7 @@ async function send() {
     server.addNotice(
       {
         title: 'Notice',
+        // A notice that has only files travels with a blank as its text.
         text: text.trim() || ' ',
         audience: sentValues.audience,
         ids: composer.files.map(({ id }) => id),
@@ -83,7 +85,7 @@ const writingScreen: Screen = {
 export const writeNotice = () => go(writingScreen);
 
 const sentNotices = createPages({ count: () => server.count(), page: request => server.notices(request) });
-type Notice = Parameters<Parameters<typeof sentNotices.view>[0]>[0];
+type Notice = RowOf<typeof noticeService, 'notices', 'rows'>;
 /** The ids of the notices that are shown with their whole text. */
 const unfolded = store({} as Record<string, boolean>);
 
@@ -95,29 +97,29 @@ async function switchWebsite(notice: Notice) {
 
 const websiteSwitch = (notice: Notice) =>
   labelledSwitch('On website', notice.website, () => switchWebsite(notice), dateText(notice.date));
-const attachedTo = ({ files }: Notice) => {
-  const attached = readRowList(files);
-  return attached.length ? showAttachments(attached) : '';
+const filesOf = (notice: Notice) => {
+  const files = readRowList(notice.files);
+  return files.length ? showAttachments(files) : '';
 };
 const columns = {
   Date: ({ date }: Notice) => dayCell(date),
-  Notice: (notice: Notice) => html`${richText(notice.text, { markup: true })}${attachedTo(notice)}`,
+  Notice: (notice: Notice) => html`${richText(notice.text, { markup: true })}${filesOf(notice)}`,
   From: ({ author }: Notice) => oneLine(author),
   '': websiteSwitch,
 };
 const noticeRow = (notice: Notice) => {
   const { id, text, author, date } = notice;
-  const unfold = () => {
+  const toggleText = () => {
     unfolded[id] = !unfolded[id];
   };
   return html`<li class="notice">
     ${dateBlock(date)}
     <div class="text">
-      <div class=${unfolded[id] ? '' : 'clipped'} @click=${unfold}>${richText(text, { markup: true })}</div>
-      ${attachedTo(notice)}
+      <div class=${unfolded[id] ? '' : 'clipped'} @click=${toggleText}>${richText(text, { markup: true })}</div>
+      ${filesOf(notice)}
       <footer><small>- ${author}</small>${websiteSwitch(notice)}</footer>
     </div>
-    <button class="tool" aria-label="Whole text" aria-expanded=${!!unfolded[id]} @click=${unfold}>${icon('down')}</button>
+    <button class="tool" aria-label="Whole text" aria-expanded=${!!unfolded[id]} @click=${toggleText}>${icon('down')}</button>
   </li>`;
 };
 const listScreen: Screen = {

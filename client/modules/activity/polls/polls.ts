@@ -1,4 +1,4 @@
-/** A poll of the institute. It covers this page until all its questions are answered. Other modules can be used. */
+/** A poll of the institute. It covers this page until its answers are sent, while the other modules can be used. */
 import './polls.css';
 import { html } from 'lit-html';
 import { answerText, optionLetters, type PollQuestion, pollService } from '../../../../contract/services/polls.ts';

@@ -14,8 +14,6 @@ import { chooseTravellers, showTravellers } from './travellers.ts';
 
 const server = serviceOf(routeService);
 
-export type { Route };
-
 const routes = createRecords<Route>();
 const loadRoutes = async () => (await ask(server.routes(), { coversPage: true }))?.routes;
 

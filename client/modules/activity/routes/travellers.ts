@@ -1,7 +1,7 @@
 /** The students who travel on a route, and messages to them. */
 import { html } from 'lit-html';
 import { text } from '../../../../contract/rules.ts';
-import { routeService, type Traveller } from '../../../../contract/services/routes.ts';
+import { type Route, routeService, type Traveller } from '../../../../contract/services/routes.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
@@ -13,12 +13,11 @@ import { createRecords, recordRow } from '../../../kit/records.ts';
 import { askSure, go, leaveUnsaved } from '../../../kit/screens.ts';
 import { channel } from '../messages/channel.ts';
 import { recipientsText } from '../messages/sms.ts';
-import type { Route } from './routes.ts';
 
 const server = serviceOf(routeService);
 
 /** Opens the form for a message. A text that wasn't sent is shown again only for the same route. */
-function writeMessage(route: string, to: readonly Traveller[]) {
+function writeMessage(route: string, recipients: readonly Traveller[]) {
   const form = createForm([
     channel,
     { name: 'text', label: 'Message', kind: 'area', placeholder: 'Type your message here ...', rule: text(1, 1000) },
@@ -27,13 +26,13 @@ function writeMessage(route: string, to: readonly Traveller[]) {
   go(
     formScreen({
       title: 'SMS',
-      purpose: recipientsText(to),
+      purpose: recipientsText(recipients),
       form,
       buttonLabel: 'Send',
       belowFields: () =>
         html`<p role="status">${form.values.text.length} ${form.values.text ? 'Character(s)' : 'characters'}</p>`,
       save: values =>
-        ask(server.send({ ...values, students: to.map(({ student }) => student) }, form), {
+        ask(server.send({ ...values, students: recipients.map(({ student }) => student) }, form), {
           successText: 'Sent Successfully',
         }),
     }),
@@ -47,8 +46,8 @@ export async function showTravellers({ id: route }: Route) {
     const call = server.removeTraveller({ traveller: traveller.id });
     if (await ask(call, { successText: texts.deleted })) travellers.remove(traveller);
   }
-  if (!(await travellers.load(async () => (await ask(server.travellers({ route }), { coversPage: true }))?.travellers)))
-    return;
+  const loadTravellers = async () => (await ask(server.travellers({ route }), { coversPage: true }))?.travellers;
+  if (!(await travellers.load(loadTravellers))) return;
   go({
     title: 'Travellers',
     full: true,

@@ -2,7 +2,7 @@
  * The suggestion box, in which a student writes to the institute and finds the suggestions that he or she sent before.
  */
 import { text } from '../../../../contract/rules.ts';
-import type { Row } from '../../../../contract/service.ts';
+import type { RowOf } from '../../../../contract/service.ts';
 import { coachingBox, senderText, suggestionBox } from '../../../../contract/services/suggestions.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { account, isSchool, name } from '../../../frame/session.ts';
@@ -16,7 +16,9 @@ import { go } from '../../../kit/screens.ts';
 const server = serviceOf(suggestionBox);
 const coaching = serviceOf(coachingBox);
 
-const state = store({ sent: [] as readonly Row<'title text time'>[] });
+type Suggestion = RowOf<typeof suggestionBox, 'suggestions', 'suggestions'>;
+/** What the student has suggested before, newest first. */
+const state = store({ sent: [] as readonly Suggestion[] });
 async function loadSent() {
   const reply = await ask(server.suggestions(), { coversPage: true });
   if (reply) state.sent = reply.suggestions;
@@ -41,10 +43,10 @@ const screen = formScreen({
   refresh: loadSent,
   async save({ title, text }) {
     const sender = senderText(name, [account.className, account.sectionName].filter(Boolean).join('-'));
-    const saved = await ask(
-      isSchool ? server.addSuggestion({ title, text, sender }, form) : coaching.addSuggestion({ title, text }, form),
-      { successText: 'Sent Successfully' },
-    );
+    const call = isSchool
+      ? server.addSuggestion({ title, text, sender }, form)
+      : coaching.addSuggestion({ title, text }, form);
+    const saved = await ask(call, { successText: 'Sent Successfully' });
     if (saved) state.sent = [{ title, text, time: 'now' }, ...state.sent];
     return saved;
   },

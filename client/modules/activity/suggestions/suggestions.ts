@@ -1,4 +1,5 @@
 /** The suggestions that the office has received from students in the chosen academic session. */
+import type { RowOf } from '../../../../contract/service.ts';
 import { suggestionService } from '../../../../contract/services/suggestions.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { dayCell } from '../../../kit/dateblock.ts';
@@ -9,7 +10,7 @@ import { go } from '../../../kit/screens.ts';
 
 const server = serviceOf(suggestionService);
 const received = createPages({ count: () => server.count(), page: request => server.suggestions(request) });
-type Suggestion = Parameters<Parameters<typeof received.view>[0]>[0];
+type Suggestion = RowOf<typeof suggestionService, 'suggestions', 'rows'>;
 const columns = {
   Date: ({ date }: Suggestion) => dayCell(date),
   Title: ({ title }: Suggestion) => title,

@@ -10,10 +10,10 @@ import { go, type Screen } from '../../../kit/screens.ts';
 import { select } from '../../../kit/select.ts';
 import { institute, loadDay, loadWeek, may } from '../institute.ts';
 
-type Slot = (typeof institute.slots)[number];
+type Lesson = (typeof institute.lessons)[number];
 const weekdays = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
 /** The chosen teacher, and the lessons for which it was chosen: another day can have other teachers. */
-const teacherState = store({ teacher: '', slots: undefined as typeof institute.slots | undefined });
+const teacherState = store({ teacher: '', lessons: undefined as typeof institute.lessons | undefined });
 
 /**
  * The buttons are ordered from Sunday to Saturday. Their dates are the seven days from `week.from` on: on a Wednesday
@@ -28,24 +28,24 @@ const dayButton = (name: string, weekday: number) => {
 /** Teachers see only their own lessons. Everybody else chooses a teacher. */
 const canChooseTeacher = () => isStudent || may('erp');
 function teacherChoice() {
-  const teachers = new Map(institute.slots.map(({ teacherId, teacher }) => [teacherId, teacher]));
-  const chosen = teacherState.slots === institute.slots ? teacherState.teacher : [...teachers.keys()][0];
+  const teachers = new Map(institute.lessons.map(({ teacherId, teacher }) => [teacherId, teacher]));
+  const chosen = teacherState.lessons === institute.lessons ? teacherState.teacher : [...teachers.keys()][0];
   const view = html`<div class="field teacher"><label for="teacher">Teacher</label>
     ${select({
       id: 'teacher',
       options: [...teachers].map(([value, label]) => ({ value, label })),
       chosen,
-      choose: teacher => Object.assign(teacherState, { teacher, slots: institute.slots }),
+      choose: teacher => Object.assign(teacherState, { teacher, lessons: institute.lessons }),
       emptyLabel: teachers.size ? undefined : 'Select',
       isLocked: !teachers.size,
     })}</div>`;
   return { view, chosen };
 }
 
-const lessonRow = ({ course, subject, time }: Slot) =>
+const lessonRow = ({ course, subject, time }: Lesson) =>
   html`<li class="row"><span class="text"><b>${subject}</b><small>${course}</small></span><time>${time}</time></li>`;
-function lessonList(slots: readonly Slot[]) {
-  if (slots.length) return html`<ul class="list" aria-label="Lessons">${slots.map(lessonRow)}</ul>`;
+function lessonList(lessons: readonly Lesson[]) {
+  if (lessons.length) return html`<ul class="list" aria-label="Lessons">${lessons.map(lessonRow)}</ul>`;
   if (institute.day) return html`<div class="nothing">${icon('learn')}<b>No lessons on this day</b></div>`;
   return noRowsYet('learn', false);
 }
@@ -53,12 +53,12 @@ const screen: Screen = {
   title: 'Slots',
   cssClass: 'slots',
   view() {
-    const { slots, week } = institute;
+    const { lessons, week } = institute;
     const teacher = canChooseTeacher() ? teacherChoice() : undefined;
     return html`
       ${week.from ? html`<div class="week" role="group" aria-label="Day">${weekdays.map(dayButton)}</div>` : ''}
       ${teacher?.view ?? ''}
-      ${lessonList(teacher ? slots.filter(({ teacherId }) => teacherId === teacher.chosen) : slots)}`;
+      ${lessonList(teacher ? lessons.filter(({ teacherId }) => teacherId === teacher.chosen) : lessons)}`;
   },
 };
 /** Shows the lessons that are already loaded, and loads them again, because they may be days old. */
