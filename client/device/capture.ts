@@ -1,6 +1,7 @@
 /** Lets people pick files, take photos and record sound or video. */
 import { fitFrame } from './pictures.ts';
 
+/** Creates an element and sets its properties. */
 const createElement = <Tag extends keyof HTMLElementTagNameMap>(
   tag: Tag,
   fields: Partial<HTMLElementTagNameMap[Tag]>,
@@ -55,16 +56,16 @@ export async function cameraStream(wanted: MediaStreamConstraints) {
   return isPhone ? undefined : navigator.mediaDevices?.getUserMedia(wanted).catch(() => undefined);
 }
 
-/** Shows what the camera sees, and a button that calls `take`. Returns its result, or undefined after "Cancel". */
+/** Shows what the camera sees, and a button that calls `take`. Returns what `take` returns; undefined after "Cancel". */
 export async function showCamera<T>(
   stream: MediaStream,
-  label: string,
+  buttonLabel: string,
   take: (video: HTMLVideoElement, button: HTMLButtonElement) => Promise<T>,
 ): Promise<T | undefined> {
   const dialog = createElement('dialog', { className: 'camera', ariaLabel: 'Camera' });
   const video = createElement('video', { srcObject: stream, autoplay: true, muted: true, playsInline: true });
   // The button works as soon as the camera delivers a picture.
-  const shoot = createElement('button', { textContent: label, disabled: true });
+  const shoot = createElement('button', { textContent: buttonLabel, disabled: true });
   video.onloadeddata = () => {
     shoot.disabled = false;
   };

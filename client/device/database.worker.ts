@@ -32,7 +32,7 @@ const opening = (async () => {
   if (isMemoryOnly) return moveToMemory();
   await lockGranted;
   const pool = await sqlite.installOpfsSAHPoolVfs({ name: 'orvellium' });
-  // The pool needs files for the database and its journal. It has too few if a window was closed while it was created.
+  // A new pool has six files, for the database and its journal. If the window was closed meanwhile, some are missing.
   await pool.reserveMinimumCapacity(6);
   database = new pool.OpfsSAHPoolDb('/orvellium1.db');
   // No other window uses the database, so SQLite can keep its cache from job to job.

@@ -59,6 +59,6 @@ export const accountTopics = 'ptopics';
 /** Holds `signedInMark` (`client/shell/signin.ts`) once somebody has entered a right one-time password here. */
 export const signInMark = 'logoutdt';
 /** "1" while the server has still to hear of a Log Out. */
-export const isLeaving = 'leaving';
+export const hasUnreportedLogOut = 'leaving';
 /** "1" while a Log Out is still deleting people's data from this device. */
 export const isForgetting = 'forgetting';

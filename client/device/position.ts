@@ -1,3 +1,5 @@
+/** Finds out where the device is, and how far that is from another place. */
+
 /** A place on earth, in degrees. */
 export interface Position {
   latitude: number;

@@ -34,9 +34,9 @@ export const isAdmin = account.role === roles.administrator;
 /** Whether the person has a right. An administrator has all of them. */
 export const mayUse = (right: OfficeRight) => isAdmin || tokensOf(account.access).includes(tokenOf(right));
 
-const added: Record<string, () => string | null> = {};
+const addedValues: Record<string, () => string | null> = {};
 /** Adds values to the `context` of all calls of this page. Each function is called again for every call. */
-export const addToContext = (values: typeof added) => Object.assign(added, values);
+export const addToContext = (values: typeof addedValues) => Object.assign(addedValues, values);
 /** The values of the parameters that the method tables mark with `$`. */
 export const context = (): Record<string, string | null> => ({
   ...contextOf(account),
@@ -44,5 +44,5 @@ export const context = (): Record<string, string | null> => ({
   xuserid: person?.key ?? null,
   phone: account.phone ?? null,
   name,
-  ...Object.fromEntries(Object.entries(added).map(([key, value]) => [key, value()])),
+  ...Object.fromEntries(Object.entries(addedValues).map(([key, value]) => [key, value()])),
 });

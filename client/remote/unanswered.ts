@@ -61,7 +61,7 @@ function changeKeys(change: (keys: Keys) => void) {
 
 /** A call that the server has not answered yet. */
 export interface Pending {
-  /** The calls of the request with all their arguments, as JSON. */
+  /** The page's account, and the calls of the request with all their arguments, as one text. */
   words: string;
   /** "noticeService.addNotice" */
   address: string;

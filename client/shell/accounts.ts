@@ -64,13 +64,13 @@ function accountRow(account: Account) {
 export async function refresh(silent = false) {
   if (WEB && !silent) showError('Refreshing. Please wait....', 'note');
   const person = people.users.find(({ phone }) => phone === people.number);
-  if (!person || view.leaving) return;
+  if (!person || view.isLoggingOut) return;
   const sent = signInArguments(person.numberKey);
   let reply = await (silent ? quietly(accountsService.signIn, sent) : ask(accountsService.signIn(sent)));
   // The person may have got a new number on another device. Without a number the call asks who is signed in here.
   if (reply?.code === loginCode.notSignedIn) reply = await quietly(accountsService.signIn, signInArguments(''));
   // A reply that comes after Log Out would sign the person in again.
-  if (!reply || view.leaving) return;
+  if (!reply || view.isLoggingOut) return;
   if (reply.code === loginCode.notSignedIn) await logOut();
   else if (reply.code !== loginCode.ok || !acceptPerson(reply)) showError('Your accounts could not be refreshed.');
 }

@@ -20,7 +20,7 @@ export function onBackKey() {
 }
 
 function routeBack() {
-  if (isCoverHeld() || view.leaving) return;
+  if (isCoverHeld() || view.isLoggingOut) return;
   // Each of these functions returns whether it had something to close.
   if (closeGallery() || (WEB && closeDocument()) || stopLoading() || closeLogOutQuestion()) return;
   if (view.inModules && menu.active) return closeInModule();

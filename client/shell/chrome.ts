@@ -47,7 +47,7 @@ const state = store({
   /** Percent of the window's width. */
   barWidth: 0,
   /** The progress bar runs at the top of the window, not under the heading. */
-  barOnTop: false,
+  isBarAtTop: false,
   /** The name of the cover that hides the window, empty when there is none. */
   cover: '',
 });
@@ -146,9 +146,9 @@ const barGrowthMs = 400;
 let barTimer: ReturnType<typeof setTimeout> | undefined;
 let isBarRunning = false;
 /** Shows the progress bar. It grows to a random width, because nobody knows how long a call takes. */
-export function startOperation(onTop = false) {
+export function startOperation(atTop = false) {
   clearTimeout(barTimer);
-  Object.assign(state, { bar: 'idle', barWidth: 0, barOnTop: onTop });
+  Object.assign(state, { bar: 'idle', barWidth: 0, isBarAtTop: atTop });
   barTimer = setTimeout(() => Object.assign(state, { bar: 'running', barWidth: Math.ceil(Math.random() * 70) }));
   isBarRunning = true;
 }
@@ -220,7 +220,7 @@ const toast = (shown: boolean, text: string, kind: Kind) =>
 export const chrome = () => html`
   ${toast(state.isMessageShown, state.message, state.kind)}
   ${toast(state.isOfflineShown, state.isOfflineShown ? 'No internet connection.' : '', 'bad')}
-  <div class="progress ${state.bar}" style="top:${state.barOnTop ? 0 : 46}px;width:${state.barWidth}%"
+  <div class="progress ${state.bar}" style="top:${state.isBarAtTop ? 0 : 46}px;width:${state.barWidth}%"
     role="progressbar" aria-label="Loading" ?hidden=${state.bar === 'idle'}></div>
   ${
     state.cover

@@ -30,7 +30,7 @@ async function openErrorPage(error: DatabaseError, module: string) {
 function handleFailure(error: DatabaseError, isWrite: boolean, module: string) {
   console.error(`SQL ERROR: ${error.message}`);
   // During a Log Out a closing page may still write to tables that are deleted already. Nobody misses that.
-  if (view.leaving) return;
+  if (view.isLoggingOut) return;
   // The web edition keeps its database in memory, where nothing can be repaired.
   if (isWrite && !WEB) void openErrorPage(error, module);
   else showError('Saved data could not be read.');
@@ -48,7 +48,7 @@ async function runWithTables(statements: readonly Statement[]) {
     }
     return outcomes;
   } catch (error) {
-    if (view.leaving || !/no such table/.test((error as DatabaseError).message)) throw error;
+    if (view.isLoggingOut || !/no such table/.test((error as DatabaseError).message)) throw error;
     await database.run([...creatingStatements.values()]);
     return database.run(statements);
   }

@@ -21,7 +21,7 @@ export function storeAccountList(home: HTMLElement) {
   storage.write(storageKey, { number: storage.get(keys.signedInNumber) ?? '', list, look } satisfies StoredList);
 }
 
-/** Returns whether a list was stored for the number that is signed in. */
+/** Draws the stored list. Returns false when there is none for the number that is signed in. */
 export function showStoredList(home: HTMLElement) {
   const stored = storage.read<StoredList>(storageKey);
   if (!stored?.number || stored.number !== storage.get(keys.signedInNumber)) return false;

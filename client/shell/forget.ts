@@ -22,7 +22,7 @@ const keptKeys = new Set<string>([
   keys.deployment,
   keys.knownNumbers,
   keys.signInMark,
-  keys.isLeaving,
+  keys.hasUnreportedLogOut,
   keys.signedInNumber,
   keys.isForgetting,
 ]);

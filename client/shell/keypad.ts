@@ -13,24 +13,25 @@ interface Pad {
   /** The country code before a mobile number: "+91". Without it the field is for a code. */
   prefix?: string;
   /** Shows a dot in place of each digit. */
-  hidden?: boolean;
+  hidesDigits?: boolean;
   /** The code that was sent last. It stays in the field until the next digit begins a new code. */
-  sent?: string;
-  change(value: string): void;
+  lastSentCode?: string;
+  onChange(value: string): void;
 }
 
 /** Handles `pointerdown` on a button near a field: otherwise a tap would take the cursor out of the field. */
 export const keepCursor = (event: Event) => event.preventDefault();
 
-export function keypad({ label, value, length, prefix, hidden, sent, change }: Pad) {
+export function keypad({ label, value, length, prefix, hidesDigits, lastSentCode, onChange }: Pad) {
   /** A code has a box for each digit. More than four boxes don't fit on a phone. */
   const hasBoxes = length <= 4;
   const write = (text: string) => {
     // The first digit after a code that was sent begins a new code.
-    const entered = value === sent && text.length > length ? text.replace(value, '') : text;
-    change((prefix ? phoneNumber(entered) : entered).replace(/\D/g, '').slice(0, length));
+    const entered = value === lastSentCode && text.length > length ? text.replace(value, '') : text;
+    const number = prefix ? phoneNumber(entered) : entered;
+    onChange(number.replace(/\D/g, '').slice(0, length));
   };
-  const shown = (digit = '') => (hidden && digit ? '•' : digit);
+  const shown = (digit = '') => (hidesDigits && digit ? '•' : digit);
   const boxes = () =>
     Array.from(
       { length },
@@ -46,7 +47,7 @@ export function keypad({ label, value, length, prefix, hidden, sent, change }: P
           .value=${live(value)} @input=${(event: Event) => write(typed(event))}>
       </label>
       <button type="button" class="erase" aria-label="Backspace" @pointerdown=${keepCursor}
-        @click=${() => change(value.slice(0, -1))}>${icon('erase')}</button>
+        @click=${() => onChange(value.slice(0, -1))}>${icon('erase')}</button>
     </div>
     <div class="pad" @pointerdown=${keepCursor}>${keyButtons(digitKeys, key => write(value + key))}</div>`;
 }

@@ -15,12 +15,12 @@ import { forgetTopics } from './topics.ts';
 import { goToSignIn } from './ways-out.ts';
 
 /**
- * `forgets` is true when the person has chosen to log out: then the accounts' data is deleted from this device. A
- * person whom the server has signed out finds everything again after the next sign-in.
+ * `deletesData` is true when the person has chosen to log out. A person whom the server has signed out finds everything
+ * again after the next sign-in.
  */
-export async function logOut({ forgets = false } = {}) {
-  if (view.leaving) return;
-  view.leaving = true;
+export async function logOut({ deletesData = false } = {}) {
+  if (view.isLoggingOut) return;
+  view.isLoggingOut = true;
   if (WEB) leaveSites();
   removeFrames();
   forgetTopics();
@@ -29,11 +29,11 @@ export async function logOut({ forgets = false } = {}) {
   endSession();
   for (const key of [keys.hasWorksheets, keys.signedInNumber, keys.firstName, keys.lastName]) storage.set(key, '');
   for (const key of [keys.people, keys.accounts, keys.openAccount]) storage.remove(key);
-  if (forgets) await forgetAccounts().catch(console.error);
+  if (deletesData) await forgetAccounts().catch(console.error);
   saveRows(activeUser, []);
   await Promise.race([sessionEnd, wait(3000)]);
   endOperation();
-  if (WEB) leaveNextHost(forgets);
+  if (WEB) leaveNextHost({ deletesData });
   else location.reload();
 }
 
@@ -44,7 +44,7 @@ const state = store({
 export const isAskingToLogOut = () => !!state.unsent;
 export async function askToLogOut() {
   state.unsent = unsentInWords();
-  if (!state.unsent) return logOut({ forgets: true });
+  if (!state.unsent) return logOut({ deletesData: true });
   await drawn();
   document.querySelector<HTMLElement>('#above .answers button')?.focus();
 }
@@ -58,7 +58,7 @@ export function closeLogOutQuestion() {
 }
 const logOutNow = () => {
   state.unsent = '';
-  return logOut({ forgets: true });
+  return logOut({ deletesData: true });
 };
 export const logOutQuestion = () =>
   state.unsent

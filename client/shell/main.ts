@@ -56,7 +56,7 @@ for (const platform of [keys.androidPackage, keys.iosPackage]) {
   const version = parameters.get(platform);
   if (version !== null) storage.set(platform, version);
 }
-// The browser has deleted `localStorage` but not the app's files. The installer then stores the settings again.
+// Without this entry the browser has deleted `localStorage`, but not the app's files. The installer stores it again.
 if (!storage.get(keys.appRoot)) location.replace('/?install');
 
 const [frames, home, above] = ['frames', 'home', 'above'].map(id => document.getElementById(id)!);
@@ -76,7 +76,8 @@ replaceStoredList(home!, () =>
 );
 mount(above!, () => {
   // While a question is open, nothing below it can be tapped or reached by keyboard.
-  frames!.inert = home!.inert = view.askExit || view.leaving || isAskingToLogOut() || databaseState.isInOtherWindow;
+  frames!.inert = home!.inert =
+    view.askExit || view.isLoggingOut || isAskingToLogOut() || databaseState.isInOtherWindow;
   return html`${chrome()}${exitQuestion()}${logOutQuestion()}${databaseState.isInOtherWindow ? otherWindowQuestion() : ''}`;
 });
 

@@ -57,13 +57,13 @@ const tellPage = (module: string, functionName: string) => attempt(() => pageOf(
  */
 const firstAddresses: Record<string, string> = {};
 /** The names of the frames that show a page. */
-const filled = new Set<string>();
+const filledFrames = new Set<string>();
 /**
  * Shows a page in a module's frame, without a new entry in the window's history. `address` is relative to the shell's
  * page, also when a page in another folder calls this.
  */
 export function showPage(name: string, address: string) {
-  filled.add(name);
+  filledFrames.add(name);
   const page = new URL(address, document.baseURI).href;
   const frame = frameOf(name);
   if (frame) return frame.contentWindow?.location.replace(page);
@@ -72,10 +72,10 @@ export function showPage(name: string, address: string) {
   drawNow();
 }
 export function blankPage(name: string) {
-  if (filled.delete(name)) frameOf(name)?.contentWindow?.location.replace('about:blank');
+  if (filledFrames.delete(name)) frameOf(name)?.contentWindow?.location.replace('about:blank');
 }
-export const blankFrames = () => filled.forEach(blankPage);
-/** Removes all frames at a Log Out. With `blankFrames` their pages would run on for a moment, and could store something. */
+export const blankFrames = () => filledFrames.forEach(blankPage);
+/** Removes all frames at a Log Out. Pages that are only blanked run on for a moment, and could store something. */
 export function removeFrames() {
   for (const frame of document.querySelectorAll('iframe')) frame.remove();
 }
@@ -236,10 +236,10 @@ const frameArea = () => html`
   ${frames.map(moduleFrame)}`;
 
 function moduleFrame({ name, id }: (typeof frames)[number]) {
-  const look = `frame ${state.active === name ? 'open' : ''} ${isBeside(name) ? 'beside' : ''}`;
+  const cssClass = `frame ${state.active === name ? 'open' : ''} ${isBeside(name) ? 'beside' : ''}`;
   const below = state.spaceBelow ?? (state.isMenuShown ? menuHeight : 0);
   const address = firstAddresses[name];
-  return html`<div class=${look} ?inert=${!checkMenu(name)} style="height:calc(100dvh - ${below}px)">${
+  return html`<div class=${cssClass} ?inert=${!checkMenu(name)} style="height:calc(100dvh - ${below}px)">${
     address
       ? html`<iframe id=${id} title=${menuEntries[name]?.caption ?? name} src=${address}
           allow="camera; microphone; geolocation; clipboard-write"></iframe>`

@@ -9,7 +9,7 @@ import { focusPage, openModule, pageOf } from './menu.ts';
 import { type Module, modules } from './modules.ts';
 import { openAccount, opened, signInAgain } from './open-account.ts';
 import { listedAccounts } from './people.ts';
-import { connection, endSession, isLeaving } from './server.ts';
+import { connection, endSession, hasUnreportedLogOut } from './server.ts';
 
 /** The function of a module's page that looks for what a push message announces, and shows it if it was tapped. */
 function callbackOf({ push, refreshPlaces }: Module, word: PushWord, isTapped: boolean) {
@@ -47,8 +47,8 @@ export function followServer() {
   connection.onChange(isOnline => {
     // The page on view has to show or hide "Offline".
     focusPage();
-    if (isOnline && isLeaving()) endSession();
+    if (isOnline && hasUnreportedLogOut()) endSession();
     else if (isOnline) void signInAgain();
   });
-  if (isLeaving()) endSession();
+  if (hasUnreportedLogOut()) endSession();
 }

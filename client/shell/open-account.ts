@@ -29,7 +29,7 @@ import { saveRows } from './tables.ts';
 
 export const opened = store({
   account: undefined as Account | undefined,
-  /** The account whose row is marked: the open one, or the one that is being opened. */
+  /** The id of the account whose row is marked: the open one, or the one that is being opened. */
   marked: '',
   /** Whether the account is signed in at its server. False when it was opened without a network. */
   signedIn: false,
@@ -76,13 +76,6 @@ async function askServer(account: Account): Promise<Login> {
   }
 }
 
-/** Closes the open account, and signs in the student as whom worksheets upload their files. */
-export async function signInForUploads(student: Account | undefined) {
-  openingNumber++;
-  Object.assign(opened, { account: undefined, marked: '', cookies: '' });
-  if (student) await signIn(student);
-}
-
 /** The fields of an account that a module's page reads only while it loads. */
 const fieldsThatPagesUse = [
   'id',
@@ -99,6 +92,14 @@ const isOpen = (account: Account) => fieldsThatPagesUse.every(name => opened.acc
 /** Grows whenever an account is opened or closed, so that code can tell whether that happened while it was waiting. */
 let openingNumber = 0;
 export const currentOpening = () => openingNumber;
+
+/** Closes the open account, and signs in the student as whom worksheets upload their files. */
+export async function signInForUploads(student: Account | undefined) {
+  openingNumber++;
+  Object.assign(opened, { account: undefined, marked: '', cookies: '' });
+  if (student) await signIn(student);
+}
+
 export async function openAccount(account: Account) {
   if (isOpen(account)) {
     openingNumber++;
@@ -113,8 +114,8 @@ export async function openAccount(account: Account) {
   blankFrames();
   const answer = signIn(account);
   // In the web edition the pages load during the sign-in. Their first calls wait until the account is signed in.
-  const isEntered = WEB && isSiteOf(account);
-  if (isEntered) void enter(account, { signedIn: true });
+  const arePagesLoading = WEB && isSiteOf(account);
+  if (arePagesLoading) void loadPages(account, { signedIn: true });
   const login = await answer;
   // The person has tapped another account meanwhile: the last tap wins.
   if (thisOpening !== openingNumber) return;
@@ -122,13 +123,13 @@ export async function openAccount(account: Account) {
   // Without a network, an account that was open here before shows the data that is stored on the device.
   const hasStoredData = !WEB && login === 'offline' && wasOpened(account);
   if (login === 'signed in' || hasStoredData) {
-    if (!isEntered) return enter(account, { signedIn: login === 'signed in' });
+    if (!arePagesLoading) return loadPages(account, { signedIn: login === 'signed in' });
     // The pages are loading already, and only now it is known whether the student owes fees.
     noteDues({ signedIn: true });
     return followDues();
   }
   opened.marked = '';
-  if (isEntered) closeAccount();
+  if (arePagesLoading) closeAccount();
   showError(
     login === 'offline' ? 'No internet connection.' : 'This account could not be opened. Please refresh and try again.',
   );
@@ -162,7 +163,7 @@ function recordAccount(account: Account) {
 /** The address of the folder that has the modules' folders. */
 export const appRoot = () => (!WEB && storage.get(keys.appRoot)) || '../';
 
-/** `enter` sets these two functions. They tell it how far the page of the first module has loaded. */
+/** `loadPages` sets these two functions. They tell it how far the page of the first module has loaded. */
 let tellFirstReady = () => {};
 let tellFirstFilled = () => {};
 /** A module's page calls this when it has drawn its first screen. */
@@ -190,8 +191,8 @@ function noteDues({ signedIn }: { signedIn: boolean }) {
   else storage.remove(keys.isLetIn);
 }
 
-/** Loads the pages of an account: first the one that people see, then the others. */
-async function enter(account: Account, { signedIn }: { signedIn: boolean }) {
+/** Stores an account as the open one and loads its pages: first the one that people see, then the others. */
+async function loadPages(account: Account, { signedIn }: { signedIn: boolean }) {
   recordAccount(account);
   if (WEB && goToSite(account)) return;
   storage.write(keys.openedAccounts, [...new Set([...openedHere(), account.id])]);
@@ -219,14 +220,14 @@ async function enter(account: Account, { signedIn }: { signedIn: boolean }) {
     showPage(name, `${appRoot()}${folder}/${pages[account.type]}?account=${account.id}`);
   };
   // A second tap on the same account changes nothing: its other modules still have to load.
-  const isLeft = () => opened.account?.id !== account.id;
+  const isOtherAccountOpen = () => opened.account?.id !== account.id;
   // All pages share one thread. The first one is ready in half the time when the others load after it.
   if (WEB) {
     // The first page is shown before it loads, because a page that is on view fetches its news at once.
     showFirst();
     load(firstModule);
     await Promise.race([filled, leftModule(), wait(2000)]);
-    if (isLeft()) return;
+    if (isOtherAccountOpen()) return;
     // The web edition's database starts empty, so the first screen doesn't need it.
     openDatabase();
   } else {
@@ -236,7 +237,7 @@ async function enter(account: Account, { signedIn }: { signedIn: boolean }) {
     await Promise.race([ready, wait(2000)]);
     holdCover(false);
     switchCover('none');
-    if (isLeft()) return;
+    if (isOtherAccountOpen()) return;
     showFirst();
   }
   for (const module of modules) {
@@ -254,7 +255,7 @@ function showFirst() {
  */
 export async function signInAgain() {
   const { account } = opened;
-  if (!account || view.leaving) return;
+  if (!account || view.isLoggingOut) return;
   recordAccount(account);
   opened.signedIn = (await signIn(account)) === 'signed in';
 }

@@ -12,7 +12,7 @@ export const view = store({
   /** The question whether to exit the app is on view. */
   askExit: false,
   /** True during a Log Out, when nothing new may start. */
-  leaving: false,
+  isLoggingOut: false,
 });
 
 /** The screen to which each back button leads. `signin.ts` changes it for the screen of the one-time password. */

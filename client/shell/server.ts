@@ -44,18 +44,18 @@ export async function ask<T>(call: Promise<T>): Promise<T | undefined> {
 export let sessionEnd: Promise<unknown> = Promise.resolve();
 /** Ends the session at the server. When there is no network, `news.ts` calls this again later. */
 export function endSession() {
-  storage.set(keys.isLeaving, '1');
+  storage.set(keys.hasUnreportedLogOut, '1');
   const signal = AbortSignal.timeout(5000);
   sessionEnd = fetch(`${window.OVConfig.account}/logout`, { method: 'POST', credentials: 'include', signal }).then(
     answer => {
-      if (answer.ok) clearLeaving();
+      if (answer.ok) forgetUnreportedLogOut();
     },
     () => {},
   );
 }
 /** Whether the server has still to hear of a Log Out. */
-export const isLeaving = () => storage.get(keys.isLeaving) === '1';
-export const clearLeaving = () => storage.remove(keys.isLeaving);
+export const hasUnreportedLogOut = () => storage.get(keys.hasUnreportedLogOut) === '1';
+export const forgetUnreportedLogOut = () => storage.remove(keys.hasUnreportedLogOut);
 
 /** Makes a call in the background. When it fails, the result is undefined and nobody is told. */
 export const quietly = <Args, T>(

@@ -19,7 +19,13 @@ import { keepCursor, keypad } from './keypad.ts';
 import { isSignedOut } from './open-account.ts';
 import { acceptPerson } from './people.ts';
 import { goBack, previousScreens, type ScreenName, show, signalUntilBack, view } from './screens.ts';
-import { accountsService as accounts, ask as askServer, clearLeaving, sessionEnd, signInArguments } from './server.ts';
+import {
+  accountsService as accounts,
+  ask as askServer,
+  forgetUnreportedLogOut,
+  sessionEnd,
+  signInArguments,
+} from './server.ts';
 
 const mobilePattern = /^[1-9]\d{9}$/;
 const resendAfterSeconds = 90;
@@ -180,7 +186,7 @@ async function signInWith(pin: string | null) {
 }
 function startWithAccounts(reply: Parameters<typeof acceptPerson>[0]) {
   if (reply.code === loginCode.ok && acceptPerson(reply)) {
-    clearLeaving();
+    forgetUnreportedLogOut();
     return location.reload();
   }
   showError('Your accounts could not be opened. Please sign in again.');
@@ -204,14 +210,14 @@ async function setPin() {
   if (reply) startWithAccounts(reply);
 }
 
-const codePad = (label: string, { hidden = false, length = 4 } = {}) =>
+const codePad = (label: string, { hidesDigits = false, length = 4 } = {}) =>
   keypad({
     label,
     value: state.typedCode,
     length,
-    hidden,
-    sent: state.sentCode,
-    change: code => {
+    hidesDigits,
+    lastSentCode: state.sentCode,
+    onChange: code => {
       state.typedCode = code;
     },
   });
@@ -271,7 +277,7 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
           value: state.typedNumber,
           length: 10,
           prefix: '+91',
-          change: number => {
+          onChange: number => {
             state.typedNumber = number;
           },
         })}`,
@@ -307,7 +313,7 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
       'Enter PIN',
       enterPin,
       html`<p>+91 ${state.number}</p>
-        ${codePad('PIN', { hidden: true })}
+        ${codePad('PIN', { hidesDigits: true })}
         <button type="button" class="quiet" @click=${() => unlessBusy(chooseTarget)}>Forgot ?</button>`,
     ),
   newPin: () =>

@@ -131,8 +131,8 @@ export function watchSession() {
     // After a Log Out in another window somebody else may have signed in there.
     const isOpen = readCookie(signedInCookie) && storage.get(keys.signedInNumber) === people.number;
     // A window that is logging out itself opens the next page when everything is deleted.
-    if (isOpen || view.leaving) return;
-    view.leaving = true;
+    if (isOpen || view.isLoggingOut) return;
+    view.isLoggingOut = true;
     removeFrames();
     // This window's pages may have stored something after the Log Out, which has to be deleted too.
     await finishForgetting();
@@ -147,12 +147,12 @@ export function watchSession() {
  * Continues a Log Out on the next host, because each host has a `localStorage` that only its own pages can clear. The
  * number in the address ("/logout#2") counts the hosts that are done. After the last one the sign-in opens.
  */
-export function leaveNextHost(forgets: boolean) {
+export function leaveNextHost({ deletesData }: { deletesData: boolean }) {
   const { account, school, coaching } = window.OVConfig;
   const hosts = [...new Set([account, school, coaching])];
   const clearedHosts = Number(location.hash.slice(1)) + 1;
   const nextHost = hosts[(hosts.indexOf(location.origin) + 1) % hosts.length];
-  const hasNext = forgets && clearedHosts < hosts.length;
+  const hasNext = deletesData && clearedHosts < hosts.length;
   location.replace(hasNext ? `${nextHost}/logout#${clearedHosts}` : `${account}/login`);
 }
 

@@ -94,7 +94,7 @@ export async function openWorksheets(accounts: readonly Account[]) {
     if (!reply.institute && !reply.number) return showError('Feature Not Enabled. Contact Admin');
   }
   // The person may have opened an account or left this screen while the server was asked.
-  if (openingBefore !== currentOpening() || view.screen !== 'accounts' || view.leaving) return undefined;
+  if (openingBefore !== currentOpening() || view.screen !== 'accounts' || view.isLoggingOut) return undefined;
   storage.set(keys.hasWorksheets, 'Y');
   const address = `${worksheetsRoot()}level${withoutCache()}`;
   Object.assign(host, { open: 'WorksheetMenu', isFromChat: false });

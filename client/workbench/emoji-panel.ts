@@ -40,6 +40,8 @@ function erase(field: Field) {
   write(field, '', lastLetter?.index ?? start!);
 }
 
+const picturesOf = (group: string) => emoji.find(({ name }) => name === group)!.pictures;
+
 export function createEmojiPanel(field: () => Field) {
   const state = store({ open: false, group: emoji[0]!.name });
   /** Closes the panel. Returns false when it was not open. */
@@ -80,12 +82,9 @@ export function createEmojiPanel(field: () => Field) {
               state.group = name;
             },
           )}<button type="button" class="tool" aria-label="Erase" @click=${() => erase(field())}>${icon('erase')}</button></header>
-          <ul class=${state.group === 'Stickers' ? 'large' : ''}>${emoji
-            .find(({ name }) => name === state.group)!
-            .pictures.map(
-              picture =>
-                html`<li><button type="button" @click=${() => write(field(), picture)}>${picture}</button></li>`,
-            )}</ul></div>`
+          <ul class=${state.group === 'Stickers' ? 'large' : ''}>${picturesOf(state.group).map(
+            picture => html`<li><button type="button" @click=${() => write(field(), picture)}>${picture}</button></li>`,
+          )}</ul></div>`
         : '',
   };
 }

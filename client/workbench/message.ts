@@ -23,6 +23,7 @@ function compose(to: Addressee) {
   });
   async function send() {
     if (!(await composer.isReady())) return;
+    // A message with files alone has a space as its text, like those that the chat sends.
     const call = writeTo(to, composer.text.trim() || ' ', composer, composer.filesText());
     if (!(await ask(call, { coversPage: true, successText: 'Sent Successfully' }))) return;
     composer.reset();

@@ -21,6 +21,7 @@ interface Piece {
   note: string;
   open(): Promise<unknown>;
 }
+/** The screens by their headings. False stands for a screen that the open account can't use. */
 const pieces: Record<string, (Piece | false)[]> = {
   'Texts and files': [
     {
