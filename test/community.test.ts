@@ -199,11 +199,11 @@ test('rights follow the account, on the screen and on the server', async ({ pers
     const service = someone.service(communityService);
     const { pages, posts } = await service.newPosts({ newest: '0' });
     const page = pages.find(({ name }) => name === 'Library Corner')!.key;
-    const other = posts.find(({ author }) => author !== (who === people.isha ? 'Isha Nair' : 'Asha Rao'))!;
+    const othersPost = posts.find(({ author }) => author !== (who === people.isha ? 'Isha Nair' : 'Asha Rao'))!;
     const { comments } = await service.comments({
       post: posts.find(one => one.comments)!.key,
     });
-    const fields = {
+    const newPost = {
       pages: [page],
       names: [],
       text: 'Hello',
@@ -214,25 +214,29 @@ test('rights follow the account, on the screen and on the server', async ({ pers
       everyPage: false,
       owner: '',
     };
-    const form = { name: `Club ${who.number}`, text: '', kind: 'branch', audience: ['0'], replies: true, owner: '' };
+    const newPage = { name: `Club ${who.number}`, text: '', kind: 'branch', audience: ['0'], replies: true, owner: '' };
     const answers = [
-      await refusal(service.addPost(fields)),
-      await refusal(service.addPage(form)),
-      await refusal(service.changePage({ ...form, page, active: true, name: 'Library Corner' })),
-      await refusal(service.showPostOnWebsite({ post: other.key, shown: true })),
+      await refusal(service.addPost(newPost)),
+      await refusal(service.addPage(newPage)),
+      await refusal(service.changePage({ ...newPage, page, active: true, name: 'Library Corner' })),
+      await refusal(service.showPostOnWebsite({ post: othersPost.key, shown: true })),
       await refusal(service.deleteComment({ comment: comments[0]!.key })),
-      await refusal(service.deletePost({ post: other.key })),
+      await refusal(service.deletePost({ post: othersPost.key })),
     ];
     expect(answers).toEqual(answers.map(() => (manages ? 0 : commonCodes.notAllowed)));
+    // A person's second love doesn't count.
     const love = { post: posts.at(-1)!.key, action: adding, author: '' };
     expect(await service.lovePost(love)).toEqual(await service.lovePost(love));
     if (manages)
-      expect(await refusal(service.addPost({ ...fields, files: ['f00@of-others.jpg@1@'] }))).toBe(commonCodes.notValid);
+      expect(await refusal(service.addPost({ ...newPost, files: ['f00@of-others.jpg@1@'] }))).toBe(
+        commonCodes.notValid,
+      );
     // Nobody changes another institute's pages, nor its own institute's main page.
     const main = pages.find(({ name }) => name === 'Greenfield School')!.key;
     expect(await refusal(service.setPageState({ page: main, action: 'delete', type: orgTypes.school }))).toBe(
       commonCodes.notAllowed,
     );
+    // Nobody can guess the key of a page.
     expect(await refusal(service.post({ key: `${page.slice(0, -3)}abc`, of: 'page' }))).toBe(commonCodes.notAllowed);
   }
 });

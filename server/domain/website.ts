@@ -71,11 +71,11 @@ export const erasePart = (part: PartId) => replaceTexts(part, {});
 /** The editor's ticks. "about" needs a part in that section, "programme.content" a programme with that text. */
 export function ticksOf(branch: number) {
   const parts = websiteOf(branch);
-  const isThere = (tick: string) => {
+  const isFilledIn = (tick: string) => {
     const [section, field] = tick.split('.');
     return parts.some(part => part.section === section && (!field || part.texts[field]));
   };
-  return toTicks(isThere);
+  return toTicks(isFilledIn);
 }
 
 /**
@@ -130,7 +130,7 @@ const instituteSql: Record<string, string> = {
 /** Whether the website of the file's institute shows the file, which everybody may read then. */
 export const isOnWebsite = ({ id, organisation }: StoredFile) =>
   store.all<{ record: string }>('select record from file_use where file = ?', id).some(({ record }) => {
-    // A record is noted as its table and id: "post 17".
+    // A use is noted as "post 17", or as "website_part 1 slide 2", which begins with the branch's id.
     const [table = '', key = ''] = record.split(' ');
     const sql = instituteSql[table];
     if (!sql) return false;

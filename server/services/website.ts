@@ -89,7 +89,7 @@ function deletePart(part: PartId) {
   erasePart(part);
   return ticksReply(part);
 }
-function putPicture(caller: Caller, { section, number }: Omit<PartId, 'branch'>, picture: string) {
+function replacePicture(caller: Caller, { section, number }: Omit<PartId, 'branch'>, picture: string) {
   const files = filesFor(caller, [picture]);
   if (files === undefined) return invalid;
   replaceFiles({ branch: caller.branch, section, number }, files);
@@ -112,7 +112,7 @@ serve(websiteService, {
   },
   saveSlide(caller, { picture, slot }) {
     const number = numberOfSlot(slot, mostSlides);
-    return number ? putPicture(caller, { section: 'slide', number }, picture) : invalid;
+    return number ? replacePicture(caller, { section: 'slide', number }, picture) : invalid;
   },
   about({ branch }) {
     const textIn = (section: Form) => textsOf(branch, section).text ?? null;
@@ -127,7 +127,7 @@ serve(websiteService, {
 
   messages: ({ branch }) => ({ messages: [asRow(textsOf(branch, 'message1')), asRow(textsOf(branch, 'message2'))] }),
   saveMessage: (caller, { section, seen, ...texts }) => saveSection(caller, section, texts, seen),
-  saveMessagePicture: (caller, { picture, section }) => putPicture(caller, { section, number: 1 }, picture),
+  saveMessagePicture: (caller, { picture, section }) => replacePicture(caller, { section, number: 1 }, picture),
 
   programmes: caller => ({ programmes: rowsOf(caller, 'programme') }),
   addProgramme(caller) {
@@ -138,7 +138,7 @@ serve(websiteService, {
     const programme = partsOf(branch, 'programme').find(one => one.number === Number(number));
     return programme ? save(programme, texts, seen) : notAllowed;
   },
-  saveProgrammePicture: (caller, { picture, programme }) => putPicture(caller, programme, picture),
+  saveProgrammePicture: (caller, { picture, programme }) => replacePicture(caller, programme, picture),
   deleteProgramme: (_, { programme }) => (isPermanent(programme) ? notAllowed : deletePart(programme)),
 
   features: caller => ({ features: slotsOf(caller, 'feature', 'text') }),
@@ -158,6 +158,7 @@ serve(websiteService, {
   admission: caller => ({ admission: rowsOf(caller, 'admission') }),
   saveAdmission: (caller, { seen, ...texts }) => saveSection(caller, 'admission', texts, seen),
   saveAdmissionFile(caller, { file }) {
+    // The form can be a file of any type.
     const files = filesFor(caller, [file], /./);
     if (files === undefined) return invalid;
     nameFiles(files);
@@ -166,8 +167,10 @@ serve(websiteService, {
   },
 
   contact: caller => ({ contact: rowsOf(caller, 'contact') }),
-  saveContact: (caller, { other, seen, ...texts }) =>
-    saveSection(caller, 'contact', other.trim() ? { ...texts, other: other.slice(0, 100) } : texts, seen),
+  saveContact(caller, { other, seen, ...texts }) {
+    if (!other.trim()) return saveSection(caller, 'contact', texts, seen);
+    return saveSection(caller, 'contact', { ...texts, other: other.slice(0, 100) }, seen);
+  },
   socialPages: caller => ({ pages: rowsOf(caller, 'social') }),
   saveSocialPages: (caller, { seen, ...texts }) => saveSection(caller, 'social', texts, seen),
 
@@ -191,9 +194,9 @@ serve(websiteService, {
     const files = filesFor(caller, pictures);
     if (!files) return invalid;
     // A retry after a lost reply sends pictures that the album has already.
-    const before = readStoredList(album.texts.files);
-    const added = readStoredList(files).filter(({ id }) => !before.some(one => one.id === id));
-    savePart(album, { files: toStoredList([...before, ...added]) });
+    const stored = readStoredList(album.texts.files);
+    const added = readStoredList(files).filter(({ id }) => !stored.some(one => one.id === id));
+    savePart(album, { files: toStoredList([...stored, ...added]) });
     return ticksReply(caller);
   },
   deletePicture(caller, { picture }) {
@@ -219,7 +222,7 @@ serve(websiteService, {
   addDetail: (caller, texts) => addRecord(caller, 'detail', texts),
   changeDetail: (_, { detail, seen, ...texts }) => save(detail, texts, seen),
   deleteDetail: (_, { detail }) => deletePart(detail),
-  saveFranchisePicture: (caller, { picture }) => putPicture(caller, { section: 'franchise', number: 1 }, picture),
+  saveFranchisePicture: (caller, { picture }) => replacePicture(caller, { section: 'franchise', number: 1 }, picture),
 
   branches: caller => ({ branches: rowsOf(caller, 'branch') }),
   addBranch: (caller, texts) => addRecord(caller, 'branch', texts),

@@ -16,7 +16,7 @@ const firstPicture = ({ files }: Texts, width = cardWidth) => {
   return file && picture(file, width);
 };
 /** A titled text as an entry of a list. Empty when there is no text. */
-const titled = (title: string, text: string | undefined) => text && html`<li><h3>${title}</h3><p>${text}</p></li>`;
+const titledEntry = (title: string, text: string | undefined) => text && html`<li><h3>${title}</h3><p>${text}</p></li>`;
 const cards = (list: readonly Content[]) => html`<ul class="cards">${list}</ul>`;
 
 function hero(view: View) {
@@ -36,9 +36,9 @@ const about = (view: View) =>
     unlessEmpty([textsOf(view, 'about').text], text => html`<p class="lead">${text}</p>`),
     unlessEmpty(
       [
-        titled('Our aim', textsOf(view, 'aim').text),
-        titled('Our mission', textsOf(view, 'mission').text),
-        titled('Our vision', textsOf(view, 'vision').text),
+        titledEntry('Our aim', textsOf(view, 'aim').text),
+        titledEntry('Our mission', textsOf(view, 'mission').text),
+        titledEntry('Our vision', textsOf(view, 'vision').text),
       ],
       cards,
     ),
@@ -47,7 +47,7 @@ const about = (view: View) =>
 const message = ({ title, content, files }: Texts) =>
   unlessEmpty(
     [firstPicture({ files }), content && html`<div><h3>${title}</h3><p>${content}</p></div>`],
-    all => html`<article class="message">${all}</article>`,
+    contents => html`<article class="message">${contents}</article>`,
   );
 const programme = ({ texts: { title, age, content, files } }: Part) =>
   content && html`<li><h3>${title}</h3><span class="tag">${age}</span><p>${content}</p>${firstPicture({ files })}</li>`;
@@ -57,7 +57,7 @@ function admission(view: View) {
     ({ id, name }) => html`<a class="button" href="/Upload/download/${id}">Download ${name}</a>`,
   );
   const texts = unlessEmpty(
-    [titled('How it works', content), titled('What to bring', requirements)],
+    [titledEntry('How it works', content), titledEntry('What to bring', requirements)],
     list => html`<ul class="columns">${list}</ul>`,
   );
   return unlessEmpty([texts, ...download]);
@@ -72,9 +72,9 @@ function videos(view: View) {
   return [videoCards(all.slice(0, mostShown)), linkToAll(view, all, '/videos', 'All videos')];
 }
 function news(view: View) {
-  const days = comingDays(view.site).map(({ name, starts, ends }) => {
-    return html`<li><b>${daysText(starts, ends)}</b>${name}</li>`;
-  });
+  const days = comingDays(view.site).map(
+    ({ name, starts, ends }) => html`<li><b>${daysText(starts, ends)}</b>${name}</li>`,
+  );
   const all = websiteNewsOf(view.site);
   return unlessEmpty([
     unlessEmpty(days, list => html`<ul class="days">${list}</ul>`),
@@ -166,25 +166,26 @@ function contact(view: View) {
       texts.phone && html`<address>${contactLines(texts)}</address>`,
       unlessEmpty(links, list => html`<ul>${list}</ul>`),
     ],
-    all => html`<footer id="contact"><section><h2>Contact</h2><div class="columns">${all}</div></section></footer>`,
+    contents =>
+      html`<footer id="contact"><section><h2>Contact</h2><div class="columns">${contents}</div></section></footer>`,
   );
 }
 
 export function firstPage(view: View) {
-  const shown = sections.flatMap(({ content, ...section }) => {
-    const filled = content(view);
-    return filled ? [{ ...section, filled }] : [];
+  const filledSections = sections.flatMap(({ id, title, tinted, content }) => {
+    const markup = content(view);
+    return markup ? [{ id, title, tinted, markup }] : [];
   });
   const footer = contact(view);
   return pageOf(view, {
     description: textsOf(view, 'about').text,
     menu: [
-      ...shown.map(({ id, title }) => [`#${id}`, title] as const),
+      ...filledSections.map(({ id, title }) => [`#${id}`, title] as const),
       ...(footer ? [['#contact', 'Contact'] as const] : []),
     ],
-    main: html`<main id="main">${hero(view)}${shown.map(
-      ({ id, title, tinted, filled }) =>
-        html`<section id="${id}"${tinted && html` class="tinted"`}><h2>${title}</h2>${filled}</section>`,
+    main: html`<main id="main">${hero(view)}${filledSections.map(
+      ({ id, title, tinted, markup }) =>
+        html`<section id="${id}"${tinted && html` class="tinted"`}><h2>${title}</h2>${markup}</section>`,
     )}</main>${footer}`,
   });
 }

@@ -9,16 +9,16 @@ class Markup {
 }
 export type Content = Markup | string | number | undefined | false | readonly Content[];
 
-const write = (content: Content): string => {
+const markupOf = (content: Content): string => {
   if (content instanceof Markup) return content.text;
-  if (Array.isArray(content)) return content.map(write).join('');
+  if (Array.isArray(content)) return content.map(markupOf).join('');
   if (content === undefined || content === false) return '';
   return String(content).replace(/[&<>"']/g, sign => `&#${sign.charCodeAt(0)};`);
 };
 /** Puts a text into a page without escaping it. Only for texts that nobody has typed. */
 export const raw = (text: string) => new Markup(text);
 export const html = (strings: TemplateStringsArray, ...contents: Content[]) =>
-  new Markup(String.raw({ raw: strings }, ...contents.map(write)));
+  new Markup(String.raw({ raw: strings }, ...contents.map(markupOf)));
 
 /** Puts the contents that aren't empty into the markup that `wrap` returns. Undefined when all of them are empty. */
 export function unlessEmpty(contents: readonly Content[], wrap = (filled: readonly Content[]): Content => filled) {
@@ -26,8 +26,10 @@ export function unlessEmpty(contents: readonly Content[], wrap = (filled: readon
   return filled.length ? wrap(filled) : undefined;
 }
 
+/** The address of a link that writes a mail. Undefined when the text isn't a mail address. */
 export const mailAddress = (text = '') =>
   /^[^\s@:?&]+@[^\s@:?&]+$/.test(text.trim()) ? `mailto:${text.trim()}` : undefined;
+/** The address of a link that dials a number. Undefined when the text isn't a phone number. */
 export const phoneAddress = (text = '') =>
   /^\+?[\d\s()-]{3,20}$/.test(text.trim()) ? `tel:${text.replace(/[^\d+]/g, '')}` : undefined;
 /** The text as a link, or without one when the address is undefined. */

@@ -67,7 +67,7 @@ const newsItem = (news: WebsiteNews) => html`<li id="${news.key}">${dateOf(news)
   ${webAddress(news.video) && html`<p><a href="${webAddress(news.video)}">Watch the video</a></p>`}
   ${news.files.filter(isPicture).map(file => picture(file, newsWidth))}
   ${news.files.filter(file => !isPicture(file)).map(fileLink)}</li>`;
-/** The beginning of a news item, for the first page. */
+/** The beginning of a news item, for the first page. Its link covers the whole card. */
 export const newsCard = (view: View, news: WebsiteNews) => {
   const firstPicture = news.files.find(isPicture);
   return html`<li>${dateOf(news)}<p><a class="whole" href="${addressOf(view, '/news')}#${news.key}">${shortened(news.text, 180) || 'Pictures'}</a></p>

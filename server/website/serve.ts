@@ -34,10 +34,12 @@ export async function serveWebsites(server: FastifyInstance) {
       const site = siteOf(params.branch);
       const parts = site ? websiteOf(site.branch) : [];
       // A design can be previewed before the website has any content.
-      if (!site || !(parts.length || isDesign(preview))) return send(reply.code(404), notFoundPage);
+      const isVisible = parts.length > 0 || isDesign(preview);
+      if (!site || !isVisible) return send(reply.code(404), notFoundPage);
       const chosen = parts.find(({ section }) => section === 'design')?.texts.name;
       const design = [preview, chosen].find(isDesign) ?? designs[0];
-      const page = draw({ site, parts, design, query: isDesign(preview) ? `?design=${preview}` : '' }, params.number);
+      const query = isDesign(preview) ? `?design=${preview}` : '';
+      const page = draw({ site, parts, design, query }, params.number);
       return page ? send(reply, page) : send(reply.code(404), notFoundPage);
     });
   // People type the first page's address themselves, some with a slash at the end.

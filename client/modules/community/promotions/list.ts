@@ -1,4 +1,4 @@
-/** All promotions of an account. */
+/** The list of all promotions that the person can see. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { PromotionRow } from '../../../../contract/services/community.ts';

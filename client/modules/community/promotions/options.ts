@@ -31,7 +31,7 @@ export function showOptions(promotion: PromotionRow, afterDeleting: () => unknow
         danger: true,
         confirm: 'Are you sure ?',
         async run() {
-          if (await remove(promotion)) afterDeleting();
+          if (await remove(promotion)) await afterDeleting();
         },
       },
     ],

@@ -109,9 +109,13 @@ function createCategoryScreen({ id: category, name, audience, lastWatched }: Vid
 /** Answers false when the videos could not be loaded. */
 export async function openCategory(category: VideoCategory) {
   const { videos, screen } = createCategoryScreen(category);
-  const request = () =>
-    ask(server.videos({ category: category.id, audience: category.audience }), { coversPage: true });
-  if (!(await videos.load(async () => (await request())?.videos))) return false;
+  async function readVideos() {
+    const call = server.videos({ category: category.id, audience: category.audience });
+    const reply = await ask(call, { coversPage: true });
+    return reply?.videos;
+  }
+  const isLoaded = await videos.load(readVideos);
+  if (!isLoaded) return false;
   go(screen);
   await drawn();
   // The video that was watched last comes third from the top, so that the two before it are in sight too.

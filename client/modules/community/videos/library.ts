@@ -16,7 +16,7 @@ import { openCategory } from './category.ts';
 import { server } from './server.ts';
 
 const categories = createRecords<VideoCategory>();
-const audiences: Record<VideoAudience, string> = {
+const audienceLabels: Record<VideoAudience, string> = {
   everybody: 'All',
   students: 'Student',
   staff: 'Staff',
@@ -32,7 +32,7 @@ const createCategoryForm = () =>
       label: 'Applicable',
       kind: 'choice',
       initialValue: 'everybody',
-      options: optionsFromLabels(audiences),
+      options: optionsFromLabels(audienceLabels),
       oldDraftValues: { A: 'everybody', S: 'students', E: 'staff', X: 'managers' },
     },
     { ...reachField(), keptAfterSave: true },
@@ -79,9 +79,10 @@ const showOptions = (category: VideoCategory) =>
 
 const row = (category: VideoCategory) => {
   const { name, language, videos, audience, watched } = category;
+  const count = `${videos} ${videos === 1 ? 'video' : 'videos'}`;
   return recordRow({
     title: name,
-    note: [language, `${videos} ${videos === 1 ? 'video' : 'videos'}`].filter(Boolean).join(' · '),
+    note: language ? `${language} · ${count}` : count,
     isOpenedLast: !!watched,
     async open() {
       const isOpened = await openCategory(category);
@@ -89,7 +90,7 @@ const row = (category: VideoCategory) => {
       if (!isOpened) await categories.refresh();
     },
     afterTitle: rights.manages
-      ? html`<span class="tag">${audiences[audience]}</span>${optionsButton(name, () => showOptions(category))}`
+      ? html`<span class="tag">${audienceLabels[audience]}</span>${optionsButton(name, () => showOptions(category))}`
       : '',
   });
 };
@@ -103,6 +104,10 @@ const screen: Screen = {
   },
 };
 
+async function readCategories() {
+  const reply = await ask(server.categories(), { coversPage: true });
+  return reply?.categories;
+}
 export async function openLibrary() {
-  if (await categories.load(async () => (await ask(server.categories(), { coversPage: true }))?.categories)) go(screen);
+  if (await categories.load(readCategories)) go(screen);
 }
