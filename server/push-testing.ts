@@ -8,13 +8,14 @@ import type { Alert } from '../contract/topics.ts';
 import type { Phone } from './push-service.ts';
 
 /** Decrypts a message as RFC 8291 describes it: a salt, the record size, the sender's key, and a single record. */
-function decrypt(sealed: Buffer, own: ReturnType<typeof createECDH>, secret: Buffer) {
+function decrypt(sealed: Buffer, phoneKeys: ReturnType<typeof createECDH>, secret: Buffer) {
   const salt = sealed.subarray(0, 16);
-  const key = sealed.subarray(21, 86);
+  const senderKey = sealed.subarray(21, 86);
   const encryptedRecord = sealed.subarray(86);
   const derive = (from: Buffer, using: Buffer, purpose: string, length: number, ...more: Buffer[]) =>
     Buffer.from(hkdfSync('sha256', from, using, Buffer.concat([Buffer.from(`${purpose}\0`), ...more]), length));
-  const shared = derive(own.computeSecret(key), secret, 'WebPush: info', 32, own.getPublicKey(), key);
+  const sharedSecret = phoneKeys.computeSecret(senderKey);
+  const shared = derive(sharedSecret, secret, 'WebPush: info', 32, phoneKeys.getPublicKey(), senderKey);
   const opener = createDecipheriv(
     'aes-128-gcm',
     derive(shared, salt, 'Content-Encoding: aes128gcm', 16),
@@ -41,12 +42,12 @@ export async function startPushService() {
   return {
     /** Creates a phone. The push service answers with `status` when it gets a notification for it. */
     phone(status = 201) {
-      const own = createECDH('prime256v1');
-      const key = own.generateKeys('base64url');
+      const phoneKeys = createECDH('prime256v1');
+      const key = phoneKeys.generateKeys('base64url');
       const secret = randomBytes(16);
       const path = `/${phones.size}`;
       const received: Alert[] = [];
-      phones.set(path, { status, take: sealed => received.push(JSON.parse(decrypt(sealed, own, secret))) });
+      phones.set(path, { status, take: sealed => received.push(JSON.parse(decrypt(sealed, phoneKeys, secret))) });
       const subscription: Phone = {
         address: `http://localhost:${port}${path}`,
         key,

@@ -1,4 +1,5 @@
 import { dateText } from '../contract/dates.ts';
+import { orgTypes } from '../contract/records.ts';
 import { attendanceService } from '../contract/services/attendance.ts';
 import { chatService } from '../contract/services/chat.ts';
 import { noticeService } from '../contract/services/notices.ts';
@@ -22,25 +23,29 @@ const notificationsInCache = `(() => {
   });
 })()`;
 
-async function markAbsent(teacher: Person, pupil: string) {
+/** Saves the attendance of 7 B with one absent student. The server sends the notification for that. */
+async function markAbsent(teacher: Person, student: string) {
   const { groups } = await teacher.service(chatService).groups();
   const sheets = teacher.service(attendanceService);
   const group = groups.find(({ name }) => name === '7 B')!.key;
-  const { people, sessions } = await sheets.classSheet({ group, branch: 1, type: 'S' });
-  const none = { records: [], days: [], absent: [], present: [], late: [], known: false, type: 'S', notify: true };
-  const names = { ids: [], presentNames: [], lateNames: [], absentNames: [], className: '' };
-  const counts = { absentCount: 0, presentCount: 0, lateCount: 0 };
+  const type = orgTypes.school;
+  const { people, sessions } = await sheets.classSheet({ group, branch: 1, type });
+  const emptyLists = { ids: [], records: [], days: [], absent: [], present: [], late: [] };
+  const noNames = { presentNames: [], lateNames: [], absentNames: [], className: '' };
+  const noCounts = { absentCount: 0, presentCount: 0, lateCount: 0 };
   const { place, session } = sessions[0]!;
-  const notified = [people.find(({ name }) => name === pupil)!.id];
   await sheets.saveClassSheet({
-    ...none,
-    ...names,
-    ...counts,
+    ...emptyLists,
+    ...noNames,
+    ...noCounts,
+    type,
     group: place,
     session,
     date: dayFrom(),
-    notified,
+    notified: [people.find(({ name }) => name === student)!.id],
     codes: ['A'],
+    known: false,
+    notify: true,
   });
 }
 
@@ -76,27 +81,29 @@ test('a phone whose app is closed shows a notification of a notice, and a tap op
   const ravi = new Person(await (await browser.newContext()).newPage(), server);
   await ravi.signIn(people.ravi.number);
   await ravi.open(/Greenfield/);
-  const next = async () => {
+  /** Waits until the push service has got a notification for Nina's phone. `deliver` then brings it to the phone. */
+  const nextAlert = async () => {
     await expect.poll(() => received.length).toBe(1);
     return received.pop()!;
   };
-  const tell = async (text: string) => {
+  const addNotice = async (text: string) => {
     await asha
       .service(noticeService)
       .addNotice({ text, audience: 'students', title: '', ids: [], names: [], files: '', website: false });
-    return next();
+    return nextAlert();
   };
   const [worker] = context.serviceWorkers();
-  const shown = () =>
+  const notifications = () =>
     worker!.evaluate<string[]>(
       `registration.getNotifications().then(all => all.map(({ title, body }) => title + ': ' + body))`,
     );
-  const close = async () => {
+  const closeApp = async () => {
     await nina.page.goto('about:blank');
     await expect.poll(() => worker!.evaluate(`clients.matchAll().then(open => open.length)`)).toBe(0);
   };
   await worker!.evaluate(notificationsInCache);
-  const send = (event: string, content: string) =>
+  /** Lets an event happen in the service worker, and waits until it is handled. */
+  const dispatch = (event: string, content: string) =>
     worker!.evaluate<unknown>(`(async () => {
       const event = new Event('${event}');
       let work;
@@ -104,40 +111,40 @@ test('a phone whose app is closed shows a notification of a notice, and a tap op
       dispatchEvent(Object.assign(event, ${content}));
       return work;
     })()`);
-  const deliver = (alert: Alert) => send('push', `{ data: { json: () => (${JSON.stringify(alert)}) } }`);
+  const deliver = (alert: Alert) => dispatch('push', `{ data: { json: () => (${JSON.stringify(alert)}) } }`);
 
   // There is no notification while the person has the app on view.
-  await deliver(await tell('No school on Monday'));
+  await deliver(await addNotice('No school on Monday'));
   await expect(home.getByText('No school on Monday')).toBeVisible();
-  expect(await shown()).toEqual([]);
+  expect(await notifications()).toEqual([]);
   // The notification goes away once the person has seen the notice in the app.
-  await close();
-  await deliver(await tell('No school on Monday morning'));
-  await expect.poll(shown).toEqual(['Nina Paul: Notice']);
+  await closeApp();
+  await deliver(await addNotice('No school on Monday morning'));
+  await expect.poll(notifications).toEqual(['Nina Paul: Notice']);
   await nina.page.goto(server.url);
   await nina.open('Nina Paul');
   await nina.go('Erp');
-  await expect.poll(shown).toEqual([]);
+  await expect.poll(notifications).toEqual([]);
 
   // The notification of a newer notice replaces that of the older one. The notification of an absence stays.
-  await close();
+  await closeApp();
   await markAbsent(ravi, 'Nina Paul');
-  await deliver(await next());
+  await deliver(await nextAlert());
   const absence = `Nina Paul: Absent on ${dateText(dayFrom(), 'dd Mmm')}`;
-  await deliver(await tell('No school on Tuesday'));
-  await deliver(await tell('No school on Wednesday'));
-  await expect.poll(shown).toEqual([absence, 'Nina Paul: Notice']);
+  await deliver(await addNotice('No school on Tuesday'));
+  await deliver(await addNotice('No school on Wednesday'));
+  await expect.poll(notifications).toEqual([absence, 'Nina Paul: Notice']);
   await worker!.evaluate('clients.openWindow = async address => (self.opened = address)');
-  await send('notificationclick', '{ notification: (await registration.getNotifications())[0] }');
+  await dispatch('notificationclick', '{ notification: (await registration.getNotifications())[0] }');
   await nina.page.goto(server.url + (await worker!.evaluate<string>('opened')));
   await expect(home.getByText(`Nina Paul was absent on ${dateText(dayFrom())}`)).toBeVisible();
-  await expect.poll(shown).toEqual([]);
+  await expect.poll(notifications).toEqual([]);
 
   // While the app is open in the background, a tap on a notification leads to the notice from any screen.
   await home.getByRole('tab', { name: 'More' }).click();
   await home.getByRole('button', { name: 'Leave Application' }).click();
   await expect(home.getByLabel('Reason')).toBeVisible();
-  const { account, word } = await tell('No school on Thursday');
+  const { account, word } = await addNotice('No school on Thursday');
   await nina.page.evaluate(data => navigator.serviceWorker.dispatchEvent(new MessageEvent('message', { data })), {
     account,
     word,

@@ -1,3 +1,5 @@
+import { chatCodes, commonCodes } from '../contract/codes.ts';
+import { orgTypes } from '../contract/records.ts';
 import { chatService } from '../contract/services/chat.ts';
 import { decodeRequest, encodeReply } from '../contract/wire.ts';
 import { callsOf, type DemoPerson, expect, type Person, people, test } from './fixture.ts';
@@ -5,15 +7,15 @@ import { callsOf, type DemoPerson, expect, type Person, people, test } from './f
 const service = (person: Person) => person.service(chatService);
 const groupNamed = async (person: Person, name: string) =>
   (await service(person).groups()).groups.find(group => group.name === name)!;
-/** The parameters with which a page sends these texts to a group. */
-function messages(group: number, texts: readonly string[], attached = '') {
-  const each = (value: string) => texts.map(() => value);
-  const none = each('');
+/** The parameters with which a page sends these texts to a group. `files` is the stored list of files of each message. */
+function messages(group: number, texts: readonly string[], files = '') {
+  const forEachText = (value: string) => texts.map(() => value);
+  const none = forEachText('');
   const names = { senders: none, senderNames: none, groupName: '', addresseeNames: none };
   const emptyLists = { ...names, roles: none, devices: none, localIds: none, addressees: none };
-  return { ...emptyLists, texts, groups: each(String(group)), files: each(attached) };
+  return { ...emptyLists, texts, groups: forEachText(String(group)), files: forEachText(files) };
 }
-const refused = (code: number) => expect.objectContaining({ code });
+const refusedWith = (code: number) => expect.objectContaining({ code });
 
 async function chatOf(person: Person, { number, account }: DemoPerson) {
   await person.signIn(number);
@@ -32,7 +34,7 @@ async function say(chat: Module, text: string) {
   await chat.getByRole('button', { name: 'Send', exact: true }).click();
 }
 /** The whole texts of the messages on view. A very long text is in two elements: its beginning and the rest. */
-const texts = (chat: Module) =>
+const textsIn = (chat: Module) =>
   thread(chat)
     .locator('.bubble:has(.rich)')
     .evaluateAll(all => all.map(one => Array.from(one.querySelectorAll('.rich'), part => part.textContent).join('')));
@@ -86,13 +88,17 @@ test('a teacher and two students talk, and each sees only the messages for them'
   const { id, key } = await groupNamed(nina, '7 B');
   const staff = await groupNamed(ravi, 'Staff');
   const asNina = service(nina);
-  const [theirs] = (await service(ravi).newestMessages({ group: key })).messages;
-  const others = { branch: '', type: 'S', kind: 'class', group: key };
-  await expect(asNina.members(others)).rejects.toEqual(refused(1001));
-  await expect(asNina.deleteMessages({ messages: [theirs!.key] })).rejects.toEqual(refused(1001));
-  await expect(asNina.sendMessages(messages(id, ['x'], '1a@a.pdf@5@,'))).rejects.toEqual(refused(1001));
-  await expect(asNina.sendMessages(messages(staff.id, ['x']))).rejects.toEqual(refused(30));
-  await expect(asNina.newestMessages({ group: staff.key })).rejects.toEqual(refused(30));
+  const [newest] = (await service(ravi).newestMessages({ group: key })).messages;
+  const notAllowed = refusedWith(commonCodes.notAllowed);
+  const noGroup = refusedWith(chatCodes.noGroup);
+  const oneFile = '1a@a.pdf@5@,';
+  await expect(asNina.members({ branch: '', type: orgTypes.school, kind: 'class', group: key })).rejects.toEqual(
+    notAllowed,
+  );
+  await expect(asNina.deleteMessages({ messages: [newest!.key] })).rejects.toEqual(notAllowed);
+  await expect(asNina.sendMessages(messages(id, ['With a file'], oneFile))).rejects.toEqual(notAllowed);
+  await expect(asNina.sendMessages(messages(staff.id, ['To the staff']))).rejects.toEqual(noGroup);
+  await expect(asNina.newestMessages({ group: staff.key })).rejects.toEqual(noGroup);
   expect((await asNina.newMessages({ groups: [staff.id], seen: ['0'], device: '' })).messages).toEqual([]);
 });
 
@@ -106,19 +112,19 @@ test('the chat stays usable while an answer is slow and more messages come', asy
   const released = new Promise<void>(done => {
     release = done;
   });
-  let held = 0;
+  let polls = 0;
   await ravi.page.route(callsOf(chatService, 'newMessages'), async route => {
-    held++;
+    polls++;
     await released;
     await route.continue();
   });
   await say(ishasChat, 'first');
-  await expect.poll(() => held).toBe(1);
+  await expect.poll(() => polls).toBe(1);
   await say(ishasChat, 'second');
   await say(ishasChat, 'third');
   // The page also polls every ten seconds. It must not do so while a poll is still without a reply.
   await ravi.page.waitForTimeout(11_000);
-  expect(held).toBe(1);
+  expect(polls).toBe(1);
   await card(ravisChat, '7 B').click();
   await expect(ravisChat.getByRole('heading', { name: '7 B' })).toBeVisible();
   await ravisChat.getByRole('button', { name: 'Back' }).click();
@@ -165,7 +171,7 @@ test('what is written offline, during a restart and before a reload arrives once
   await expect(thread(ravisChat).getByText('six')).toBeVisible();
   for (const chat of [ravisChat, ishasChat]) {
     await expect(thread(chat).getByRole('img', { name: 'Sending' })).toHaveCount(0);
-    expect((await texts(chat)).slice(-6)).toEqual(['one', 'two', 'three', 'four', 'five', 'six']);
+    expect((await textsIn(chat)).slice(-6)).toEqual(['one', 'two', 'three', 'four', 'five', 'six']);
   }
 });
 
@@ -258,14 +264,15 @@ test('a very long message shows its beginning first, and is complete when it is 
   await expect(more).toBeInViewport();
 
   // The beginning stays in its place on the screen when the rest appears below it.
-  const top = async () => (await last.locator('.rich').first().boundingBox())!.y;
+  const beginningTop = async () => (await last.locator('.rich').first().boundingBox())!.y;
   await more.scrollIntoViewIfNeeded();
-  const before = await top();
+  const topBefore = await beginningTop();
   await more.click();
   await expect(last.getByText('Fourth ends.')).toBeAttached();
   await expect(more).toBeHidden();
-  expect(Math.abs((await top()) - before)).toBeLessThan(3);
+  expect(Math.abs((await beginningTop()) - topBefore)).toBeLessThan(3);
 
+  // The older messages are loaded too, although the thread opened with few: these are very long.
   await expect(async () => {
     await ravi.frame('/chat/').evaluate(() => document.querySelector('.thread')!.scrollTo(0, -1e7));
     await expect(thread(chat).getByText('First begins.')).toBeVisible({ timeout: 1000 });
@@ -276,26 +283,26 @@ test('any text arrives as it was written, and a refused message can be sent agai
   const ravi = await person();
   const asha = await person();
   const [ravisChat, ashasChat] = await Promise.all([chatOf(ravi, people.ravi), chatOf(asha, people.asha)]);
+  // The clock of Ravi's phone is five hours slow. His messages still have to stand in their order among the others.
   await ravi.page.clock.install({ time: Date.now() - 5 * 3_600_000 });
   await card(ashasChat, 'Staff').click();
   await card(ravisChat, 'Staff').click();
-  const long = 'long '.repeat(10_000).trim();
-  const cases = [
+  const written = [
     '<script>alert(1)</script>',
     '<img src=x onerror=alert(1)> a < b && c > d',
     '&lt;b&gt; is not bold',
     '👩‍👩‍👧‍👦 🇮🇳 👍🏽 ❤️',
     'שלום עליכם، مرحبا بكم',
-    long,
+    'long '.repeat(10_000).trim(),
   ];
-  for (const text of cases) await say(ravisChat, text);
+  for (const text of written) await say(ravisChat, text);
   await expect(thread(ashasChat).getByRole('listitem').last()).toContainText('long long');
-  expect((await texts(ashasChat)).slice(-cases.length)).toEqual(cases);
+  expect((await textsIn(ashasChat)).slice(-written.length)).toEqual(written);
   await say(ashasChat, 'Thank you');
   await expect(thread(ravisChat).getByRole('listitem').last()).toContainText('Thank you');
   await expect(thread(ravisChat).getByRole('img', { name: 'Sending' })).toHaveCount(0);
 
-  const refusal = { id: 0, result: { errorCode: 30 } };
+  const refusal = { id: 0, result: { errorCode: chatCodes.noGroup } };
   const refuseNext = () =>
     ravi.page.route(
       callsOf(chatService, 'sendMessages'),

@@ -14,17 +14,17 @@ const answerKey = 'alerts';
 const tappedNotification = location.hash.slice(1);
 
 async function subscribe() {
-  const { account } = window.OVConfig;
+  const { account: server } = window.OVConfig;
   const { pushManager } = await navigator.serviceWorker.ready;
-  const applicationServerKey = await (await fetch(`${account}/push/key`)).text();
-  const ask = () => pushManager.subscribe({ userVisibleOnly: true, applicationServerKey });
-  const subscription = await ask().catch(async () => {
+  const applicationServerKey = await (await fetch(`${server}/push/key`)).text();
+  const createSubscription = () => pushManager.subscribe({ userVisibleOnly: true, applicationServerKey });
+  const subscription = await createSubscription().catch(async () => {
     // The browser may still know the key of a server that has lost its data since.
     await (await pushManager.getSubscription())?.unsubscribe();
-    return ask();
+    return createSubscription();
   });
   const { endpoint: address, keys } = subscription.toJSON();
-  const { ok } = await fetch(`${account}/push`, {
+  const { ok } = await fetch(`${server}/push`, {
     method: 'POST',
     credentials: 'include',
     headers: { 'Content-Type': 'application/json' },
@@ -40,7 +40,7 @@ async function unsubscribe() {
 }
 
 /** Removes the app's notifications from the phone, or only those that open `place`. */
-async function clear(place?: AlertPlace) {
+async function removeNotifications(place?: AlertPlace) {
   const worker = await navigator.serviceWorker.ready;
   for (const notification of await worker.getNotifications()) {
     const { account, word }: AlertPlace = notification.data;
@@ -67,12 +67,13 @@ export const alerts = {
   async answer(wanted: boolean) {
     storage.set(answerKey, 'no');
     if (!isSupported) return !wanted;
-    if (!wanted) await unsubscribe();
-    else if ((await Notification.requestPermission()) !== 'granted') return false;
-    else {
-      await subscribe();
-      storage.set(answerKey, 'yes');
+    if (!wanted) {
+      await unsubscribe();
+      return true;
     }
+    if ((await Notification.requestPermission()) !== 'granted') return false;
+    await subscribe();
+    storage.set(answerKey, 'yes');
     return true;
   },
   /** Subscribes again after a start or a sign-in, if the person wants notifications. */
@@ -82,21 +83,23 @@ export const alerts = {
     void subscribe().catch(console.error);
   },
   /** Removes all notifications and the subscription when the person signs out. */
-  async end() {
+  async removeAll() {
     if (!isSupported) return;
-    await clear();
+    await removeNotifications();
     await unsubscribe();
   },
   /** Removes the open account's notifications for a module that is on view now. */
   removeSeen(word: AlertPlace['word']) {
-    const account = isSupported && !document.hidden && readOpenAccount()?.id;
-    if (account) void clear({ account, word });
+    if (!isSupported || document.hidden) return;
+    const account = readOpenAccount()?.id;
+    if (account) void removeNotifications({ account, word });
   },
   /** Calls the listener for each tapped notification, also for the one that has opened the app. */
   onTap(listener: (place: AlertPlace) => void) {
     if (!isSupported) return;
-    if (tappedNotification)
+    if (tappedNotification) {
       listener(Object.fromEntries(new URLSearchParams(tappedNotification)) as unknown as AlertPlace);
+    }
     navigator.serviceWorker.addEventListener('message', ({ data }) => listener(data));
   },
 };

@@ -35,6 +35,7 @@ function reopen() {
 }
 function open() {
   clearTimeout(openTimer);
+  // Messages can be missed between the end of the old stream and the beginning of the new one.
   if (stream) interruptedBy ??= 'phone';
   const began = performance.now();
   stream?.close();

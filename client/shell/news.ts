@@ -17,12 +17,15 @@ function callbackOf({ push, refreshPlaces }: Module, word: PushWord, isTapped: b
   if (push?.word !== word) return undefined;
   return (isTapped && push.show) || push.refresh;
 }
-function passOn(word: PushWord, isTapped = false) {
+/** Passes a push message on to the modules' pages. With `isTapped`, the page also shows what the message announces. */
+function passOn(word: PushWord, { isTapped }: { isTapped: boolean } = { isTapped: false }) {
   // The account list names people's places too, and the device's push topics follow from it.
   if (word === 'places') void refresh(true);
   for (const module of modules) {
-    const success = callbackOf(module, word, isTapped);
-    if (success) (pageOf(module.name)?.callQueue as unknown as CallRecord[] | undefined)?.push({ success, param: [] });
+    const callback = callbackOf(module, word, isTapped);
+    if (!callback) continue;
+    const callQueue = pageOf(module.name)?.callQueue as unknown as CallRecord[] | undefined;
+    callQueue?.push({ success: callback, param: [] });
   }
 }
 
@@ -34,7 +37,7 @@ async function openNews({ account: id, word }: AlertPlace) {
   await openAccount(account);
   if (opened.account?.id !== id) return;
   openModule(module.name);
-  passOn(word, true);
+  passOn(word, { isTapped: true });
 }
 
 export function followServer() {

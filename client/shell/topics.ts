@@ -20,7 +20,7 @@ export function followAccounts(accounts: readonly Account[]) {
 
 /** Unsubscribes at Log Out from all topics but the one of everybody. */
 export function forgetTopics() {
-  void alerts.end().catch(console.error);
+  void alerts.removeAll().catch(console.error);
   const topics = storage.read<string[]>(keys.accountTopics);
   if (!topics) return;
   const topicsOfAccounts = topics.filter(topic => topic !== everybody());

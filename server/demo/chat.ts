@@ -8,12 +8,12 @@ import { store } from '../store/store.ts';
 import { momentAgo } from './past.ts';
 
 /** The account of a person in a branch, by first name. */
-const member = (branch: number, name: string) =>
+const member = (branch: number, firstName: string) =>
   store.one<{ id: number; role: string }>(
     `select a.id, a.role from account a join person p on p.id = a.person
      where a.branch = ? and p.first_name = ? and a.role <> '${roles.hidden}' order by a.id limit 1`,
     branch,
-    name,
+    firstName,
   )!;
 const groupNamed = (branch: number, name: string) =>
   store.one<{ id: number }>(
@@ -22,27 +22,29 @@ const groupNamed = (branch: number, name: string) =>
     branch,
     name,
   )!.id;
-const addTeachers = (group: number, branch: number, names: string) => {
-  for (const name of names.split(' '))
-    store.addWithoutId('chat_member', { chat_group: group, account: member(branch, name).id });
-};
+/** Adds teachers to a group by their first names: "Ravi Isha". */
+function addTeachers(group: number, branch: number, firstNames: string) {
+  for (const firstName of firstNames.split(' ')) {
+    store.addWithoutId('chat_member', { chat_group: group, account: member(branch, firstName).id });
+  }
+}
 
 /**
  * Adds a message for each line. "9 17:31 Ravi>Meera: Without one, please." is what Ravi wrote to Meera nine school days
  * ago. Without ">Meera" it is for the whole group.
  */
-function talk(group: number, branch: number, lines: string) {
+function addMessages(group: number, branch: number, lines: string) {
   for (const line of lines.trim().split('\n')) {
-    const [, days, time = '', who = '', whom, text] = /^\s*(\d+) (\S+) (\w+)(?:>(\w+))?: (.*)$/.exec(line)!;
-    const { id, role } = member(branch, who);
+    const [, daysAgo, time = '', sender = '', addressee, text] = /^\s*(\d+) (\S+) (\w+)(?:>(\w+))?: (.*)$/.exec(line)!;
+    const { id, role } = member(branch, sender);
     store.add('chat_message', {
       chat_group: group,
       sender: id,
       role,
       text,
       files: '',
-      addressee: whom ? member(branch, whom).id : null,
-      time: momentAgo(Number(days), time),
+      addressee: addressee ? member(branch, addressee).id : null,
+      time: momentAgo(Number(daysAgo), time),
     });
   }
 }
@@ -52,15 +54,16 @@ export function fillChat({ main, summit }: { main: number; summit: number }) {
 
   const sevenB = groupNamed(main, '7 B');
   addTeachers(sevenB, main, 'Ravi Isha');
-  talk(sevenB, main, classTalk);
+  addMessages(sevenB, main, classTalk);
   const ten = groupNamed(main, '10');
   addTeachers(ten, main, 'Isha');
-  talk(
+  addMessages(
     ten,
     main,
     '2 16:10 Isha: The practice papers for Science are with the librarian. Please collect yours by Friday.',
   );
-  talk(groupNamed(main, 'Staff'), main, staffTalk);
+  addMessages(groupNamed(main, 'Staff'), main, staffTalk);
+  // The demo's next session is prepared already, and has the same teachers.
   const { running, next } = store.one<{ running: number; next: number }>(
     `select r.id running, y.id next from running_session r join academic_session y on y.branch = r.branch
      where r.branch = ? and y.starts > r.starts`,
@@ -71,8 +74,8 @@ export function fillChat({ main, summit }: { main: number; summit: number }) {
   const physics = groupNamed(summit, 'Science 11 Morning');
   store.run("update chat_group set name = 'Physics, morning batch' where id = ?", physics);
   addTeachers(physics, summit, 'Ravi');
-  talk(physics, summit, batchTalk);
-  talk(groupNamed(summit, 'Staff'), summit, summitTalk);
+  addMessages(physics, summit, batchTalk);
+  addMessages(groupNamed(summit, 'Staff'), summit, summitTalk);
 }
 
 const classTalk = `

@@ -92,8 +92,8 @@ function fillSchool(main: number) {
   addSuggestion(meera, 5, 'Cycle stand', 'The cycle stand is full every morning.');
   addSuggestion(nina, 2, 'Chess', 'Six of us would like a chess club on Fridays.');
   // The numbers are the SMS that were used, those that are left, and the days since.
-  addSms(main, 'School reopens on Monday at 8:00 AM.', 30, 970, 20);
-  addSms(main, 'Parents are invited to the annual day on Saturday.', 30, 940, 4);
+  addSms(main, { text: 'School reopens on Monday at 8:00 AM.', daysAgo: 20, used: 30, balance: 970 });
+  addSms(main, { text: 'Parents are invited to the annual day on Saturday.', daysAgo: 4, used: 30, balance: 940 });
 }
 
 function fillCoaching(summit: number) {
@@ -106,5 +106,5 @@ function fillCoaching(summit: number) {
   }
   addExpense(summit, today(), 650, 'Photocopies');
   addEnquiries(summit, ['Omkar Rane', 'Sara Dsouza', 'Kunal Vora']);
-  addSms(summit, 'The test series begins on the first of next month.', 8, 492, 7);
+  addSms(summit, { text: 'The test series begins on the first of next month.', daysAgo: 7, used: 8, balance: 492 });
 }

@@ -27,11 +27,13 @@ async function until(isTrue: () => boolean) {
   for (let tries = 0; !isTrue() && tries < 500; tries++) await wait(10);
   assert.ok(isTrue());
 }
+/** How a push service answers. With the status 0 it never does. */
+const pushStatus = { silent: 0, accepted: 201, unknownPhone: 410, failed: 503 };
 /**
- * Signs a person in on a new phone that shows notifications. The returned function waits for notifications with exactly
- * these texts.
+ * Has notifications sent to a new phone of this person. The returned function waits for notifications with exactly these
+ * texts.
  */
-function phoneOf(who: ActingPerson, status?: number) {
+function phoneOf(who: ActingPerson, status = pushStatus.accepted) {
   const { subscription, received } = service.phone(status);
   assert.ok(addPhone(session(who), subscription));
   return async (...texts: string[]) => {
@@ -54,6 +56,7 @@ test('a notification says whom the news concern and of what kind they are, and n
   await familyHears('Kiran Das, Notice', 'Meera Das, Notice');
 
   const id = Number(meera.account.id);
+  // A session that begins today, without any attendance yet.
   const register = { starts: today(), read: () => '', write() {} };
   takeAttendance(register, [{ id, name: 'Meera Das' }], new Map([[String(id), 'A']]));
   await familyHears(`Meera Das, Absent on ${dateText(today(), 'dd Mmm')}`);
@@ -67,7 +70,8 @@ test('a notification says whom the news concern and of what kind they are, and n
   await familyHears('Meera Das, 7 B: Ravi Sen');
   await officeHears('Greenfield School, 7 B: Ravi Sen');
   await teacherHears();
-  const elsewhere = store.insert(
+  // Once Asha works in two branches, her notifications also name the branch.
+  const accountInLakeside = store.insert(
     `insert into account(person, branch, role, since) select a.person, b.id, 'A', 0 from account a, branch b
      where a.id = ? and b.name = 'Lakeside'`,
     Number(asha.account.id),
@@ -75,7 +79,7 @@ test('a notification says whom the news concern and of what kind they are, and n
   await chat.sendMessages({ ...send, texts: ['And a hat'] });
   await familyHears('Meera Das, 7 B: Ravi Sen');
   await officeHears('Main, Greenfield School, 7 B: Ravi Sen');
-  store.run('delete from account where id = ?', elsewhere);
+  store.run('delete from account where id = ?', accountInLakeside);
 
   // This happens when somebody sets a new PIN: all other phones of the number are signed out.
   endOtherSessions('9000000003', session(actAs('9000000003')).hash);
@@ -87,23 +91,23 @@ test('a push service that is slow, fails or has forgotten a phone holds up no ot
   const asha = actAs('9000000001');
   const meera = actAs('9000000003');
   const nina = actAs('9000000008');
-  phoneOf(meera, 0);
-  phoneOf(actAs('9000000003'), 503);
-  phoneOf(actAs('9000000003'), 410);
+  phoneOf(meera, pushStatus.silent);
+  phoneOf(actAs('9000000003'), pushStatus.failed);
+  phoneOf(actAs('9000000003'), pushStatus.unknownPhone);
   const ninaHears = phoneOf(nina);
   const before = countPhones();
   await asha.service(noticeService).addNotice({ ...notice, text: 'No school on Monday' });
   await ninaHears('Nina Paul, Notice');
+  // The server forgets the phone that its push service doesn't know any more.
   await until(() => countPhones() === before - 1);
 });
 
 test('a number has notifications on 20 phones at most, and none in the portal', () => {
   const before = countPhones();
   const kiran = actAs('9000000003');
-  for (let n = 0; n < 25; n++) phoneOf(actAs('9000000061'));
+  for (let phone = 0; phone < 25; phone++) phoneOf(actAs('9000000061'));
   assert.equal(countPhones(), before + 20);
   const { subscription } = service.phone();
-  assert.equal(addPhone(session(kiran), { ...subscription, key: 'A'.repeat(87) }), false);
   store.run(
     'insert into portal_session(session, person) select ?, person from account where id = ?',
     session(kiran).hash,
@@ -112,8 +116,18 @@ test('a number has notifications on 20 phones at most, and none in the portal', 
   assert.equal(addPhone(session(kiran), subscription), false);
 });
 
-test('the server refuses addresses that belong to no push service', () => {
+test('the server refuses addresses that belong to no push service, and keys that can not encrypt', () => {
   const { subscription } = service.phone();
-  for (const address of ['https://10.0.0.1/', 'http://push.apple.com/', 'https://notlocalhost/', 'file:///etc', ''])
-    assert.equal(addPhone(session(actAs('9000000003')), { ...subscription, address }), false);
+  const wrong = {
+    'another server': { address: 'https://10.0.0.1/' },
+    'a host that only ends like a push service': { address: 'https://notlocalhost/' },
+    'an address without https': { address: 'http://push.apple.com/' },
+    'a file': { address: 'file:///etc' },
+    'no address': { address: '' },
+    'a key that is no point of the curve': { key: 'A'.repeat(87) },
+  };
+  for (const [description, change] of Object.entries(wrong)) {
+    assert.equal(addPhone(session(actAs('9000000003')), { ...subscription, ...change }), false, description);
+  }
+  assert.equal(addPhone(session(actAs('9000000003')), subscription), true);
 });

@@ -1,17 +1,19 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
+import { orgTypes } from '../../contract/records.ts';
 import { noticeService } from '../../contract/services/notices.ts';
 import { timelineService } from '../../contract/services/timelines.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { actAs, openDemo } from '../testing.ts';
-import { now, setClock } from './clock.ts';
+import { hour, now, setClock } from './clock.ts';
 import { addFeedItem } from './feed.ts';
 import { mailFeed } from './mailings.ts';
 import { readOutbox } from './outbox.ts';
 
 before(openDemo);
-const meera = 'meera.das@example.org';
+/** The confirmed mail address of the number that Meera and Kiran share. */
+const familyAddress = 'meera.das@example.org';
 const file = 'f'.repeat(32);
 
 test('a notice is mailed once to each confirmed address of its audience, and nobody gets too many mails', async () => {
@@ -25,27 +27,30 @@ test('a notice is mailed once to each confirmed address of its audience, and nob
   );
   const write = (text: string, audience = 'students', files = '') =>
     asha.service(noticeService).addNotice({ title: '', text, audience, ids: [], names: [], files, website: false });
-  const letters = () => readOutbox().filter(({ channel, text }) => channel === 'mail' && text.includes('Sports day'));
+  const mails = () => readOutbox().filter(({ channel, text }) => channel === 'mail' && text.includes('Sports day'));
   await write('Sports <b>day</b>', 'students', `${file}@plan.pdf@5@,`);
   await write('Sports day of the staff', 'staff');
-  assert.deepEqual(letters(), []);
-  for (let n = 0; n < 2; n++) await mailFeed();
+  assert.deepEqual(mails(), []);
+  await mailFeed();
+  await mailFeed();
   assert.deepEqual(
-    letters().map(({ to }) => to),
-    [meera],
+    mails().map(({ to }) => to),
+    [familyAddress],
   );
   assert.match(
-    letters()[0]!.text,
+    mails()[0]!.text,
     new RegExp(
       `^Greenfield School\\nNotice for Kiran Das, Meera Das\\n\\nSports day\\n.*/Upload/download/${file}\\n.*Profile`,
       's',
     ),
   );
 
-  for (let n = 0; n < 30; n++) await write(`Sports day, change ${n}`);
+  // An address gets at most 20 mails of a branch in an hour.
+  for (let change = 1; change <= 30; change++) await write(`Sports day, change ${change}`);
   await mailFeed();
-  assert.equal(letters().length, 20);
+  assert.equal(mails().length, 20);
 
+  // A branch in which everybody can try the app sends nothing.
   settings.deployment.trial = { number: asha.account.phone, code: '1234' };
   await write('Nobody outside reads this');
   assert.deepEqual(store.all('select * from mailing'), []);
@@ -53,16 +58,24 @@ test('a notice is mailed once to each confirmed address of its audience, and nob
 });
 
 test('the mail address of a number is used for all its children, until one of them removes it', async () => {
-  setClock(now() + 3_600_000);
+  // An hour later the address can get mails again.
+  setClock(now() + hour);
   const child = (name: string) => actAs('9000000003', ({ firstName }) => firstName === name);
   const { id, branch } = child('Kiran').account;
+  /** Adds an item to Kiran's feed, and returns the addresses to which it was mailed. */
   const tell = async (text: string) => {
-    addFeedItem({ type: 'S', kind: 'Test', text, audience: [{ account: Number(id) }], mailedFrom: Number(branch) });
+    addFeedItem({
+      type: orgTypes.school,
+      kind: 'Test',
+      text,
+      audience: [{ account: Number(id) }],
+      mailedFrom: Number(branch),
+    });
     await mailFeed();
-    return readOutbox().flatMap(letter => (letter.text.includes(text) ? letter.to : []));
+    return readOutbox().flatMap(mail => (mail.text.includes(text) ? mail.to : []));
   };
-  assert.deepEqual(await tell('Concert'), [meera]);
-  store.run('update details set mail = ? where account = ?', meera, id);
+  assert.deepEqual(await tell('Concert'), [familyAddress]);
+  store.run('update details set mail = ? where account = ?', familyAddress, id);
   await child('Meera').service(timelineService).changeOwnMail({ email: '', alternate: '', person: '' });
   assert.deepEqual(await tell('Rehearsal'), []);
 });

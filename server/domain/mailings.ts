@@ -64,21 +64,26 @@ function mailPortion(item: number) {
        and f.address > :reached group by f.address order by f.address limit ${portionSize}`,
     { accounts: JSON.stringify((JSON.parse(audience) as Audience[]).flatMap(accountsIn)), reached },
   );
-  const letter = letterWriter(mailing);
-  for (const { address, names } of people) if (mayMail(branch, address)) sendOut(address, 'mail', letter(names));
+  const textFor = mailWriter(mailing);
+  for (const { address, names } of people) {
+    if (mayMail(branch, address)) sendOut(address, 'mail', textFor(names));
+  }
   if (people.length < portionSize) store.run('delete from mailing where item = ?', item);
   else store.change('mailing', { item }, { reached: people.at(-1)!.address });
 }
 
-/** Turns ratings, which the app shows as a table, into text with a line for each subject. */
+/**
+ * Turns ratings, which the app shows as a table, into text with a line for each subject: "Homework,Reading@@Maths,4,5"
+ * becomes "Maths: Homework 4, Reading 5".
+ */
 function reportText(text: string) {
-  const [heads = '', rows = ''] = text.split('@@');
+  const [areas = '', rows = ''] = text.split('@@');
   return rows
     .split('\n')
     .map(row => {
-      const [subject, ...values] = row.split(',');
-      const rated = heads.split(',').map((head, index) => `${head} ${values[index]}`);
-      return `${subject}: ${rated.join(', ')}`;
+      const [subject, ...ratings] = row.split(',');
+      const ratedAreas = areas.split(',').map((area, index) => `${area} ${ratings[index]}`);
+      return `${subject}: ${ratedAreas.join(', ')}`;
     })
     .join('\n');
 }
@@ -90,7 +95,7 @@ function textOf(kind: string, text: string) {
  * Returns a function that writes the mail to one address. It takes the names of the people with this address as JSON: a
  * family can have one address for all its children.
  */
-function letterWriter({ branch, title, text, files }: Mailing) {
+function mailWriter({ branch, title, text, files }: Mailing) {
   const kind = newsKind(title);
   const links = readStoredList(files).map(({ id, name }) => `${name}: ${appAddress()}/Upload/download/${id}`);
   const parts = [

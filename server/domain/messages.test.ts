@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
+import { activityCodes } from '../../contract/codes.ts';
 import { loginService } from '../../contract/services/logins.ts';
 import { peopleService, placeService } from '../../contract/services/people.ts';
 import { settings } from '../settings.ts';
@@ -7,18 +8,20 @@ import { store } from '../store/store.ts';
 import { actAs, openDemo } from '../testing.ts';
 import { contactsOf, sendSms } from './messages.ts';
 import { readOutbox } from './outbox.ts';
+import { nobodyChosen } from './refusals.ts';
 
 before(openDemo);
-const smsLeft = () => store.one<{ n: number }>('select sms_left n from branch where id = 1')!.n;
-const track = () => store.one<object>('select text, used, balance from sms where branch = 1 order by id desc limit 1');
+const smsLeft = () => store.one<{ left: number }>('select sms_left "left" from branch where id = 1')!.left;
+const lastInTrack = () =>
+  store.one<object>('select text, used, balance from sms where branch = 1 order by id desc limit 1');
 
 test('an SMS goes to each number once, is paid for and is listed in the SMS track', () => {
   const before = smsLeft();
-  const numbers = contactsOf({
-    section: store.one<{ id: number }>(
-      "select section id from enrolment e join account a on a.id = e.account join person p on p.id = a.person where p.phone = '9000000003' and section is not null",
-    )!.id,
-  }).map(({ phone }) => phone);
+  const { section } = store.one<{ section: number }>(
+    `select e.section from enrolment e join account a on a.id = e.account join person p on p.id = a.person
+     where p.phone = '9000000003' and e.section is not null`,
+  )!;
+  const numbers = contactsOf({ section }).map(({ phone }) => phone);
   assert.ok(numbers.includes('9000000003') && numbers.includes('9000000008'));
   assert.equal(sendSms(1, [...numbers, '9000000003', ' '], 'Bring a hat'), undefined);
   assert.deepEqual(
@@ -29,20 +32,20 @@ test('an SMS goes to each number once, is paid for and is listed in the SMS trac
     [...new Set(numbers)].sort(),
   );
   assert.equal(smsLeft(), before - new Set(numbers).size);
-  assert.deepEqual(track(), { text: 'Bring a hat', used: new Set(numbers).size, balance: smsLeft() });
+  assert.deepEqual(lastInTrack(), { text: 'Bring a hat', used: new Set(numbers).size, balance: smsLeft() });
 });
 
 test('an SMS to more numbers than the balance covers is sent to none of them', () => {
   store.run('update branch set sms_left = 1 where id = 1');
-  assert.equal(sendSms(1, ['9000000003', '9000000008'], 'Too many')?.errorCode, 2000);
+  assert.match(sendSms(1, ['9000000003', '9000000008'], 'Too many')!.reason!, /^You have 1 SMS Left/);
   assert.equal(sendSms(1, ['9000000003', '9000000003'], 'The last'), undefined);
-  assert.equal(sendSms(1, ['9000000003'], 'None left')?.errorCode, 163);
-  assert.equal(sendSms(1, [], 'To nobody')?.errorCode, 21);
+  assert.equal(sendSms(1, ['9000000003'], 'None left')?.errorCode, activityCodes.noSmsLeft);
+  assert.equal(sendSms(1, [], 'To nobody'), nobodyChosen);
   assert.deepEqual(
     readOutbox().filter(({ text }) => /Too many|None/.test(text)),
     [],
   );
-  assert.deepEqual(track(), { text: 'The last', used: 1, balance: 0 });
+  assert.deepEqual(lastInTrack(), { text: 'The last', used: 1, balance: 0 });
 });
 
 test('the trial account can send nothing to people outside the app', async () => {
@@ -51,14 +54,16 @@ test('the trial account can send nothing to people outside the app', async () =>
   store.run('delete from visit');
   const visitor = actAs('9000000001');
   const { rows } = await visitor.service(loginService).logins({ place: '-1', period: '15' });
-  const silent = { places: rows.flatMap(({ key }) => key ?? []), period: '15', text: 'Buy this' };
-  for (const sms of [true, false])
-    await assert.rejects(visitor.service(loginService).remind({ ...silent, sms }), /so nothing is sent/);
+  const reminder = { places: rows.flatMap(({ key }) => key ?? []), period: '15', text: 'Buy this' };
+  for (const sms of [true, false]) {
+    await assert.rejects(visitor.service(loginService).remind({ ...reminder, sms }), /so nothing is sent/);
+  }
+  // Elsewhere an SMS tells the old number that the person signs in with another one.
   const { places } = await visitor.service(placeService).places({ list: 'used' });
   const people = visitor.service(peopleService);
   const { id } = (await people.students({ place: places[0]!.id })).students[0]!;
-  const kept = { first: '', last: '', mother: '', father: '', address: '', mail: '' };
-  await people.changeDetails({ ...kept, member: id, role: 'S', phones: '9111111111', changed: 'phone' });
+  const otherDetails = { first: '', last: '', mother: '', father: '', address: '', mail: '' };
+  await people.changeDetails({ ...otherDetails, member: id, role: 'S', phones: '9111111111', changed: 'phone' });
   assert.deepEqual(readOutbox(), sent);
   settings.deployment.trial = null;
 });

@@ -27,9 +27,9 @@ interface SmsToSend {
 export const sendSms = (branch: number, numbers: Iterable<string>, text: string) =>
   sendSeveral(branch, [{ numbers, text }]);
 /** Sends several texts, each to its own numbers. Either all of them are sent or none. */
-export function sendSeveral(branch: number, letters: readonly SmsToSend[]): Refusal | undefined {
+export function sendSeveral(branch: number, messages: readonly SmsToSend[]): Refusal | undefined {
   if (isTrialBranch(branch)) return onTrial;
-  const all = letters.map(({ numbers, text }) => ({
+  const all = messages.map(({ numbers, text }) => ({
     text,
     recipients: [...new Set([...numbers].map(number => number.trim()).filter(Boolean))],
   }));
@@ -83,9 +83,9 @@ const audienceSql = {
 function conditionFor(group: Exclude<Audience, { account: number }>): [sql: string, value: number] {
   if ('section' in group) return ['id in (select account from belongs where section = ?)', group.section];
   if ('class' in group) return ['id in (select account from belongs where class = ?)', group.class];
-  const isAddressed = `${audienceSql[group.who]} and ${isTaughtSql}`;
-  if ('branch' in group) return [`branch = ? and ${isAddressed}`, group.branch];
-  return [`branch in (select id from branch where organisation = ?) and ${isAddressed}`, group.organisation];
+  const isAddressedSql = `${audienceSql[group.who]} and ${isTaughtSql}`;
+  if ('branch' in group) return [`branch = ? and ${isAddressedSql}`, group.branch];
+  return [`branch in (select id from branch where organisation = ?) and ${isAddressedSql}`, group.organisation];
 }
 /** The people who also get a feed item for the group, but without students who have left. */
 export function contactsOf(group: Audience): Contact[] {
@@ -99,11 +99,13 @@ interface SentSms {
   id: number;
   time: number;
   text: string;
+  /** The number of SMS that were paid for. It is negative when SMS were given back. */
   used: number;
+  /** The number of SMS that the branch had left after that. */
   balance: number | null;
 }
 export const countSms = ({ branch }: Caller) =>
-  store.one<{ n: number }>('select count(*) n from sms where branch = ?', branch)!.n;
+  store.one<{ count: number }>('select count(*) count from sms where branch = ?', branch)!.count;
 export const smsOf = ({ branch }: Caller, page: PageRequest) =>
   pageOf<SentSms>(
     'select s.* from sms s where s.branch = :branch',

@@ -9,7 +9,7 @@ import { suggestionBox } from '../../contract/services/suggestions.ts';
 import { store } from '../store/store.ts';
 import { actAs, openDemo, resetClock } from '../testing.ts';
 import type { Caller } from './accounts.ts';
-import { setClock, today } from './clock.ts';
+import { dayLength, setClock, today } from './clock.ts';
 import { addDocument, removeDocument } from './documents.ts';
 import { addEnquiry, remindOfEnquiries } from './enquiries.ts';
 import { type Exam, publishResults } from './exams.ts';
@@ -33,11 +33,11 @@ const nina = () => actAs('9000000008');
 const idOf = (who: ReturnType<typeof actAs>) => Number(who.account.id);
 
 /** Runs `happens` and returns each new item of the feed with its readers: "Leave: Asha Ravi". */
-async function told(happens: () => unknown) {
-  const { mark } = store.one<{ mark: number }>('select coalesce(max(id), 0) mark from feed_item')!;
+async function newsOf(happens: () => unknown) {
+  const { last } = store.one<{ last: number }>('select coalesce(max(id), 0) "last" from feed_item')!;
   await happens();
   return store
-    .all<{ id: number; title: string }>('select id, title from feed_item where id > ? order by id', mark)
+    .all<{ id: number; title: string }>('select id, title from feed_item where id > ? order by id', last)
     .map(({ id, title }) => {
       const readers = store.all<{ name: string }>(
         `select p.first_name name from feed_audience f
@@ -119,37 +119,41 @@ test('each event is told once, and only to the people whom it concerns', async (
     ['a sixth wrong PIN is entered', () => enter('6')],
     ['the institute file withdraws results', () => applyInstitute(withoutResults)],
   ];
-  for (const [what, happens, ...expected] of cases) assert.deepEqual(await told(happens), expected, what);
-  const marked = await told(() => applyInstitute(file));
-  assert.ok(marked.includes('Examination: Arjun Aryan Maya Meera Nina Zoya'));
-  assert.equal(new Set(marked).size, marked.length);
+  for (const [what, happens, ...expected] of cases) assert.deepEqual(await newsOf(happens), expected, what);
+  // The institute file publishes the results of several exams again.
+  const published = await newsOf(() => applyInstitute(file));
+  assert.ok(published.includes('Examination: Arjun Aryan Maya Meera Nina Zoya'));
+  assert.equal(new Set(published).size, published.length);
 
-  setClock(Date.parse(`${today()}T07:00+05:30`) + 86_400_000);
-  const asked = { name: 'Gita', phone: '5550100100', alternate: '', address: '', note: '', reminder: today() };
-  addEnquiry(office, ten as never, { ...asked, level: 'medium', source: 'reference' });
-  assert.deepEqual(await told(remindOfEnquiries), []);
+  // The office is reminded of an enquiry at 8 in the morning, and only once.
+  setClock(Date.parse(`${today()}T07:00+05:30`) + dayLength);
+  const enquiry = { name: 'Gita', phone: '5550100100', alternate: '', address: '', note: '', reminder: today() };
+  addEnquiry(office, ten as never, { ...enquiry, level: 'medium', source: 'reference' });
+  assert.deepEqual(await newsOf(remindOfEnquiries), []);
   setClock(Date.parse(`${today()}T08:00+05:30`));
-  const reminders = await told(remindOfEnquiries);
+  const reminders = await newsOf(remindOfEnquiries);
   assert.ok(reminders.includes('Enquiry: Asha'));
-  assert.deepEqual(await told(remindOfEnquiries), []);
+  assert.deepEqual(await newsOf(remindOfEnquiries), []);
 });
 
 test('a charge that is taken back is also corrected in the feed', async () => {
-  const own = async () => (await meera().service(feedService).studentFeed({ after: 0 })).items.map(({ text }) => text);
-  const { length } = await own();
+  const feedTexts = async () =>
+    (await meera().service(feedService).studentFeed({ after: 0 })).items.map(({ text }) => text);
+  const before = await feedTexts();
   charge(idOf(meera()), { name: 'Uniform', amount: 250_000 });
-  assert.equal((await own())[0], 'Uniform: Rs. 2500');
+  assert.equal((await feedTexts())[0], 'Uniform: Rs. 2500');
   removeCharge(openCharges(idOf(meera())).at(-1)!);
-  assert.equal((await own())[0], 'Uniform was taken back.');
-  assert.equal((await own()).length, length + 1);
+  assert.deepEqual(await feedTexts(), ['Uniform was taken back.', ...before]);
 });
 
 test('what the server saves without a call also waits for its turn among the saves of the institute', async t => {
   const save = store.transaction.bind(store);
+  /** The institutes for whose turn the outermost transactions have waited. */
   let turns: (number | undefined)[] = [];
   let depth = 0;
   t.mock.method(store, 'transaction', (work: () => unknown, turn?: number) => {
-    if (!depth++) turns.push(turn);
+    if (depth === 0) turns.push(turn);
+    depth++;
     try {
       return save(work, turn);
     } finally {
@@ -161,7 +165,7 @@ test('what the server saves without a call also waits for its turn among the sav
   charge(idOf(nina()), { name: 'Fee', amount: 100 });
   const payment = openPayment(idOf(nina()), null)!;
   setClock(Date.parse('2027-03-01T09:00+05:30'));
-  addFeedItem({ type: 'S', kind: 'Test', text: '', audience: [], mailedFrom: Number(branch) });
+  addFeedItem({ type: orgTypes.school, kind: 'Test', text: '', audience: [], mailedFrom: Number(branch) });
   for (const happens of [remindOfEnquiries, () => tellOfLockedPin(phone), () => takePayment(payment), mailFeed]) {
     turns = [];
     await happens();

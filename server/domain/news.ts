@@ -51,7 +51,7 @@ interface News {
 /** Tells several people of one institute the same news. They also go by mail, unless `locked` is false. */
 export function tellPeople(kind: PersonalKind, accounts: readonly number[], news: News) {
   const recipients = accounts.filter(account => account !== news.author);
-  if (recipients[0]) addNews(kind, personalNews[kind], recipients, news, news.locked !== false);
+  if (recipients.length) addNews(kind, personalNews[kind], recipients, news, { isMailed: news.locked !== false });
 }
 /** Tells news to the colleagues of a branch who have the right to read them, and to the people whom they concern. */
 export function tellOffice(
@@ -60,7 +60,7 @@ export function tellOffice(
   news: News,
   concerned: readonly number[] = [],
 ) {
-  const { readers, ...words } = officeNews[kind];
+  const { readers, locked } = officeNews[kind];
   const office = store
     .all<{ id: number; role: Role; access: string | null }>(
       `select id, role, access from account a where branch = ? and active = 1 and ${isStaffSql('a')}`,
@@ -69,7 +69,7 @@ export function tellOffice(
     .filter(colleague => holds(colleague, readers));
   const recipients = new Set([...office.map(({ id }) => id), ...concerned]);
   recipients.delete(news.author ?? 0);
-  if (recipients.size) addNews(kind, words, [...recipients], news);
+  if (recipients.size) addNews(kind, { locked }, [...recipients], news, { isMailed: false });
 }
 
 /** Tells people in all accounts of their number that its PIN is locked. Their phones show only one notification. */
@@ -100,13 +100,21 @@ export function refreshHomes(accounts: readonly number[]) {
 
 function addNews(
   kind: string,
-  { locked, stays }: { locked: string; stays?: boolean },
+  ofKind: { locked: string; stays?: boolean },
   accounts: readonly number[],
-  { record, text, files, ...news }: News,
-  isMailed = false,
+  { record, text, files, locked }: News,
+  { isMailed }: { isMailed: boolean },
 ) {
-  const audience = accounts.map(account => ({ account }));
-  const alert = news.locked ?? locked;
   const { type, branch } = branchOf(accounts[0]!);
-  addFeedItem({ type, kind, record, text, files, audience, alert, stays, mailedFrom: isMailed ? branch : undefined });
+  addFeedItem({
+    type,
+    kind,
+    record,
+    text,
+    files,
+    audience: accounts.map(account => ({ account })),
+    alert: locked ?? ofKind.locked,
+    stays: ofKind.stays,
+    mailedFrom: isMailed ? branch : undefined,
+  });
 }

@@ -5,7 +5,7 @@ import { after, afterEach, before, test } from 'node:test';
 import { faultsOf, settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { openDemo, resetClock } from '../testing.ts';
-import { now, setClock } from './clock.ts';
+import { hour, minute, now, setClock } from './clock.ts';
 import { otpTargets, sendOtp } from './codes.ts';
 import { sendSms } from './messages.ts';
 import { deliver, outboxState } from './outbox.ts';
@@ -50,7 +50,8 @@ test('an SMS waits until the gateway accepts it, and is deleted then', async () 
   assert.equal(outboxState().waiting, 2);
   status = 200;
   answer = 'no credit';
-  setClock(now() + 2 * 60_000);
+  // The second try is a minute after the first one. The gateway replies, but not with the text that means success.
+  setClock(now() + 2 * minute);
   await deliver();
   assert.equal(outboxState().waiting, 2);
   assert.match(outboxState().failing, /ORVELLIUM_SMS_ANSWER/);
@@ -58,7 +59,8 @@ test('an SMS waits until the gateway accepts it, and is deleted then', async () 
   answer = 'ok';
   await deliver();
   assert.equal(accepted.length, 0);
-  setClock(now() + 8 * 60_000);
+  // The third try is five minutes after the second one.
+  setClock(now() + 8 * minute);
   await deliver();
   assert.deepEqual(accepted.sort(), [
     'user:secret /send?to=919000000002 {"text": "School \\"reopens\\"\\non Monday & more"}',
@@ -68,13 +70,13 @@ test('an SMS waits until the gateway accepts it, and is deleted then', async () 
 });
 
 test('an SMS that can not be sent for a day is given back to the branch once', async () => {
-  const smsLeft = () => store.one<{ n: number }>('select sms_left n from branch where id = 1')!.n;
+  const smsLeft = () => store.one<{ left: number }>('select sms_left "left" from branch where id = 1')!.left;
   const before = smsLeft();
   status = 500;
   sendSms(1, ['9000000002', '9000000003', '9000000008'], 'Sports day');
   const start = now();
   for (const hours of [0, 1, 2, 5, 9, 16, 30, 50]) {
-    setClock(start + hours * 3_600_000);
+    setClock(start + hours * hour);
     await Promise.all([deliver(), deliver()]);
   }
   status = 200;
@@ -89,18 +91,20 @@ test('an SMS that can not be sent for a day is given back to the branch once', a
 
 test('people are told when a one-time password could not be sent, and it is neither stored nor logged', async () => {
   const phone = '9000000001';
-  const ask = async () => (await sendOtp(phone, otpTargets(phone).ownId, { device: 'new', address: 'home' })).outcome;
-  const rows = store.all('select 1 from outbox').length;
+  const askForCode = async () =>
+    (await sendOtp(phone, otpTargets(phone).ownId, { device: 'new', address: 'home' })).outcome;
+  const countStored = () => store.all('select 1 from outbox').length;
+  const storedBefore = countStored();
   accepted.length = 0;
-  assert.equal(await ask(), 'sent');
+  assert.equal(await askForCode(), 'sent');
   const [, code] = /"text": "(\d{4}) is/.exec(accepted[0]!)!;
   status = 503;
   // A code that could not be sent doesn't count towards the number of codes that a person can ask for.
-  for (let n = 0; n < 20; n++) assert.equal(await ask(), 'unsent');
+  for (let request = 0; request < 20; request++) assert.equal(await askForCode(), 'unsent');
   status = 200;
-  assert.equal(await ask(), 'sent');
+  assert.equal(await askForCode(), 'sent');
   assert.match(accepted.at(-1)!, /"\d{4} is/);
-  assert.equal(store.all('select 1 from outbox').length, rows);
+  assert.equal(countStored(), storedBefore);
   assert.ok(logged.length && !logged.some(line => line.includes(code!) || line.includes(phone)));
   // Without a mail server the code can't be sent by mail.
   assert.equal(otpTargets('9000000003').mail, null);
@@ -114,15 +118,22 @@ test('a server with missing or wrong settings names them', () => {
   assert.match(faults({ origins, sms: { ...settings.sms, url: '' } }), /^ORVELLIUM_SMS_URL is missing/);
   assert.match(faults({ origins, mail: { server: 'smtps://mail', from: '' } }), /ORVELLIUM_MAIL_FROM/);
   assert.match(faults({ origins, sms: { ...settings.sms, body: '' } }), /\{text\}/);
-  for (const [name, wrong] of Object.entries<Partial<typeof settings>>({
+  const wrongSettings: Record<string, Partial<typeof settings>> = {
+    // Ports end at 65535.
     PORT: { port: 70_000 },
     ORVELLIUM_EXAM_OPENINGS: { examOpenings: Number.NaN },
+    // "proxy.local" is a name, not an address.
     ORVELLIUM_PROXIES: { proxies: ['loopback', '10.0.0.0/8', 'proxy.local'] },
+    // "https://" is missing.
     ORVELLIUM_PORTAL_SITES: { portalSites: ['school.example.org'] },
     ORVELLIUM_SMS_URL: { sms: { ...settings.sms, url: 'ftp://gateway/{to}' } },
+    // The header has no name.
     ORVELLIUM_SMS_HEADERS: { sms: { ...settings.sms, headers: ['Bearer secret'] } },
+    // "smtps://" is missing.
     ORVELLIUM_MAIL_SERVER: { mail: { server: 'mail.example.org', from: 'school@example.org' } },
-  }))
+  };
+  for (const [name, wrong] of Object.entries(wrongSettings)) {
     assert.match(faults({ origins, ...wrong }), new RegExp(`^${name} `));
+  }
   assert.equal(faults({ demo: true, origins: [] }), '');
 });

@@ -49,6 +49,8 @@ export async function sendAtOnce(to: string, channel: Channel, text: string) {
   return trySending(channel, to, text);
 }
 
+/** `failing` is the reason why the last message could not be sent, and empty when it was sent. */
+const state = { failing: '' };
 async function trySending(channel: Channel, to: string, text: string) {
   try {
     if (!canDeliver(channel)) throw new Error('No gateway is set.');
@@ -63,8 +65,6 @@ async function trySending(channel: Channel, to: string, text: string) {
     return false;
   }
 }
-/** `failing` is the reason why the last message could not be sent, and empty when it was sent. */
-const state = { failing: '' };
 
 interface Waiting {
   id: number;
@@ -111,9 +111,9 @@ const nextDue = (channel: Channel) =>
  */
 const takeNext = () =>
   store.transaction(() => {
-    const found = nextDue('sms') ?? nextDue('mail');
-    if (found) store.change('outbox', found.id, { next: now() + reservationLength });
-    return found;
+    const message = nextDue('sms') ?? nextDue('mail');
+    if (message) store.change('outbox', message.id, { next: now() + reservationLength });
+    return message;
   }, deploymentLock);
 
 export const outboxState = () => ({

@@ -45,6 +45,7 @@ export function openStream(session: Session, asked: readonly string[], reply: Fa
   reply.raw.write('retry: 1000\n\n');
   store.listen(handleBroadcast, reconnectAll);
   for (const topic of topics) streams.set(topic, (streams.get(topic) ?? new Set()).add(reply));
+  // An empty comment now and then keeps proxies from closing a stream without messages.
   const timer = setInterval(() => reply.raw.write(':\n\n'), keepAliveMs);
   reply.raw.on('close', () => {
     clearInterval(timer);
@@ -60,6 +61,7 @@ export function openStream(session: Session, asked: readonly string[], reply: Fa
 /** Sends a word to all devices that are subscribed to one of the topics, also to those that another server serves. */
 export function notify(topics: Iterable<string>, word: PushWord) {
   const given = [...topics];
+  // A phone may still listen to the class from which its student has moved, so news of a class also go to each student.
   const all = [...new Set([...given, ...given.flatMap(topicsOfStudents)])];
   for (let start = 0; start < all.length; start += mostTopics)
     store.broadcast([word, ...all.slice(start, start + mostTopics)].join(' '));

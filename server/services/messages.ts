@@ -44,8 +44,8 @@ function numbersOf(caller: Caller, audience: AudienceKind, to: string) {
 function audiencesOf(caller: Caller, audience: Exclude<AudienceKind, 'numbers'>, to: string): Audience[] | undefined {
   const { branch } = caller;
   if (audience === 'class') {
-    const found = classOf(caller, to);
-    return found && classGroupsOf(branch, found.id);
+    const addressedClass = classOf(caller, to);
+    return addressedClass && classGroupsOf(branch, addressedClass.id);
   }
   if (audience !== 'place') return [{ branch, who: audience }];
   const place = placeOf(caller, to);

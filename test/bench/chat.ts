@@ -11,12 +11,12 @@ async function sendMany(person: Person, count: number, letters = 0) {
   const chat = person.service(chatService);
   const { groups } = await chat.groups();
   const group = groups.find(({ name }) => name === 'Staff')!.id;
-  const atOnce = letters ? 10 : 100;
-  for (let n = 0; n < count; n += atOnce) {
-    const forEachMessage = <T>(value: T) => Array.from({ length: atOnce }, () => value);
+  const messagesInCall = letters ? 10 : 100;
+  for (let sent = 0; sent < count; sent += messagesInCall) {
+    const forEachMessage = <T>(value: T) => Array.from({ length: messagesInCall }, () => value);
     const none = forEachMessage('');
     const texts = none.map((_, index) =>
-      `Message ${n + index + 1} has a few words, as most of them do`.padEnd(letters, ', and then some more'),
+      `Message ${sent + index + 1} has a few words, as most of them do`.padEnd(letters, ', and then some more'),
     );
     const lists = { senders: none, senderNames: none, roles: none, files: none, devices: none, localIds: none };
     await chat.sendMessages({
@@ -72,17 +72,19 @@ async function timeArrival(frame: Frame, text: string, send: () => Promise<unkno
     // A dot changes its colour in each frame. With nothing to paint, the browser would wait 17 ms between two frames.
     const dot = document.body.appendChild(document.createElement('i'));
     dot.style.cssText = 'position:fixed;inset:0 auto auto 0;width:1px;height:1px';
-    let most = 0;
+    let longest = 0;
     let before = await new Promise(requestAnimationFrame);
-    for (let after = 0; after < 5; ) {
+    // The frames right after the message has appeared are measured too.
+    for (let framesAfterArrival = 0; framesAfterArrival < 5; ) {
       dot.style.background = dot.style.background === 'red' ? 'blue' : 'red';
       const now = await new Promise(requestAnimationFrame);
-      most = Math.max(most, now - before);
+      longest = Math.max(longest, now - before);
       before = now;
-      if (document.querySelector('.part:last-child > .message:last-child')?.textContent?.includes(text)) after++;
+      const lastMessage = document.querySelector('.part:last-child > .message:last-child');
+      if (lastMessage?.textContent?.includes(text)) framesAfterArrival++;
     }
     dot.remove();
-    return most;
+    return longest;
   }, text);
   await send();
   return longest;

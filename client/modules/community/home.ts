@@ -144,7 +144,7 @@ export const homeScreen: Screen = {
   actions: () => [
     { label: 'Videos', icon: 'film', run: openVideos },
     { label: 'Search', icon: 'search', run: openSearch },
-    { label: 'Notifications', icon: 'bell', hasNews: news.fresh, run: openNews },
+    { label: 'Notifications', icon: 'bell', hasNews: news.isBellMarked, run: openNews },
   ],
   view: () =>
     html`<div class="scroll" @scroll=${onScroll(homeFeed)}>

@@ -18,17 +18,18 @@ import { community, loadNearEnd, posts } from './records.ts';
 import { timeSince } from './words.ts';
 
 interface News extends NewsRow {
-  at: Date;
+  happenedAt: Date;
   /** Whether it came after the list was opened last, and was not opened itself. */
-  unseen: boolean;
+  isNew: boolean;
 }
 export const news = store({
   /** Newest first. */
   list: [] as News[],
   /** Whether the bell is marked because there is something new. */
-  fresh: false,
-  loading: false,
-  ended: false,
+  isBellMarked: false,
+  isLoadingOlder: false,
+  /** Whether the list has everything down to the oldest notification. */
+  isComplete: false,
 });
 
 const whatHappened: Record<PostNewsKind, string> = {
@@ -38,11 +39,11 @@ const whatHappened: Record<PostNewsKind, string> = {
   laterComment: 'commented on a post you commented',
 };
 
-/** Marks what came after `seen` as new. That is when the list was opened last. */
-const toNews = (rows: readonly NewsRow[], seen: Date) =>
+/** Marks what came after `lastOpened` as new. That is when the list was opened last. */
+const toNews = (rows: readonly NewsRow[], lastOpened: Date) =>
   rows.map(row => {
-    const at = serverTime(row.time);
-    return store({ ...row, at, unseen: at > seen });
+    const happenedAt = serverTime(row.time);
+    return store({ ...row, happenedAt, isNew: happenedAt > lastOpened });
   });
 
 export const refreshNews = createRefresher(async () => {
@@ -50,11 +51,15 @@ export const refreshNews = createRefresher(async () => {
   const reply = await quietly(community.news, { newest: newest ?? '0' });
   if (!reply) return undefined;
   if (!reply.news.length) return false;
-  const came = toNews(reply.news, await savedNewsSeenAt());
-  // The first answer has the newest first; all later ones have the oldest first.
-  news.list = newest ? [...came.reverse(), ...news.list] : came;
-  if (came.some(one => one.unseen)) news.fresh = true;
-  for (const { postId, kind } of newest ? came : []) {
+  const added = toNews(reply.news, await savedNewsSeenAt());
+  if (added.some(({ isNew }) => isNew)) news.isBellMarked = true;
+  // The first reply has the newest first; all later ones have the oldest first.
+  if (!newest) {
+    news.list = added;
+    return false;
+  }
+  news.list = [...added.reverse(), ...news.list];
+  for (const { postId, kind } of added) {
     const post = posts.get(postId);
     if (kind !== 'love' && post?.thread) void loadComments(post);
   }
@@ -63,34 +68,34 @@ export const refreshNews = createRefresher(async () => {
 
 async function loadOlder() {
   const oldest = news.list.at(-1);
-  if (!oldest || news.loading || news.ended) return;
-  news.loading = true;
+  if (!oldest || news.isLoadingOlder || news.isComplete) return;
+  news.isLoadingOlder = true;
   const reply = await quietly(community.olderPosts, { anchor: '', pages: [oldest.key], of: 'news', each: [] });
-  news.loading = false;
+  news.isLoadingOlder = false;
   if (!reply) return;
-  news.ended = !reply.news.length;
+  news.isComplete = !reply.news.length;
   news.list = [...news.list, ...toNews(reply.news, new Date(serverNow()))];
 }
 const onScroll = loadNearEnd(loadOlder, 500);
 
-const open = (one: News) => () => {
-  one.unseen = false;
-  return openPost(one.postKey);
-};
-const row = (one: News) => html`<li><button class="row" @click=${open(one)}>
-  ${avatar(one.who)}
-  <span class="text"><span><b>${one.who}</b> ${whatHappened[one.kind] ?? whatHappened.comment}</span><small>${timeSince(one.at)}</small></span>
-  ${one.unseen ? html`<span class="dot" role="img" aria-label="New"></span>` : ''}${icon('next')}</button></li>`;
+function open(item: News) {
+  item.isNew = false;
+  return openPost(item.postKey);
+}
+const row = (item: News) => html`<li><button class="row" @click=${() => open(item)}>
+  ${avatar(item.who)}
+  <span class="text"><span><b>${item.who}</b> ${whatHappened[item.kind] ?? whatHappened.comment}</span><small>${timeSince(item.happenedAt)}</small></span>
+  ${item.isNew ? html`<span class="dot" role="img" aria-label="New"></span>` : ''}${icon('next')}</button></li>`;
 
 export function openNews() {
   void saveNewsSeenAt(new Date(serverNow()));
-  news.fresh = false;
+  news.isBellMarked = false;
   go({
     title: 'Notifications',
     cssClass: 'news',
     view: () =>
       news.list.length
-        ? html`<div class="scroll" @scroll=${onScroll}><ul class="list">${repeat(news.list, one => one.key, row)}</ul></div>`
+        ? html`<div class="scroll" @scroll=${onScroll}><ul class="list">${repeat(news.list, ({ key }) => key, row)}</ul></div>`
         : html`<div class="nothing">${icon('bell')}<b>No notifications yet</b>
             <p>${connection.online ? 'Loves, comments and new posts appear here.' : 'You are offline. They come when you are connected again.'}</p></div>`,
   });
