@@ -56,7 +56,7 @@ export async function cameraStream(wanted: MediaStreamConstraints) {
   return isPhone ? undefined : navigator.mediaDevices?.getUserMedia(wanted).catch(() => undefined);
 }
 
-/** Shows what the camera sees, and a button that calls `take`. Returns what `take` returns; undefined after "Cancel". */
+/** Shows what the camera sees, and a button that calls `take`. Returns the result of `take`, undefined after "Cancel". */
 export async function showCamera<T>(
   stream: MediaStream,
   buttonLabel: string,
