@@ -55,9 +55,8 @@ export async function updateModules() {
   const save = () => storage.write(keys.moduleTable, { settings: rows });
   save();
   async function update(row: ModuleRow) {
-    const archive = await quietly(() => accountsService.moduleUpdate({ module: row.name, stamp: row.timestamp }), {
-      timeout: 30_000,
-    });
+    const request = { module: row.name, stamp: row.timestamp };
+    const archive = await quietly(accountsService.moduleUpdate, request, { timeout: 30_000 });
     // Only a file name is accepted: a whole address could lead to another server.
     if (!archive || !/^[\w-]+(\.[\w-]+)+$/.test(archive)) return;
     try {
