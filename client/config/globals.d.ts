@@ -56,7 +56,7 @@ declare global {
     getCookie(name: string): string;
     setFileServer(id: string): void;
     setBoxServer(id: string): void;
-    /** The address of the server that has a file. The beginning of the file's name tells which server that is. */
+    /** The address of the file service that has a file. The beginning of the file's name tells which one that is. */
     getFileServer(file?: string): string;
     /** Opens the list of accounts; with "login" the sign-in page, with any other word the page that logs out. */
     cmnLogOut(kind?: string): void;

@@ -56,16 +56,16 @@ export async function updateModules() {
   save();
   async function update(row: ModuleRow) {
     const request = { module: row.name, stamp: row.timestamp };
-    const archive = await quietly(accountsService.moduleUpdate, request, { timeout: 30_000 });
+    const archiveName = await quietly(accountsService.moduleUpdate, request, { timeout: 30_000 });
     // Only a file name is accepted: a whole address could lead to another server.
-    if (!archive || !/^[\w-]+(\.[\w-]+)+$/.test(archive)) return;
+    if (!archiveName || !/^[\w-]+(\.[\w-]+)+$/.test(archiveName)) return;
     try {
       const { ux_app_updates: server, updateKey: publicKey } = window.OVConfig;
       // Only the worksheets are so large that people see the progress of their download.
       const showsProgress = row.name === 'Worksheet';
       if (showsProgress) showProgress(0);
       await installArchive({
-        url: server + archive,
+        url: server + archiveName,
         publicKey,
         module: row.path,
         ...(showsProgress && { onProgress: showProgress }),
@@ -81,7 +81,7 @@ export async function updateModules() {
         }, 1000);
       }
     }
-    const stamp = archive.slice(archive.lastIndexOf('-') + 1, archive.lastIndexOf('.'));
+    const stamp = archiveName.slice(archiveName.lastIndexOf('-') + 1, archiveName.lastIndexOf('.'));
     // The module has a row for schools and one for coaching institutes.
     for (const other of rows) {
       if (other.name === row.name) other.timestamp = stamp;
