@@ -1,7 +1,7 @@
 /**
  * Writes and reads the texts in which attached files are stored and sent. A record stores "f12@plan.pdf@2048@," for
- * each file: id, name, size and duration. Texts beside an id have only name, size and duration:
- * "plan.pdfkq@ov2048kq@ov". Entries without a well-formed id are skipped.
+ * each file: id, name, size and duration. Where the id travels in a field of its own, the text beside it has only name,
+ * size and duration: "plan.pdfkq@ov2048kq@ov". Entries without a well-formed id are skipped.
  */
 import { isFileId } from './files.ts';
 

@@ -15,9 +15,10 @@ export const extensionOf = (name: string) =>
     .pop()!
     .toLowerCase();
 /** Splits "plan.pdf" into name and extension, for forms in which people change only the name. */
-export function splitFileName(full: string) {
-  const dot = full.lastIndexOf('.');
-  return dot > 0 ? { name: full.slice(0, dot), extension: full.slice(dot + 1) } : { name: full, extension: '' };
+export function splitFileName(fileName: string) {
+  const dot = fileName.lastIndexOf('.');
+  if (dot <= 0) return { name: fileName, extension: '' };
+  return { name: fileName.slice(0, dot), extension: fileName.slice(dot + 1) };
 }
 export const joinName = (name: string, extension: string) => (extension ? `${name}.${extension}` : name);
 

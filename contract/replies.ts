@@ -123,8 +123,11 @@ function replyWith(shape: object) {
   const refused = recordWith([...fields, reason]);
   return inBothDirections(direction => reply => {
     const translation = (reply as Refusal | null | undefined)?.errorCode ? refused : answered;
-    const translated = translation[direction](reply || !lists.length ? reply : {}) as Fields;
-    for (const list of lists) translated[list[namesFor[direction][1]]] ??= [];
+    // A reply without any fields can arrive as null. It gets its empty lists all the same.
+    const sent = reply || !lists.length ? reply : {};
+    const translated = translation[direction](sent) as Fields;
+    const [, translatedName] = namesFor[direction];
+    for (const list of lists) translated[list[translatedName]] ??= [];
     return translated;
   });
 }

@@ -70,6 +70,7 @@ test('values are encoded by their kind', () => {
       ['c0-e1=number:1', 'c0-param0=array:[reference:c0-e1]', 'c0-param1=reference:c0-param0'],
     ],
   ];
+  // The six lines before the parameters and the five behind them are the same in each request.
   for (const [args, expected] of cases) assert.deepEqual(requestLines(args).slice(6, -5), expected);
   // The numbers of elements go on from one call to the next.
   assert.ok(requestLines([['a', 'b']], [['c']]).includes('c1-e3=string:c'));
@@ -85,19 +86,19 @@ test('the server reads back what was sent', () => {
 test('a malformed request is refused', () => {
   const body = (parameter: string) => `callCount=1\nc0-id=0\nc0-param0=${parameter}\nbatchId=0\n`;
   const nested = Array.from({ length: 50 }, (_, n) => `c0-e${n}=array:[reference:c0-e${n + 1}]`).join('\n');
-  const malformed = [
-    '',
-    'callCount=x\nbatchId=0',
-    'callCount=999999\nbatchId=0',
-    'callCount=1',
-    body('string:%E0%A4'),
-    body('array:[reference:c0-e9]'),
-    body('function:x'),
-    body('array:[string:x]'),
-    `${body('reference:c0-e0')}${nested}`,
-  ];
+  const malformed = {
+    'an empty request': '',
+    'a number of calls that is no number': 'callCount=x\nbatchId=0',
+    'too many calls': 'callCount=999999\nbatchId=0',
+    'no `batchId`': 'callCount=1',
+    'half a character': body('string:%E0%A4'),
+    'a reference to a missing field': body('array:[reference:c0-e9]'),
+    'an unknown type': body('function:x'),
+    'a value within a list, where only references may be': body('array:[string:x]'),
+    'lists within lists, 50 deep': `${body('reference:c0-e0')}${nested}`,
+  };
   const readArgs = (request: string) => decodeRequest(request).calls.map(call => call.args);
-  for (const request of malformed) assert.throws(() => readArgs(request), WireError, request.slice(0, 80));
+  for (const [fault, request] of Object.entries(malformed)) assert.throws(() => readArgs(request), WireError, fault);
 });
 
 test('a list that contains itself is read, and a field "__proto__" is ignored', () => {
@@ -115,14 +116,14 @@ test("a short request can't expand to a large one", () => {
   const params = (count: number, value: string) =>
     Array.from({ length: count }, (_, index) => `c0-param${index}=${value}`).join('\n');
   const longestText = 'x'.repeat(100_000);
-  const tooLarge = [
-    `c0-param0=string:${longestText}x`,
-    `c0-e1=string:${longestText}\nc0-param0=${listOf('c0-e1', 30)}`,
-    `c0-e1=string:x\nc0-param0=${listOf('c0-e1', 5001)}`,
-    `c0-e1=string:x\n${params(5, listOf('c0-e1', 5000))}`,
-    params(20_001, 'null:null'),
-  ];
-  for (const fields of tooLarge) assert.throws(() => readArgs(fields), WireError, fields.slice(0, 60));
+  const tooLarge = {
+    'a text that is too long': `c0-param0=string:${longestText}x`,
+    'a list with the longest text 30 times': `c0-e1=string:${longestText}\nc0-param0=${listOf('c0-e1', 30)}`,
+    'a list that is too long': `c0-e1=string:x\nc0-param0=${listOf('c0-e1', 5001)}`,
+    'too many values in all lists together': `c0-e1=string:x\n${params(5, listOf('c0-e1', 5000))}`,
+    'too many parameters': params(20_001, 'null:null'),
+  };
+  for (const [fault, fields] of Object.entries(tooLarge)) assert.throws(() => readArgs(fields), WireError, fault);
   assert.ok(readArgs(`c0-param0=string:${encodeURIComponent('☃'.repeat(100_000))}`));
 });
 

@@ -270,7 +270,8 @@ export function decodeReply(body: string, batchId: number): WireReply {
   for (const line of body.split('\n')) {
     const [, kind, batch, id, json] = /^(result|exception|failed) (\d+) (?:(\d+) )?(.*)$/.exec(line) ?? [];
     // The server answers with the number 0 when it couldn't read the request, which may have been too large.
-    if (!kind || (Number(batch) !== batchId && !(kind === 'failed' && batch === '0'))) continue;
+    const isUnreadRequest = kind === 'failed' && batch === '0';
+    if (!kind || (Number(batch) !== batchId && !isUnreadRequest)) continue;
     const value = JSON.parse(json!, revive);
     if (kind === 'failed') reply.failed = value;
     else reply.answers.push(kind === 'result' ? { id: Number(id), result: value } : { id: Number(id), error: value });

@@ -60,6 +60,7 @@ async function upload(
 test('one person can store only so much, and files that nothing uses are removed after a week', async () => {
   const nina = signIn('9000000008');
   const usualStorage = settings.storage;
+  // Students can now store 200 KB, and staff fifty times as much.
   settings.storage = 0.0002;
   assert.ok((await upload(nina, 'one.txt', 'x')).id);
   const tooMuch = 'x'.repeat(150_000);
@@ -128,12 +129,11 @@ test('a download has the same bytes as the upload, and no browser runs it as a p
 });
 
 test('files can be read by people of their institute, and removed by their sender and by administrators', async () => {
-  const [ravi, asha, nina, omar] = ['2', '1', '8', '9'].map(end => signIn(`900000000${end}`)) as [
-    string,
-    string,
-    string,
-    string,
-  ];
+  const ravi = signIn('9000000002');
+  const asha = signIn('9000000001');
+  const nina = signIn('9000000008');
+  // Omar belongs to another institute.
+  const omar = signIn('9000000009');
   const { id } = await upload(ravi, 'a.txt', 'a');
   const { id: post } = await upload(ravi, 'b.txt', 'b', { module: 'POST' });
   const { id: portrait } = await upload(ravi, 'd.txt', 'd', { module: 'EMPDP' });

@@ -22,6 +22,7 @@ import {
   mayRead,
   mayRemove,
   pathOf,
+  previewPathOf,
   receiveFile,
   removeFile,
   type StoredFile,
@@ -119,6 +120,7 @@ export async function serveFiles(server: FastifyInstance, cookies: CookieNames) 
     const file = fileOf(id);
     return file && (mayRead(sessionIn(request), file) || isOnWebsite(file)) ? file : undefined;
   };
+  const onlyPicture = (file: StoredFile | undefined) => (file && pictureType.test(file.type) ? file : undefined);
   server.get<FileAddress>('/Upload/download/:id', async (request, reply) =>
     sendFile(reply, readableFile(request, request.params.id)),
   );
@@ -138,8 +140,7 @@ export async function serveFiles(server: FastifyInstance, cookies: CookieNames) 
     return sendFile(reply, hasTicket ? fileOf(id) : readableFile(request, id));
   });
   server.get<FileAddress>('/Upload/downloadImg/:id', async (request, reply) => {
-    const file = readableFile(request, request.params.id.replace(/\.jpeg$/, ''));
-    return sendFile(reply, file && pictureType.test(file.type) ? file : undefined);
+    return sendFile(reply, onlyPicture(readableFile(request, request.params.id.replace(/\.jpeg$/, ''))));
   });
   // Everybody can see the logo of an institute, like its website.
   server.get<FileAddress>('/School/downloadOrg/:id', (request, reply) => {
@@ -152,7 +153,8 @@ export async function serveFiles(server: FastifyInstance, cookies: CookieNames) 
   });
   server.get<FileAddress>('/Upload/thumbnail/:id', async (request, reply) => {
     const file = readableFile(request, request.params.id);
-    return sendFile(reply, file && (file.preview || pictureType.test(file.type)) ? file : undefined, !!file?.preview);
+    if (file?.preview) return sendFile(reply, file, { preview: true });
+    return sendFile(reply, onlyPicture(file));
   });
 }
 
@@ -270,8 +272,8 @@ async function readPreview(data: AsyncIterable<Buffer>) {
 const firstByteAsked = (range = '') => Number(/^bytes=(\d{1,15})-$/.exec(range)?.[1] ?? 0);
 
 /** Sends a file so that a browser saves or shows it but never runs it. Without a file the status is 404. */
-async function sendFile(reply: FastifyReply, file: StoredFile | undefined, preview = false) {
-  const path = file && pathOf(file.id, preview);
+async function sendFile(reply: FastifyReply, file: StoredFile | undefined, { preview = false } = {}) {
+  const path = file && (preview ? previewPathOf(file.id) : pathOf(file.id));
   const stored = path && (await stat(path).catch(() => undefined));
   if (!stored) return reply.code(404).header('Cache-Control', 'no-store').send();
   const start = firstByteAsked(reply.request.headers.range);
@@ -281,6 +283,7 @@ async function sendFile(reply: FastifyReply, file: StoredFile | undefined, previ
     reply.code(206);
     rangeHeaders['Content-Range'] = `bytes ${start}-${stored.size - 1}/${stored.size}`;
   }
+  // `encodeURIComponent` leaves these four signs as they are, but the header doesn't allow them.
   const name = encodeURIComponent(file.name.toWellFormed()).replace(/['()*]/g, escape);
   return reply
     .headers({

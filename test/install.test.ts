@@ -2,9 +2,12 @@
 import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Page } from '@playwright/test';
 import { filesIn, writeArchive } from '../build/archives.ts';
+import * as keys from '../client/device/keys.ts';
 import { chatService } from '../contract/services/chat.ts';
-import { expect, Person, people, startServer, test } from './fixture.ts';
+import { appLoginService } from '../contract/services/login.ts';
+import { callsOf, expect, Person, people, startServer, test } from './fixture.ts';
 
 /** The archive from which new phones install the app. */
 const firstArchive = 'update_25-03-2023.zip';
@@ -29,6 +32,16 @@ const testWithArchives = test.extend<{ archives: string; someone: Person }>({
 /** Waits for the message that a module was updated. One message can name several modules. */
 const waitForUpdate = ({ page }: Person, module: string) =>
   page.getByText(new RegExp(`^Updated .*${module}.*\\. Please restart if needed\\.$`)).waitFor();
+
+/** Holds back the phone's questions for updates. Returns a function that lets them through. */
+async function holdUpdates(page: Page) {
+  let allowUpdate = () => {};
+  const updateAllowed = new Promise<void>(done => {
+    allowUpdate = done;
+  });
+  await page.route(callsOf(appLoginService, 'moduleUpdate'), route => updateAllowed.then(() => route.continue()));
+  return allowUpdate;
+}
 
 /** The path of a new archive. Its name ends in its time, which has to be later than that of the installed archive. */
 const newArchive = (archives: string, module: string, secondsAhead: number) =>
@@ -66,11 +79,11 @@ testWithArchives(
     damage(join(archives, firstArchive));
     await page.goto(server.url);
     await expect(page.getByText('The download is damaged. Nothing was installed.')).toBeVisible();
-    expect(await storedText(someone, 'extroot')).toBeNull();
+    expect(await storedText(someone, keys.appRoot)).toBeNull();
     cpSync(join('dist/archives', firstArchive), join(archives, firstArchive));
     await page.getByRole('button', { name: 'Retry' }).click();
     await expect(page.getByText('Enter Your Mobile Number')).toBeVisible();
-    expect(await storedText(someone, 'timestamp')).toMatch(/^\d+$/);
+    expect(await storedText(someone, keys.installedStamp)).toMatch(/^\d+$/);
   },
 );
 
@@ -89,7 +102,7 @@ testWithArchives(
     await page.reload();
     const worksheetProgress = page.getByRole('button', { name: 'WorkSheet 100% done' }).waitFor();
     await waitForUpdate(someone, 'Chat');
-    const { settings } = JSON.parse((await storedText(someone, 'setting'))!);
+    const { settings } = JSON.parse((await storedText(someone, keys.moduleTable))!);
     const stamp = (name: string) => Number(settings.find((row: { name: string }) => row.name === name).timestamp);
     expect(stamp('Chat')).toBeGreaterThan(stamp('Activity'));
     await worksheetProgress;
@@ -100,11 +113,7 @@ testWithArchives(
     // While an account is open, an update replaces the module's scripts. Its screens can still be opened.
     publishRenamedScripts(archives, 'Activity', 'notification');
     publishRenamedScripts(archives, 'Chat', 'chat');
-    let allowUpdate = () => {};
-    const updateAllowed = new Promise<void>(done => {
-      allowUpdate = done;
-    });
-    await page.route('**/*fetchUpdate*', route => updateAllowed.then(() => route.continue()));
+    const allowUpdate = await holdUpdates(page);
     await page.reload();
     await expect(page).toHaveTitle('Brand new');
     await someone.open('Nina Paul');
@@ -156,7 +165,7 @@ testWithArchives('the installed app opens while the server is down, and logs out
   await page.reload();
   const hasSession = async () => (await page.context().cookies()).some(({ name }) => name === 'ovSession');
   await expect.poll(hasSession).toBe(false);
-  expect(await storedText(someone, 'errcnt')).toBeNull();
+  expect(await storedText(someone, keys.databaseFailures)).toBeNull();
 });
 
 testWithArchives(
@@ -165,12 +174,8 @@ testWithArchives(
     await nina.signIn(people.nina.number);
     // The browser deletes the files while the phone is loading an update.
     publishNewTitle(archives, 'Chat', 'chat');
-    let allowUpdate = () => {};
-    const updateAllowed = new Promise<void>(done => {
-      allowUpdate = done;
-    });
-    await nina.page.route('**/*fetchUpdate*', route => updateAllowed.then(() => route.continue()));
-    const updateRequested = nina.page.waitForRequest('**/*fetchUpdate*');
+    const allowUpdate = await holdUpdates(nina.page);
+    const updateRequested = nina.page.waitForRequest(callsOf(appLoginService, 'moduleUpdate'));
     await nina.page.reload();
     await updateRequested;
     await nina.open('Nina Paul');

@@ -36,12 +36,9 @@ export function showAttachments(
   const pictures = ofKind('image');
   const media = [...ofKind('video'), ...ofKind('audio')];
   const documents = ofKind('file');
+  const mediaRow = (one: Received) => (fileKind(one.file.name) === 'video' ? videoTile(one) : audioRow(one));
   return html`${pictures.length ? grid(pictures) : ''}
-    ${
-      media.length
-        ? html`<ul class="files">${repeat(media, idOf, one => (fileKind(one.file.name) === 'video' ? videoTile(one) : audioRow(one)))}</ul>`
-        : ''
-    }
+    ${media.length ? html`<ul class="files">${repeat(media, idOf, mediaRow)}</ul>` : ''}
     ${documents.length ? html`<ul class="files">${repeat(documents, idOf, one => fileRow(one, { inPlace }))}</ul>` : ''}`;
 }
 const idOf = ({ file }: Received) => file.id;
@@ -99,6 +96,7 @@ function grid(pictures: readonly Received[]) {
     unfolded.groups = new Set([...unfolded.groups, group]);
   };
   let start = 0;
+  // Of more than four pictures, the first group has four. While the others are folded, a button covers its last picture.
   return groupSizes(pictures.length, group)
     .slice(0, isFolded ? 1 : undefined)
     .map(size => {
@@ -145,6 +143,7 @@ const audioRow = (one: Received, tools?: ShowOptions['tools']) => html`
 
 const openHere = (one: Received) => (fileKind(one.file.name) === 'image' ? openPictures([one], one) : openLocal(one));
 async function openFile(one: Received, { inPlace }: ShowOptions) {
+  // "looking" lasts until the page knows whether this device has a copy of the file.
   while (WEB && one.state === 'looking') await wait(50);
   // The file may be downloading because it is in view. It opens when the download ends, unless somebody cancels that.
   if (WEB && one.state === 'moving') {

@@ -112,7 +112,7 @@ export const personFacts = ({ phone, other, mail, address, ...more }: FellowCard
   Email: mail,
   Address: address,
   // Students of a coaching institute have no registration number.
-  ...(more.number && { 'Registration ID': more.number }),
+  ...(more.registration && { 'Registration ID': more.registration }),
   Gender: genderName(more.gender),
   'Blood Group': more.bloodGroup,
   'Date of Birth': dateText(more.birth),

@@ -55,7 +55,9 @@ const passwordScreen = formScreen({
 });
 
 /** Locks the account. Reloading the page also clears what it showed, which nobody else at this computer should read. */
-const lock = async () => (await ask(signIn.lock())) && location.reload();
+async function lock() {
+  if (await ask(signIn.lock())) location.reload();
+}
 
 const menuEntries: { name: string; label: string; right: Right; open(): unknown }[] = [
   { name: 'profile', label: 'My Profile', right: 'anyone', open: showProfile },
@@ -100,9 +102,9 @@ export function showPortal(others: readonly { id: string; branch: string }[]) {
           html`<li><button class="row" @click=${open}><span class="text"><b>${label}</b></span>${icon('next')}</button></li>`,
       )}</ul>`,
   };
-  // `reopen` is called when the account is closed at the server. In the portal another window has then locked it or
-  // signed out, so the page is loaded again and shows the form for that.
   Object.assign(shell, {
+    // Called when the server has closed the account, because another window has locked it or signed out. The page that is
+    // loaded then shows the form to unlock the account or to sign in.
     reopen: () => location.reload(),
     leaveScreen() {
       leaveScreen();
@@ -111,7 +113,8 @@ export function showPortal(others: readonly { id: string; branch: string }[]) {
   });
   startPage({ frame: 'portal', menuItem: '', home, leavePage() {} });
   connectBackButton(() => !isOnTop(home), handleAppBack);
-  // People at a shared computer look for "Lock", which is on the home screen: so the side menu leads back there.
+  // People at a shared computer look for "Lock", which is on the home screen, so the side menu has an entry for it. The
+  // menu returns to the home screen before it opens any entry, and this one has nothing more to open.
   const homeEntry = { name: 'home', label: 'Home', open() {}, isShown: () => true };
   showSideMenu('Portal', home, () => [homeEntry, ...menu]);
 }

@@ -33,7 +33,7 @@ const state = store({
   /** The user id for which a password is being chosen. */
   user: '',
   /** The name of the person whose account is locked. */
-  locked: '',
+  lockedName: '',
   /** Somebody has asked for a password: a hint says that it may be on its way. */
   hasRequested: false,
 });
@@ -93,7 +93,7 @@ const steps = {
     form: entryForm,
     button: 'Sign In',
     run: signInByPassword,
-    other: {
+    secondButton: {
       label: 'Get a password, or a new one',
       run() {
         state.step = 'request';
@@ -106,20 +106,26 @@ const steps = {
     form: requestForm,
     button: 'Send',
     run: requestPassword,
-    other: { label: 'Back', run: showSignInStep },
+    secondButton: { label: 'Back', run: showSignInStep },
   },
-  choose: { title: 'Choose a Password', form: newPasswordForm, button: 'Save', run: choosePassword, other: undefined },
+  choose: {
+    title: 'Choose a Password',
+    form: newPasswordForm,
+    button: 'Save',
+    run: choosePassword,
+    secondButton: undefined,
+  },
   unlock: {
     title: 'Locked',
     form: unlockForm,
     button: 'Unlock',
     run: unlock,
-    other: { label: 'Log Out', run: leavePortal },
+    secondButton: { label: 'Log Out', run: leavePortal },
   },
 };
 
 function view() {
-  const { title, form, button, run, other } = steps[state.step];
+  const { title, form, button, run, secondButton } = steps[state.step];
   return html`
     <div class="welcome"><img src="/icon.svg" alt=""><b>Orvellium</b><p>For staff, students and their families.</p></div>
     <main><section class="screen">
@@ -128,7 +134,7 @@ function view() {
         event.preventDefault();
         if (form.isValid()) void run();
       }}>
-        ${state.step === 'unlock' ? html`<p>${state.locked}</p>` : ''}
+        ${state.step === 'unlock' ? html`<p>${state.lockedName}</p>` : ''}
         ${
           state.step === 'signIn' && state.hasRequested
             ? html`<p>If your institute has this name with this number or address, your user id and a one-time password are
@@ -136,15 +142,16 @@ function view() {
             : ''
         }${form.fields()}
         <button class="main">${button}</button>
-        ${other ? html`<button type="button" class="quiet" @click=${other.run}>${other.label}</button>` : ''}
+        ${secondButton ? html`<button type="button" class="quiet" @click=${secondButton.run}>${secondButton.label}</button>` : ''}
       </form></section></main>`;
 }
 
-/** `locked` is the name of the person whose account is locked; null shows the form to sign in. */
-export function showSignIn(locked: string | null) {
-  if (locked) Object.assign(state, { step: 'unlock', locked });
+/** `lockedName` is the name of the person whose account is locked; null shows the form to sign in. */
+export function showSignIn(lockedName: string | null) {
+  if (lockedName) Object.assign(state, { step: 'unlock', lockedName });
   connectBackButton(() => ['request', 'choose'].includes(state.step), showSignInStep);
-  const place = document.getElementById('app')!;
-  place.id = 'home';
-  mount(place, view);
+  const container = document.getElementById('app')!;
+  // The styles of the sign-in are written for this id.
+  container.id = 'home';
+  mount(container, view);
 }

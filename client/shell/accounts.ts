@@ -38,7 +38,10 @@ function instituteText({ branchName, organisationName }: Account) {
 const classText = ({ className, sectionName }: Account) =>
   className ? `(${[className, sectionName].filter(Boolean).join(' ')})` : '';
 
-/** False for students whose institute has only worksheets: these stand above the list, which has no row for them. */
+/**
+ * False for students of the institute that has only worksheets. The list has no row for them, because the button
+ * "WorkSheet" above the list opens all that they use.
+ */
 const hasModules = ({ role, organisation }: Account) =>
   !(role === roles.student && Number(organisation) === worksheetsOnlyInstitute);
 
@@ -65,8 +68,8 @@ export async function refresh(silent = false) {
   if (WEB && !silent) showError('Refreshing. Please wait....', 'note');
   const person = people.users.find(({ phone }) => phone === people.number);
   if (!person || view.isLoggingOut) return;
-  const sent = signInArguments(person.numberKey);
-  let reply = await (silent ? quietly(accountsService.signIn, sent) : ask(accountsService.signIn(sent)));
+  const args = signInArguments(person.numberKey);
+  let reply = await (silent ? quietly(accountsService.signIn, args) : ask(accountsService.signIn(args)));
   // The person may have got a new number on another device. Without a number the call asks who is signed in here.
   if (reply?.code === loginCode.notSignedIn) reply = await quietly(accountsService.signIn, signInArguments(''));
   // A reply that comes after Log Out would sign the person in again.
@@ -75,9 +78,9 @@ export async function refresh(silent = false) {
   else if (reply.code !== loginCode.ok || !acceptPerson(reply)) showError('Your accounts could not be refreshed.');
 }
 
-/** Shows the accounts of a new number that was just proved on this device. `person` is the opaque id of the number. */
-export async function followNumber(person: string) {
-  const reply = await quietly(accountsService.signIn, signInArguments(person));
+/** Shows the accounts of a new number that was just proved on this device. `numberKey` is the number's opaque id. */
+export async function followNumber(numberKey: string) {
+  const reply = await quietly(accountsService.signIn, signInArguments(numberKey));
   if (reply?.code === loginCode.ok) acceptPerson(reply);
 }
 

@@ -41,14 +41,14 @@ const state = store({
   edition: 'Earlier' as keyof typeof editions,
   items: [] as readonly Outgoing[],
   /** The key of the picture that is shown large, or 0, and by how many degrees it is turned. */
-  large: 0,
-  turn: 0,
+  enlargedKey: 0,
+  degrees: 0,
 });
 const edition = () => editions[state.edition];
 const mayTransfer = async (name: string) => !edition().asksBefore || askSure(`Transfer: ${name}`);
 
-function addItem(group: Group, full: string) {
-  const { name, extension } = splitFileName(full);
+function addItem(group: Group, fileName: string) {
+  const { name, extension } = splitFileName(fileName);
   const item = newOutgoing(group, joinName(name.slice(0, edition().nameLength), extension));
   state.items = [...state.items, item];
   return item;
@@ -99,6 +99,7 @@ const attach = () =>
     'Attach',
   );
 
+/** A button for the item `name`. Screen readers also hear that name, because each row has the same buttons. */
 const wordButton = (label: string, { name }: { name: string }, run: () => unknown) =>
   html`<button class="chip" aria-label=${`${label}: ${name}`} @click=${run}>${label}</button>`;
 const percent = (part: number) => `${Math.ceil(part * 100)}%`;
@@ -106,11 +107,11 @@ const percent = (part: number) => `${Math.ceil(part * 100)}%`;
 /** A tap on the picture of a row shows it large, where it can be turned. */
 function pictureOf(item: Outgoing) {
   if (!item.address || fileKind(item.name) !== 'image') return '';
-  const isLarge = state.large === item.key;
-  const resize = () => Object.assign(state, { large: isLarge ? 0 : item.key, turn: 0 });
+  const isLarge = state.enlargedKey === item.key;
+  const resize = () => Object.assign(state, { enlargedKey: isLarge ? 0 : item.key, degrees: 0 });
   return html`<button class="grows" aria-label="Enlarge: ${item.name}" aria-pressed=${isLarge} @click=${resize}>
-      <img src=${item.address} alt="" style="rotate:${isLarge ? state.turn : 0}deg"></button>
-    ${isLarge ? wordButton('Turn', item, () => (state.turn += 90)) : ''}`;
+      <img src=${item.address} alt="" style="rotate:${isLarge ? state.degrees : 0}deg"></button>
+    ${isLarge ? wordButton('Turn', item, () => (state.degrees += 90)) : ''}`;
 }
 function nameOf(item: Outgoing) {
   const { nameLength } = edition();
@@ -150,7 +151,7 @@ const outgoingRow = (item: Outgoing) => html`
 function incomingRow(item: Outgoing) {
   const { name, size } = item;
   const one = receivedFile(asReceived(item));
-  const words = {
+  const contentByState = {
     looking: () => '',
     away: () =>
       wordButton('Download', one.file, async () => (await mayTransfer(name)) && fetchFile(one, { wanted: true })),
@@ -158,7 +159,7 @@ function incomingRow(item: Outgoing) {
     here: () => wordButton('Open', one.file, () => openLocal(one)),
     missing: () => 'File Not Found',
   };
-  return html`<li class="words-row"><span>${extensionOf(name)} - ${name} - ${sizeText(size)}</span> ${words[one.state]()}</li>`;
+  return html`<li class="words-row"><span>${extensionOf(name)} - ${name} - ${sizeText(size)}</span> ${contentByState[one.state]()}</li>`;
 }
 
 export const showAttachments = () =>

@@ -40,7 +40,10 @@ export interface SentOtp {
   /** The time of an earlier message whose password can still be used. No new one was sent then. */
   before?: Date;
 }
-/** What the app asks for after a right one-time password: a new PIN, a PIN that can be skipped, or names and a PIN. */
+/**
+ * What the app asks for after a right one-time password: a new PIN, a PIN that can be skipped, or names and a PIN. Behind
+ * each word are the letters that travel.
+ */
 const nextStep = 'pin-YN|optionalPin-YY|namesAndPin-NN';
 export type NextStep = WordOf<typeof nextStep>;
 

@@ -50,7 +50,7 @@ const peopleList = {
   people: 'userDetailsList: name=firstName id=ovId key=xd photo=photoUrl? group=grpId teaches=gender?',
 } as const;
 const contact = 'phone=contactNo other=contactNo2? mail=emailId? address=address1? postcode=postcode?';
-const family = 'gender? bloodGroup? birth=dob? father=fatherName? mother=motherName? number=regNo?';
+const family = 'gender? bloodGroup? birth=dob? father=fatherName? mother=motherName? registration=regNo?';
 const town = { city: as<string>(), state: as<string>(), country: as<string>() };
 export const fellowService = service('dwrDashboardService', {
   /** The caller's own profile. `place` is a student's class. */

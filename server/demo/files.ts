@@ -3,7 +3,7 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import type { Attachment } from '../../contract/attachments.ts';
 import { now } from '../domain/clock.ts';
-import { newFileId, pathOf } from '../domain/files.ts';
+import { newFileId, pathOf, previewPathOf } from '../domain/files.ts';
 import { store } from '../store/store.ts';
 
 /** The bytes of a PDF with one page. The first line is its heading. Only ASCII letters are shown right. */
@@ -40,14 +40,15 @@ interface DemoFile {
   name: string;
   type: string;
   bytes: Buffer;
-  /** The picture is so small that it is also its own preview. */
-  preview?: boolean;
+  /** For pictures, which are small in the demo. */
+  isOwnPreview?: boolean;
 }
 /** Stores a file as if the account had uploaded it. */
-function storeFile(account: number, module: string, { name, type, bytes, preview = false }: DemoFile): Attachment {
+function storeFile(account: number, module: string, { name, type, bytes, isOwnPreview = false }: DemoFile): Attachment {
   const id = newFileId();
   mkdirSync(dirname(pathOf(id)), { recursive: true });
-  for (const path of [pathOf(id), ...(preview ? [pathOf(id, true)] : [])]) writeFileSync(path, bytes, { mode: 0o600 });
+  writeFileSync(pathOf(id), bytes, { mode: 0o600 });
+  if (isOwnPreview) writeFileSync(previewPathOf(id), bytes, { mode: 0o600 });
   store.run(
     `insert into file(id, account, organisation, module, name, type, size, preview, time)
      select ?, a.id, b.organisation, ?, ?, ?, ?, ?, ? from account a join branch b on b.id = a.branch where a.id = ?`,
@@ -56,7 +57,7 @@ function storeFile(account: number, module: string, { name, type, bytes, preview
     name,
     type,
     bytes.length,
-    Number(preview),
+    Number(isOwnPreview),
     now(),
     account,
   );
@@ -70,5 +71,5 @@ export const addPicture = (account: number, module: string, name: string) =>
     name,
     type: 'image/jpeg',
     bytes: readFileSync(new URL(`pictures/${name}`, import.meta.url)),
-    preview: true,
+    isOwnPreview: true,
   });

@@ -1,6 +1,6 @@
 /**
- * One-time passwords that confirm an action which can't be undone, such as deleting bookings or changing the number for
- * the sign-in. Each works only for the account that asked for it, and for the action that the message names.
+ * Codes of six digits, sent by SMS, that confirm an action which can't be undone, such as deleting bookings or changing
+ * the number for the sign-in. Each works only for the account that asked for it, and for the action that the SMS names.
  */
 import { randomInt } from 'node:crypto';
 import { store } from '../store/store.ts';

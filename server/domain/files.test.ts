@@ -69,6 +69,7 @@ test('the database notes which record uses which file, in every table that names
   await openDemo();
   const { id, branch } = actAs('9000000001').account;
   for (const file of ['fa', 'fb', 'fc']) addFile(file, id);
+  // The notice also names "fx", which no file has. The material was removed, so it doesn't use its file "fc".
   const notice = store.insert(
     "insert into notice(branch, author, text, files, audience, time) values (?, ?, '', 'fx@x@1@,fa@a@1@,', 'A', 0)",
     branch,

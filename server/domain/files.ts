@@ -36,8 +36,9 @@ const modulesForAll: readonly string[] = [uploadModules.staffPhoto, uploadModule
 const filesFolder = () => join(settings.data, 'files');
 /** The folder for uploads that have not arrived completely. */
 const arrivingFolder = () => join(filesFolder(), 'arriving');
-export const pathOf = (id: string, preview = false) =>
-  join(filesFolder(), id.slice(1, 3), preview ? `${id}.preview` : id);
+/** The files are spread over folders, which are named after the first two characters behind the "f" of an id. */
+export const pathOf = (id: string) => join(filesFolder(), id.slice(1, 3), id);
+export const previewPathOf = (id: string) => `${pathOf(id)}.preview`;
 
 /**
  * Makes the folders for files, and removes what is left of uploads that were cut off. Uploads of the last hour stay,
@@ -90,7 +91,7 @@ export async function keepFile(
 ) {
   const target = pathOf(id);
   await mkdir(join(target, '..'), { recursive: true });
-  if (about.preview) await writeFile(pathOf(id, true), about.preview, { mode: 0o600 });
+  if (about.preview) await writeFile(previewPathOf(id), about.preview, { mode: 0o600 });
   await rename(path, target);
   const isNew = store.addIfMissing('file', {
     id,
@@ -106,7 +107,7 @@ export async function keepFile(
   });
   if (isNew) return id;
   // The device has sent this upload twice, and the other copy was saved first.
-  for (const preview of [false, true]) await rm(pathOf(id, preview), { force: true });
+  for (const path of [pathOf(id), previewPathOf(id)]) await rm(path, { force: true });
   return findArrivedUpload(caller, about.sent!)!;
 }
 
@@ -139,7 +140,7 @@ export function removeFile(id: string) {
   if (!file) return;
   store.run('delete from file where id = ?', file.id);
   store.afterCommit(() => {
-    for (const preview of [false, true]) rmSync(pathOf(file.id, preview), { force: true });
+    for (const path of [pathOf(file.id), previewPathOf(file.id)]) rmSync(path, { force: true });
   });
 }
 

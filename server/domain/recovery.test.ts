@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
+import { activityCodes } from '../../contract/codes.ts';
 import { peopleService, unprovedNumber } from '../../contract/services/people.ts';
 import { portalSignIn } from '../../contract/services/portal.ts';
 import { timelineService } from '../../contract/services/timelines.ts';
@@ -13,6 +14,7 @@ import { followLink, isValidLink } from './recovery.ts';
 
 before(openDemo);
 
+/** The mobile number of Maya, a student. */
 const maya = '9000000061';
 const address = 'maya@example.org';
 /** The contacts of a person, and whether the app asks them to confirm a mail address. */
@@ -115,10 +117,10 @@ test('a proved address gets no passwords any more once the accounts of its owner
 
 test('a link proves nothing for a number that the account got after the link was sent', async () => {
   const office = actAs('9000000001');
-  const pupil = actAs('9000000061');
+  const student = actAs(maya);
   const victim = '9000000009';
-  await enterMail(pupil, 'thief@example.org');
-  const sent = {
+  await enterMail(student, 'thief@example.org');
+  const details = {
     first: 'Maya',
     last: 'Joshi',
     phones: victim,
@@ -128,10 +130,10 @@ test('a link proves nothing for a number that the account got after the link was
     address: '',
     role: 'S',
   };
-  await office.service(peopleService).changeDetails({ ...sent, member: pupil.account.member, changed: 'phone' });
+  await office.service(peopleService).changeDetails({ ...details, member: student.account.member, changed: 'phone' });
   assert.equal(followLink(linkKey('thief@example.org'), victim), false);
   assert.equal(otpTargets(victim).mail, null);
-  const newOwner = actAs(victim, ({ member }) => member === pupil.account.member);
+  const newOwner = actAs(victim, ({ member }) => member === student.account.member);
   assert.equal((await contacts(newOwner)).email, null, 'the app does not suggest the address to the new owner');
 });
 
@@ -144,11 +146,13 @@ test('a second phone number gets passwords after its owner has entered the code 
   assert.equal(await unproved(), true);
   await assert.rejects(people.proveOther({}), { code: unprovedNumber });
   const [code = ''] = /^\d{6}/.exec(newestMessage(other))!;
-  await assert.rejects(people.proveOther({ code: code === '000000' ? '1' : '000000' }), { code: 29 });
+  await assert.rejects(people.proveOther({ code: code === '000000' ? '1' : '000000' }), {
+    code: activityCodes.otherOtp,
+  });
   assert.equal(otpTargets('9000000008').phone, null);
   // When the office changes the second number in the meantime, the code for the first one proves nothing.
   store.run("update details set other = '9111100001' where account = ?", accountId(nina));
-  await assert.rejects(people.proveOther({ code }), { code: 29 });
+  await assert.rejects(people.proveOther({ code }), { code: activityCodes.otherOtp });
   store.run('update details set other = ? where account = ?', other, accountId(nina));
   await people.proveOther({ code });
   assert.equal(otpTargets('9000000008').phone, '9*******00');

@@ -99,18 +99,17 @@ export function followLink(key: string, number: string) {
     `update mail_question set tries = tries + 1 where ${isValidLinkSql} returning account, phone, address`,
     ...linkValues(key),
   );
-  const owner =
-    found &&
-    store.one<{ phone: string }>(
-      'select p.phone from account a join person p on p.id = a.person where a.id = ? and p.phone = ? and a.active = 1',
-      found.account,
-      found.phone,
-    );
+  if (!found) return false;
+  const owner = store.one<{ phone: string }>(
+    'select p.phone from account a join person p on p.id = a.person where a.id = ? and p.phone = ? and a.active = 1',
+    found.account,
+    found.phone,
+  );
   if (owner?.phone !== phoneNumber(number)) return false;
   store.transaction(() => {
-    saveDetails(found!.account, { mail: found!.address });
-    store.run('delete from mail_question where account = ?', found!.account);
-    prove(owner.phone, found!.address);
+    saveDetails(found.account, { mail: found.address });
+    store.run('delete from mail_question where account = ?', found.account);
+    prove(owner.phone, found.address);
   });
   return true;
 }

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { afterEach, before, test } from 'node:test';
+import { learningCodes } from '../../contract/codes.ts';
 import { courseService } from '../../contract/services/courses.ts';
 import { sittingService } from '../../contract/services/exams.ts';
 import { testService } from '../../contract/services/tests.ts';
@@ -16,7 +17,10 @@ interface Row {
   starts: number;
   ends: number;
 }
-/** Open an exam and a test an hour before their end. `save` saves an answer to the first question. */
+/**
+ * Open an exam and a test an hour before their end. `save` saves an answer to the first question. `given` is the time at
+ * which the phone says that the person gave the answer, and empty when it says none.
+ */
 const openers = {
   async exam() {
     const { id, ends } = store.one<Row>("select id, starts, ends from exam where title = 'Unit Test 2'")!;
@@ -48,20 +52,20 @@ const openers = {
 for (const [kind, open] of Object.entries(openers)) {
   test(`late answers to an ${kind === 'exam' ? kind : 'online test'} count for as long as the phone may have been away`, async () => {
     const { starts, ends, person, save } = await open();
-    const sheets = kind === 'exam' ? 'exam_answer' : 'test_choice';
+    const answerTable = kind === 'exam' ? 'exam_answer' : 'test_choice';
     const lateAnswers = () =>
-      store.one<{ count: number }>(`select count(*) count from ${sheets} where arrived > 0`)!.count;
+      store.one<{ count: number }>(`select count(*) count from ${answerTable} where arrived > 0`)!.count;
     const refused = (answer: number, given: number | '', why: string) =>
-      assert.rejects(save(answer, given), { code: 96 }, why);
+      assert.rejects(save(answer, given), { code: learningCodes.examOver }, why);
     const otherPhone = actAs(person.account.phone!);
     await save(1, '');
     setClock(ends + 2 * hour);
-    await refused(2, ends + 2000, 'after the end');
+    await refused(2, ends + 2000, 'given after the end');
     await refused(2, '', 'without a time');
     await refused(2, starts - hour, 'before the paper was there');
     await save(2, ends - 10 * minute);
     assert.equal(lateAnswers(), 1);
-    await refused(3, ends + hour, 'after the end');
+    await refused(3, ends + hour, 'given after the end');
 
     // The phone makes another call, so it has a network again and has to send its answers soon. Setting `back` to 0
     // makes the server forget earlier calls after the end.

@@ -44,14 +44,14 @@ export function takeSeat(sitting: Sitting, device: string): Seat {
   const found = seatOf(sitting, device);
   if (found) return found;
   const { kind, id, turn, ends } = sitting;
-  const { until, heard } = store.one<{ until: number | null; heard: number | null }>(
-    `select min(until) until, min(back) filter (where back > 0) heard from seat where ${kind} = ? and turn = ?`,
+  const { until, firstBack } = store.one<{ until: number | null; firstBack: number | null }>(
+    `select min(until) until, min(back) filter (where back > 0) firstBack from seat where ${kind} = ? and turn = ?`,
     id,
     turn,
   )!;
   const end = until ?? ends;
   const signedIn = signInOf(device);
-  const back = now() > end ? Math.max(end, Math.min(heard ?? signedIn, signedIn)) : 0;
+  const back = now() > end ? Math.max(end, Math.min(firstBack ?? signedIn, signedIn)) : 0;
   store.addWithoutId('seat', {
     exam_sheet: kind === 'exam_sheet' ? id : null,
     test_sheet: kind === 'test_sheet' ? id : null,
@@ -103,15 +103,15 @@ export interface Times {
 }
 /**
  * The times of an answer that arrives now, or why it doesn't count: "over" after the end, "left" when another phone has
- * taken the exam over. `at` is the time that the phone says, or 0 when it says none.
+ * taken the exam over. `phoneTime` is the time that the phone says, or 0 when it says none.
  */
-export function timesOfAnswer(sitting: Sitting, device: string, at: number): Times | 'over' | 'left' {
+export function timesOfAnswer(sitting: Sitting, device: string, phoneTime: number): Times | 'over' | 'left' {
   const time = now();
   const { until, back } = takeSeat(sitting, device);
   const ends = Math.min(sitting.ends, until ?? sitting.ends);
   // A time before the start means that the clock of the phone is wrong, so that time is ignored.
-  const hasOwnTime = at >= sitting.started - second;
-  const given = hasOwnTime ? Math.min(at, time) : time;
+  const hasOwnTime = phoneTime >= sitting.started - second;
+  const given = hasOwnTime ? Math.min(phoneTime, time) : time;
   const isLate = time > ends + travelTime;
   // If the phone could have sent a late answer long before, the time that it says is not believed.
   const isDoubtful = isLate && (time >= sitting.ends + latestArrival || (back > 0 && time > back + timeToSend));

@@ -11,6 +11,8 @@ export const signature = (text: string) => {
   return createHmac('sha256', signingKey).update(text).digest('base64url').slice(0, 16);
 };
 
+/** Caches opaque ids by kind and value, because replies name the same groups and people again and again. */
+const madeIds = new Map<string, string>();
 /**
  * A signed id that nobody else can make up, for example for account 12. Everybody can decode kind and value from it, so
  * it must not contain secrets.
@@ -26,8 +28,6 @@ export const opaque = (kind: string, id: string | number) => {
   }
   return found;
 };
-/** Caches opaque ids by kind and value, because replies name the same groups and people again and again. */
-const madeIds = new Map<string, string>();
 /** The value in an opaque id. Undefined when its kind or its signature is wrong. */
 export function reveal(kind: string, id: string): string | undefined {
   const text = id.slice(0, -16);

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { connect, Refused, unwritten } from '../../client/remote/client.ts';
 import type { Remote } from '../../client/remote/remote.ts';
+import { activityCodes, commonCodes } from '../../contract/codes.ts';
 import type { Account } from '../../contract/records.ts';
 import { addressService, branchService, postcodeService } from '../../contract/services/branches.ts';
 import { appLoginService, loginCode } from '../../contract/services/login.ts';
@@ -72,6 +73,7 @@ test('only the person who gets the one-time password can choose a password, and 
   await stranger.signIn.sendPassword({ contact: '9000000002', name: 'Somebody Else' });
   assert.equal(readOutbox().length, sent);
 
+  // After 15 wrong passwords the stranger's device can try no more, not even the right one.
   for (let n = 0; n < 15; n++) await assert.rejects(stranger.signIn.signIn(choice), refusal(portalCode.wrong));
   const right = { user, password: 'Summer2026' };
   await assert.rejects(stranger.signIn.signIn(right), refusal(portalCode.tooManyTries));
@@ -138,8 +140,9 @@ test('a password opens the accounts of one person, also where a family shares th
   const brother = accountsOf('9000000003').find(({ firstName }) => firstName === 'Kiran')!;
   const { type, role, loginId: id, loginKey: key } = brother;
   assert.equal(openAccount(sessionByKey(meera.sender.session)!, { type, role, id, key }), undefined);
-  const nobody = { numberKey: '', pin: '', uuid: '', model: '', token: '' };
-  assert.equal((await meera.app.signIn(nobody)).code, loginCode.notSignedIn);
+  // This call asks who is signed in. A portal password doesn't sign the person in to the app.
+  const withoutNumber = { numberKey: '', pin: '', uuid: '', model: '', token: '' };
+  assert.equal((await meera.app.signIn(withoutNumber)).code, loginCode.notSignedIn);
   meera.from.page = `/web/chat?account=${brother.id}`;
   await assert.rejects(meera.portal.accounts(), /open your account again/);
 });
@@ -156,7 +159,7 @@ test('students see names of their class and teachers, staff the cards of colleag
   const names = async (list: ReturnType<typeof nina.fellows.staff>) => (await list).people.map(({ name }) => name);
   assert.deepEqual(await names(nina.fellows.classmates()), ['Meera Das']);
   assert.ok((await names(nina.fellows.teachers())).includes('Ravi Sen'));
-  await assert.rejects(nina.fellows.staff(), refusal(1001));
+  await assert.rejects(nina.fellows.staff(), refusal(commonCodes.notAllowed));
   const meera = (await nina.fellows.classmates()).people[0]!;
   const { place, cards } = await nina.fellows.card({ key: meera.key });
   assert.match(place!, /^\d+ - /);
@@ -166,7 +169,7 @@ test('students see names of their class and teachers, staff the cards of colleag
   await ravi.enter(ravi.signIn.signIn({ user, password: 'Summer2026' }));
   const { key } = (await ravi.fellows.staff()).people[0]!;
   assert.equal((await ravi.fellows.card({ key })).cards.length, 1);
-  await assert.rejects(ravi.sms.send({ key, text: 'Hello' }, unwritten), refusal(1001));
+  await assert.rejects(ravi.sms.send({ key, text: 'Hello' }, unwritten), refusal(commonCodes.notAllowed));
 });
 
 test('people who look after the branches edit all addresses, and other staff read that of their own branch', async () => {
@@ -193,15 +196,18 @@ test('people who look after the branches edit all addresses, and other staff rea
   assert.equal((await leela!.ownAddress()).branches[0]?.name, 'Lakeside');
   assert.equal((await asha!.addresses()).branches.length, 1);
   await actAs('9000000001').service(branchService).switchBranch({ branch: '2', active: true });
-  await assert.rejects(ravi!.changeAddress({ ...branch, branch: branch.id }), refusal(1001));
-  await assert.rejects(ravi!.addresses(), refusal(1001));
+  await assert.rejects(ravi!.changeAddress({ ...branch, branch: branch.id }), refusal(commonCodes.notAllowed));
+  await assert.rejects(ravi!.addresses(), refusal(commonCodes.notAllowed));
   // A branch can be added with its address.
   const { id } = await asha!.addAddress({ ...branch, name: 'Hillside' }, unwritten);
   // The administrator of the branch in which it was added gets an account in the new branch, and nobody else does.
   assert.equal(actAs('9000000001', one => one.branchName === 'Hillside').account.role, 'A');
   assert.equal(accountsOf('9000000012').length, 1);
   // Two branches can't have the same name.
-  await assert.rejects(asha!.changeAddress({ ...branch, branch: String(id), changed: 'name' }), refusal(6001));
+  await assert.rejects(
+    asha!.changeAddress({ ...branch, branch: String(id), changed: 'name' }),
+    refusal(activityCodes.duplicate),
+  );
   assert.equal((await asha!.address({ branch: String(id) })).branches[0]!.city, 'Bengaluru');
 });
 
@@ -246,7 +252,7 @@ test('an SMS from a card goes to all numbers of a colleague, and is refused when
   const asha = actAs('9000000001');
   const { key, id } = (await asha.service(fellowService).staff()).people.find(({ name }) => name === 'Ravi Sen')!;
   // Staff have no registration number, so their cards show the user id.
-  assert.equal((await asha.service(fellowService).card({ key })).cards[0]!.number, id);
+  assert.equal((await asha.service(fellowService).card({ key })).cards[0]!.registration, id);
   const send = () => asha.service(fellowSms).send({ key, text: 'The hall is free' }, unwritten);
   store.run(
     `insert into details(account, other) select id, '9111122222' from account where id = ?
@@ -263,5 +269,5 @@ test('an SMS from a card goes to all numbers of a colleague, and is refused when
     new Set(['9000000002', '9111122222']),
   );
   store.run('update branch set sms_left = 0 where id = ?', asha.account.branch);
-  await assert.rejects(send(), refusal(163));
+  await assert.rejects(send(), refusal(activityCodes.noSmsLeft));
 });

@@ -1,7 +1,7 @@
 /**
  * The calls of the portal: signing in with a password, the lock, and the lists and cards of colleagues and classmates.
  */
-import { type Account, roles } from '../../contract/records.ts';
+import type { Account } from '../../contract/records.ts';
 import {
   fellowService,
   fellowSms,
@@ -34,6 +34,7 @@ import {
 import { placeOfPostcode } from '../domain/postcodes.ts';
 import { classNameOf, profileOf } from '../domain/profile.ts';
 import { codeNotSent, invalid, notAllowed } from '../domain/refusals.ts';
+import { isStudent } from '../domain/roles.ts';
 import { opaque } from '../domain/secrets.ts';
 import { endSession, hasFourDigits, maySetPin } from '../domain/signin.ts';
 import { serve, servePublic } from '../remoting.ts';
@@ -82,9 +83,7 @@ servePublic(portalSignIn, {
     const number = accounts[0].phone;
     const users = accounts
       .filter(({ phone }) => phone === number)
-      .map(
-        ({ member, branchName, role }) => `${member} (${branchName}, ${role === roles.student ? 'student' : 'staff'})`,
-      );
+      .map(account => `${account.member} (${account.branchName}, ${isStudent(account) ? 'student' : 'staff'})`);
     const { outcome } = await sendOtpBy(destination, number, asker, ` Your user id: ${users.join(', ')}.`);
     return outcome === 'sent' ? {} : codeNotSent;
   },
@@ -145,7 +144,6 @@ const fellowRows = (fellows: readonly Fellow[], subjects = new Map<number, strin
 const noTown = { city: '', state: '', country: '' };
 const townOf = async ({ postcode }: { postcode: string | null }) =>
   (postcode && (await placeOfPostcode(postcode))) || noTown;
-const isPupil = ({ role }: Pick<Fellow, 'role'>) => role === roles.student;
 
 serve(fellowService, {
   async changePassword(caller, { old, password }) {
@@ -160,22 +158,22 @@ serve(fellowService, {
   staff: caller => fellowRows(fellowsOf(caller, 'staff')),
   teachers: caller =>
     fellowRows(
-      fellowsOf(caller, 'class').filter(one => !isPupil(one)),
+      fellowsOf(caller, 'class').filter(one => !isStudent(one)),
       subjectsTaught(caller),
     ),
-  classmates: caller => fellowRows(fellowsOf(caller, 'class').filter(isPupil)),
+  classmates: caller => fellowRows(fellowsOf(caller, 'class').filter(isStudent)),
   documents: ({ account }) => ({
     documents: documentsOf({ id: account }).map(({ name, file }) => ({ name, id: file })),
   }),
   async profile(caller) {
-    const { registration: number, ...profile } = profileOf({ id: caller.account });
-    return { people: [{ ...profile, number }], place: classNameOf(caller), ...(await townOf(profile)) };
+    const profile = profileOf({ id: caller.account });
+    return { people: [profile], place: classNameOf(caller), ...(await townOf(profile)) };
   },
   async card(caller, { key: fellow }) {
     // A student can only open cards of classmates and teachers, so a classmate's class is the caller's own.
-    if (caller.student) return { cards: [], place: isPupil(fellow) ? classNameOf(caller) : null, ...noTown };
-    const { registration: number, ...profile } = profileOf(fellow);
-    return { cards: [{ ...profile, number }], place: null, ...(await townOf(profile)) };
+    if (caller.student) return { cards: [], place: isStudent(fellow) ? classNameOf(caller) : null, ...noTown };
+    const profile = profileOf(fellow);
+    return { cards: [profile], place: null, ...(await townOf(profile)) };
   },
 });
 

@@ -8,7 +8,7 @@ import { withoutMarks } from '../emoji.ts';
 import { fileAddress, previewAddress } from './addresses.ts';
 import { groupSizes } from './grid.ts';
 
-test('sizes, durations and kinds of files are told as people know them', () => {
+test('sizes and durations are written as people know them, and programs are refused', () => {
   for (const [size, text] of [
     [99, '99 B'],
     [100, '0.10 KB'],
@@ -22,20 +22,16 @@ test('sizes, durations and kinds of files are told as people know them', () => {
     assert.equal(sizeText(size), text);
   assert.deepEqual([5, 60, 3600].map(durationText), ['00:05', '01:00', '60:00']);
   assert.deepEqual(['01:30', '', 'null'].map(secondsOf), [90, undefined, undefined]);
-  assert.deepEqual(['RUN.EXE', 'run.exe .', 'apk', 'run.exe?1', 'a.exe.pdf'].map(isRefused), [
-    true,
-    true,
-    true,
-    true,
-    false,
-  ]);
-  assert.deepEqual(['A.JPG', 'a.png?12', 'a.m4a', 'a.mp4', 'Why?.pdf'].map(fileKind), [
-    'image',
-    'image',
-    'audio',
-    'video',
-    'file',
-  ]);
+  for (const program of ['RUN.EXE', 'run.exe .', 'apk', 'run.exe?1']) assert.ok(isRefused(program), program);
+  assert.equal(isRefused('a.exe.pdf'), false);
+  for (const [name, kind] of [
+    ['A.JPG', 'image'],
+    ['a.png?12', 'image'],
+    ['a.m4a', 'audio'],
+    ['a.mp4', 'video'],
+    ['Why?.pdf', 'file'],
+  ] as const)
+    assert.equal(fileKind(name), kind);
 });
 
 test('a picked file without an extension gets the one of its type', () => {
@@ -84,6 +80,7 @@ test('pictures are drawn in groups of up to four, and neighbouring groups differ
 });
 
 test('the marks in older posts become line breaks or are left out', () => {
+  // A mark stands between "~i|i" and "|~". Its number 0 is a line break, and other numbers are pictures.
   for (const [text, shown] of [
     ['Hi~i|i7|~ there', 'Hi there'],
     ['a~i|i0|~b|~c', 'a\nb|~c'],
