@@ -5,8 +5,8 @@ import { callsOf, expect, type Person, people, test } from './fixture.ts';
 const schoolFigures = ['Student', 'Staff', 'Dues', 'Enquiry', 'Earning', 'Expense', 'SMS', 'Logins'];
 const coachingFigures = ['Batch', 'Student', 'Staff', 'Dues', 'Enquiry', 'Earning', 'Expense', 'SMS'];
 
-/** Opens the home and checks that it has exactly these figures, quick-add buttons and tabs. */
-async function enter(
+/** Opens somebody's home and checks that it has exactly these figures, quick-add buttons and tabs. */
+async function openHome(
   somebody: Person,
   { figures = [], adds = [], tabs }: { figures?: string[]; adds?: string[]; tabs: string[] },
 ) {
@@ -22,17 +22,17 @@ async function enter(
 test('a notice with a file reaches the staff within seconds, and nobody else', async ({ phone }) => {
   const [asha, ravi, nina] = await Promise.all([phone(people.asha), phone(people.ravi), phone(people.nina)]);
   const [home, teacher, student] = await Promise.all([
-    enter(asha, {
+    openHome(asha, {
       figures: schoolFigures,
       adds: ['Enquiry', 'Student', 'Fee', 'Finance', 'Notice'],
       tabs: ['Activity', 'Drive', 'More'],
     }),
-    enter(ravi, {
+    openHome(ravi, {
       figures: ['Student'],
       adds: ['Notice'],
       tabs: ['Activity', 'Drive', 'More'],
     }),
-    enter(nina, { tabs: ['Activity', 'Homework', 'Drive', 'More'] }),
+    openHome(nina, { tabs: ['Activity', 'Homework', 'Drive', 'More'] }),
   ]);
 
   await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Notice' }).click();
@@ -55,7 +55,7 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
   await expect(home.getByPlaceholder('Type a message')).toHaveValue('Marks < 40 are discussed today');
   await expect(home.getByRole('button', { name: 'Remove a,b@c.pdf' })).toBeVisible();
   // The server stores the notice, but its reply is lost. Asha sends the notice again, and still there is only one.
-  const lost = new Promise<void>(done =>
+  const replyIsLost = new Promise<void>(done =>
     asha.page.route(
       callsOf(noticeService, 'addNotice'),
       async route => {
@@ -67,7 +67,7 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
     ),
   );
   await home.getByRole('button', { name: 'Send' }).click();
-  await lost;
+  await replyIsLost;
   await home.getByRole('button', { name: 'Send' }).click();
   await expect(asha.page.getByText('Notice Created Successfully')).toBeVisible();
 
@@ -86,9 +86,9 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
   await home.getByRole('tabpanel').getByRole('button', { name: 'Notice' }).click();
   const newest = home.getByRole('listitem').filter({ hasText: 'Marks < 40' });
   const website = newest.getByRole('button', { name: /^On website/ });
-  const isOn = (on: boolean) => expect(website).toHaveAttribute('aria-pressed', String(on));
+  const expectOnWebsite = (on: boolean) => expect(website).toHaveAttribute('aria-pressed', String(on));
   await website.click();
-  await isOn(true);
+  await expectOnWebsite(true);
   // The switch is turned off, but the reply is lost.
   await asha.loseReply(callsOf(noticeService, 'showOnWebsite'));
   await website.click();
@@ -98,16 +98,16 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
     await home.getByRole('tabpanel').getByRole('button', { name: 'Notice' }).click();
   };
   await openList();
-  await isOn(false);
+  await expectOnWebsite(false);
   // Turning the switch off once more is a new call, which must not get the lost reply. Equal calls within two seconds
   // would count as one.
   await asha.page.waitForTimeout(2000);
   for (const on of [true, false]) {
     await website.click();
-    await isOn(on);
+    await expectOnWebsite(on);
   }
   await openList();
-  await isOn(false);
+  await expectOnWebsite(false);
   const total = Number(/of (\d+)/.exec(await home.getByText(/Showing 1-10 of/).innerText())![1]);
   await home.getByRole('button', { name: 'Older' }).click();
   await expect(home.getByText('Showing 11-20 of')).toBeVisible();
@@ -122,48 +122,50 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
 test('Back cancels a screen that is still loading, and the home stays open', async ({ phone }) => {
   const asha = await phone(people.asha);
   const home = await asha.go('Erp');
-  let answer = () => {};
-  const held = new Promise<void>(done => {
-    answer = done;
+  // The call for the list of the staff is held back until `letThrough` is called.
+  let letThrough = () => {};
+  const isLetThrough = new Promise<void>(done => {
+    letThrough = done;
   });
-  await asha.page.route(callsOf(peopleService, 'staff'), route => held.then(() => route.continue()));
-  const asked = asha.page.waitForRequest(callsOf(peopleService, 'staff'));
-  const answered = asha.page.waitForResponse(callsOf(peopleService, 'staff'));
+  const staffCalls = callsOf(peopleService, 'staff');
+  await asha.page.route(staffCalls, route => isLetThrough.then(() => route.continue()));
+  const request = asha.page.waitForRequest(staffCalls);
+  const response = asha.page.waitForResponse(staffCalls);
   const staff = home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Staff' });
   await staff.click();
-  await asked;
+  await request;
   await asha.page.goBack();
   await expect(home.getByRole('status', { name: 'Please wait' })).toHaveCount(0);
-  answer();
-  await answered;
+  letThrough();
+  await response;
   await asha.page.waitForTimeout(300);
   await expect(home.getByRole('heading', { name: 'Staff Details' })).toHaveCount(0);
   await staff.click();
   await expect(home.getByRole('heading', { name: 'Staff Details' })).toBeVisible();
 });
 
-test('the figures are those of the picked academic session, until the next start', async ({ phone, server }) => {
+test('the figures are those of the chosen academic session, until the next start', async ({ phone, server }) => {
   const asha = await phone(people.asha);
   const home = await asha.go('Erp');
   const figures = home.getByRole('list', { name: 'Figures' });
   const session = home.locator('header').getByRole('button', { name: /^\d{4}-\d\d$/ });
   await expect(figures).toContainText(/31\s*Student/);
-  const running = await session.innerText();
+  const currentSession = await session.innerText();
   await session.click();
   await home
     .getByRole('button', { name: /^\d{4}-\d\d 01-Apr/ })
     .last()
     .click();
   await expect(figures).toContainText(/\b0\s*Student/);
-  await expect(session).not.toHaveText(running);
+  await expect(session).not.toHaveText(currentSession);
   await home.getByRole('button', { name: 'Refresh' }).click();
-  await expect(session).not.toHaveText(running);
+  await expect(session).not.toHaveText(currentSession);
 
   await server.stop();
   await asha.page.reload();
   await asha.open('Asha Rao');
   await asha.go('Erp');
-  await expect(session).toHaveText(running);
+  await expect(session).toHaveText(currentSession);
   await expect(figures).toContainText(/31\s*Student/);
 });
 
@@ -177,15 +179,17 @@ test('a student who is held back for dues sees the Activity page alone', async (
   await expect(home.getByRole('heading', { name: 'ERP' })).toBeVisible();
 });
 
-test('a coaching institute has its timetable and its branches', async ({ phone }) => {
+test('a coaching institute reads its timetable, adds a branch, and takes a notice off its website', async ({
+  phone,
+}) => {
   const [omar, lena] = await Promise.all([phone(people.omar), phone(people.lena)]);
-  const [home, hers] = await Promise.all([
-    enter(omar, {
+  const [home, lenasHome] = await Promise.all([
+    openHome(omar, {
       figures: coachingFigures,
       adds: ['Enquiry', 'Student', 'Fee', 'Finance', 'Notice', 'SMS', 'Batch'],
       tabs: ['Activity', 'Slots', 'More'],
     }),
-    enter(lena, { tabs: ['Activity', 'Slots', 'More'] }),
+    openHome(lena, { tabs: ['Activity', 'Slots', 'More'] }),
   ]);
   await home.getByRole('tab', { name: 'Slots' }).click();
   await home.getByRole('button', { name: 'Mon' }).click();
@@ -234,12 +238,12 @@ test('a coaching institute has its timetable and its branches', async ({ phone }
   await expect(notice.getByRole('button', { name: /^On website/, pressed: false })).toBeVisible();
 
   // A student sees only the lessons of her own batch.
-  await hers.getByRole('tab', { name: 'Slots' }).click();
-  await hers.getByRole('button', { name: 'Mon' }).click();
+  await lenasHome.getByRole('tab', { name: 'Slots' }).click();
+  await lenasHome.getByRole('button', { name: 'Mon' }).click();
   // The reply for Monday selects the first teacher again, so another one can be selected only after it.
-  await expect(hers.getByRole('button', { name: 'Mon' })).toHaveAttribute('aria-pressed', 'true');
-  await hers.getByLabel('Teacher').selectOption('Tess Lowe');
-  await expect(hers.getByRole('list', { name: 'Lessons' }).getByRole('listitem')).toHaveText([/Chemistry/]);
+  await expect(lenasHome.getByRole('button', { name: 'Mon' })).toHaveAttribute('aria-pressed', 'true');
+  await lenasHome.getByLabel('Teacher').selectOption('Tess Lowe');
+  await expect(lenasHome.getByRole('list', { name: 'Lessons' }).getByRole('listitem')).toHaveText([/Chemistry/]);
 
   // The home stays open overnight, and shows the figures of the new day.
   await home.getByRole('button', { name: 'Back' }).click();

@@ -89,15 +89,16 @@ test('somebody who was away for long gets all missed notices', async ({ phone })
   const [asha, nina] = await Promise.all([phone(people.asha), phone(people.nina)]);
   const home = await nina.go('Erp');
   const notices = asha.service(noticeService);
-  const tell = (text: string) =>
+  const addNotice = (text: string) =>
     notices.addNotice({ text, audience: 'students', title: '', ids: [], names: [], files: '', website: false });
   // When this notice is shown, all earlier items have arrived too, and can be counted.
-  await tell('Enjoy your holidays');
+  await addNotice('Enjoy your holidays');
   await expect(home.getByText('Enjoy your holidays')).toBeVisible();
   const before = Number((await home.getByText(/^Showing 1-10 of/).innerText()).split(' ').at(-1));
   await nina.page.goto('about:blank');
 
-  for (let day = 1; day <= 120; day++) await tell(`Day ${day}`);
+  // One reply of the server has at most 100 items, so the phone has to ask twice.
+  for (let day = 1; day <= 120; day++) await addNotice(`Day ${day}`);
   await nina.page.goto(nina.server.url);
   await nina.open('Nina Paul');
   await nina.go('Erp');
@@ -110,13 +111,13 @@ test('news arrive although a first request fails, and a folder says that it coul
 }) => {
   const asha = await person();
   const nina = await person();
-  const broken = (calls: RegExp) => nina.page.route(calls, route => route.fulfill({ status: 502 }), { times: 1 });
+  const failNext = (calls: RegExp) => nina.page.route(calls, route => route.fulfill({ status: 502 }), { times: 1 });
   await nina.signIn(people.nina.number);
-  await broken(callsOf(feedService, 'studentFeed'));
-  await broken(callsOf(feedService, 'dashboard'));
-  await broken(callsOf(courseService, 'figures'));
-  await broken(callsOf(courseService, 'studiedSubjects'));
-  await broken(callsOf(chatService, 'groups'));
+  await failNext(callsOf(feedService, 'studentFeed'));
+  await failNext(callsOf(feedService, 'dashboard'));
+  await failNext(callsOf(courseService, 'figures'));
+  await failNext(callsOf(courseService, 'studiedSubjects'));
+  await failNext(callsOf(chatService, 'groups'));
   // A proxy answers with this status while the server behind it restarts.
   await nina.page.route('**/push?*', route => route.fulfill({ status: 502 }), { times: 1 });
   await nina.page.reload();
@@ -131,7 +132,7 @@ test('news arrive although a first request fails, and a folder says that it coul
   await expect(chat.getByRole('button', { name: /^7 B/ })).toBeVisible();
   await nina.go('Erp');
 
-  await broken(callsOf(feedService, 'studentFeed'));
+  await failNext(callsOf(feedService, 'studentFeed'));
   await asha.signIn(people.asha.number);
   await asha.open('Asha Rao');
   const notice = {
@@ -147,23 +148,23 @@ test('news arrive although a first request fails, and a folder says that it coul
   await expect(home.getByText('Bring your boots')).toBeVisible();
 
   await home.getByRole('tab', { name: 'Drive' }).click();
-  await broken(callsOf(feedService, 'folder'));
+  await failNext(callsOf(feedService, 'folder'));
   await home.getByRole('button', { name: 'Practice papers, class 7' }).click();
   await expect(home.getByText('This list could not be loaded.')).toBeVisible();
   await home.getByRole('button', { name: 'Try again' }).click();
   await expect(home.getByRole('button', { name: 'Mathematics' })).toBeVisible();
   // The Refresh button loads the open folder too.
-  const asked = nina.page.waitForRequest(callsOf(feedService, 'folder'));
+  const folderRequest = nina.page.waitForRequest(callsOf(feedService, 'folder'));
   await home.getByRole('button', { name: 'Refresh' }).click();
-  await asked;
+  await folderRequest;
   await expect(home.getByRole('button', { name: 'Mathematics' })).toBeVisible();
 });
 
 test('the office keeps the drive in order, and pupils find what is put there for them', async ({ phone }) => {
   const [asha, nina] = await Promise.all([phone(people.asha), phone(people.nina)]);
   // The folder "Openings" is for a class of next year that this year doesn't have.
-  const [next] = (await asha.service(sessionService).sessions()).sessions;
-  const chess = await asha.service(classService, { session: next!.id }).addClass({ name: 'Chess', level: 8 });
+  const [nextSession] = (await asha.service(sessionService).sessions()).sessions;
+  const chess = await asha.service(classService, { session: nextSession!.id }).addClass({ name: 'Chess', level: 8 });
   await asha.service(driveService).addFolder({ name: 'Openings', access: 'classes', classes: [String(chess.id)] });
 
   const office = await asha.go('Erp');
@@ -203,13 +204,13 @@ test('feed, dashboard and drive can be read while the server is away', async ({ 
   const { page } = meera;
   await meera.signIn(people.meera.number);
   // The feed is fetched before anybody opens its page.
-  const fetched = page.waitForResponse(callsOf(feedService, 'studentFeed'));
+  const feedResponse = page.waitForResponse(callsOf(feedService, 'studentFeed'));
   await meera.open('Meera Das');
-  await fetched;
+  await feedResponse;
   const home = await meera.go('Erp');
   await expect(home.getByText('Sports day photos')).toBeVisible();
   const attendance = home.getByRole('button', { name: /^Attendance: / });
-  const told = await attendance.innerText();
+  const attendanceText = await attendance.innerText();
   await home.getByRole('tab', { name: 'Drive' }).click();
   await home.getByRole('button', { name: 'Practice papers, class 7' }).click();
   await expect(home.getByRole('button', { name: 'Mathematics' })).toBeVisible();
@@ -219,7 +220,7 @@ test('feed, dashboard and drive can be read while the server is away', async ({ 
   await meera.open('Meera Das');
   await meera.go('Erp');
   await expect(home.getByText('Sports day photos')).toBeVisible();
-  await expect(attendance).toHaveText(told, { useInnerText: true });
+  await expect(attendance).toHaveText(attendanceText, { useInnerText: true });
   await attendance.click();
   // Early in a month there may be no absence yet.
   const absences = home.getByRole('list', { name: 'Absent on' }).or(home.getByText('No Absent', { exact: true }));
@@ -228,16 +229,18 @@ test('feed, dashboard and drive can be read while the server is away', async ({ 
   await meeting.click();
   // The meeting is two school days ahead, which can be in the next month.
   const [, month] = / on \d\d (\w+)/.exec((await meeting.getAttribute('aria-label'))!)!;
-  const shown = home.getByRole('status').filter({ hasText: / - \d{4}$/ });
-  if (!(await shown.innerText()).startsWith(month!)) await home.getByRole('button', { name: 'Next month' }).click();
+  const shownMonth = home.getByRole('status').filter({ hasText: / - \d{4}$/ });
+  if (!(await shownMonth.innerText()).startsWith(month!))
+    await home.getByRole('button', { name: 'Next month' }).click();
   await expect(home.getByRole('row', { name: /Parents' meeting .* Event/ })).toBeVisible();
   await home.getByRole('tab', { name: 'Drive' }).click();
   await home.getByRole('button', { name: 'Practice papers, class 7' }).click();
   await expect(home.getByRole('button', { name: 'Mathematics' })).toBeVisible();
 });
 
-test('in a month without entries the calendar shows the next one that has any', async ({ phone, server }) => {
+test('in a month without entries the calendar shows the next month that has some', async ({ phone, server }) => {
   const asha = await phone(people.asha);
+  // In 70 days the demo's own entries are over, and the fair is still in a later month.
   const day = dayFrom(110);
   const fair = { type: 'event', name: 'Fair', starts: day, ends: day, reach: 'branch', audience: 'everybody' };
   await asha.service(calendarService).addEntry(fair);

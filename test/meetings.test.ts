@@ -6,12 +6,12 @@ test('the office chooses the areas by which pupils are rated', async ({ phone })
   const asha = await phone(people.asha);
   const home = await asha.go('Erp');
   await home.getByRole('tab', { name: 'More' }).click();
-  const open = async () => {
+  const openAreas = async () => {
     await home.getByRole('button', { name: 'PTM', exact: true }).click();
     await home.getByRole('button', { name: 'Area', exact: true }).click();
   };
   const area = (name: string) => home.getByRole('checkbox', { name });
-  await open();
+  await openAreas();
   await area('Homework').click();
   await home.getByRole('button', { name: 'Save' }).click();
   await expect(home.getByText('4 areas must be selected')).toBeVisible();
@@ -19,7 +19,7 @@ test('the office chooses the areas by which pupils are rated', async ({ phone })
   await home.getByRole('button', { name: 'Save' }).click();
   await expect(asha.page.getByText('Updated Successfully')).toBeVisible();
   await home.getByRole('button', { name: 'Back', exact: true }).click();
-  await open();
+  await openAreas();
   await expect(area('Reading')).toBeChecked();
   await expect(area('Homework')).not.toBeChecked();
 });
@@ -30,7 +30,7 @@ test('the last choice counts for ratings and cycles, also when the reply to an e
   const ravi = await phone(people.ravi);
   const chat = await ravi.go('Chat');
   const press = (name: string) => chat.getByRole('button', { name, exact: true }).first().click();
-  const open = async () => {
+  const openRatings = async () => {
     await press('Options, 7 B');
     await press('PTM');
     await chat.getByLabel('Subject').selectOption('English');
@@ -44,52 +44,53 @@ test('the last choice counts for ratings and cycles, also when the reply to an e
     await pad.getByRole('button', { name: 'Close' }).click();
   }
   const save = () => press('Save');
-  const said = (text: string) => expect(ravi.page.getByText(text)).toBeVisible();
-  await open();
+  const expectMessage = (text: string) => expect(ravi.page.getByText(text)).toBeVisible();
+  await openRatings();
   await rate('3');
   await ravi.saveAndLoseReply(callsOf(ratingService, 'addRatings'), save);
   // The server has the lost rating, which must not look like one that a colleague has given meanwhile.
   await rate('4');
   await save();
-  await said('Updated Successfully');
-  const clear = async () => {
+  await expectMessage('Updated Successfully');
+  const clearRating = async () => {
     await rate('Clear');
     await save();
     await press('Back');
-    await open();
+    await openRatings();
     await expect(nina).not.toContainText(/[34]/);
   };
-  await clear();
+  await clearRating();
   // After the rating was cleared, the same rating is a new one, and not the lost call sent again.
   await rate('3');
   await ravi.saveAndLoseReply(callsOf(ratingService, 'addRatings'), save);
   await press('Back');
   await press('Yes');
-  await open();
+  await openRatings();
   await expect(nina).toContainText('3');
-  await clear();
+  await clearRating();
   await rate('3');
   await save();
   await press('Back');
-  await open();
+  await openRatings();
   await expect(nina).toContainText('3');
 
   const asha = await phone(people.asha);
   const meetings = asha.service(meetingService);
-  const first = async () => (await meetings.cycles()).cycles[0]!;
+  const firstCycle = async () => (await meetings.cycles()).cycles[0]!;
   const home = await asha.go('Erp');
   await home.getByRole('tab', { name: 'More' }).click();
   await home.getByRole('button', { name: 'PTM', exact: true }).click();
   await home.getByRole('button', { name: 'Cycle', exact: true }).click();
-  const shown = home.getByRole('button', { name: 'Act, First meeting' });
-  await asha.saveAndLoseReply(callsOf(meetingService, 'switchCycle'), () => shown.click());
-  await expect(shown).toHaveAttribute('aria-pressed', 'false');
-  const { id, name, record } = await first();
+  const publishedSwitch = home.getByRole('button', { name: 'Act, First meeting' });
+  await asha.saveAndLoseReply(callsOf(meetingService, 'switchCycle'), () => publishedSwitch.click());
+  await expect(publishedSwitch).toHaveAttribute('aria-pressed', 'false');
+  // The cycle is published again elsewhere. To withdraw it then is a new call, and not the lost one sent again.
+  const { id, name, record } = await firstCycle();
   await meetings.switchCycle({ cycle: id, name, record, field: 'published', value: 'published', kind: cycleKind });
   await home.getByRole('button', { name: 'Back', exact: true }).click();
   await home.getByRole('button', { name: 'PTM', exact: true }).click();
   await home.getByRole('button', { name: 'Cycle', exact: true }).click();
-  await expect(shown).toHaveAttribute('aria-pressed', 'true');
-  await shown.click();
-  await expect.poll(async () => (await first()).published).toBe(false);
+  await expect(publishedSwitch).toHaveAttribute('aria-pressed', 'true');
+  await publishedSwitch.click();
+  await expect.poll(async () => (await firstCycle()).published).toBe(false);
 });

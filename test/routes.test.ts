@@ -29,27 +29,31 @@ test('an unsent message for one bus does not appear at another, and is sent to t
   await home.getByRole('button', { name: 'Options, Hill Road' }).click();
   await home.getByRole('button', { name: 'Add Student' }).click();
   await home.getByRole('list', { name: 'Classes' }).getByRole('button').first().click();
-  const box = home.getByRole('checkbox').first();
-  const name = (await box.getAttribute('aria-label'))!.replace('Bus, ', '');
-  await box.click();
+  const student = home.getByRole('checkbox').first();
+  const name = (await student.getAttribute('aria-label'))!.replace('Bus, ', '');
+  await student.click();
   await home.getByRole('button', { name: 'Save' }).click();
-  for (const _ of ['students', 'classes']) await back();
+  // Back from the students to the classes, and from there to the routes.
+  await back();
+  await back();
 
-  const write = async (route: RegExp) => {
+  const openMessage = async (route: RegExp) => {
     await home.getByRole('list', { name: 'Routes' }).getByRole('button', { name: route }).first().click();
     await home.getByRole('button', { name: 'Send SMS' }).click();
   };
   const message = home.getByLabel('Message');
-  await write(/^Route 3/);
+  await openMessage(/^Route 3/);
   await message.fill('Route 3 is late.');
   await mohan.page.reload();
   await mohan.open('Mohan Lal');
   await openRoutes();
-  await write(/^Hill Road/);
+  await openMessage(/^Hill Road/);
   await expect(home.getByText(`To ${name}`, { exact: true })).toBeVisible();
   await expect(message).toHaveValue('');
-  for (const _ of ['message', 'travellers']) await back();
-  await write(/^Route 3/);
+  // Back from the message to the travellers, and from there to the routes.
+  await back();
+  await back();
+  await openMessage(/^Route 3/);
   await expect(home.getByText(/^To .* others$/)).toBeVisible();
   await expect(message).toHaveValue('Route 3 is late.');
   await home.getByRole('button', { name: 'Send', exact: true }).click();

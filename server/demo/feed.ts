@@ -31,9 +31,9 @@ const accountOf = (branch: number, name: string) =>
 
 /**
  * Adds a feed item for each line: "school days ago, time, audience | kind | text | file". In the text "{3}" stands for
- * the date three school days after the item, and "\\n" for a new line. If a line names a file, it has the same text.
+ * the date three school days after the item, and "\\n" for a new line. The file has the same text as the item.
  */
-function addNews(type: OrgType, author: number, groups: Record<string, Audience>, lines: string) {
+function addNews(type: OrgType, author: number, audiences: Record<string, Audience>, lines: string) {
   for (const line of lines.trim().split('\n')) {
     const [head = '', kind = '', template = '', file] = line.trim().split(' | ');
     const [, days, clock = '', audience = ''] = /^(\d+) (\S+) (\w+)$/.exec(head)!;
@@ -45,7 +45,7 @@ function addNews(type: OrgType, author: number, groups: Record<string, Audience>
       kind,
       text,
       files: file ? [addDocument(author, 'NOTICE', file, text.split('\n'))] : [],
-      audience: [groups[audience]!],
+      audience: [audiences[audience]!],
       time: momentAgo(Number(days), clock),
     });
   }
@@ -132,8 +132,10 @@ function fillAttendance(branch: number) {
     // Staff have another letter for a whole day than students.
     const present = ['Ravi Sen', 'Isha Nair'].includes(name) ? 'p' : 'P';
     let days = '';
-    for (let date = session.starts; date < today(); date = plusDays(date, 1))
-      days = withLetter(days, weekdayOf(date) ? present : 'X', date, session.starts);
+    for (let date = session.starts; date < today(); date = plusDays(date, 1)) {
+      const isSunday = weekdayOf(date) === 0;
+      days = withLetter(days, isSunday ? 'X' : present, date, session.starts);
+    }
     sessionRegister(session).write(id, days);
     for (const [daysAgo, letter] of Object.entries(missedDays)) {
       if (schoolDayFrom(-Number(daysAgo)) >= session.starts) {

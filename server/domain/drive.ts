@@ -152,17 +152,15 @@ export function saveFolder(caller: Caller, folder: Folder, classes?: readonly Cl
     ? audienceOf(caller, store.one<FolderRow>(`${folderSql} where f.id = ?`, existingId)!)
     : [];
   const id = store.transaction(() => {
-    const id = existingId || store.add('drive_folder', { branch, name, owner: account });
-    store.change('drive_folder', id, { name, access: accessLetters[access] });
+    const savedId = existingId || store.add('drive_folder', { branch, name, owner: account });
+    store.change('drive_folder', savedId, { name, access: accessLetters[access] });
     // A folder for its owner alone belongs to the person who saves it as such.
-    if (access === 'owner') store.change('drive_folder', id, { owner: account });
-    if (!classes) return id;
-    store.run('delete from drive_class where folder = ?', id);
-    if (access === 'classes') {
-      for (const classId of new Set(classes.map(({ id }) => id)))
-        store.addWithoutId('drive_class', { folder: id, class: classId });
-    }
-    return id;
+    if (access === 'owner') store.change('drive_folder', savedId, { owner: account });
+    if (!classes) return savedId;
+    store.run('delete from drive_class where folder = ?', savedId);
+    const classIds = access === 'classes' ? new Set(classes.map(({ id }) => id)) : [];
+    for (const classId of classIds) store.addWithoutId('drive_class', { folder: savedId, class: classId });
+    return savedId;
   });
   const topics = [...audienceBefore, ...audienceOf(caller, { id, name, access })].map(group => topicOf(type, group));
   notify(topics, 'summary');

@@ -85,21 +85,25 @@ export function addPersonalItems(
       JSON.stringify([...accountsByText.keys()]),
     )
     .map(({ id, text }) => ({ id, accounts: accountsByText.get(text)! }));
-  const topicFor = (account: number) => topicOf(type, { account });
-  // Each text names an item and one of its topics, as "12 SD34". So one statement adds all of them.
-  const itemsWithTopics = items.flatMap(({ id, accounts }) => accounts.map(account => `${id} ${topicFor(account)}`));
+  const topicOfAccount = (account: number) => topicOf(type, { account });
+  // Each of these texts has an item's id and one of its topics, "12 SD34", so that one statement adds all of them.
+  const itemsWithTopics = items.flatMap(({ id, accounts }) =>
+    accounts.map(account => `${id} ${topicOfAccount(account)}`),
+  );
   store.run(
     `insert into feed_audience(item, topic)
      select cast(substr(value, 1, instr(value, ' ') - 1) as integer), substr(value, instr(value, ' ') + 1) from json_each(?)`,
     JSON.stringify(itemsWithTopics),
   );
-  const groupsOf = (accounts: readonly number[]) => accounts.map(account => ({ account }));
-  for (const { id, accounts } of items) mailItem(id, branch, groupsOf(accounts));
+  const audienceOf = (accounts: readonly number[]) => accounts.map(account => ({ account }));
+  for (const { id, accounts } of items) mailItem(id, branch, audienceOf(accounts));
   const accounts = [...texts.keys()];
-  notify(accounts.map(topicFor), 'summary');
-  alertPhones('summary', kind, groupsOf(accounts));
+  notify(accounts.map(topicOfAccount), 'summary');
+  alertPhones('summary', kind, audienceOf(accounts));
 }
 
+/** Pages can put a prefix before their topics. The topics of stored items have none. */
+const noPrefix = '';
 /** The push topics of an account, which also decide what it can read in the feed. */
 const topicsOfCaller = (caller: Caller) => [
   ...topicsOf(
@@ -112,7 +116,7 @@ const topicsOfCaller = (caller: Caller) => [
       section: caller.section ? String(caller.section) : null,
       member: String(caller.account),
     },
-    '',
+    noPrefix,
   ),
   ...batchGroupsOf(caller.account).map(group => topicOf(caller.type, group)),
 ];

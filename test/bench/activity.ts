@@ -13,7 +13,7 @@ import { Person, people, startServer } from '../fixture.ts';
 const students = 2000;
 /** The students of the demo's first branch, before the bench adds its own. */
 const demoStudents = 31;
-const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!;
+const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!;
 
 /** Adds students to the first branch, each with a year of fees, receipts and bookings. */
 function fillBranch(data: string) {
@@ -21,7 +21,8 @@ function fillBranch(data: string) {
   /** Begins a statement with a table `n` whose column `i` has the numbers from 1 to `count`. */
   const numbers = (count: number) =>
     `with recursive n(i) as (select 1 union all select i + 1 from n where i < ${count})`;
-  const first = database.prepare('select max(id) + 1 id from account').get() as { id: number };
+  /** The accounts of the new students have ids above this one. */
+  const { id: baseId } = database.prepare('select max(id) + 1 id from account').get() as { id: number };
   const { section } = database
     .prepare(
       'select section from enrolment e join academic_session y on y.id = e.academic_session where section > 0 and ? between starts and ends',
@@ -33,17 +34,17 @@ function fillBranch(data: string) {
       insert into person(id, phone, first_name) ${numbers(students)}
         select 100000 + i, cast(8000000000 + i as text), 'Student' from n;
       insert into account(id, person, branch, role) ${numbers(students)}
-        select ${first.id} + i, 100000 + i, 1, 'S' from n;
+        select ${baseId} + i, 100000 + i, 1, 'S' from n;
       insert into enrolment(account, academic_session, class, section)
         select a.id, c.academic_session, c.id, s.id from account a join section s on s.id = ${section}
-        join class c on c.id = s.class where a.id > ${first.id};
-      insert into visit(account, day) select id, date('now') from account where id > ${first.id};
+        join class c on c.id = s.class where a.id > ${baseId};
+      insert into visit(account, day) select id, date('now') from account where id > ${baseId};
       insert into charge(account, name, day, amount) ${numbers(12)}
-        select a.id, 'Fee', date('now', -i || ' months'), 250000 from account a, n where a.id > ${first.id};
+        select a.id, 'Fee', date('now', -i || ' months'), 250000 from account a, n where a.id > ${baseId};
       insert into receipt(account, day, mode, amount) ${numbers(11)}
-        select a.id, date('now', -i || ' months'), 'B', 250000 from account a, n where a.id > ${first.id};
+        select a.id, date('now', -i || ' months'), 'B', 250000 from account a, n where a.id > ${baseId};
       insert into ledger(branch, day, type, mode, amount, receipt)
-        select 1, day, 'C', mode, amount, id from receipt where account > ${first.id};
+        select 1, day, 'C', mode, amount, id from receipt where account > ${baseId};
       insert into sms(branch, time, text, used) ${numbers(1000)} select 1, 0, 'Hello', 1 from n;
       insert into enquiry(branch, name, phone, open) ${numbers(1000)} select 1, 'Parent', '', i % 2 from n;`);
   })();
@@ -63,6 +64,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
 
   fillBranch(data);
   const cookie = (await context.cookies()).map(({ name, value }) => `${name}=${value}`).join('; ');
+  // The call that the home of an administrator makes, for a school's current session.
   const body = encodeRequest(
     [{ service: 'dwrCoachingOVService', method: 'getSlots', args: ['1', '1', '', 'S', '', 'A', 'null@@'] }],
     { batchId: 1 },
