@@ -36,7 +36,7 @@ for (const tag of plainTags.split(' ')) allowed.set(tag, '');
  */
 const tagsAndBrackets =
   /<(\/?)([a-z][a-z0-9]*)((?:\s+(?:[\w-]+\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'<>]+)|open|href))*)\s*\/?>|[<>]/gi;
-const attributes = /([\w-]+)(?:\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'<>]+)))?/g;
+const attributePattern = /([\w-]+)(?:\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'<>]+)))?/g;
 /** Tags without an end tag. */
 const withoutEndTag = /^(br|hr|col|area)$/;
 /** The addresses that a link may have: web, mail and phone. */
@@ -44,12 +44,12 @@ const allowedAddress = /^(https?:|mailto:|tel:)/i;
 
 const escapeBrackets = (text: string) => text.replace(/</g, '&lt;').replace(/>/g, '&gt;');
 
-/** Writes a start tag anew, with nothing but the attributes that it may have. */
+/** Writes a start tag anew. Of the attributes in `text` it keeps those that are allowed. */
 function startTag(name: string, text: string) {
-  const known = allowed.get(name)!.split(' ');
-  const written = Array.from(text.matchAll(attributes), ([, word = '', ...values]) => {
+  const allowedAttributes = allowed.get(name)!.split(' ');
+  const written = Array.from(text.matchAll(attributePattern), ([, word = '', ...values]) => {
     const attribute = word.toLowerCase();
-    if (!known.includes(attribute)) return '';
+    if (!allowedAttributes.includes(attribute)) return '';
     const value = (values.find(Boolean) ?? '').trim();
     if (/^(href|cite)$/.test(attribute) && !allowedAddress.test(value)) return '';
     return ` ${attribute}="${escapeBrackets(value).replace(/"/g, '&quot;')}"`;
@@ -63,30 +63,30 @@ function startTag(name: string, text: string) {
  */
 export function sanitise(text: string): string {
   /** The start tags before this point that have no end tag yet. */
-  const opened: { name: string; at: number }[] = [];
+  const opened: { name: string; position: number }[] = [];
   /** For each tag name, the indexes of its start tags in `opened`. */
   const openedByName = new Map<string, number[]>();
   /** The positions in the text where real tags begin. */
   const tagPositions = new Set<number>();
-  for (const { 1: slash, 2: tag = '', index: at } of text.matchAll(tagsAndBrackets)) {
+  for (const { 1: slash, 2: tag = '', index: position } of text.matchAll(tagsAndBrackets)) {
     const name = tag.toLowerCase();
     if (!allowed.has(name)) continue;
-    if (withoutEndTag.test(name)) tagPositions.add(at);
+    if (withoutEndTag.test(name)) tagPositions.add(position);
     else if (!slash) {
       if (!openedByName.has(name)) openedByName.set(name, []);
       openedByName.get(name)!.push(opened.length);
-      opened.push({ name, at });
+      opened.push({ name, position });
     } else {
-      const start = openedByName.get(name)?.at(-1);
-      if (start === undefined) continue;
-      tagPositions.add(opened[start]!.at).add(at);
+      const startIndex = openedByName.get(name)?.at(-1);
+      if (startIndex === undefined) continue;
+      tagPositions.add(opened[startIndex]!.position).add(position);
       // Start tags between these two have no end tag, so they stay text.
-      while (opened.length > start) openedByName.get(opened.pop()!.name)!.pop();
+      while (opened.length > startIndex) openedByName.get(opened.pop()!.name)!.pop();
     }
   }
-  return text.replace(tagsAndBrackets, (sign, slash: string, name: string, written: string, at: number) => {
-    if (!tagPositions.has(at)) return escapeBrackets(sign);
-    return slash ? `</${name.toLowerCase()}>` : startTag(name.toLowerCase(), written);
+  return text.replace(tagsAndBrackets, (sign, slash: string, name: string, attributes: string, position: number) => {
+    if (!tagPositions.has(position)) return escapeBrackets(sign);
+    return slash ? `</${name.toLowerCase()}>` : startTag(name.toLowerCase(), attributes);
   });
 }
 

@@ -1,5 +1,6 @@
 /** Links to the public video site, in all forms in which people copy them, and what the site says about a video. */
 
+/** Whether a text has the form of a video's id at the site, such as "WUvTyaaNkzM". */
 export const isVideo = (id: string) => /^[\w-]{11}$/.test(id);
 const siteHosts = /^(?:www\.|m\.|music\.)?youtube(?:-nocookie)?\.com$/;
 
@@ -13,18 +14,18 @@ function idInAddress(address: URL) {
   if (/^(www\.)?youtu\.be$/.test(address.hostname)) return first;
   return siteHosts.test(address.hostname) ? idInPath(address, first, second) : undefined;
 }
-/** The id of the video in a text: a link, also one with words around it, as phones share them, or the id alone. */
-export function videoOf(link: string): string | undefined {
-  const text = /https?:\/\/[^\s"'<>]+/i.exec(link)?.[0] ?? link.trim();
-  if (isVideo(text)) return text;
+/** The id of the video in a text: the id alone, or a link. When phones share a link, it has words around it. */
+export function videoOf(text: string): string | undefined {
+  const link = /https?:\/\/[^\s"'<>]+/i.exec(text)?.[0] ?? text.trim();
+  if (isVideo(link)) return link;
   let address: URL;
   try {
-    address = new URL(/^https?:\/\//i.test(text) ? text : `https://${text}`);
+    address = new URL(/^https?:\/\//i.test(link) ? link : `https://${link}`);
   } catch {
     return undefined;
   }
-  const found = idInAddress(address);
-  return found && isVideo(found) ? found : undefined;
+  const id = idInAddress(address);
+  return id && isVideo(id) ? id : undefined;
 }
 
 export const watchAddress = (video: string) => `https://www.youtube.com/watch?v=${encodeURIComponent(video)}`;
@@ -46,7 +47,7 @@ export const toSiteData = ({ title, picture, embeddable }: SiteVideo) =>
   JSON.stringify({
     items: [{ snippet: { localized: { title }, thumbnails: { medium: { url: picture } } }, status: { embeddable } }],
   });
-/** Answers undefined when the site didn't say what the video is. */
+/** Undefined when the site didn't say what the video is. */
 export function readSiteData(text: string): SiteVideo | undefined {
   try {
     const [{ snippet, status }] = JSON.parse(text).items;

@@ -2,11 +2,13 @@
 import { text, webPage } from './rules.ts';
 import { flag } from './wire.ts';
 
+/** The form of each message of the principal. */
 const message = [
   { name: 'title', label: "Principal's Message", rule: text(1, 100) },
   { name: 'content', label: 'Content', placeholder: 'Content goes here', kind: 'area', rule: text(1, 2500) },
 ] as const;
-const essay = (label: string) =>
+/** The form of a section with a single text. */
+const longText = (label: string) =>
   [{ name: 'text', label, placeholder: `${label} Content`, kind: 'area', rule: text(1, 1000) }] as const;
 
 /** The fields of each section, and how long their texts may be. */
@@ -15,10 +17,10 @@ export const forms = {
     { name: 'heading', label: 'Heading', rule: text(1, 200) },
     { name: 'subHeading', label: 'Sub Heading', rule: text(1, 200) },
   ],
-  about: essay('About Us'),
-  aim: essay('Aim'),
-  mission: essay('Mission'),
-  vision: essay('Vision'),
+  about: longText('About Us'),
+  aim: longText('Aim'),
+  mission: longText('Mission'),
+  vision: longText('Vision'),
   message1: message,
   message2: message,
   programme: [

@@ -33,37 +33,38 @@ test('videos reach those whom their category is for, once they are published', a
   const leela = actAs('9000000012');
   const omar = actAs('9000000009');
   const ashasVideos = asha.service(videoService);
-  const playsCategory = { name: 'Plays', language: '', reach: 'branch' };
+  const details = { name: 'Plays', language: '', reach: 'branch' };
   /** How many videos each of them sees in a category; undefined where the category is hidden. */
-  const counts = (id: number) =>
+  const videosSeen = (id: number) =>
     Promise.all(
       [asha, ravi, nina, leela, omar].map(async (who: ActingPerson) => {
         const { categories } = await who.service(videoService).categories();
         return categories.find(one => one.id === String(id))?.videos;
       }),
     );
-  const id = (await ashasVideos.addCategory({ ...playsCategory, audience: 'students' })).id;
+  const id = (await ashasVideos.addCategory({ ...details, audience: 'students' })).id;
   const video = (await ashasVideos.addVideo({ category: id, video: 'open_______', title: 'Rain' })).id;
-  assert.deepEqual(await counts(id), [1, undefined, 0, undefined, undefined]);
+  // Before the video is published, only the administrator sees it.
+  assert.deepEqual(await videosSeen(id), [1, undefined, 0, undefined, undefined]);
   await assert.rejects(nina.service(videoService).watch({ libraryVideo: video }), refused(commonCodes.notAllowed));
   await ashasVideos.publishVideo({ libraryVideo: video, place: 'app', published: true });
   await ashasVideos.changeCategory({
-    ...playsCategory,
+    ...details,
     audience: 'everybody',
     reach: 'institute',
     category: id,
     seen: [],
   });
-  assert.deepEqual(await counts(id), [1, 1, 1, 1, undefined]);
+  assert.deepEqual(await videosSeen(id), [1, 1, 1, 1, undefined]);
   await ashasVideos.publishVideo({ libraryVideo: video, place: 'app', published: false });
   await ashasVideos.changeCategory({
-    ...playsCategory,
+    ...details,
     audience: 'staff',
     category: id,
     changed: 'audience',
     seen: [],
   });
-  assert.deepEqual(await counts(id), [1, 1, undefined, 1, undefined]);
+  assert.deepEqual(await videosSeen(id), [1, 1, undefined, 1, undefined]);
 
   const shownBy = ({ account }: ActingPerson) =>
     websiteVideosOf({ branch: Number(account.branch), organisation: Number(account.organisation) }).map(
@@ -71,13 +72,13 @@ test('videos reach those whom their category is for, once they are published', a
     );
   await ashasVideos.publishVideo({ libraryVideo: video, place: 'website', published: true });
   assert.deepEqual([asha, leela, omar].map(shownBy), [['Rain'], ['Rain'], []]);
-  await ashasVideos.changeCategory({ ...playsCategory, audience: 'staff', category: id, changed: 'reach', seen: [] });
+  await ashasVideos.changeCategory({ ...details, audience: 'staff', category: id, changed: 'reach', seen: [] });
   assert.deepEqual([asha, leela].map(shownBy), [['Rain'], []]);
 
-  // Pages of the previous version send the letters of choices in `seen`.
+  // The category is for staff of the branch. Pages of the previous version send this as "E" and "B".
   const change = (seen: string[]) =>
     ashasVideos.changeCategory({
-      ...playsCategory,
+      ...details,
       audience: 'students',
       category: id,
       changed: 'audience,reach',
@@ -104,7 +105,7 @@ test('the video site is asked once a day about a video', async () => {
   assert.equal((await ask('closed_____'))?.embeddable, false);
   assert.equal(await ask('none_______'), undefined);
   assert.equal(await ask('no video'), undefined);
-  const before = asked.length;
+  const countBefore = asked.length;
   assert.equal((await ask('open_______'))?.title, 'Rain');
-  assert.equal(asked.length, before);
+  assert.equal(asked.length, countBefore);
 });

@@ -29,7 +29,8 @@ const contact = { phone: '1', mail: 'a@example.org', other: '', days: 'Monday', 
 test('each change sets its own tick, and taking the last one away clears it', async () => {
   const mine = website();
   const hers = website();
-  const done = async () => [...(await mine.ticks()).ticks].flatMap((letter, at) => (letter === 'Y' ? at + 1 : []));
+  const done = async () =>
+    [...(await mine.ticks()).ticks].flatMap((letter, index) => (letter === 'Y' ? index + 1 : []));
   const about = (section: 'about' | 'aim' | 'mission' | 'vision') =>
     mine.saveText({ text: 'We are here.', section, seen });
   assert.equal((await mine.ticks()).ticks, 'N'.repeat(ticks.length));
@@ -107,7 +108,7 @@ test('a save keeps texts that its form does not show, and two people can add a f
   await assert.rejects(hers.changeBranch({ ...branch, branch: deleted, seen }), refused(commonCodes.notAllowed));
 });
 
-test('pictures that were sent before are in their album once', async () => {
+test('a picture that is sent twice is in its album once', async () => {
   const mine = website();
   const { id: album } = await mine.addAlbum({ name: 'Sports' });
   const first = picture();
@@ -118,19 +119,19 @@ test('pictures that were sent before are in their album once', async () => {
   assert.equal(albums[0]!.list.length, 2);
 });
 
-test('pictures and the file of the admission can be taken away again', async () => {
+test('pictures and the admission form can be deleted', async () => {
   const mine = website();
   const [programme] = (await mine.programmes()).programmes;
-  const places: [section: string, put: (file: string) => Promise<unknown>][] = [
+  const sections: [section: string, save: (file: string) => Promise<unknown>][] = [
     ['message1', picture => mine.saveMessagePicture({ picture, section: 'message1' })],
     ['programme', picture => mine.saveProgrammePicture({ picture, programme: programme!.id })],
     ['franchise', picture => mine.saveFranchisePicture({ picture })],
     ['admission', file => mine.saveAdmissionFile({ file })],
   ];
-  for (const [section, put] of places) {
-    await put(picture());
+  for (const [section, save] of sections) {
+    await save(picture());
     assert.ok(textsOf(1, section).files, section);
-    await put('');
+    await save('');
     assert.equal(textsOf(1, section).files, undefined, section);
   }
 });
@@ -154,19 +155,19 @@ test('a save changes only the edited fields, and is refused when a colleague has
 
 test('texts that break a rule are refused, and so are files from other pages of the app', async () => {
   const mine = website();
-  const wrong: [string, () => Promise<unknown>][] = [
+  const refusedCalls: [mistake: string, call: () => Promise<unknown>][] = [
     ['blanks', () => mine.saveText({ text: '   ', section: 'about', seen })],
     ['too long', () => mine.saveText({ text: 'a'.repeat(1001), section: 'about', seen })],
-    ['another section', () => mine.saveText({ text: 'a', section: 'toString', seen })],
+    ['an unknown section', () => mine.saveText({ text: 'a', section: 'toString', seen })],
     ['a seventh slide', () => mine.saveSlide({ picture: picture(), slot: 's7' })],
     ['a picture of the chat', () => mine.saveSlide({ picture: picture('CHAT'), slot: 's2' })],
     [
       'a name in place of an address',
       () => mine.saveSocialPages({ twitter: '@greenfield', linkedin: '', youtube: '', facebook: '', seen }),
     ],
-    ['no picture', () => mine.addPictures({ album: '', pictures: [] })],
+    ['no album and no picture', () => mine.addPictures({ album: '', pictures: [] })],
   ];
-  for (const [what, call] of wrong) await assert.rejects(call, { name: 'Refused' }, what);
+  for (const [mistake, call] of refusedCalls) await assert.rejects(call, { name: 'Refused' }, mistake);
   await mine.saveText({ text: 'a'.repeat(1000), section: 'about', seen });
   assert.equal(textsOf(1, 'about').text?.length, 1000);
   const [kg] = (await mine.programmes()).programmes;

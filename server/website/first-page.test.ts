@@ -9,10 +9,10 @@ import { firstPage } from './first-page.ts';
 import { newsPage, videosPage } from './pages.ts';
 
 before(openDemo);
-const site = () => siteOf('1')!;
-const view = () => ({ site: site(), parts: websiteOf(1), design: designs[0], query: '' });
+const view = () => ({ site: siteOf('1')!, parts: websiteOf(1), design: designs[0], query: '' });
 
-test('what the app publishes is shown, and a picture alone is enough for a message', () => {
+test('the first page shows published videos, and messages that are only a picture', () => {
+  // The website is empty, so it has no sections yet.
   assert.doesNotMatch(firstPage(view()), /<section/);
   store.run("update library_video set website = 1 where title like 'Why is pi%'");
   savePart({ branch: 1, section: 'message2', number: 1 }, { files: 'f1@gate.jpg@1@,' });
@@ -22,7 +22,7 @@ test('what the app publishes is shown, and a picture alone is enough for a messa
   assert.doesNotMatch(page, /Fourier/);
 });
 
-test('a notice reads on the website as it does in the app', () => {
+test('a notice with markup is shown on the website without its tags', () => {
   store.run('update notice set text = ?, website = 1', 'Sports <b>day</b>');
   assert.match(newsPage(view()), />Sports day</);
 });
@@ -35,6 +35,7 @@ test('markup in any field is text, and only links of the web, mail and phone are
     store.run('update library_video set title = ?, website = 1', typed);
     for (const page of [firstPage(view()), newsPage(view()), videosPage(view())!]) {
       assert.doesNotMatch(page, /<script/);
+      // No typed text ends the page's title or its styles early.
       assert.equal(page.match(/<\/(style|title)>/g)?.length, 2);
       for (const [, address] of page.matchAll(/href="([^"]*)/g)) assert.match(address!, /^(#|\/|https?:|mailto:|tel:)/);
     }
