@@ -11,7 +11,7 @@ export const payMode = {
 export type PayMode = (typeof payMode)[keyof typeof payMode];
 
 /** The ways of paying as people read them. */
-export const payModes: Readonly<Record<PayMode, string>> = {
+export const payModeNames: Readonly<Record<PayMode, string>> = {
   [payMode.cash]: 'Cash',
   [payMode.cheque]: 'Cheque',
   [payMode.draft]: 'Draft',
@@ -20,4 +20,4 @@ export const payModes: Readonly<Record<PayMode, string>> = {
   [payMode.transfer]: 'NEFT / RTGS / IMPS',
   [payMode.voucher]: 'Voucher',
 };
-export const isPayMode = (letter: string): letter is PayMode => Object.hasOwn(payModes, letter);
+export const isPayMode = (letter: string): letter is PayMode => Object.hasOwn(payModeNames, letter);

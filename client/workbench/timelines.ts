@@ -74,10 +74,14 @@ const openFriends = () =>
   go({ title: 'Friends', view: () => html`<ul class="list">${state.friends.map(friendRow)}</ul>` });
 /** The number of friends that the timeline shows. A button opens the list of all. */
 const mostFriends = 6;
-const friendsView = () => html`
-  <h2 class="section">Friends</h2>
-  ${state.friends.length ? html`<ul class="list" aria-label="Friends">${state.friends.slice(0, mostFriends).map(friendRow)}</ul>` : noRows('people')}
-  ${state.friends.length > mostFriends ? html`<button class="quiet" @click=${openFriends}>See All Friends</button>` : ''}`;
+function friendsView() {
+  const { friends } = state;
+  const rows = friends.slice(0, mostFriends).map(friendRow);
+  return html`
+    <h2 class="section">Friends</h2>
+    ${rows.length ? html`<ul class="list" aria-label="Friends">${rows}</ul>` : noRows('people')}
+    ${friends.length > mostFriends ? html`<button class="quiet" @click=${openFriends}>See All Friends</button>` : ''}`;
+}
 
 async function openTimeline(person: Person) {
   const callNumber = nextNumber();

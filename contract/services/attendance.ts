@@ -32,7 +32,10 @@ export const attendanceService = service('dwrChatService', {
     `${studentLists} ${nameLists} absentCount# presentCount# lateCount# notify:yes`,
   ),
 
-  /** `sessions` has the running and the previous one. `checksIn`: the staff check in, at the `times` of today. */
+  /**
+   * `sessions` has the running and the previous one. `checksIn` says whether the staff check in, and `times` are
+   * today's.
+   */
   staffSheet: reads('getEmpAttList', 'chat', 'group:group branch type', {
     people: `attList: ${personRow}`,
     sessions: `curSes: ${sessionRow}`,

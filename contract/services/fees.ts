@@ -104,7 +104,7 @@ export const duesService = service('dwrCoachingOVService', {
   balances: reads('getStuBtchBal', 'addFee', 'place:place $bid $otype $session', {
     students: 'schRes: name id balance phones key=xd',
   }),
-  /** `classId` and `place` are the student's newest class, and the section or batch. Payments are booked for that batch. */
+  /** `classId` and `place` name the student's newest class and its section, or the newest course and its batch. */
   dues: reads('getDuesLst', 'dues', '$bid $otype $session', {
     students: 'schRes: id name balance phones placeName classId? place? key=xd',
   }),

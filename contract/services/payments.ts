@@ -22,6 +22,7 @@ export interface Payment {
   key: string;
   /** The same id, by which the calls of this service name the payment. */
   id: string;
+  /** An opaque text that is made from the id and the total. */
   hash: string;
   /** The name by which the bank knows the institute. */
   merchant: string;

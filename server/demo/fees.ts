@@ -4,20 +4,21 @@ import { charge, openCharges } from '../domain/fees.ts';
 import { receiveMoney } from '../domain/receipts.ts';
 import { doInThePast } from './past.ts';
 
-const modes = [payMode.cash, payMode.cheque, payMode.online];
-/**
- * Charges a student with three monthly fees, 57, 31 and 5 school days ago, and pays the first `paidMonths` of them. The
- * third one is paid today.
- */
+/** The monthly fees: how many school days ago each was charged, and how it is paid. */
+const months = [
+  { chargedDaysAgo: 57, mode: payMode.cash },
+  { chargedDaysAgo: 31, mode: payMode.cheque },
+  { chargedDaysAgo: 5, mode: payMode.online },
+];
+/** Charges a student with the three monthly fees, and pays the first `paidMonths` of them. The third is paid today. */
 export function addFees(account: number, rupees: number, paidMonths: number) {
   const amount = rupees * 100;
-  for (const [month, mode] of modes.entries()) {
-    const daysSinceCharge = [57, 31, 5][month]!;
-    doInThePast(daysSinceCharge, '09:00', () => charge(account, { name: `Fee ${month + 1}`, amount }));
-    if (month >= paidMonths) continue;
+  for (const [index, { chargedDaysAgo, mode }] of months.entries()) {
+    doInThePast(chargedDaysAgo, '09:00', () => charge(account, { name: `Fee ${index + 1}`, amount }));
+    if (index >= paidMonths) continue;
     const pay = () => receiveMoney(account, { mode, amount, charges: openCharges(account) });
-    const isLast = month === modes.length - 1;
-    if (isLast) doInThePast(0, '00:00', pay);
-    else doInThePast(daysSinceCharge, '11:00', pay);
+    const isThird = index === 2;
+    if (isThird) doInThePast(0, '00:00', pay);
+    else doInThePast(chargedDaysAgo, '11:00', pay);
   }
 }

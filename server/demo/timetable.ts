@@ -30,7 +30,7 @@ export function fillTimetable(summit: number): [number, number] {
   const noon = batch(foundation, 'Noon', -30, 270);
   batch(science, 'Evening', -300, -10);
 
-  /** Adds a lesson of one hour or so: `times` is "09:00 - 10:00". */
+  /** Adds a lesson that takes place every week. Weekday 0 is Sunday, and `times` is "09:00 - 10:00". */
   function addLesson(section: number, weekday: number, lesson: { subject?: number; teacher: number; times: string }) {
     const { subject, teacher, times } = lesson;
     const [starts, ends] = times.split(' - ');

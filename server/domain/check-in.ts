@@ -43,6 +43,7 @@ const noLetter = 'X';
 /** The letter that follows from the recorded times. */
 function letterOf({ came, left }: Pick<Times, 'came' | 'left'>, { latest, ends }: CheckInPlace) {
   const isLate = came > latest;
+  // Only a check-in on time has a letter of its own. After a late one the first half is marked at once.
   if (!left) return isLate ? letters.firstHalfLate : letters.onlyCame;
   if (left < ends) return isLate ? letters.firstHalfLate : letters.firstHalf;
   return isLate ? letters.wholeDayLate : letters.wholeDay;

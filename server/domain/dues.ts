@@ -25,7 +25,8 @@ export interface Owing {
 /** Selects the students of @branch with their balances. A query that uses it has to join an enrolment `e`. */
 const studentsSql = `
   select a.id, ${nameOrNumberSql} name, ${owedSql('m')} balance,
-    p.phone || coalesce(',' || d.other, '') phones, coalesce(c.name || coalesce(' - ' || s.name, ''), '') placeName, e.class, e.section,
+    p.phone || coalesce(',' || d.other, '') phones,
+    coalesce(c.name || coalesce(' - ' || s.name, ''), '') placeName, e.class, e.section,
     coalesce(e.ended, 0) = 1 or a.active = 0 ended
   from (select id account from account where branch = @branch and role = '${roles.student}') m
     join account a on a.id = m.account join person p on p.id = a.person left join details d on d.account = a.id`;
@@ -40,8 +41,8 @@ export const balancesIn = (
 ) =>
   store.all<Owing>(
     `select * from (
-       ${studentsSql} join enrolment e on e.account = a.id ${joinPlaceSql} where e.class = @class and e.section is @section
-         and ${staysUntilSql('@session')}) o
+       ${studentsSql} join enrolment e on e.account = a.id ${joinPlaceSql}
+       where e.class = @class and e.section is @section and ${staysUntilSql('@session')}) o
      where not ended or balance <> 0 order by ended, lower(name)`,
     { branch, class: classId, section, session: session?.id ?? null },
   );

@@ -161,7 +161,8 @@ function tellOfCharges(accounts: readonly number[], charged: readonly Pick<Charg
 /** Gives the copy of a class in another academic session the same fees. */
 export const copyClassFees = (from: number, to: number) =>
   store.run(
-    'insert into class_fee(class, name, amount, once) select ?, name, amount, once from class_fee where class = ? order by id',
+    `insert into class_fee(class, name, amount, once)
+     select ?, name, amount, once from class_fee where class = ? order by id`,
     to,
     from,
   );

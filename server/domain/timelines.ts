@@ -8,6 +8,7 @@ import { afterAll, isSeenSql, postId, postRow, postsSql, type StoredPost, sqlVal
 import { opaque, reveal } from './secrets.ts';
 
 const isByPersonSql = 'p.author = :author and p.id < :before and (g.active = 1 or :manager)';
+/** `anchor` is the key of the last post on view: the list continues behind it. Without one, it begins at the top. */
 const valuesFor = (caller: Caller, person: string, anchor: string, most: number) => ({
   ...sqlValues(caller),
   author: reveal('member', person) ?? null,

@@ -383,7 +383,7 @@ test('a coaching institute takes attendance for each subject, with new days ever
   assert.ok((await load()).people.every(({ days }) => !letterOn(days, '2028-03-01', '2028-01-01').replace('X', '')));
 });
 
-test('each batch of a course has its own attendance, and the other batch shows the days of one that was left', async () => {
+test('each batch of a course has its own attendance, and takes over the days of a batch that was left', async () => {
   store.run('delete from batch_attendance');
   const lena = actAs('9000000010');
   const { student, morning, enrolments } = await joinSecondBatch();

@@ -39,7 +39,8 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   )!;
   store.transaction(() => {
     store.run(`insert into ledger(branch, day, type, mode, amount, note)
-      ${numbers(bookings)} select 1, printf('${month}-%02d', i % 28 + 1), '${typeLetters.earning}', substr('${modes}', i % 4 + 1, 1), i * 100, 'Books' from n`);
+      ${numbers(bookings)} select 1, printf('${month}-%02d', i % 28 + 1), '${typeLetters.earning}',
+        substr('${modes}', i % 4 + 1, 1), i * 100, 'Books' from n`);
     store.run(`insert into phone(number) ${numbers(students)} select cast(8000000000 + i as text) from n`);
     store.run(`insert into person(id, phone, first_name)
       ${numbers(students)} select 100000 + i, cast(8000000000 + i as text), 'Student' from n`);

@@ -129,11 +129,12 @@ const columns = {
 };
 const entryRow = (entry: Entry) => {
   const { name, type, starts, ends } = entry;
+  const websiteSwitch = labelledSwitch('On website', entry.website, () => switchWebsite(entry), name);
   const days = ends === starts ? shortDay(starts) : `${shortDay(starts)} to ${shortDay(ends)}`;
   return recordRow({
     title: name,
     note: `${typeNames[type]}, ${days}`,
-    afterTitle: html`${labelledSwitch('On website', entry.website, () => switchWebsite(entry), entry.name)}${optionsButtonOf(entry)}`,
+    afterTitle: html`${websiteSwitch}${optionsButtonOf(entry)}`,
   });
 };
 

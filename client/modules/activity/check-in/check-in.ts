@@ -64,7 +64,8 @@ const screen = formScreen({
   save: ({ range, ...others }) =>
     ask(server.saveCheckInRules({ ...others, range: Number(range) }), { successText: texts.saved }),
   belowFields: () =>
-    html`<button type="button" class="main soft" ?disabled=${state.locating} @click=${fillInPosition}>Get GPS Loc</button>`,
+    html`<button type="button" class="main soft" ?disabled=${state.locating}
+      @click=${fillInPosition}>Get GPS Loc</button>`,
 });
 
 export async function showCheckIn() {

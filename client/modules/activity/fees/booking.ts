@@ -3,7 +3,7 @@ import { commonCodes } from '../../../../contract/codes.ts';
 import './fees.css';
 import { html } from 'lit-html';
 import { rupees, signedPaise } from '../../../../contract/money.ts';
-import { type PayMode, payMode, payModes } from '../../../../contract/payment-modes.ts';
+import { type PayMode, payMode, payModeNames } from '../../../../contract/payment-modes.ts';
 import { money, text } from '../../../../contract/rules.ts';
 import { type AccountBooking, accountService, counterService, signedDue } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -51,7 +51,8 @@ function createBalance({ key: student, name, balance }: Owing, { classId }: Batc
     state.isListed = true;
     return transactions.load(async () => {
       const reply = await ask(server.bookings({ student }), { coversPage: true });
-      return reply?.bookings.map((transaction, id) => ({ ...transaction, id }));
+      // The server sends no ids, but each row of the list needs one.
+      return reply?.bookings.map((transaction, index) => ({ ...transaction, id: index }));
     });
   }
   /** Takes over the balance that the server answered to an entry: the next entry is based on it. */
@@ -80,10 +81,11 @@ function createBalance({ key: student, name, balance }: Owing, { classId }: Batc
   function transactionRow(transaction: Transaction) {
     const { note, mode, type, day, receipt } = transaction;
     const title = note || 'Paid';
-    const cancelButton = html`<button type="button" class="quiet" aria-label="Cancel ${title}" @click=${() => cancel(transaction)}>Cancel</button>`;
+    const cancelButton = html`<button type="button" class="quiet" aria-label="Cancel ${title}"
+      @click=${() => cancel(transaction)}>Cancel</button>`;
     return recordRow({
       title,
-      note: [payModes[mode as PayMode], type === 'credit' ? 'Credit' : 'Debit'].filter(Boolean).join(', '),
+      note: [payModeNames[mode as PayMode], type === 'credit' ? 'Credit' : 'Debit'].filter(Boolean).join(', '),
       beforeTitle: dateBlock(day),
       afterTitle: html`<b class="figure ${type}">${amount(transaction.amount)}</b>${receipt ? cancelButton : ''}`,
     });

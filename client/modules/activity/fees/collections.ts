@@ -33,7 +33,8 @@ async function showCollections(place: Place) {
       const monthTotal = days.reduce((sum, day) => sum + signedPaise(day.amount), 0);
       return html`
         ${periodBar(state.month, show)}
-        <ul class="figures" aria-label="Sums">${figure('Total : Rs', total)}${figure('Monthly Total : Rs', rupees(monthTotal))}</ul>
+        <ul class="figures" aria-label="Sums">
+          ${figure('Total : Rs', total)}${figure('Monthly Total : Rs', rupees(monthTotal))}</ul>
         ${
           days.length
             ? html`<ul class="list" aria-label="Collections">${days.map(({ day, amount: sum }) =>

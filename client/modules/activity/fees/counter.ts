@@ -2,7 +2,7 @@
 import './fees.css';
 import { html } from 'lit-html';
 import { rupees, signedPaise } from '../../../../contract/money.ts';
-import { type PayMode, payMode, payModes } from '../../../../contract/payment-modes.ts';
+import { type PayMode, payMode, payModeNames } from '../../../../contract/payment-modes.ts';
 import { digits, lettersAndDigits } from '../../../../contract/rules.ts';
 import { counterService, type OpenFee, signedDue } from '../../../../contract/services/fees.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -104,7 +104,7 @@ function createPaymentForm(bill: Bill, banks: readonly { name: string }[]) {
       label: 'Payment Mode',
       kind: 'select',
       initialValue: cash,
-      options: offeredModes.map(value => ({ value, label: payModes[value] })),
+      options: offeredModes.map(value => ({ value, label: payModeNames[value] })),
       // The details of the former way of paying don't belong to the new one.
       onChange: () => form.fill({ ...emptyReferences, bank: '' }),
     },
@@ -154,7 +154,8 @@ export async function receiveFee(student: Student) {
   function lineRow(line: Line) {
     const title = lineTitle(line);
     return html`<li class="row">
-      <label class="text"><input type="checkbox" .checked=${line.chosen} @change=${() => chooseOrLeaveOut(line)}><b>${title}</b><small>${dateText(line.day)}, ${line.type === 'credit' ? 'Credit' : 'Debit'}</small></label>
+      <label class="text"><input type="checkbox" .checked=${line.chosen} @change=${() => chooseOrLeaveOut(line)}>
+        <b>${title}</b><small>${dateText(line.day)}, ${line.type === 'credit' ? 'Credit' : 'Debit'}</small></label>
       <b>${amount(line.due)}</b>
       ${
         isUnpaid(line)
@@ -163,7 +164,8 @@ export async function receiveFee(student: Student) {
       }</li>`;
   }
 
-  const entry = formScreen({
+  const addDebit = () => addTransaction(student, bill.state.balance, 'debit');
+  const entryScreen = formScreen({
     title: 'Receive Fee',
     cssClass: 'fees',
     form,
@@ -202,21 +204,21 @@ export async function receiveFee(student: Student) {
   });
   form.begin(`receipt ${key}`, proposedPayment());
   go({
-    ...entry,
+    ...entryScreen,
     // A colleague may have received these fees meanwhile, or charged the student for something else.
     refresh: refreshBill,
     view: () => html`
       ${payerCard(student, {
         label: 'Payable Amount',
         figure: rupees(bill.payable()),
-        parts: { 'Previous Balance': bill.state.balance, Current: rupees(bill.payable()) },
+        otherSums: { 'Previous Balance': bill.state.balance, Current: rupees(bill.payable()) },
       })}
       ${
         bill.state.lines.length
           ? html`<ul class="list" aria-label="Fees">${bill.state.lines.map(lineRow)}</ul>`
           : html`<div class="none"><p>There are no fees to receive. Add a transaction first.</p>
-              <button class="quiet" @click=${() => addTransaction(student, bill.state.balance, 'debit')}>Add Transaction</button></div>`
+              <button class="quiet" @click=${addDebit}>Add Transaction</button></div>`
       }
-      ${entry.view()}`,
+      ${entryScreen.view()}`,
   });
 }

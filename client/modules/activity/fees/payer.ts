@@ -12,16 +12,16 @@ interface Payer {
 interface Sum {
   label: string;
   figure: string;
-  /** The amounts that add up to the figure, by their labels. */
-  parts?: Record<string, string>;
+  /** More amounts, which are listed below by their labels. */
+  otherSums?: Record<string, string>;
 }
 export const payerCard = ({ name, placeLabel }: Payer, sum?: Sum) => html`
   <section class="card payer">
     ${avatar(name)}<span class="text"><b>${name}</b>${placeLabel ? html`<small>${placeLabel}</small>` : ''}</span>
     ${sum ? html`<span class="sum"><b>${amount(sum.figure)}</b><small>${sum.label}</small></span>` : ''}
     ${
-      sum?.parts
-        ? html`<ul aria-label="Sums">${Object.entries(sum.parts).map(
+      sum?.otherSums
+        ? html`<ul aria-label="Sums">${Object.entries(sum.otherSums).map(
             ([label, figure]) => html`<li>${label} <b>${amount(figure)}</b></li>`,
           )}</ul>`
         : ''

@@ -62,7 +62,8 @@ export async function pay(key: string, activity?: PaidActivity) {
     () => html`<div class="payment"><h2>Payment</h2>
       <dl>${Object.entries(facts).map(([name, value]) => html`<div><dt>${name}</dt><dd>${value}</dd></div>`)}</dl>
       <div class="answers"><button class="main soft" @click=${cancelPayment}>Cancel</button>
-        <a class="main" href=${address} target="_blank" rel="noopener" data-first @click=${openPaymentPage}>Pay</a></div></div>`,
+        <a class="main" href=${address} target="_blank" rel="noopener" data-first
+          @click=${openPaymentPage}>Pay</a></div></div>`,
     {
       ignoresTapsBeside: true,
       onClose() {

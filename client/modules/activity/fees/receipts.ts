@@ -56,6 +56,7 @@ function linesView(receipt: Receipt) {
   const listed = lines.filter(({ type }) => type in listedTypes);
   const previousBalance = signedSum(lines.filter(({ type }) => !(type in listedTypes)));
   const unbilled = signedSum(listed);
+  const total = previousBalance + unbilled;
   return html`
     ${
       listed.length
@@ -67,7 +68,7 @@ function linesView(receipt: Receipt) {
           })
         : ''
     }
-    <p>Prev Bal (${rupeesText(previousBalance)}) + Unbilled Amt (${rupeesText(unbilled)}) = ${rupeesText(previousBalance + unbilled)}</p>
+    <p>Prev Bal (${rupeesText(previousBalance)}) + Unbilled Amt (${rupeesText(unbilled)}) = ${rupeesText(total)}</p>
     <p>Paid Amount (${amount(paid)}) , Balance (${rupeesText(balanceOf(receipt))})</p>`;
 }
 const columns = {

@@ -1,6 +1,6 @@
 /** The fields for the way of paying and the day, which all forms that book money share. */
 import { firstMoneyDay, moneyDayProblem } from '../../../../contract/money.ts';
-import { payMode, payModes } from '../../../../contract/payment-modes.ts';
+import { payMode, payModeNames } from '../../../../contract/payment-modes.ts';
 import { required } from '../../../../contract/rules.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import type { Field } from '../../../kit/form.ts';
@@ -14,7 +14,7 @@ export const wayOfPaying = {
   keptAfterSave: true,
   options: [payMode.cash, payMode.online, payMode.cheque, payMode.draft].map(value => ({
     value,
-    label: payModes[value],
+    label: payModeNames[value],
   })),
 } as const satisfies Field;
 

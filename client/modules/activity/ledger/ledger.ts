@@ -2,7 +2,7 @@
 import './ledger.css';
 import { html } from 'lit-html';
 import { paise, rupees } from '../../../../contract/money.ts';
-import { type PayMode, payMode, payModes } from '../../../../contract/payment-modes.ts';
+import { type PayMode, payMode, payModeNames } from '../../../../contract/payment-modes.ts';
 import type { RowOf } from '../../../../contract/service.ts';
 import { anyMode, ledgerService } from '../../../../contract/services/ledger.ts';
 import { serviceOf } from '../../../frame/server.ts';
@@ -27,7 +27,7 @@ export const nameOfType = (type: Type) => typeNames[type];
 const statusNames = { active: 'Total', cancelled: 'Cancelled' } as const;
 type Status = keyof typeof statusNames;
 const statuses = Object.keys(statusNames) as Status[];
-/** The ways of paying that have a box of their own. The names on the boxes are shorter than those of `payModes`. */
+/** The ways of paying that have a box of their own. The names on the boxes are shorter than those of `payModeNames`. */
 const modeNames: Partial<Record<PayMode, string>> = {
   [payMode.cash]: 'Cash',
   [payMode.cheque]: 'Cheque',
@@ -87,11 +87,12 @@ async function openLedger(initial: Period & { type: Type }) {
   const cancelButton = (booking: Booking) =>
     booking.cancelled || booking.fixed
       ? ''
-      : html`<button class="quiet" aria-label="Cancel ${booking.note}" @click=${() => askToCancel(booking)}>Cancel</button>`;
+      : html`<button class="quiet" aria-label="Cancel ${booking.note}"
+          @click=${() => askToCancel(booking)}>Cancel</button>`;
   const columns = {
     Transaction: ({ note }: Booking) => note,
     Date: ({ day }: Booking) => dateText(day),
-    Mode: ({ mode }: Booking) => payModes[mode as PayMode],
+    Mode: ({ mode }: Booking) => payModeNames[mode as PayMode],
     Amount: (booking: Booking) => html`<b class="figure">${amount(booking.amount)}</b>`,
     '': cancelButton,
   };
@@ -99,7 +100,7 @@ async function openLedger(initial: Period & { type: Type }) {
     const { note, mode, day } = booking;
     return html`<li class="row ${booking.cancelled ? 'struck' : ''}">
       ${withDay ? dateBlock(day) : ''}
-      <span class="text"><b>${note}</b><small>${payModes[mode as PayMode]}</small></span>
+      <span class="text"><b>${note}</b><small>${payModeNames[mode as PayMode]}</small></span>
       <span class="amount"><b>${amount(booking.amount)}</b>${cancelButton(booking)}</span></li>`;
   };
 
@@ -118,13 +119,14 @@ async function openLedger(initial: Period & { type: Type }) {
         const total = totalText(sums.filter(sum => sum.mode === boxMode && hasStatus(sum, status)));
         return box(label, total, mode === boxMode, () => show({ status, mode: boxMode as PayMode }));
       });
+      const table = WEB && { columns, isCrossedOut: ({ cancelled }: Booking) => cancelled };
       return html`
         ${tabBar(types, type, chosen => show({ type: chosen }), nameOfType)}
         ${periodBar({ from, to }, show)}
         <ul class="figures" aria-label="Sums">${statusBoxes}</ul>
         <ul class="figures modes" aria-label="Ways of paying">${modeBoxes}</ul>
         <h2 class="section">Transactions</h2>
-        ${pages.view(bookingRow(from !== to), { label: 'Transactions', table: WEB && { columns, isCrossedOut: ({ cancelled }) => cancelled } })}`;
+        ${pages.view(bookingRow(from !== to), { label: 'Transactions', table })}`;
     },
   });
 }

@@ -22,7 +22,8 @@ const teacherState = store({ teacher: '', lessons: undefined as typeof institute
 const dayButton = (name: string, weekday: number) => {
   const { from, weekday: firstWeekday } = institute.week;
   const day = plusDays(from, (weekday - firstWeekday + 7) % 7);
-  return html`<button aria-pressed=${day === institute.day} @click=${() => loadDay(day)}><b>${day.slice(8)}</b>${name}</button>`;
+  return html`<button aria-pressed=${day === institute.day}
+    @click=${() => loadDay(day)}><b>${day.slice(8)}</b>${name}</button>`;
 };
 
 /** Teachers see only their own lessons. Everybody else chooses a teacher. */

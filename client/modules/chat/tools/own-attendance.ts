@@ -78,7 +78,8 @@ const screen: Screen = {
     const daysOf = ({ session }: { session: string }) => (session === runningId ? row : before[0])?.days;
     const figures = months.figures(daysOf);
     const button = (direction: Direction, time: string | null | undefined, isPossible: boolean) =>
-      html`<div><button class="main" ?disabled=${!isPossible || locating} @click=${() => checkInOrOut(direction)}>${direction.toUpperCase()}</button>
+      html`<div><button class="main" ?disabled=${!isPossible || locating}
+          @click=${() => checkInOrOut(direction)}>${direction.toUpperCase()}</button>
         <b>${time ?? ''}</b></div>`;
     return html`
       <section class="card">
