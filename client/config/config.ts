@@ -1,3 +1,3 @@
-/** Page settings. */
+/** Settings that only separately installed pages read. */
 window.isMblApp = true;
 window.appConfig = { internet: true };

@@ -1,4 +1,4 @@
-/** Shows the call policy of each kind of page, and some that no page has. A button tries each with two calls. */
+/** Shows the call policy of each kind of page, and three more that only this screen tries. A button makes two calls. */
 import { html } from 'lit-html';
 import { communityService } from '../../contract/services/community.ts';
 import { context } from '../frame/session.ts';
