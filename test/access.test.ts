@@ -96,6 +96,7 @@ test('a class gets its attendance and marks with the keyboard alone', async ({ p
   await chat.getByLabel('Subject').selectOption('English');
   await chat.getByRole('group', { name: 'Keypad for Meera Das' }).waitFor();
   await chat.getByLabel('Subject').press('Tab');
+  // After 75 a third digit would exceed the 100 marks, so the cursor moves on to the next student.
   await keyboard.type('7568');
   await expect(chat.getByRole('row', { name: /Meera Das/ })).toContainText('75');
   await expect(chat.getByRole('row', { name: /Nina Paul/ })).toContainText('68');

@@ -10,6 +10,7 @@ import { startScreens } from '../client/kit/screens.ts';
 import { settings } from '../client/kit/settings.ts';
 import { readStoredList } from '../contract/attachments.ts';
 
+// The module's own page goes on drawing in its old element, which is no longer on the page.
 document.getElementById('app')!.replaceWith(Object.assign(document.createElement('div'), { id: 'app' }));
 const state = store({ lists: [] as string[] });
 const composer = createComposer({
@@ -27,10 +28,7 @@ Object.assign(window, {
     state.lists = lists;
   },
 });
-Object.assign(settings, {
-  frame: 'wall',
-  item: 'Community',
-});
+Object.assign(settings, { frame: 'wall', menuItem: 'Community' } satisfies Partial<typeof settings>);
 startScreens({
   title: 'Files',
   full: true,

@@ -5,6 +5,7 @@ import { build } from 'esbuild';
 import config from '../playwright.config.ts';
 import { expect, type Person, people, test } from './fixture.ts';
 
+// The browser has a camera and a microphone that record a test picture and a tone.
 test.use({
   launchOptions: {
     ...config.use!.launchOptions,
@@ -52,16 +53,20 @@ const randomFile = (name: string, size: number): Picked => ({ name, mimeType: ''
 const makePictures = async ({ page }: Person, ...sizes: [number, number][]) => {
   const data = await page.evaluate(
     sizes =>
-      sizes.map(([width, height], at) => {
+      sizes.map(([width, height], index) => {
         const canvas = Object.assign(document.createElement('canvas'), { width, height });
         const context = canvas.getContext('2d')!;
-        context.fillStyle = `hsl(${at * 70} 70% 60%)`;
+        context.fillStyle = `hsl(${index * 70} 70% 60%)`;
         context.fillRect(0, 0, width, height);
         return canvas.toDataURL('image/png').split(',')[1]!;
       }),
     sizes,
   );
-  return data.map((text, at) => ({ name: `${at}.png`, mimeType: 'image/png', buffer: Buffer.from(text, 'base64') }));
+  return data.map((text, index) => ({
+    name: `${index}.png`,
+    mimeType: 'image/png',
+    buffer: Buffer.from(text, 'base64'),
+  }));
 };
 
 /** Opens the chat's thread of the batch Physics. */
@@ -181,55 +186,61 @@ test('interrupted uploads and downloads are tried again, and a message is sent o
   // Three of four files are downloaded at the same time. The one that fails again and again waits for a tap, and the
   // one that doesn't exist is shown as "File Not Found".
   const nina = await phone(people.nina);
-  const form = { module: 'CHAT' };
   const ids = await Promise.all(
     ['one', 'two', 'three'].map(async name => {
       const file = { name: `${name}.txt`, mimeType: 'text/plain', buffer: Buffer.alloc(2_000_000) };
-      const answer = await nina.page.request.post(`${server.url}/Upload/AppUpload`, { multipart: { ...form, file } });
+      const answer = await nina.page.request.post(`${server.url}/Upload/AppUpload`, {
+        multipart: { module: 'CHAT', file },
+      });
       return (await answer.json()).fileIdListBean[0] as string;
     }),
   );
   /** Downloads that the test has not answered yet. */
   const held: Route[] = [];
   /** The address of the download that always fails. */
-  let failing = '';
-  // Only these downloads are held back, since the module's page may still fetch pictures.
+  let failingAddress = '';
+  // The server has no file "f0". Only these downloads are held back, since the module's page may still fetch pictures.
   const downloads = (url: URL) => [...ids, 'f0'].some(id => url.pathname === `/Upload/download/${id}`);
   await nina.page.route(downloads, route => {
-    if (route.request().url() === failing) void route.abort();
+    if (route.request().url() === failingAddress) void route.abort();
     else held.push(route);
   });
-  const there = await filesPage(nina, `${ids[0]}@one.txt@3,${ids[1]}@two.txt@3,${ids[2]}@three.txt@5,f0@gone.txt@9,`);
+  const ninasPage = await filesPage(
+    nina,
+    `${ids[0]}@one.txt@3,${ids[1]}@two.txt@3,${ids[2]}@three.txt@5,f0@gone.txt@9,`,
+  );
   await expect.poll(() => held.length).toBe(3);
-  await expect(there.getByRole('button', { name: 'Cancel gone.txt' })).toBeVisible();
+  await expect(ninasPage.getByRole('button', { name: 'Cancel gone.txt' })).toBeVisible();
   expect(held.length).toBe(3);
-  failing = held[0]!.request().url();
+  failingAddress = held[0]!.request().url();
   await held[0]!.abort();
   await held[1]!.continue();
   await held[2]!.continue();
   await expect(nina.page.getByText('Download Failed. Please retry')).toBeVisible();
   await expect.poll(() => held.length).toBe(4);
   await held[3]!.continue();
-  await expect(there.getByText('File Not Found')).toBeVisible();
+  await expect(ninasPage.getByText('File Not Found')).toBeVisible();
   await nina.page.unroute(downloads);
-  const one = there.getByRole('button', { name: 'Download one.txt' });
-  await expect(there.getByRole('button', { name: /^(Download|Cancel)/ })).toHaveCount(1);
-  const usage = await there.evaluate(async () => (await navigator.storage.estimate()).usage ?? 0);
-  const device = await nina.page.context().newCDPSession(nina.page);
-  await device.send('Storage.overrideQuotaForOrigin', { origin: server.url, quotaSize: usage + 500_000 });
+  const downloadButton = ninasPage.getByRole('button', { name: 'Download one.txt' });
+  await expect(ninasPage.getByRole('button', { name: /^(Download|Cancel)/ })).toHaveCount(1);
+  const usage = await ninasPage.evaluate(async () => (await navigator.storage.estimate()).usage ?? 0);
+  const devTools = await nina.page.context().newCDPSession(nina.page);
+  await devTools.send('Storage.overrideQuotaForOrigin', { origin: server.url, quotaSize: usage + 500_000 });
   // The file can be opened even when the device has no room for a copy.
-  await one.click();
-  await expect(there.getByRole('button', { name: /^(Download|Cancel)/ })).toHaveCount(0);
-  await device.send('Storage.overrideQuotaForOrigin', { origin: server.url });
+  await downloadButton.click();
+  await expect(ninasPage.getByRole('button', { name: /^(Download|Cancel)/ })).toHaveCount(0);
+  await devTools.send('Storage.overrideQuotaForOrigin', { origin: server.url });
 
   // When the copies on the device are gone, a file is not downloaded again before somebody taps it.
-  await there.evaluate(async () => (await navigator.storage.getDirectory()).removeEntry('media', { recursive: true }));
+  await ninasPage.evaluate(async () =>
+    (await navigator.storage.getDirectory()).removeEntry('media', { recursive: true }),
+  );
   held.length = 0;
   await nina.page.route(downloads, route => {
     void held.push(route);
   });
-  const anew = await filesPage(nina, `${ids[1]}@two.txt@2000000,`);
-  await expect(anew.getByRole('button', { name: 'Download two.txt' })).toBeVisible();
+  const reopenedPage = await filesPage(nina, `${ids[1]}@two.txt@2000000,`);
+  await expect(reopenedPage.getByRole('button', { name: 'Download two.txt' })).toBeVisible();
   await nina.page.waitForTimeout(500);
   expect(held.length).toBe(0);
 });
@@ -257,36 +268,36 @@ test('with a bad connection uploads are tried again, and a download goes on wher
 
   const id = await frame.evaluate(() => (window as unknown as { sent(): string }).sent().split('@')[0]!);
   const nina = await phone(people.nina);
-  const line = await nina.page.context().newCDPSession(nina.page);
-  const limit = (downloadThroughput: number) =>
-    line.send('Network.emulateNetworkConditions', {
+  const devTools = await nina.page.context().newCDPSession(nina.page);
+  const limitSpeed = (downloadThroughput: number) =>
+    devTools.send('Network.emulateNetworkConditions', {
       offline: false,
       latency: 0,
       uploadThroughput: -1,
       downloadThroughput,
     });
   const ranges: Promise<string | null>[] = [];
-  const there = await filesPage(nina);
+  const ninasPage = await filesPage(nina);
   nina.page.on('request', request => {
     if (request.url().endsWith(`/Upload/download/${id}`)) ranges.push(request.headerValue('range'));
   });
-  await line.send('Network.enable');
-  await limit(1_500_000);
-  await there.evaluate(
+  await devTools.send('Network.enable');
+  await limitSpeed(1_500_000);
+  await ninasPage.evaluate(
     list => (window as unknown as { show(...lists: string[]): void }).show(list),
     `${id}@plan.docx@9000000,`,
   );
-  await expect.poll(() => there.evaluate(partsOf, id)).toBeGreaterThan(1);
+  await expect.poll(() => ninasPage.evaluate(partsOf, id)).toBeGreaterThan(1);
   await server.stop();
-  await limit(-1);
+  await limitSpeed(-1);
   await server.start();
-  await there.getByRole('button', { name: 'Cancel plan.docx' }).waitFor({ state: 'hidden' });
+  await ninasPage.getByRole('button', { name: 'Cancel plan.docx' }).waitFor({ state: 'hidden' });
   const download = nina.page.waitForEvent('download');
-  await there.getByRole('button', { name: /^plan.docx/ }).click();
+  await ninasPage.getByRole('button', { name: /^plan.docx/ }).click();
   expect(readFileSync(await (await download).path()).equals(plan.buffer)).toBe(true);
   expect(await ranges[0]).toBeNull();
   expect(await ranges.at(-1)).toMatch(/^bytes=[1-9]\d{6}-$/);
-  expect(await there.evaluate(partsOf, id)).toBe(0);
+  expect(await ninasPage.evaluate(partsOf, id)).toBe(0);
 });
 /** Counts the parts of an unfinished download that the device has stored. Runs in the page. */
 async function partsOf(id: string) {

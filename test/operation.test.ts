@@ -40,7 +40,7 @@ test('a server does not start on a port or with a data folder that another serve
   await server.end();
 });
 
-test('a server moves the demo of another version aside, but refuses to start with a real school of one', async () => {
+test("a server moves the demo of another version aside, but refuses to start with a real school's data", async () => {
   test.skip(!!process.env.ORVELLIUM_DATABASE, 'A folder can be set aside, a database server not.');
   const server = await startServer();
   const path = join(server.data, 'orvellium.sqlite');
@@ -50,11 +50,13 @@ test('a server moves the demo of another version aside, but refuses to start wit
     database.close();
   };
   await server.stop();
+  // The table `step` names the changes of the tables that versions of the server have made.
   changeDatabase("insert into step(name) values ('of another version')");
   await server.start();
   expect(readdirSync(server.data).filter(name => name.startsWith('before-'))).toHaveLength(1);
 
   await server.stop();
+  // An institute whose name isn't one of the demo's counts as a real one.
   changeDatabase(
     "insert into step(name) values ('of another version'); update organisation set name = 'Hill School' where id = 12",
   );

@@ -57,6 +57,7 @@ test('a person switches between accounts, and finds each as it was left', async 
 
   // When the server has closed the account, the next call opens it again, and the person notices nothing.
   await page.context().clearCookies({ name: 'ovUserLoginKey' });
+  // This makes the chat ask the server for news.
   await chat.evaluate(() =>
     (window as never as { callQueue: object[] }).callQueue.push({ success: 'rfshChtClick', param: [] }),
   );
@@ -334,6 +335,7 @@ test('texts whose saving has hung are still in their forms after a change of acc
   const asha = await phone(people.asha);
   const office = asha.service(peopleService);
   const { id } = (await office.staff()).staff.find(({ name }) => name === 'Ravi Sen')!;
+  // Ravi may write notices and change the calendar.
   await office.changeRights({ member: id, access: '@mnMnu_17@mnMnu_35@mERP' });
   /** How many of the two entries are stored: first the holiday, then the notice. */
   const storedCounts = async () => {

@@ -22,17 +22,18 @@ test('a person installs the app, signs in with a code and comes back with a PIN'
   await expect(page.getByLabel('Mobile Number')).toBeFocused();
   await page.keyboard.press('Enter');
   // A second tap sends no second password.
-  const sent: string[] = [];
+  const otpRequests: string[] = [];
   page.on('request', request => {
-    if (request.url().includes('sendOtp')) sent.push(request.url());
+    if (request.url().includes('sendOtp')) otpRequests.push(request.url());
   });
   await page.getByRole('button', { name: '@example.org' }).dblclick();
   await expect(page.getByRole('button', { name: /Resend OTP in \d+ seconds/ })).toBeDisabled();
   const code = await server.otp('meera.das@example.org');
-  await page.keyboard.type(code === '0000' ? '1111' : '0000');
+  const wrongCode = code === '0000' ? '1111' : '0000';
+  await page.keyboard.type(wrongCode);
   await page.getByRole('button', { name: 'Continue' }).click();
   await expect(page.getByText('Incorrect OTP')).toBeVisible();
-  expect(sent).toHaveLength(1);
+  expect(otpRequests).toHaveLength(1);
   // After a refused code the next digit starts a new one, so nobody has to erase the old code.
   await page.keyboard.type(code);
   await page.keyboard.press('Enter');

@@ -41,6 +41,7 @@ test('the office signs in on the web and opens its screens from a menu, beside t
   await expect(page).toHaveURL(`${server.url}/school`);
   await modules.getByRole('button', { name: 'Switch' }).click();
   await expect(page).toHaveURL(`${server.url}/switch`);
+  // This cookie names the site that was open last.
   await page.context().addCookies([{ name: 'autourl', value: '"http://localhost:1/school"', url: server.url }]);
   await page.goto(`${server.url}/login`);
   await expect(page.getByRole('heading', { name: 'Users' })).toBeVisible();
@@ -131,6 +132,7 @@ test('lists are shown as tables, and stay beside the record that is opened from 
   await expect(page.getByRole('button', { name: 'No' })).toBeFocused();
   await page.keyboard.press('Escape');
   await expect(page).toHaveURL(`${server.url}/school`);
+  // The unsent message is in `localStorage` until the server has it.
   await expect
     .poll(() => page.evaluate(() => Object.keys(localStorage).some(key => key.startsWith('chtout'))))
     .toBe(false);

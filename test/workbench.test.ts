@@ -3,6 +3,7 @@ import { questionnaireService } from '../contract/services/questionnaire.ts';
 import config from '../playwright.config.ts';
 import { callsOf, expect, Person, people, type Server, test } from './fixture.ts';
 
+// The browser has a camera and a microphone that record a test picture and a tone.
 test.use({
   launchOptions: {
     ...config.use!.launchOptions,
@@ -27,7 +28,8 @@ test('emoji are inserted at the cursor, and a file is sent after a failed upload
   const { page, tap } = await openWorkbench(ravi, server, /^Text with pictures/);
   const text = page.getByLabel('Text with pictures');
   await text.fill('Well done!');
-  for (let n = 0; n < 6; n++) await text.press('ArrowLeft');
+  // Moves the cursor back to the end of "Well".
+  for (const _ of ' done!') await text.press('ArrowLeft');
   await page.getByRole('button', { name: 'Emoji' }).click();
   for (const picture of ['😀', '😁']) await page.getByRole('button', { name: picture, exact: true }).click();
   await page.getByRole('tab', { name: 'Signs' }).click();

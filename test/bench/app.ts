@@ -11,7 +11,7 @@ import config from '../../playwright.config.ts';
 import { Person, people, type Server, signInAtDesk, startServer } from '../fixture.ts';
 
 type Figure = [name: string, value: number, unit: string];
-const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!;
+const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!;
 
 /** Opens seven pages one after another, and returns the median of the measured times. */
 async function medianOfPages(

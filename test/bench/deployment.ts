@@ -136,8 +136,8 @@ async function startWithMany(): Promise<Figure[]> {
 const spreadMs = 25_000;
 /** Opens the stream of a phone. The server refuses connections when too many come at once, so the phone tries again. */
 async function openStream(url: string, cookie: string): Promise<unknown> {
-  const asked = fetch(`${url}/push?topics=Sovall`, { headers: { Cookie: cookie } });
-  return asked.catch(() => wait(1000).then(() => openStream(url, cookie)));
+  const stream = fetch(`${url}/push?topics=Sovall`, { headers: { Cookie: cookie } });
+  return stream.catch(() => wait(1000).then(() => openStream(url, cookie)));
 }
 /** All phones open their streams at once after a restart, and then look for news. */
 async function comeBack(): Promise<Figure[]> {

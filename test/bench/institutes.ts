@@ -1,5 +1,6 @@
 /** Measures every method of the server on the large database of `test/institutes.ts`, and prints the slowest ones. */
 import { readFileSync, rmSync } from 'node:fs';
+import { orgTypes } from '../../contract/records.ts';
 import { today } from '../../server/domain/clock.ts';
 import { servedMethods } from '../../server/remoting.ts';
 import { store } from '../../server/store/store.ts';
@@ -89,7 +90,8 @@ async function timeOf(served: Served, person: ActingPerson, values: Record<strin
   for (let run = 0; run < 4; run++) {
     store.run('begin');
     const start = processorTime();
-    const isAnswered = await tryMethod(served, { S: person, C: person }, values).then(
+    const callers = { [orgTypes.school]: person, [orgTypes.coaching]: person };
+    const isAnswered = await tryMethod(served, callers, values).then(
       () => true,
       () => false,
     );
@@ -106,16 +108,21 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   const print = console.log;
   console.log = () => {};
   const peopleOfCoaching = [actAs('9000000009')];
-  const peopleOfSchool = [actAs('9000000001'), actAs('9000000002', ({ type }) => type === 'S'), actAs('9000000008')];
+  const peopleOfSchool = [
+    actAs('9000000001'),
+    actAs('9000000002', ({ type }) => type === orgTypes.school),
+    actAs('9000000008'),
+  ];
   const slowest = { read: { name: '', time: 0 }, write: { name: '', time: 0 } };
   let answeredMethods = 0;
   for (const served of servedMethods()) {
     if (served.method.right === 'public') continue;
+    // An address is such as "Orvell noticeService.addNotice". It ends in "C" when only coaching institutes have the method.
     const [, path = '', instituteType] = served.address.split(' ');
     const name = path.split('.')[1]!;
     const kind = served.method.effect === 'reads' ? 'read' : 'write';
     let isAnswered = false;
-    for (const person of instituteType === 'C' ? peopleOfCoaching : peopleOfSchool) {
+    for (const person of instituteType === orgTypes.coaching ? peopleOfCoaching : peopleOfSchool) {
       for (const variant of variants) {
         const time = await timeOf(served, person, variant);
         if (time === undefined) continue;

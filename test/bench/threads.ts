@@ -1,5 +1,6 @@
 /** Measures how many threads of 50 messages the server can open in a second, and how large the reply with one is. */
 import { gzipSync } from 'node:zlib';
+import { orgTypes } from '../../contract/records.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { encodeRequest } from '../../contract/wire.ts';
 import { answerRequest } from '../../server/remoting.ts';
@@ -11,7 +12,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   const print = console.log;
   await openDemo();
   console.log = print;
-  const { sender, service } = actAs('9000000002', ({ type }) => type === 'S');
+  const { sender, service } = actAs('9000000002', ({ type }) => type === orgTypes.school);
   const chat = service(chatService);
   const group = (await chat.groups()).groups.find(({ name }) => name === 'Staff')!;
   // The call has a list for each part of a message. Parts that this bench doesn't need are empty.

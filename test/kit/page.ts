@@ -47,6 +47,7 @@ import { nameContains } from '../../client/kit/search.ts';
 import { searchScreen } from '../../client/kit/search-screen.ts';
 import { labelledSwitch, tabBar } from '../../client/kit/tabs.ts';
 import { Refused } from '../../client/remote/client.ts';
+import { commonCodes } from '../../contract/codes.ts';
 import { digits, mail, mobile, money, past, personName, required, text } from '../../contract/rules.ts';
 import { openFloating } from './floating.ts';
 
@@ -131,6 +132,7 @@ const formView = formScreen({
     () => html`<div class="pad-and-texts">${keypad(form, 'amount')}${quickTexts(form, 'remark', ['Food', 'Travel', 'Rent'])}</div>
     <output>${state.saved}</output>`,
   async save(entry) {
+    // This page has no message for the code 33.
     if (entry.name === 'Nobody') return ask(refused(33));
     state.saved = JSON.stringify(entry);
     say(texts.submitted);
@@ -151,7 +153,7 @@ const paged = createPages({
   opensEmpty: true,
   count: async () => {
     await wait(150);
-    if (state.filter === 'fails') return refused(5001);
+    if (state.filter === 'fails') return refused(commonCodes.serverFailed);
     return { count: state.filter === 'none' ? 0 : records.length };
   },
   async page({ direction, anchor }) {
@@ -210,7 +212,8 @@ const classes = createNames<{ id: string; name: string; open: boolean }>({
     },
   ],
   add: async name => (await ask(saved(), { coversPage: true })) && { id: name, name, open: false },
-  rename: (_, name) => ask(name === 'taken' ? refused(2000, 'Duplicate Record Error') : saved(), { coversPage: true }),
+  rename: (_, name) =>
+    ask(name === 'taken' ? refused(commonCodes.withReason, 'Duplicate Record Error') : saved(), { coversPage: true }),
   remove: () => ask(saved(), { coversPage: true, successText: texts.deleted }),
   switches: [{ label: 'Open', isOn: row => row.open, flip: async row => ({ open: !row.open }) }],
 });
@@ -226,9 +229,9 @@ function openSheet() {
     students.map(({ id, name }) => ({
       id,
       name,
-      ticks: { present: id !== '1' },
-      awayReason: id === '1' ? 'Fever (Till 03-Jul-2019)' : undefined,
-      locked: id === '3' ? ['late'] : [],
+      ticks: { present: name !== 'Kiran Das' },
+      awayReason: name === 'Kiran Das' ? 'Fever (Till 03-Jul-2019)' : undefined,
+      locked: name === 'Tara Sen' ? ['late'] : [],
     })),
   );
   go({ title: 'Sheet', full: true, view: () => sheet.view({ notice: 'The Attendance is already taken' }) });
@@ -382,6 +385,7 @@ const showOptions = () =>
         state.answer = 'deleted';
       },
     },
+    // An entry that doesn't apply at the moment is false, and isn't shown.
     false,
   ]);
 function openOverlay() {
@@ -395,8 +399,8 @@ function openOverlay() {
 /** Calls that end in different ways, to see the message that `ask` shows for each. */
 const calls: [label: string, run: () => Promise<unknown>][] = [
   ['Call that goes well', () => ask(wait(400), { successText: texts.updated, coversPage: true })],
-  ['Call without the right', () => ask(refused(1001))],
-  ['Call with a warning', () => ask(refused(2000, 'Already taken today'))],
+  ['Call without the right', () => ask(refused(commonCodes.notAllowed))],
+  ['Call with a warning', () => ask(refused(commonCodes.withReason, 'Already taken today'))],
   ['Call with an unknown code', () => ask(refused(777))],
 ];
 
