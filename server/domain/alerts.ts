@@ -58,8 +58,10 @@ const phonesOf = (accounts: readonly number[], except: number) =>
   store.all<{ session: string; account: number; title: string }>(
     `select d.session, a.id account, case when a.role = '${roles.student}' and ${fullNameSql} <> '' then ${fullNameSql}
        when exists (
-         select 1 from person q join account x on x.person = q.id join branch y on y.id = x.branch
-         where q.phone = p.phone and ${isStaffSql('x')} and x.active = 1 and y.organisation = o.id and y.id <> b.id)
+         select 1 from person same_phone join account other on other.person = same_phone.id
+           join branch other_branch on other_branch.id = other.branch
+         where same_phone.phone = p.phone and ${isStaffSql('other')} and other.active = 1
+           and other_branch.organisation = o.id and other_branch.id <> b.id)
        then b.name || ', ' || o.name else o.name end title
      from alerted_phone d join session s on s.hash = d.session join person p on p.phone = s.phone
        join account a on a.person = p.id join branch b on b.id = a.branch join organisation o on o.id = b.organisation
@@ -68,9 +70,22 @@ const phonesOf = (accounts: readonly number[], except: number) =>
     { accounts: JSON.stringify(accounts), except, oldest: now() - sessionLife },
   );
 
+interface Waiting {
+  session: string;
+  alert: Alert;
+  /** The number of earlier tries. */
+  tries: number;
+}
+/** On a phone a newer notification replaces the older one with the same tag. */
+const replacementKey = ({ session, alert }: Waiting) => `${session} ${tagOf(alert)}`;
+/** The newest notification for each phone and tag. Older ones that still wait are not sent. */
+const newest = new Map<string, Waiting>();
+const queue: Waiting[] = [];
+
 /**
  * Sends a notification to the phones of these people once the running transaction is saved. The call that has caused it
- * doesn't wait for that. `cause` is the account that has caused it, which gets no notification.
+ * doesn't wait for that. `cause` is the account that has caused it, which gets no notification. `about` is the record
+ * that the notification is about.
  */
 export const alertPhones = (
   word: Alert['word'],
@@ -84,9 +99,9 @@ export const alertPhones = (
       try {
         for (const { session, account, title } of phonesOf(audience.flatMap(accountsIn), cause)) {
           const alert = { account: String(account), word, title, text, about, time: now() };
-          const news = { session, alert, tries: 0 };
-          newest.set(replacementKey(news), news);
-          queue.push(news);
+          const waiting = { session, alert, tries: 0 };
+          newest.set(replacementKey(waiting), waiting);
+          queue.push(waiting);
         }
         sendNext();
       } catch (error) {
@@ -95,25 +110,14 @@ export const alertPhones = (
     }),
   );
 
-interface Waiting {
-  session: string;
-  alert: Alert;
-  tries: number;
-}
-/** On a phone a newer notification replaces the older one with the same tag. */
-const replacementKey = ({ session, alert }: Waiting) => `${session} ${tagOf(alert)}`;
-/** The newest notification for each phone and tag. Older ones that still wait are not sent. */
-const newest = new Map<string, Waiting>();
-const queue: Waiting[] = [];
-
 const mostAtOnce = 20;
 let numberBeingSent = 0;
 function sendNext() {
   while (queue.length && numberBeingSent < mostAtOnce) {
-    const news = queue.shift()!;
-    if (newest.get(replacementKey(news)) !== news) continue;
+    const next = queue.shift()!;
+    if (newest.get(replacementKey(next)) !== next) continue;
     numberBeingSent++;
-    void send(news)
+    void send(next)
       .catch(error => log('failed', { where: 'alerts', error }))
       .finally(() => {
         numberBeingSent--;
@@ -124,19 +128,20 @@ function sendNext() {
 
 /** The pauses before the next tries when a push service can't be reached. */
 const pausesInMinutes = [1, 5, 30, 120];
-async function send(news: Waiting) {
+async function send(waiting: Waiting) {
   // There is no entry any more when the person has signed out meanwhile.
-  const phone = store.one<Phone>('select address, key, secret from alerted_phone where session = ?', news.session);
-  const outcome = phone && (await pushTo(phone, news.alert));
-  const pause = pausesInMinutes[news.tries++];
+  const phone = store.one<Phone>('select address, key, secret from alerted_phone where session = ?', waiting.session);
+  const outcome = phone && (await pushTo(phone, waiting.alert));
+  const pause = pausesInMinutes[waiting.tries];
+  waiting.tries++;
   if (outcome === 'away' && pause) {
     const retry = () => {
-      queue.push(news);
+      queue.push(waiting);
       sendNext();
     };
     setTimeout(retry, pause * minute).unref();
     return;
   }
-  if (newest.get(replacementKey(news)) === news) newest.delete(replacementKey(news));
+  if (newest.get(replacementKey(waiting)) === waiting) newest.delete(replacementKey(waiting));
   if (outcome === 'gone') store.run('delete from alerted_phone where address = ?', phone!.address);
 }

@@ -57,7 +57,7 @@ const firstPoll = 100;
 /** The number of characters in a reply. Very long messages that don't fit come with a later call. */
 const replySize = 1_000_000;
 /** The first messages that fit into `room` characters together, but never fewer than `least`. */
-function fitting(messages: readonly Message[], least: number, room = replySize) {
+function takeFitting(messages: readonly Message[], least: number, room = replySize) {
   let characters = 0;
   for (const [index, { text }] of messages.entries()) {
     characters += text.length;
@@ -115,7 +115,7 @@ function readDraft(caller: Caller, sent: SentLists, index: number): Draft | Refu
   if (addressee === undefined) return { errorCode: chatCodes.notRegistered };
   const localId = textOrNull(sent.localIds[index]);
   const device = sent.devices[index]!;
-  // Pages send "0" for a message without a local id.
+  // Pages that are installed separately send "0", because they have no local ids.
   const draft = { group, text, files, addressee, device, localId: localId === '0' ? null : localId };
   return mayWrite(caller, draft) ? draft : notAllowed;
 }
@@ -147,7 +147,7 @@ serve(chatService, {
     // In a coaching institute devices fetch whole threads, and take a reply with few messages for the end of the
     // thread.
     const isOfCoaching = group.type === orgTypes.coaching;
-    const sent = isOfCoaching ? fitting(newest, leastOlderMessages) : fitting(newest, 1, mostOpeningLetters);
+    const sent = isOfCoaching ? takeFitting(newest, leastOlderMessages) : takeFitting(newest, 1, mostOpeningLetters);
     return { messages: sent.map(toWire) };
   },
 
@@ -155,7 +155,7 @@ serve(chatService, {
     const before = reveal('chat message', oldest);
     if (!before) return noGroup;
     const older = newestMessages(caller, group, threadPage, Number(before));
-    return { messages: fitting(older, leastOlderMessages).map(toWire) };
+    return { messages: takeFitting(older, leastOlderMessages).map(toWire) };
   },
 
   newMessages(caller, { groups, seen, erased }) {
@@ -180,7 +180,7 @@ serve(chatService, {
       const news = needsAll
         ? messagesAfter(caller, group, lastSeen, pollPage)
         : newestMessages(caller, group, firstPoll);
-      const sent = fitting(news, 1, room);
+      const sent = takeFitting(news, 1, room);
       for (const { text } of sent) room -= text.length;
       messages.push(...sent);
     }

@@ -66,17 +66,17 @@ async function storeEntries(entries: readonly OutgoingMessage[], owner = account
   writeJournal(all, owner);
 }
 function removeFromJournal(entries: readonly Pick<OutgoingMessage, 'localId'>[], owner = account.id) {
-  const gone = new Set(entries.map(({ localId }) => localId));
+  const removedIds = new Set(entries.map(({ localId }) => localId));
   const before = readJournal(owner);
-  const left = before.filter(({ localId }) => !gone.has(localId));
-  if (left.length < before.length) writeJournal(left, owner);
+  const remaining = before.filter(({ localId }) => !removedIds.has(localId));
+  if (remaining.length < before.length) writeJournal(remaining, owner);
 }
 
 type Row = Omit<OutgoingMessage, 'refused'> & { state: string };
 /** Reads the unsent messages that earlier runs of the page have left for an account. */
 async function readOutbox(owner = account.id) {
-  const left = readJournal(owner);
-  if (left.length) await storeEntries(left, owner);
+  const unstored = readJournal(owner);
+  if (unstored.length) await storeEntries(unstored, owner);
   const query = `SELECT ${outgoingMessages.selectList} FROM ${outgoingMessages.name} WHERE ${columns.account}=? ORDER BY rowid`;
   return (await rows<Row>(query, owner)).map(
     ({ localId, group, groupName, text, files, toId, toName, time, state }) => ({
@@ -118,10 +118,12 @@ async function sendForAccount(owner: string, entry: OutgoingMessage) {
   try {
     await deliver([entry], { silent: true, account: owner });
   } catch (error) {
+    if (error instanceof Refused) {
+      await storeEntries([{ ...entry, refused: true }], owner);
+      return true;
+    }
     // After a lost connection the message is sent again. After any other failure it waits until its account is opened.
-    if (!(error instanceof Refused)) return !isTemporary(error);
-    await storeEntries([{ ...entry, refused: true }], owner);
-    return true;
+    return !isTemporary(error);
   }
   removeFromJournal([entry], owner);
   await sql([removeStatement([entry.localId])]);
@@ -145,21 +147,21 @@ export function sendAgain(entry: OutgoingMessage) {
   void flush();
 }
 
-let sending = false;
+let isSending = false;
 /** After a refusal messages are sent one by one, so that the refused one doesn't hold up the others. */
-let oneByOne = false;
+let sendsOneByOne = false;
 
 /** Sends all waiting messages, oldest first and those of one group at a time. */
 async function flush() {
-  if (sending) return;
-  sending = true;
+  if (isSending) return;
+  isSending = true;
   let failures = 0;
   for (let batch = nextBatch(); batch.length; batch = nextBatch()) {
     if (await sendBatch(batch)) failures = 0;
     else await pause(failures++);
   }
-  oneByOne = false;
-  sending = false;
+  sendsOneByOne = false;
+  isSending = false;
 }
 /** Waits before the next try: 1, 2, 4, 8 and then always 10 seconds, and until there is a connection. */
 async function pause(failures: number) {
@@ -174,7 +176,7 @@ function nextBatch() {
   for (const entry of others) {
     characters += entry.text.length;
     const isFull = batch.length === mostInCall.messages || characters > mostInCall.characters;
-    if (oneByOne || isFull || entry.group !== first.group) break;
+    if (sendsOneByOne || isFull || entry.group !== first.group) break;
     batch.push(entry);
   }
   return batch;
@@ -198,7 +200,7 @@ function deliver(batch: readonly OutgoingMessage[], options: CallOptions) {
     { ...unwritten, ...options },
   );
 }
-/** Returns false when the messages have to be sent again. */
+/** Returns false when the next call has to wait, as after a lost connection. */
 async function sendBatch(batch: readonly OutgoingMessage[]) {
   try {
     const { ids } = await deliver(batch, { silent: true, keepalive: true });
@@ -211,8 +213,12 @@ async function sendBatch(batch: readonly OutgoingMessage[]) {
     failuresInRow = reason === 'server' || reason === 'broken' ? failuresInRow + 1 : 0;
     if (!(error instanceof Refused) && failuresInRow < mostFailures) return false;
     failuresInRow = 0;
-    if (batch.length > 1) oneByOne = true;
-    else await showRefused(batch[0]!, error instanceof Refused ? refusalInWords(error) : inWords(error as CallError));
+    if (batch.length > 1) {
+      sendsOneByOne = true;
+      return true;
+    }
+    const why = error instanceof Refused ? refusalInWords(error) : inWords(error as CallError);
+    await showRefused(batch[0]!, why);
     return true;
   }
 }
@@ -248,11 +254,11 @@ async function showSent(batch: readonly OutgoingMessage[], ids: readonly number[
 /** Removes messages that the server has now, or that the person doesn't want to send any more. */
 export async function removeFromOutbox(messages: readonly { localId: string | null }[]) {
   const ids = new Set(messages.map(({ localId }) => localId));
-  const gone = state.outgoing.filter(({ localId }) => ids.has(localId));
-  if (!gone.length) return;
-  state.outgoing = state.outgoing.filter(entry => !gone.includes(entry));
-  removeFromJournal(gone);
-  await sql([removeStatement(gone.map(({ localId }) => localId))]);
+  const removed = state.outgoing.filter(({ localId }) => ids.has(localId));
+  if (!removed.length) return;
+  state.outgoing = state.outgoing.filter(entry => !removed.includes(entry));
+  removeFromJournal(removed);
+  await sql([removeStatement(removed.map(({ localId }) => localId))]);
 }
 const removeStatement = (ids: readonly string[]) => ({
   sql: `DELETE FROM ${outgoingMessages.name} WHERE ${columns.localId}=?`,

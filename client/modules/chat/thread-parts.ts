@@ -32,6 +32,7 @@ export interface Part {
 
 /** The cached day of each message. Every new message walks through the whole thread, and reading times is slow. */
 const cachedDays = new WeakMap<ChatMessage | OutgoingMessage, string>();
+/** The day of a message. `timeOf` is called only if the day is not cached. */
 function dayOf(message: ChatMessage | OutgoingMessage, timeOf: () => Date) {
   let day = cachedDays.get(message);
   if (!day) {

@@ -175,7 +175,7 @@ export async function takeAttendance(group: Group) {
   if (!isSchool) return takeLessons(group);
   const reply = await ask(server.classSheet(sheetParameters(group)), { coversPage: true });
   if (!reply) return;
-  const { screen, show } = createScreen(group, reply);
+  const { screen, show } = createScreen(group, { marksLate: reply.marksLate });
   show(reply);
   go(screen);
 }

@@ -27,16 +27,23 @@ async function colouringOf(sheet: Sheet) {
   const data = (await readColouring(workKeyOf(sheet)).catch(() => '')) ?? '';
   return data.length >= leastColouring && isPicture(data) ? data : undefined;
 }
+/** What is submitted of a worksheet. Undefined for a picture that the student has not coloured yet. */
+async function workOf(sheet: Sheet) {
+  if (!isToColour(sheet)) {
+    const { stars, rounds } = progressOf(sheet);
+    return { work: rounds, stars, kind: 'rounds' };
+  }
+  const colouring = await colouringOf(sheet);
+  return colouring ? { work: colouring, stars: '', kind: 'colouring' } : undefined;
+}
 const isListed = ({ id }: Sheet) =>
   list.state.days.includes(list.state.day) && list.sheets.rows.some(sheet => sheet.id === id);
 async function submit(sheet: Sheet) {
-  const { stars, rounds } = progressOf(sheet);
-  const missing = sheet.stars - stars;
+  const missing = sheet.stars - progressOf(sheet).stars;
   if (!isToColour(sheet) && missing > 0) return say(`Collect ${missing} more stars before submitting`);
   if (!(await showConfirm('Are you sure?', { about: `Submit: ${sheet.topic}` }))) return;
-  const colouring = isToColour(sheet) ? await colouringOf(sheet) : '';
-  if (colouring === undefined) return say('Please color before submitting');
-  const work = colouring ? { work: colouring, stars: '', kind: 'colouring' } : { work: rounds, stars, kind: 'rounds' };
+  const work = await workOf(sheet);
+  if (!work) return say('Please color before submitting');
   const send = () =>
     ask(server.submitWorksheet({ worksheet: sheet.id, ...work }), { successText: 'Submitted Successfully' });
   if (!(await send())) {
@@ -48,9 +55,10 @@ async function submit(sheet: Sheet) {
     if (!isStored || !(await send())) return;
   }
   removeProgress(workKeyOf(sheet));
-  if (colouring) await removeColouring(workKeyOf(sheet));
+  if (isToColour(sheet)) await removeColouring(workKeyOf(sheet));
   list.sheets.remove(sheet);
   if (list.sheets.rows.length) return;
+  // That was the day's last worksheet, so the day is not listed any more.
   list.state.days = list.state.days.filter(day => day !== list.state.day);
   const [next] = list.state.days;
   if (next) await list.open(next);
