@@ -2,7 +2,7 @@
 import type { WordOf } from '../kinds.ts';
 import { adds, as, type Row, reads, service, sets, takesBack } from '../service.ts';
 
-/** Managers are those who run the community. */
+/** Whom a category's videos are for. Managers are those who run the community. */
 export const videoAudience = 'everybody-A|students-S|staff-E|managers-X';
 export type VideoAudience = WordOf<typeof videoAudience>;
 export const videoReach = 'branch-B|institute-O';

@@ -318,7 +318,7 @@ const changeMainPage = (
     branch,
   )!.id;
 /** Fills the pages of a branch and its institute. */
-function fill(branch: number, pages: readonly DemoPage[], posts: readonly DemoPost[]) {
+function fillPages(branch: number, pages: readonly DemoPage[], posts: readonly DemoPost[]) {
   const { organisation } = store.one<{ organisation: number }>('select organisation from branch where id = ?', branch)!;
   const account = (name: string) =>
     store.one<{ id: number }>(
@@ -344,13 +344,13 @@ function fill(branch: number, pages: readonly DemoPage[], posts: readonly DemoPo
       created,
     });
   };
-  const ids = new Map(pages.map(page => [page.name, addPage(page)]));
+  const pageIds = new Map(pages.map(page => [page.name, addPage(page)]));
   // Newer posts need higher ids, so the oldest is added first.
   for (const { page, by, hoursAgo, text, picture, loves, comments = [] } of [...posts].reverse()) {
     const writer = account(by);
     const posted = time - hoursAgo * hour;
     const post = store.add('post', {
-      page: ids.get(page),
+      page: pageIds.get(page),
       organisation,
       branch: pages.find(({ name }) => name === page)!.isForAllBranches ? null : branch,
       author: writer,
@@ -370,12 +370,12 @@ function fill(branch: number, pages: readonly DemoPage[], posts: readonly DemoPo
       const actor = account(name);
       // The comments follow every 20 minutes.
       const written = posted + ((index + 1) * hour) / 3;
-      const id = store.add('post_comment', { post, author: actor, text: comment, created: written });
+      const commentId = store.add('post_comment', { post, author: actor, text: comment, created: written });
       if (actor === writer) continue;
       store.addWithoutId('post_news', {
         kind: letterOf(postNewsKind, 'comment'),
         post,
-        comment: id,
+        comment: commentId,
         actor,
         recipient: writer,
         created: written,
@@ -385,8 +385,8 @@ function fill(branch: number, pages: readonly DemoPage[], posts: readonly DemoPo
 }
 
 export function fillCommunity(branches: Record<'main' | 'lakeside' | 'summit', number>) {
-  fill(branches.main, greenfield, greenfieldPosts);
-  fill(branches.summit, summit, summitPosts);
+  fillPages(branches.main, greenfield, greenfieldPosts);
+  fillPages(branches.summit, summit, summitPosts);
   store.change('community_page', { branch: branches.lakeside }, { name: 'Lakeside Campus' });
   // Everybody but Maya Joshi has answered the question for a mail address, so that the app asks only her.
   store.run(

@@ -14,16 +14,16 @@ type Row = Omit<SiteVideo, 'embeddable'> & { embeddable: number; time: number };
 export async function siteVideo(id: string): Promise<SiteVideo | undefined> {
   if (!isVideo(id)) return undefined;
   const row = store.one<Row>('select title, picture, embeddable, time from site_video where id = ?', id);
-  const known = row && { title: row.title, picture: row.picture, embeddable: row.embeddable === 1 };
-  if (row && row.time > now() - dayLength) return known;
+  const cached = row && { title: row.title, picture: row.picture, embeddable: row.embeddable === 1 };
+  if (row && row.time > now() - dayLength) return cached;
   try {
     const video = await askSite(id);
-    if (!video) return known;
+    if (!video) return cached;
     const { title, picture, embeddable } = video;
     store.upsert('site_video', { id }, { title, picture, embeddable: Number(embeddable), time: now() });
     return video;
   } catch {
-    return known ?? (settings.demo ? demoVideo : undefined);
+    return cached ?? (settings.demo ? demoVideo : undefined);
   }
 }
 

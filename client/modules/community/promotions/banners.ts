@@ -74,12 +74,13 @@ function startStrip(element?: Element) {
   });
 }
 
-const bannerButton = (promotion: PromotionRow, isCopy = false) =>
+/** A copy of a banner can only be seen and tapped: screen readers and the keyboard pass it over. */
+const bannerButton = (promotion: PromotionRow, { isCopy = false } = {}) =>
   html`<button class="banner look${promotion.colour}" aria-hidden=${isCopy} tabindex=${isCopy ? -1 : 0} @click=${() => openPromotion(promotion)}>
     ${wordsOf(promotion)}<small>More Info</small></button>`;
 const bannerStrip = (all: readonly PromotionRow[]): TemplateResult => html`
   <div class="strip" ${ref(startStrip)} @scroll=${followScrolling} @touchstart=${touchListener} @touchend=${touchListener} @touchcancel=${touchListener}>
-    ${bannerButton(all.at(-1)!, true)}${all.map(one => bannerButton(one))}${bannerButton(all[0]!, true)}</div>
+    ${bannerButton(all.at(-1)!, { isCopy: true })}${all.map(one => bannerButton(one))}${bannerButton(all[0]!, { isCopy: true })}</div>
   <button class="turning" aria-label=${turning.stopped ? 'Turn the promotions' : 'Stop the promotions'} @click=${() => {
     turning.stopped = !turning.stopped;
   }}>${all.map((_, index) => html`<i class=${index === turning.index ? 'on' : ''}></i>`)}${icon(turning.stopped ? 'play' : 'stop')}</button>`;

@@ -94,22 +94,22 @@ const contact = createEditor({
 export const addDetail = detail.add;
 export const addContact = contact.add;
 
-export const detailsView = (page: PromotionPage, isOwn: boolean) =>
+export const detailsView = (page: PromotionPage, mayChange: boolean) =>
   page.content.view(({ details }) =>
     details.length
       ? html`<ul class="cards">${details.map(
           one => html`<li class="card">
-            <div class="titled"><h2>${one.heading}</h2>${isOwn ? detail.buttons(page, one.heading, one) : ''}</div>
+            <div class="titled"><h2>${one.heading}</h2>${mayChange ? detail.buttons(page, one.heading, one) : ''}</div>
             ${richText(one.text, { markup: true })}</li>`,
         )}</ul>`
       : noRows('notice', { text: 'No details yet' }),
   );
-export const contactsView = (page: PromotionPage, isOwn: boolean) =>
+export const contactsView = (page: PromotionPage, mayChange: boolean) =>
   page.content.view(({ contacts }) =>
     contacts.length
       ? html`<ul class="cards">${contacts.map(
           one => html`<li class="card">
-            <div class="titled"><h2>${one.remark}</h2>${isOwn ? contact.buttons(page, one.remark, one) : ''}</div>
+            <div class="titled"><h2>${one.remark}</h2>${mayChange ? contact.buttons(page, one.remark, one) : ''}</div>
             <p>${icon('people')}${one.name}</p>
             ${one.phone ? html`<a href="tel:${one.phone}">${icon('phone')}${one.phone}</a>` : ''}
             ${one.mail ? html`<a href="mailto:${one.mail}">${icon('mail')}${one.mail}</a>` : ''}</li>`,

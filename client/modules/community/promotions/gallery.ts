@@ -22,11 +22,11 @@ async function remove({ id: promotion, save }: PromotionPage, file: string) {
   if (await save(server.deletePicture({ file, promotion }))) await forgetCopy(file);
 }
 
-export const galleryView = (page: PromotionPage, isOwn: boolean) =>
+export const galleryView = (page: PromotionPage, mayChange: boolean) =>
   page.content.view(({ pictures }) => {
     if (!pictures.length) return noRows('picture', { text: 'No pictures yet' });
     const files = pictures.map(({ file, name, size }) => ({ id: file, name, size, duration: '' }));
-    if (!isOwn) return html`<div class="cards">${showAttachments(files, { inPlace: true })}</div>`;
+    if (!mayChange) return html`<div class="cards">${showAttachments(files, { inPlace: true })}</div>`;
     return html`<ul class="cards">${files.map(
       one => html`<li class="shown">${showAttachments([one], { inPlace: true })}
         <button class="tool" aria-label="Delete ${one.name}" @click=${() => remove(page, one.id)}>${icon('close')}</button></li>`,

@@ -18,15 +18,15 @@ const tabsOf = (page: PromotionPage) => {
   const notifyTab = createNotifyTab(page);
   return {
     Details: {
-      view: (isOwn: boolean) => detailsView(page, isOwn),
+      view: (mayChange: boolean) => detailsView(page, mayChange),
       action: { label: 'Add Detail', run: () => addDetail(page) },
     },
     Gallery: {
-      view: (isOwn: boolean) => galleryView(page, isOwn),
+      view: (mayChange: boolean) => galleryView(page, mayChange),
       action: { label: 'Add Images', run: () => addImages(page) },
     },
     Contact: {
-      view: (isOwn: boolean) => contactsView(page, isOwn),
+      view: (mayChange: boolean) => contactsView(page, mayChange),
       action: { label: 'Add Contact', run: () => addContact(page) },
     },
     Notify: { view: notifyTab.view, action: { label: 'Send', run: notifyTab.send } },

@@ -6,11 +6,12 @@ import { showOverlay, titleOf } from '../../../kit/screens.ts';
 
 /** Closing the overlay removes the player's frame, which also ends the sound. */
 export function play(video: string, title: string) {
+  const takesFocus = true;
   // Only the web edition lets a video fill the screen: on a phone it would cover the Back button.
   const close = showOverlay(
     title,
     () => html`<header class="heading">
-        ${backButton(() => close(), true)}${titleOf(title)}</header>
+        ${backButton(() => close(), takesFocus)}${titleOf(title)}</header>
       <iframe class="player ${WEB ? 'wide' : ''}" title="Video" src=${playerOf(video, WEB)} allow="autoplay; encrypted-media${WEB ? '; fullscreen' : ''}"
         sandbox="allow-scripts allow-same-origin" referrerpolicy="strict-origin-when-cross-origin"></iframe>`,
     { kind: 'window', ignoresTapsBeside: true },
