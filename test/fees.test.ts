@@ -128,6 +128,7 @@ test('a student pays online once, after a closed window, a failure and a payment
   await expect(home.getByRole('dialog', { name: 'Payment' })).toBeVisible();
   await thirdPage.getByRole('button', { name: 'Success' }).click();
   await expect(thirdPage.getByText('Payment successful')).toBeVisible();
+  // Reloading the page reports "Success" again. The money is booked only once.
   await thirdPage.reload();
   await fourthPage.getByRole('button', { name: 'Success' }).click();
   await expect(fourthPage.getByText('Nothing was paid.')).toBeVisible();

@@ -6,6 +6,7 @@
 import { orgTypes } from '../records.ts';
 import { as, type ReplyOf, reads, service, sets, valued } from '../service.ts';
 
+/** `record` and `days` are null until somebody's attendance is taken for the first time. */
 const personRow = 'record? days? id name';
 const sessionRow = 'place? session starts ends className?';
 const leaveRow = 'id from to reason name';

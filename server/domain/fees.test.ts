@@ -128,6 +128,7 @@ test('a payment that the bank reports late is booked with the amount that it had
 
 test("the counter's last receipt can be cancelled after an online payment, unless that took over its balance", () => {
   for (const [student, paid, isCancellable] of [
+    // The first student pays exactly for the books, the second one 2000 more.
     [1, 3000, true],
     [2, 5000, false],
   ] as const) {
@@ -194,7 +195,7 @@ for (const seed of [1, 20, 300, 4000]) {
         changeBalance(student, -amount);
         earned += amount;
       },
-      cancelReceipt(student) {
+      cancelSomeReceipt(student) {
         const receipt = pick(receiptsOf(student));
         if (!receipt) return;
         assert.equal(cancelReceipt(receipt) ?? null, receipt.keptBecause);

@@ -20,6 +20,7 @@ export const yearOfLessons = (year = today().slice(0, 4)) => ({ starts: `${year}
 /** The first and the last day of the twelve months that students see: in January they still see December. */
 export function monthsOfLessons() {
   const [year, month] = today().split('-').map(Number) as [number, number];
+  // `Date.UTC` counts months from 0: these are the month eleven months ago, and the last day of this month.
   const firstDay = new Date(Date.UTC(year, month - 12, 1));
   const lastDay = new Date(Date.UTC(year, month, 0));
   return { starts: firstDay.toISOString().slice(0, 10), ends: lastDay.toISOString().slice(0, 10) };

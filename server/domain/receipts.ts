@@ -59,25 +59,25 @@ const owedForBatches = (account: number) =>
  * school the result is empty.
  */
 function sharesOf(account: number, { amount, batch, charges = [], optional }: Received) {
-  const first = batch ?? optional?.section ?? newestBatchOf(account);
-  if (!first) return [];
-  if (optional) return [{ section: first, part: amount }];
+  const firstBatch = batch ?? optional?.section ?? newestBatchOf(account);
+  if (!firstBatch) return [];
+  if (optional) return [{ section: firstBatch, part: amount }];
   function rank(section: number) {
     if (section === batch) return 0;
     return charges.some(charge => charge.section === section) ? 1 : 2;
   }
-  const parts = new Map([[first, 0]]);
-  let left = amount;
+  const parts = new Map([[firstBatch, 0]]);
+  let moneyLeft = amount;
   for (const { section, owed } of owedForBatches(account).sort((a, b) => rank(a.section) - rank(b.section))) {
-    const part = Math.min(owed, left);
+    const part = Math.min(owed, moneyLeft);
     parts.set(section, part);
-    left -= part;
+    moneyLeft -= part;
   }
-  parts.set(first, parts.get(first)! + left);
+  parts.set(firstBatch, parts.get(firstBatch)! + moneyLeft);
   // The first batch is also kept with a part of 0: `isForBatchesSql` knows the receipts of a coaching institute by it.
   return [...parts]
     .map(([section, part]) => ({ section, part }))
-    .filter(({ section, part }) => part || section === first);
+    .filter(({ section, part }) => part || section === firstBatch);
 }
 
 /** Saves a receipt, books it in the ledger and tells the student. Returns the id of the receipt. */

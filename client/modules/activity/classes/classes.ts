@@ -130,10 +130,10 @@ export function openSubjects(schoolClass: Named) {
 }
 
 /** Lets the person choose a class, and opens its sections, subjects or teachers. */
-const chooseClassFor = (what: string, next: (schoolClass: Named) => unknown) =>
+const chooseClassFor = (names: string, open: (schoolClass: Named) => unknown) =>
   chooseClass(
-    { title: classWord.singular, purpose: `Choose a ${classWord.singular.toLowerCase()} for its ${what}` },
-    next,
+    { title: classWord.singular, purpose: `Choose a ${classWord.singular.toLowerCase()} for its ${names}` },
+    open,
   );
 export const showSections = () => chooseClassFor('sections', openSections);
 export const showSubjects = () => chooseClassFor('subjects', openSubjects);
