@@ -24,7 +24,7 @@ test('the office links videos, a student watches them, and the last one watched 
   const isha = await phone(people.isha);
   const nina = await phone(people.nina);
   const office = isha.module('Share');
-  const home = nina.module('Share');
+  const student = nina.module('Share');
   const press = (name: string | RegExp) => office.getByRole('button', { name, exact: true }).click();
   await press('Videos');
   await press(/^Options, Mathematics/);
@@ -67,21 +67,25 @@ test('the office links videos, a student watches them, and the last one watched 
   await press('Save');
   await choose('Snow', 'Publish');
 
-  await expect(home.getByRole('listitem').filter({ hasText: 'posted in Main Campus' }).first()).toContainText('Rain');
+  // The shared video was posted on the branch's main page.
+  await expect(student.getByRole('listitem').filter({ hasText: 'posted in Main Campus' }).first()).toContainText(
+    'Rain',
+  );
   await nina.page.context().route(/youtube/, route => route.fulfill({ body: 'The site itself' }));
-  const open = () => home.getByRole('button', { name: /^Mathematics/ }).click();
-  await home.getByRole('button', { name: 'Videos' }).click();
-  await open();
+  const openCategory = () => student.getByRole('button', { name: /^Mathematics/ }).click();
+  await student.getByRole('button', { name: 'Videos' }).click();
+  await openCategory();
+  // "Snow" may only be played at the site, so the browser opens it there. All others play in the app.
   const outside = nina.page.context().waitForEvent('request', request => request.url().endsWith('watch?v=closed_____'));
-  await home.getByRole('button', { name: /^Snow/ }).click();
+  await student.getByRole('button', { name: /^Snow/ }).click();
   await outside;
-  await home.getByRole('button', { name: /^The essence/ }).click();
-  await expect(home.frameLocator('iframe[title="Video"]').getByText('The site itself')).toBeVisible();
+  await student.getByRole('button', { name: /^The essence/ }).click();
+  await expect(student.frameLocator('iframe[title="Video"]').getByText('The site itself')).toBeVisible();
   await nina.page.keyboard.press('Escape');
-  await expect(home.locator('iframe')).toHaveCount(0);
+  await expect(student.locator('iframe')).toHaveCount(0);
 
-  await home.getByRole('button', { name: 'Back' }).click();
-  await open();
-  const last = home.locator('[aria-current="true"]').filter({ hasText: 'The essence' });
+  await student.getByRole('button', { name: 'Back' }).click();
+  await openCategory();
+  const last = student.locator('[aria-current="true"]').filter({ hasText: 'The essence' });
   await expect(last).toBeInViewport();
 });

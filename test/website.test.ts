@@ -27,6 +27,7 @@ async function edit(person: Person) {
 }
 
 test('an empty website is filled in on two phones at once, and visitors see it', async ({ phone, browser, server }) => {
+  // The administrator's account is open on two phones.
   const mine = await edit(await phone(people.asha));
   const hers = await edit(await phone(people.asha));
   await expect(mine.home.getByRole('img', { name: 'Missing' })).toHaveCount(12);

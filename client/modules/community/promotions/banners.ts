@@ -80,7 +80,9 @@ const bannerButton = (promotion: PromotionRow, { isCopy = false } = {}) =>
     ${wordsOf(promotion)}<small>More Info</small></button>`;
 const bannerStrip = (all: readonly PromotionRow[]): TemplateResult => html`
   <div class="strip" ${ref(startStrip)} @scroll=${followScrolling} @touchstart=${touchListener} @touchend=${touchListener} @touchcancel=${touchListener}>
-    ${bannerButton(all.at(-1)!, { isCopy: true })}${all.map(one => bannerButton(one))}${bannerButton(all[0]!, { isCopy: true })}</div>
+    ${bannerButton(all.at(-1)!, { isCopy: true })}
+    ${all.map(one => bannerButton(one))}
+    ${bannerButton(all[0]!, { isCopy: true })}</div>
   <button class="turning" aria-label=${turning.stopped ? 'Turn the promotions' : 'Stop the promotions'} @click=${() => {
     turning.stopped = !turning.stopped;
   }}>${all.map((_, index) => html`<i class=${index === turning.index ? 'on' : ''}></i>`)}${icon(turning.stopped ? 'play' : 'stop')}</button>`;
