@@ -39,7 +39,7 @@ const whatHappened: Record<PostNewsKind, string> = {
   laterComment: 'commented on a post you commented',
 };
 
-/** Marks what came after `lastOpened` as new. That is when the list was opened last. */
+/** Prepares rows for the list. Those that came after the list was opened last are marked as new. */
 const toNews = (rows: readonly NewsRow[], lastOpened: Date) =>
   rows.map(row => {
     const happenedAt = serverTime(row.time);

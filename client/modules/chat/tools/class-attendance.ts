@@ -106,9 +106,9 @@ function createScreen(
   }
 
   async function save() {
-    const marked = await today.prepareSave();
-    if (!marked) return;
-    const { loaded, people, rows, markSaved } = marked;
+    const prepared = await today.prepareSave();
+    if (!prepared) return;
+    const { loaded, people, rows, markSaved } = prepared;
     const { taken } = today.state;
     const rowsWith = (letter: string) => rows.filter(row => letterOfTicks(row) === letter);
     const absent = rowsWith('A');
@@ -121,7 +121,7 @@ function createScreen(
     // A name can have a roll number behind it, "Meera Das - 12", which is not sent.
     const names = (students: typeof rows) => (isNamed ? students.map(({ name }) => name.split('-')[0]!.trim()) : []);
     const { place, session, starts, className } = loaded.sessions[0]!;
-    const sent = {
+    const parameters = {
       ...attendanceParameters(people, rows.map(letterOfTicks), starts, format),
       group: place,
       session,
@@ -137,8 +137,8 @@ function createScreen(
     const counts = { absentCount: absent.length, presentCount: present.length, lateCount: late.length };
     const subjectName = subjects.find(({ value }) => value === chosenSubject())?.label;
     const call = isSchool
-      ? server.saveClassSheet({ ...sent, ...counts, notify: !taken })
-      : lessons.saveLessonSheet({ ...sent, subject: chosenSubject(), subjectName });
+      ? server.saveClassSheet({ ...parameters, ...counts, notify: !taken })
+      : lessons.saveLessonSheet({ ...parameters, subject: chosenSubject(), subjectName });
     if (await ask<unknown>(call, { successText: texts.saved })) markSaved();
   }
 
@@ -148,7 +148,7 @@ function createScreen(
       notice: taken ? alreadyTaken : undefined,
       boxes: marksLate ? ['present', 'late'] : ['present'],
       whenEmpty: { text: 'No students yet', hint: 'The office admits students, and promotes those of last year.' },
-      ...(WEB && loaded && { earlierDays: earlierDays(loaded) }),
+      earlierDays: WEB && loaded ? earlierDays(loaded) : undefined,
     });
   }
   function lessonView() {

@@ -40,6 +40,7 @@ export function attendanceParameters(
     days: rows.map(({ days }, index) => withLetter(days, letters[index]!, schoolDay(), starts, format)),
     notified: ids,
     codes: letters,
+    // Whether all of these people have stored attendance already.
     known: records.length === rows.length,
     date: dateText(schoolDay()),
   };
@@ -145,14 +146,15 @@ export function createTodaysSheet<Person, Loaded extends { people: readonly Pers
       const tapped = sheet.changedRows();
       const all = sheet.state.rows;
       sheet.markUnconfirmed();
-      const isSaved = (person: Person, index: number) => tapped.includes(all[index]!) || !isSettled(person, loaded);
+      const changed = loaded.people
+        .map((person, index) => ({ person, row: all[index]! }))
+        .filter(({ person, row }) => tapped.includes(row) || !isSettled(person, loaded));
       return {
         loaded,
-        /**
-         * The people whom the save changes, as the server has them. `rows` has the same people as the sheet shows them.
-         */
-        people: loaded.people.filter(isSaved),
-        rows: all.filter((_, index) => isSaved(loaded.people[index]!, index)),
+        /** The people whom the save changes, as the server has them. */
+        people: changed.map(({ person }) => person),
+        /** The same people, as the sheet shows them. */
+        rows: changed.map(({ row }) => row),
         markSaved: () => sheet.markSaved(all),
       };
     },

@@ -100,9 +100,9 @@ function createScreen(group: Group) {
   const checksIn = () => !!today.state.loaded?.checksIn;
 
   async function save() {
-    const marked = await today.prepareSave();
-    if (!marked) return;
-    const { loaded, people, rows, markSaved } = marked;
+    const prepared = await today.prepareSave();
+    if (!prepared) return;
+    const { loaded, people, rows, markSaved } = prepared;
     const { taken } = today.state;
     const { session, starts } = loaded.sessions[0]!;
     const ids = (list: string) => (taken ? [] : rows.filter(row => listOf(row) === list).map(({ id }) => id));
@@ -172,7 +172,7 @@ function createScreen(group: Group) {
         ${tab === 'Summary' ? months.view() : ''}
         ${sheet.view({
           notice: today.state.taken && !checksIn() ? alreadyTaken : undefined,
-          ...(tab === 'Take Attendance' ? {} : { textColumns: figures[tab] }),
+          textColumns: tab === 'Take Attendance' ? undefined : figures[tab],
         })}`;
     },
   };
