@@ -29,6 +29,7 @@ export const schoolHome = service(
       /** The outstanding fee in rupees, and the encoded id with which its payment is started. */
       owed: as<string | null>('bal'),
       owedKey: as<string | null>('xbal'),
+      /** The text with the account's rights, which `rights.ts` explains. */
       access: as<string | null>(),
       figures: `maxList: ${figures}`,
       sessions: 'subLst: id name starts ends _ _ current:1/0?',

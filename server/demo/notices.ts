@@ -22,6 +22,7 @@ function fillBranch(branch: number, type: OrgType) {
     store.add('notice', { branch, author, text, files, audience: audienceLetter, time });
   const now = new Date(today());
   for (let monthsAgo = oldestMonthAgo; monthsAgo > 1; monthsAgo--) {
+    // At 9.30 in India on the first day of the month. The clock there is five and a half hours ahead of UTC.
     const month = new Date(Date.UTC(now.getUTCFullYear(), now.getUTCMonth() - monthsAgo, 1, 4));
     const name = month.toLocaleDateString('en-GB', { month: 'long', timeZone: 'UTC' });
     add(

@@ -45,6 +45,7 @@ serve(meetingService, {
   deleteCycle: (_, { cycle }) => removeUnused('cycle', cycle.id),
 
   switchCycle(caller, { value, cycle, field }) {
+    // The word that turns a switch on is the name of its field. Another word turns it off.
     const isOn = value === field;
     if (isOn && field === 'open' && isAnotherCycleOpen(caller, cycle)) return anotherIsOpen;
     const isNewlyPublished = isOn && field === 'published' && !isPublished(cycle);

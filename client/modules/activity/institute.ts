@@ -64,7 +64,7 @@ const school = serviceOf(schoolHome);
 const coaching = serviceOf(coachingHome);
 
 /** The current session, or the first of the list if there is none, as between two academic sessions. */
-const runningSession = ({ sessions }: SchoolHome) => sessions.find(({ current }) => current) ?? sessions[0];
+const currentSession = ({ sessions }: SchoolHome) => sessions.find(({ current }) => current) ?? sessions[0];
 function applySchoolReply(reply: SchoolHome, session?: string) {
   const { role, access, figures, sessions, classes, payables } = reply;
   Object.assign(institute, {
@@ -72,7 +72,7 @@ function applySchoolReply(reply: SchoolHome, session?: string) {
     access,
     figures: figures[0],
     sessions,
-    session: sessions.find(({ id }) => id === session) ?? runningSession(reply),
+    session: sessions.find(({ id }) => id === session) ?? currentSession(reply),
     classes,
     payables,
     waiting: reply.waiting ?? 0,
@@ -144,7 +144,7 @@ export async function loadInstitute(session = chosenSession()) {
   applyReply(reply, day, session);
   applyHold(reply);
   // Only a reply for the current session is stored, because the next start shows that session again.
-  if (!('sessions' in reply) || institute.session?.id === runningSession(reply)?.id) await storeReply(reply, day);
+  if (!('sessions' in reply) || institute.session?.id === currentSession(reply)?.id) await storeReply(reply, day);
   return false;
 }
 /** Loads the lessons of another day of the timetable. The day buttons stay, and so do the figures of today. */

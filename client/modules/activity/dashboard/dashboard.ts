@@ -70,25 +70,18 @@ async function load() {
   if (!reply) return undefined;
   const { calendar, folders, fees, polls } = reply;
   const { attendance, starts, ends, payment, owed, owedKey } = reply.summary;
+  const summaryRow = recordToWire({ attendance, starts, ends, payment, owed, owedKey }, summaryLetters);
+  const feeRows = (fees ?? []).map(({ name, day, amount, type }) =>
+    recordToWire({ name, day, amount, type, owed: owed ?? '0' }, feeLetters),
+  );
+  const calendarRows = calendar?.map(({ id, name, starts, ends, type }) =>
+    recordToWire({ id, name, starts, ends, type }, entryLetters),
+  );
   await sql([
-    ...(calendar
-      ? replaceOwn(
-          calendarTable,
-          calendar.map(({ id, name, starts, ends, type }) =>
-            recordToWire({ id, name, starts, ends, type }, entryLetters),
-          ),
-        )
-      : []),
+    ...(calendarRows ? replaceOwn(calendarTable, calendarRows) : []),
     ...(folders ? storeTopFolders(folders) : []),
-    ...replaceOwn(
-      feeTable,
-      (fees ?? []).map(({ name, day, amount, type }) =>
-        recordToWire({ name, day, amount, type, owed: owed ?? '0' }, feeLetters),
-      ),
-    ),
-    ...replaceOwn(attendanceTable, [
-      recordToWire({ attendance, starts, ends, payment, owed, owedKey }, summaryLetters),
-    ]),
+    ...replaceOwn(feeTable, feeRows),
+    ...replaceOwn(attendanceTable, [summaryRow]),
   ]);
   await showStored(true);
   const [poll] = polls;
@@ -136,8 +129,7 @@ function attendanceTile({ attendance: storedAttendance, starts, ends }: Summary)
 const typeNames = { holiday: 'Holiday', workingDay: 'Working', event: 'Event' } as const;
 const calendarMonthView = createMonthView();
 function calendarTile(entries: readonly CalendarRow[]) {
-  const nextEntry = entries.find(({ starts }) => starts.slice(0, 10) >= schoolDay());
-  const dayText = (date: string) => dayAndMonth(date.slice(0, 10));
+  const nextEntry = entries.find(({ starts }) => starts >= schoolDay());
   /** The months that have entries, as "2026-07". */
   const months = [...new Set(entries.map(({ starts }) => starts.slice(0, 7)))];
   const tableOf = (month: string) => html`<table>
@@ -146,12 +138,12 @@ function calendarTile(entries: readonly CalendarRow[]) {
       .filter(({ starts }) => starts.startsWith(month))
       .map(
         ({ name, starts, ends, type }) =>
-          html`<tr><td>${name}</td><td>${dayText(starts)}</td><td>${dayText(ends)}</td><td>${typeNames[type]}</td></tr>`,
+          html`<tr><td>${name}</td><td>${dayAndMonth(starts)}</td><td>${dayAndMonth(ends)}</td><td>${typeNames[type]}</td></tr>`,
       )}</tbody></table>`;
   return tile({
     name: 'Calendar',
     icon: 'calendar',
-    title: nextEntry ? `${nextEntry.name} on ${dayText(nextEntry.starts)}` : 'No upcoming event',
+    title: nextEntry ? `${nextEntry.name} on ${dayAndMonth(nextEntry.starts)}` : 'No upcoming event',
     note: nextEntry && typeNames[nextEntry.type],
     details: () =>
       calendarMonthView(
@@ -183,7 +175,7 @@ function feeTile({ owed, owedKey }: Summary) {
     details: () => feeLines(state.fees, owed ?? '0'),
   });
 }
-/** Leads to the chat: teachers look for attendance, homework and marks at the top of the home, but they are there. */
+/** Teachers look for attendance, homework and marks at the top of the home. This tile leads them to the chat. */
 const classWorkTile = () =>
   tile({ name: 'Class', icon: 'people', title: 'Attendance, homework, marks', go: wayTo('classWork') });
 /** The tile of something that a student can pay for beside the fee, such as a trip. */

@@ -11,6 +11,7 @@ import { currentFolder, type DriveRow, drive, isFile, openFolder } from './open-
 
 /** Only the folders on the top level can be edited. The folders in them come from the institute's file. */
 const mayEditFolders = () => drive.path.length === 1 && may('drive');
+/** The forms for folders and files are loaded when somebody needs them. */
 const loadActions = () => import('./folders.ts');
 
 const folderRow = (folder: DriveRow) =>
@@ -37,6 +38,21 @@ const removeButton = (file: Attachment) => {
 const emptyFolder = () =>
   drive.failed && connection.online ? notLoaded(() => openFolder(drive.path)) : noRowsYet('folder', !!drive.rows);
 
+/** The path to the open folder. Each folder but the last can be opened from here. */
+const trail = (path: typeof drive.path) =>
+  html`<nav class="trail" aria-label="Folders">${path.map((folder, index) =>
+    folder === currentFolder()
+      ? html`<b aria-current="location">${folder.name}</b>`
+      : html`<button @click=${() => openFolder(path.slice(0, index + 1))}>${folder.name}</button>${icon('next')}`,
+  )}</nav>`;
+const addFolderButton = () =>
+  html`<button class="add-folder" @click=${async () => (await loadActions()).addFolder()}>${icon('plus')}Add Folder</button>`;
+function addFilesButton() {
+  const { id, name } = currentFolder();
+  return html`<button class="add-folder" @click=${async () => (await loadActions()).addFiles(id, name)}>
+    ${icon('handOn')}Add Files</button>`;
+}
+
 export function driveView(): TemplateResult {
   const { path, rows = [] } = drive;
   // A folder on the top level has the button for adding files in its row, so it needs none when it is open.
@@ -44,26 +60,9 @@ export function driveView(): TemplateResult {
   const folders = rows.filter(row => !isFile(row));
   const files = rows.filter(isFile).map(({ id, name }) => readNameAndSize(id, name));
   return html`
-    ${
-      path.length > 1
-        ? html`<nav class="trail" aria-label="Folders">${path.map((folder, index) =>
-            folder === currentFolder()
-              ? html`<b aria-current="location">${folder.name}</b>`
-              : html`<button @click=${() => openFolder(path.slice(0, index + 1))}>${folder.name}</button>${icon('next')}`,
-          )}</nav>`
-        : ''
-    }
-    ${
-      mayEditFolders()
-        ? html`<button class="add-folder" @click=${async () => (await loadActions()).addFolder()}>${icon('plus')}Add Folder</button>`
-        : ''
-    }
-    ${
-      canAddFilesHere
-        ? html`<button class="add-folder" @click=${async () => (await loadActions()).addFiles(currentFolder().id, currentFolder().name)}>
-            ${icon('handOn')}Add Files</button>`
-        : ''
-    }
+    ${path.length > 1 ? trail(path) : ''}
+    ${mayEditFolders() ? addFolderButton() : ''}
+    ${canAddFilesHere ? addFilesButton() : ''}
     ${folders.length ? html`<ul class="list" aria-label="Folders">${folders.map(folderRow)}</ul>` : ''}
     ${files.length ? html`<div class="drive-files">${showAttachments(files, { tools: removeButton })}</div>` : ''}
     ${rows.length ? '' : emptyFolder()}`;

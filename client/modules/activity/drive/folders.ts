@@ -24,8 +24,9 @@ const server = serviceOf(driveService);
  * `storedClasses` has the ids of the classes that an existing folder is for, "12,15". It is empty if this year has none
  * of them. Then the folder can be saved without a class, so that it can still get another name.
  */
-const createFolderForm = (storedClasses?: string) =>
-  createForm([
+function createFolderForm(storedClasses?: string) {
+  const needsClass = storedClasses !== '';
+  return createForm([
     { name: 'name', label: 'Name', rule: text(1, 50) },
     {
       name: 'access',
@@ -41,9 +42,10 @@ const createFolderForm = (storedClasses?: string) =>
       kind: 'several',
       options: () => optionsOf(institute.classes),
       isShown: ({ access }) => access === 'classes',
-      check: classes => (classes || storedClasses === '' ? undefined : 'Kindly select a class'),
+      check: classes => (needsClass && !classes ? 'Kindly select a class' : undefined),
     },
   ]);
+}
 
 export function addFolder() {
   const form = createFolderForm();

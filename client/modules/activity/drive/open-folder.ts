@@ -82,13 +82,15 @@ export async function openFolder(path: Folder[]) {
   if (path !== drive.path) drive.rows = undefined;
   Object.assign(drive, { path, failed: false });
   await showFolder(hasTopFolders && path.length === 1);
+  /** False once somebody has opened another folder, while this one was still loading. */
+  const isStillOpen = () => path === drive.path;
   const { id: parent, key } = path.at(-1)!;
   // The folders in the root come with the dashboard.
   if (!key) return;
   const level = path.length;
   const reply = await ask(server.folder({ folder: key }), { quiet: true });
   if (!reply) {
-    if (path === drive.path) drive.failed = true;
+    if (isStillOpen()) drive.failed = true;
     return;
   }
   const files = reply.files.map(({ id, key, name }) => ({
@@ -100,9 +102,8 @@ export async function openFolder(path: Folder[]) {
     level: String(level),
   }));
   const ownFiles = reply.files.filter(({ isOwn }) => isOwn);
-  // Another folder may have been opened meanwhile, which has files of its own.
-  if (path === drive.path) drive.removalKeys = new Map(ownFiles.map(({ id, key }) => [id, key]));
+  if (isStillOpen()) drive.removalKeys = new Map(ownFiles.map(({ id, key }) => [id, key]));
   const folders = reply.folders.map(folder => folderRecord(folder, parent, level));
   await sql(replaceOwn(driveEntries, [...folders, ...files], contentCondition(parent, level)));
-  if (path === drive.path) await showFolder(true);
+  if (isStillOpen()) await showFolder(true);
 }

@@ -97,6 +97,7 @@ let askAfter: number | undefined = isSchool && isStudent ? forNewest : undefined
  */
 function continueAfter(items: readonly FeedItem[], newestKnown: number) {
   if (askAfter === undefined) return undefined;
+  // These items have filled a part of the gap. The next call goes on after the newest of them.
   if (askAfter !== forNewest) return items[0]?.id;
   const hasGap = newestKnown > 0 && (items.at(-1)?.id ?? 0) > newestKnown;
   return hasGap ? newestKnown : undefined;
