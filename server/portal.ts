@@ -33,6 +33,7 @@ export async function servePortal(server: FastifyInstance) {
     });
     await serveFiles(files, portalCookies);
   });
+  // The last three are addresses to which the sites of institutes link. They lead to the same page.
   for (const address of ['/', '/login', '/mlogin.html', '/admin.html', '/student.html']) {
     server.get(address, (_, reply) =>
       reply

@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { after, before, test } from 'node:test';
 import cookies from '@fastify/cookie';
 import fastify from 'fastify';
+import { uploadModules } from '../contract/files.ts';
 import { sizeLimit } from '../contract/uploads.ts';
 import { accountsOf } from './domain/accounts.ts';
 import { openAccount } from './domain/callers.ts';
@@ -123,7 +124,10 @@ test('a download has the same bytes as the upload, and no browser runs it as a p
     [[0xff, 0xd8, 0xff, 0xe0], 200],
     [[0x68, 0x65, 0x6c, 0x6c, 0x6f], 404],
   ] as const) {
-    const { id: photo } = await upload(ravi, 'me.jpg', new Uint8Array(bytes), { module: 'EMPDP', type: 'image/jpeg' });
+    const { id: photo } = await upload(ravi, 'me.jpg', new Uint8Array(bytes), {
+      module: uploadModules.staffPhoto,
+      type: 'image/jpeg',
+    });
     assert.equal((await get(`downloadImg/${photo}.jpeg`, ravi)).status, status);
   }
 });
@@ -136,7 +140,7 @@ test('files can be read by people of their institute, and removed by their sende
   const omar = signIn('9000000009');
   const { id } = await upload(ravi, 'a.txt', 'a');
   const { id: post } = await upload(ravi, 'b.txt', 'b', { module: 'POST' });
-  const { id: portrait } = await upload(ravi, 'd.txt', 'd', { module: 'EMPDP' });
+  const { id: portrait } = await upload(ravi, 'd.txt', 'd', { module: uploadModules.staffPhoto });
   const { id: website } = await upload(ravi, 'c.txt', 'c', { module: 'WEBSITE' });
   for (const [who, file, status] of [
     [nina, id, 200],

@@ -163,7 +163,7 @@ test('the office prepares a new school year, and a teacher takes attendance on i
   const home = await asha.go('Erp');
   await home.getByRole('tab', { name: 'More' }).click();
   await home.getByRole('button', { name: 'Promote Students' }).click();
-  // In both lists the next session comes first, and the running one second.
+  // The sessions are listed from the newest to the oldest, so the next one stands before the running one.
   await home.getByLabel('From', { exact: true }).selectOption({ index: 2 });
   await home.getByLabel('To', { exact: true }).selectOption({ index: 1 });
   const classAfter7B = home.getByLabel('To, for 7 - B');

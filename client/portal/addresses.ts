@@ -65,6 +65,7 @@ function showBranch(branch: BranchAddress) {
           server.changeAddress({ ...entered, branch: id, changed: form.changed() }),
         );
       },
+      // Without the right to change the address, the screen has no button to save it.
       ...(mayWrite ? {} : { actions: () => [] }),
     }),
   );
@@ -105,7 +106,8 @@ const matchesSearch = ({ id: _, ...branch }: BranchAddress) =>
 const compareBranches = (one: BranchAddress, other: BranchAddress) => {
   const value = one[state.order];
   const otherValue = other[state.order];
-  return Number(!value) - Number(!otherValue) || value.localeCompare(otherValue, 'en', { numeric: true });
+  if (!value || !otherValue) return Number(!value) - Number(!otherValue);
+  return value.localeCompare(otherValue, 'en', { numeric: true });
 };
 
 export async function showAddresses() {

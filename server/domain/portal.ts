@@ -157,8 +157,8 @@ export function subjectsTaught({ account: student }: Caller) {
   );
   const subjects = new Map<number, string>();
   for (const { account, name } of rows) {
-    const others = subjects.get(account);
-    subjects.set(account, others ? `${others}, ${name}` : name);
+    const earlierNames = subjects.get(account);
+    subjects.set(account, earlierNames ? `${earlierNames}, ${name}` : name);
   }
   return subjects;
 }

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { activityCodes } from '../../contract/codes.ts';
+import { roles } from '../../contract/records.ts';
 import { peopleService, unprovedNumber } from '../../contract/services/people.ts';
 import { portalSignIn } from '../../contract/services/portal.ts';
 import { timelineService } from '../../contract/services/timelines.ts';
@@ -128,7 +129,7 @@ test('a link proves nothing for a number that the account got after the link was
     mother: '',
     father: '',
     address: '',
-    role: 'S',
+    role: roles.student,
   };
   await office.service(peopleService).changeDetails({ ...details, member: student.account.member, changed: 'phone' });
   assert.equal(followLink(linkKey('thief@example.org'), victim), false);

@@ -3,7 +3,7 @@ import { afterEach, before, test } from 'node:test';
 import { learningCodes } from '../../contract/codes.ts';
 import { courseService } from '../../contract/services/courses.ts';
 import { sittingService } from '../../contract/services/exams.ts';
-import { testService } from '../../contract/services/tests.ts';
+import { testOf, testService } from '../../contract/services/tests.ts';
 import { store } from '../store/store.ts';
 import { actAs, openDemo, resetClock } from '../testing.ts';
 import { hour, minute, setClock } from './clock.ts';
@@ -42,7 +42,11 @@ const openers = {
     const person = actAs('9000000010');
     setClock(starts);
     const tests = person.service(testService);
-    const { key: sheet, questions } = await tests.start({ test: opaque('test', id), first: true, kind: 'B' });
+    const { key: sheet, questions } = await tests.start({
+      test: opaque('test', id),
+      first: true,
+      kind: testOf.subject,
+    });
     const save = (option: number, given: number | '') =>
       tests.saveChoice({ sheet, question: questions[0]!.key, option, submits: false, given });
     return { starts, ends, person, save };
@@ -50,7 +54,7 @@ const openers = {
 };
 
 for (const [kind, open] of Object.entries(openers)) {
-  test(`late answers to an ${kind === 'exam' ? kind : 'online test'} count for as long as the phone may have been away`, async () => {
+  test(`late answers to an ${kind === 'exam' ? kind : 'online test'} count for as long as the phone may have had no network`, async () => {
     const { starts, ends, person, save } = await open();
     const answerTable = kind === 'exam' ? 'exam_answer' : 'test_choice';
     const lateAnswers = () =>

@@ -3,7 +3,7 @@ import { before, test } from 'node:test';
 import { connect, Refused, unwritten } from '../../client/remote/client.ts';
 import type { Remote } from '../../client/remote/remote.ts';
 import { activityCodes, commonCodes } from '../../contract/codes.ts';
-import type { Account } from '../../contract/records.ts';
+import { type Account, roles } from '../../contract/records.ts';
 import { addressService, branchService, postcodeService } from '../../contract/services/branches.ts';
 import { appLoginService, loginCode } from '../../contract/services/login.ts';
 import { peopleService } from '../../contract/services/people.ts';
@@ -97,7 +97,7 @@ test('a password stops working when the office gives the account another mobile 
     mother: '',
     father: '',
     address: '',
-    role: 'S',
+    role: roles.student,
     member: user,
   };
   await office.changeDetails({ ...record, phones: '9111100061', changed: 'phone' });
@@ -201,7 +201,7 @@ test('people who look after the branches edit all addresses, and other staff rea
   // A branch can be added with its address.
   const { id } = await asha!.addAddress({ ...branch, name: 'Hillside' }, unwritten);
   // The administrator of the branch in which it was added gets an account in the new branch, and nobody else does.
-  assert.equal(actAs('9000000001', one => one.branchName === 'Hillside').account.role, 'A');
+  assert.equal(actAs('9000000001', one => one.branchName === 'Hillside').account.role, roles.administrator);
   assert.equal(accountsOf('9000000012').length, 1);
   // Two branches can't have the same name.
   await assert.rejects(

@@ -134,7 +134,10 @@ async function startWithMany(): Promise<Figure[]> {
 
 /** Within this time after a restart each phone looks for news, at a random moment. */
 const spreadMs = 25_000;
-/** Opens the stream of a phone. The server refuses connections when too many come at once, so the phone tries again. */
+/**
+ * Opens the stream of a phone for "Sovall", the topic to which all phones listen. The server refuses connections when too
+ * many come at once, so the phone tries again.
+ */
 async function openStream(url: string, cookie: string): Promise<unknown> {
   const stream = fetch(`${url}/push?topics=Sovall`, { headers: { Cookie: cookie } });
   return stream.catch(() => wait(1000).then(() => openStream(url, cookie)));
