@@ -151,7 +151,8 @@ async function sendOtp(target: Target) {
 }
 
 async function enterOtp() {
-  // Fewer digits than `otpLength` are allowed: an earlier password of four digits can still work after a longer one was sent.
+  // Fewer digits than `otpLength` are allowed, because an earlier password of four digits can still work after a longer
+  // one was sent.
   if (state.typedCode.length < 4) return;
   const reply = await ask(accounts.checkOtp, { phone: state.number, otp: state.typedCode });
   if (!reply) return;
