@@ -24,26 +24,29 @@ interface Suggestion {
  */
 function conditionFor(caller: Caller, session: AcademicSession | undefined) {
   const { branch } = caller;
-  if (caller.type === orgTypes.coaching || !session) return { isReadSql: 's.branch = :branch', values: { branch } };
+  if (caller.type === orgTypes.coaching || !session) return { conditionSql: 's.branch = :branch', values: { branch } };
   const { previousEnd, nextStart } = neighboursOf(caller, session);
   const from = previousEnd ? momentOf(previousEnd, '24:00') : 0;
   const until = nextStart ? momentOf(nextStart) : Number.MAX_SAFE_INTEGER;
-  return { isReadSql: 's.branch = :branch and s.time >= :from and s.time < :until', values: { branch, from, until } };
+  return {
+    conditionSql: 's.branch = :branch and s.time >= :from and s.time < :until',
+    values: { branch, from, until },
+  };
 }
 export function countSuggestions(caller: Caller, session: AcademicSession | undefined) {
-  const { isReadSql, values } = conditionFor(caller, session);
-  return store.one<{ count: number }>(`select count(*) count from suggestion s where ${isReadSql}`, values)!.count;
+  const { conditionSql, values } = conditionFor(caller, session);
+  return store.one<{ count: number }>(`select count(*) count from suggestion s where ${conditionSql}`, values)!.count;
 }
-/** SQL for the sender's class in the session :session. Who was in none then has the newest class, as "7 B". */
+/** SQL for the sender's class in the session :session, "7 B", or the newest class if there was none in that session. */
 const senderClassSql = `
   coalesce((select c.name || coalesce(' ' || z.name, '') from enrolment e join class c on c.id = e.class
     left join section z on z.id = e.section where e.id = coalesce((
       select id from enrolment where account = s.account and academic_session = :session),
       ${newestPlaceSql('s.account')})), '')`;
 export function suggestionsTo(caller: Caller, session: AcademicSession | undefined, page: PageRequest) {
-  const { isReadSql, values } = conditionFor(caller, session);
+  const { conditionSql, values } = conditionFor(caller, session);
   const query = `select s.id, s.title, s.text, s.time, ${fullNameSql} sender, ${senderClassSql} class
-    from suggestion s join account a on a.id = s.account join person p on p.id = a.person where ${isReadSql}`;
+    from suggestion s join account a on a.id = s.account join person p on p.id = a.person where ${conditionSql}`;
   return pageOf<Suggestion>(
     query,
     { ...values, session: session?.id },

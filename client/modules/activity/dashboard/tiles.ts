@@ -72,10 +72,8 @@ export function createMonthView() {
   return (months: readonly Month[], first: string) => {
     // When a new month begins, `first` changes, and the choice from the old month doesn't count any more.
     const shownKey = choice.first === first ? choice.key : first;
-    const index = Math.max(
-      0,
-      months.findIndex(({ key }) => key === shownKey),
-    );
+    const foundIndex = months.findIndex(({ key }) => key === shownKey);
+    const index = Math.max(foundIndex, 0);
     const step = (by: number) => () => {
       const next = months[(index + by + months.length) % months.length]!;
       Object.assign(choice, { key: next.key, first });

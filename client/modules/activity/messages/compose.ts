@@ -49,6 +49,14 @@ function choosePlaceFor(audience: string) {
   return choosePlace(choose, { title: `Select ${kindOfPlace}`, wholeClasses: audience === 'class' });
 }
 
+/** Names the chosen class, section or batch, and lets the person choose another one. */
+function placeButton() {
+  const { audience } = form.values;
+  const kindOfPlace = placeNames[audience];
+  if (!kindOfPlace) return '';
+  const label = state.place ? placeName(state.place) : `Select ${kindOfPlace}`;
+  return html`<button type="button" class="main soft" @click=${() => choosePlaceFor(audience)}>${label}</button>`;
+}
 const composer = formScreen({
   title: 'Compose SMS',
   form,
@@ -56,13 +64,7 @@ const composer = formScreen({
   keepsDraft: true,
   belowFields: () => html`
     <p role="status">${form.values.text.length} Character(s)</p>
-    ${
-      placeNames[form.values.audience]
-        ? html`<button type="button" class="main soft" @click=${() => choosePlaceFor(form.values.audience)}>${
-            state.place ? placeName(state.place) : `Select ${placeNames[form.values.audience]}`
-          }</button>`
-        : ''
-    }`,
+    ${placeButton()}`,
   async save({ audience, text }) {
     const { place } = state;
     const call = server.send({ audience, text, to: place?.id ?? '0', class: place?.classId ?? '0' }, form);

@@ -86,7 +86,7 @@ export const writeNotice = () => go(writingScreen);
 
 const sentNotices = createPages({ count: () => server.count(), page: request => server.notices(request) });
 type Notice = RowOf<typeof noticeService, 'notices', 'rows'>;
-/** The ids of the notices that are shown with their whole text. */
+/** By the id of a notice, whether its whole text is shown. */
 const unfolded = store({} as Record<string, boolean>);
 
 async function switchWebsite(notice: Notice) {
@@ -97,13 +97,13 @@ async function switchWebsite(notice: Notice) {
 
 const websiteSwitch = (notice: Notice) =>
   labelledSwitch('On website', notice.website, () => switchWebsite(notice), dateText(notice.date));
-const filesOf = (notice: Notice) => {
+const attachmentsOf = (notice: Notice) => {
   const files = readRowList(notice.files);
   return files.length ? showAttachments(files) : '';
 };
 const columns = {
   Date: ({ date }: Notice) => dayCell(date),
-  Notice: (notice: Notice) => html`${richText(notice.text, { markup: true })}${filesOf(notice)}`,
+  Notice: (notice: Notice) => html`${richText(notice.text, { markup: true })}${attachmentsOf(notice)}`,
   From: ({ author }: Notice) => oneLine(author),
   '': websiteSwitch,
 };
@@ -116,7 +116,7 @@ const noticeRow = (notice: Notice) => {
     ${dateBlock(date)}
     <div class="text">
       <div class=${unfolded[id] ? '' : 'clipped'} @click=${toggleText}>${richText(text, { markup: true })}</div>
-      ${filesOf(notice)}
+      ${attachmentsOf(notice)}
       <footer><small>- ${author}</small>${websiteSwitch(notice)}</footer>
     </div>
     <button class="tool" aria-label="Whole text" aria-expanded=${!!unfolded[id]} @click=${toggleText}>${icon('down')}</button>

@@ -15,9 +15,7 @@ const pauseMs = 300;
 /** Some servers send this text for an option that a question doesn't have. */
 const noOption = 'XXX@123';
 const isOption = (text: string | null) => !!text && text !== noOption;
-/**
- * The options of a question, each with the index of its letter. A question can have the options A and C without a B.
- */
+/** The options of a question, each with the index of its letter. A question can have options A and C without a B. */
 const optionsOf = ({ a, b, c, d, e }: PollQuestion) =>
   [a, b, c, d, e].map((text, option) => ({ text, option })).filter(({ text }) => isOption(text));
 
@@ -41,7 +39,8 @@ function screenOf({ id: poll, text }: Poll): Screen {
   async function choose(question: PollQuestion, option: number) {
     state.chosen = { ...state.chosen, [question.id]: option };
     const { index } = state;
-    if (index === state.questions.length - 1) return;
+    const isLastQuestion = index === state.questions.length - 1;
+    if (isLastQuestion) return;
     await wait(pauseMs);
     // The person may have gone back during the pause, or tapped two options.
     const isStillOnView = state.questions[index] === question && state.index === index;
