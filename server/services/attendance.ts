@@ -42,8 +42,8 @@ const sessionRow = ({ id, starts, ends }: AcademicSession, group?: Group) => ({
 });
 /** The running session and the previous one: in April the office still has to count the attendance of March. */
 function runningAndPreviousSession(caller: Caller, session: AcademicSession) {
-  const before = sessionBefore(caller, session);
-  return [session, ...(before ? [before] : [])];
+  const previous = sessionBefore(caller, session);
+  return previous ? [session, previous] : [session];
 }
 /** Returns a function that reads somebody's days of a session in the format of a sheet. */
 const sheetDays = (session: AcademicSession) => (account: number) => {

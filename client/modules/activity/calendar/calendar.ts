@@ -81,15 +81,17 @@ function openForm(existing?: Entry) {
         const lastYear = entry.ends.slice(0, 4);
         const isInShownYear = firstYear <= state.year && state.year <= lastYear;
         const showYear = () => (isInShownYear ? entries.refresh() : openYear(firstYear));
-        const saved = existing
-          ? await ask(server.changeEntry({ entry: existing.id, ...entry, changed: form.changed() }), {
-              successText: texts.updated,
-            })
-          : await ask(server.addEntry(entry, form), { successText: texts.added, onFailure: showYear });
+        const change = ({ id }: Entry) => {
+          const call = server.changeEntry({ entry: id, ...entry, changed: form.changed() });
+          return ask(call, { successText: texts.updated });
+        };
+        const add = () => ask(server.addEntry(entry, form), { successText: texts.added, onFailure: showYear });
+        const saved = await (existing ? change(existing) : add());
+        if (!saved) return false;
         // With another type the entry may be missing from the open tab.
-        if (saved && existing && existing.type !== entry.type) entries.state.tab = 'All';
-        if (saved) await Promise.all([showYear(), refreshDashboard()]);
-        return saved;
+        if (existing && existing.type !== entry.type) entries.state.tab = 'All';
+        await Promise.all([showYear(), refreshDashboard()]);
+        return true;
       },
     }),
   );

@@ -34,13 +34,13 @@ export async function readClasses(list: CountKind = 'names'): Promise<Class[] | 
   return (await ask<{ classes: Class[] }>(call, { coversPage: true }))?.classes;
 }
 
-const rowNotes: Record<CountKind, (one: Class) => string | undefined> = {
+const rowNotes: Record<CountKind, (row: Class) => string | undefined> = {
   withBatches: ({ batches }) => `${batches} active`,
   names: () => undefined,
   withEnquiries: ({ enquiries }) => `${enquiries} open`,
 };
 /** The column with a figure in a wide window. The list of names alone is shown without a table. */
-const countColumns: Record<CountKind, Record<string, (one: Class) => unknown> | undefined> = {
+const countColumns: Record<CountKind, Record<string, (row: Class) => unknown> | undefined> = {
   withBatches: { 'Active Batches Count': ({ batches }) => figure(batches) },
   names: undefined,
   withEnquiries: { 'Open Enquiry Count': ({ enquiries }) => figure(enquiries) },
@@ -79,9 +79,9 @@ interface Choice {
 export async function chooseClass({ title, list = 'names', purpose }: Choice, open: (chosen: Class) => unknown) {
   const classes = createRecords<Class>();
   if (!(await classes.load(() => readRowsToChoose(list)))) return;
-  const choose = (one: Class) => {
-    classes.markOpened(one);
-    return open(one);
+  const choose = (chosen: Class) => {
+    classes.markOpened(chosen);
+    return open(chosen);
   };
   const countColumn = countColumns[list];
   const columns = WEB && countColumn && { [classWord.singular]: ({ name }: Class) => name, ...countColumn };
@@ -95,12 +95,12 @@ export async function chooseClass({ title, list = 'names', purpose }: Choice, op
     },
     view: () =>
       classes.view(
-        one =>
+        row =>
           recordRow({
-            title: one.name,
-            note: rowNotes[list](one),
-            isOpenedLast: classes.isOpenedLast(one),
-            open: () => choose(one),
+            title: row.name,
+            note: rowNotes[list](row),
+            isOpenedLast: classes.isOpenedLast(row),
+            open: () => choose(row),
           }),
         { label: classWord.plural, whenEmpty: noClasses(), table: columns && { columns, open: choose } },
       ),

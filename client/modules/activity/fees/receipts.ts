@@ -94,7 +94,7 @@ export async function showReceipts(student?: Student) {
     paid: '',
   });
   const changeReceipt = (id: string, values: Partial<Receipt>) => {
-    state.receipts = state.receipts.map(one => (one.id === id ? { ...one, ...values } : one));
+    state.receipts = state.receipts.map(receipt => (receipt.id === id ? { ...receipt, ...values } : receipt));
   };
   async function readReceipts() {
     const reply = await ask<{ receipts: Receipt[]; due?: string; paid?: string }>(

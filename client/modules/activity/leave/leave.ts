@@ -31,10 +31,11 @@ const columns = {
   Days: periodText,
   Reason: ({ reason }: Application) => reason,
 };
-const applicationRow = (one: Application) => html`<li class="card"><b>${periodText(one)}</b><p>${one.reason}</p></li>`;
+const applicationRow = (application: Application) =>
+  html`<li class="card"><b>${periodText(application)}</b><p>${application.reason}</p></li>`;
 const applicationList = () =>
-  applications.view(all =>
-    listOf(all, applicationRow, {
+  applications.view(rows =>
+    listOf(rows, applicationRow, {
       label: 'Previous Applications',
       cssClass: 'applications',
       icon: 'calendar',
