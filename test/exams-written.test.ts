@@ -253,6 +253,8 @@ test('an exam is written, published and announced once, even if the replies to t
   await teacher.getByLabel('Time').first().fill('00:00');
   await teacher.getByLabel('Time').last().fill('23:59');
   await click('Save');
+  // The screen with the exams has a list of classes too, and comes on view for a moment.
+  await expect(teacher.getByRole('heading', { name: 'Add/Edit Participant' })).toBeVisible();
   await addClass7();
   await click('Delete 7, Science');
   await ravi.saveAndLoseReply(callsOf(examService, 'deletePart'), () => click('Yes'));

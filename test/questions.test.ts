@@ -192,6 +192,7 @@ test('on a slow phone a new question is saved once, and the lesson is on view ag
   );
   await ask('Does a poem need rhymes?');
   await expect(student.getByRole('heading', { name: 'Poems to Read Aloud' })).toBeVisible();
+  await expect.poll(() => heldCalls.length).toBe(1);
   await heldCalls[0]!();
   await expect(question('Does a poem need rhymes?')).toBeVisible();
 
