@@ -35,7 +35,7 @@ type Words<S extends string, Out extends string = never> = S extends `${infer Wo
  *   `day:day`, `starts:time`
  *   `amount:paise` an amount above 0, typed in rupees; `fee:sum` an amount that may be 0; `mode:mode` a way of paying
  *   `name:words50` a text of 1 to 50 characters, trimmed; `note:text50` the same, but it may be empty
- *   `state:D|P` one of these letters; `website:yes` a boolean (see `kinds.ts`)
+ *   `state:open-O|closed-C` one of these words; `website:yes` or `published:P/W` a boolean (see `kinds.ts`)
  */
 type CheckedValue<Kind> = Kind extends 'day' | 'time' | `words${number}` | `text${number}`
   ? string
@@ -135,7 +135,10 @@ export interface As<T> {
 export const as = <T>(wire?: string, fields?: WireNames<T>): As<T> =>
   Object.defineProperties({}, { wire: { value: wire }, fields: { value: fields } }) as As<T>;
 
-/** A field of a reply with one of the kinds of `kinds.ts`, as in `isTeacher: valued('yes', 'clst')`. */
+/**
+ * A field of a reply with one of the kinds of `kinds.ts`, as in `isTeacher: valued('yes', 'clst')`. A "?" behind the
+ * kind only tells the type checker that the field may be null.
+ */
 export const valued = <const Kind extends string>(kind: Kind, wire?: string) =>
   Object.defineProperties({}, { wire: { value: wire }, kind: { value: kind.replace('?', '') } }) as As<ValueOf<Kind>>;
 
@@ -148,8 +151,8 @@ type FieldOf<Field, Types extends HandlerTypes> = Field extends string
 export type Reply<R, Types extends HandlerTypes = ScreenTypes> =
   R extends As<infer T>
     ? T
-    : { [L in keyof R as undefined extends FieldOf<R[L], Types> ? never : L]: FieldOf<R[L], Types> } & {
-        [L in keyof R as undefined extends FieldOf<R[L], Types> ? L : never]?: FieldOf<R[L], Types>;
+    : { [Name in keyof R as undefined extends FieldOf<R[Name], Types> ? never : Name]: FieldOf<R[Name], Types> } & {
+        [Name in keyof R as undefined extends FieldOf<R[Name], Types> ? Name : never]?: FieldOf<R[Name], Types>;
       };
 
 /** The reply of the method K in the service S. */

@@ -3,7 +3,7 @@ import { before, test } from 'node:test';
 import { commonCodes } from '../contract/codes.ts';
 import { noAnchor } from '../contract/pages.ts';
 import { orgTypes, roles } from '../contract/records.ts';
-import { holds } from '../contract/rights.ts';
+import { accessText, holds, tokenOf } from '../contract/rights.ts';
 import { accountNotOpen, lateCallCode, paramsOf, reads, service } from '../contract/service.ts';
 import { branchService } from '../contract/services/branches.ts';
 import { chatService } from '../contract/services/chat.ts';
@@ -11,12 +11,15 @@ import { noneChosen, schoolHome } from '../contract/services/home.ts';
 import { noticeService } from '../contract/services/notices.ts';
 import { decodeReply, encodeRequest } from '../contract/wire.ts';
 import { longestReply } from './domain/budget.ts';
-import { answerRequest, serve, servedMethods } from './remoting.ts';
+import { answerRequest, type Sender, serve, servedMethods } from './remoting.ts';
 import { store } from './store/store.ts';
 import { actAs, openDemo, refused } from './testing.ts';
 import { tryMethod } from './trying.ts';
 
 before(openDemo);
+
+/** Answers a request of somebody who has signed in already, so it can't start a session. */
+const answerTo = (body: string, sender: Sender) => answerRequest(body, 'Orvell', sender, () => '');
 
 test('a call with a record of another institute is refused before its handler runs', async () => {
   const greenfield = actAs('9000000001');
@@ -31,6 +34,7 @@ test('a call with a record of another institute is refused before its handler ru
     summit.service(noticeService).showOnWebsite({ notice: notice!.id, website: true }),
     refused(commonCodes.notAllowed),
   );
+  // A student has no right to count the notices.
   await assert.rejects(actAs('9000000008').service(noticeService).count(), refused(commonCodes.notAllowed));
 });
 
@@ -42,11 +46,13 @@ test('a message that was written in one account still arrives after the person h
   const callFrom = async (account: string, method: string, args: unknown[], app = '/device') => {
     const page = `${app}/chat/index?account=${account}`;
     const body = encodeRequest([{ service: 'dwrChatService', method, args }], { batchId: 0, page });
-    const [answer] = decodeReply(await answerRequest(body, 'Orvell', sender, () => ''), 0).answers;
+    const [answer] = decodeReply(await answerTo(body, sender), 0).answers;
     return answer && 'result' in answer ? answer.result : answer;
   };
-  /** The arguments of "addMsg" as pages send them: the third is the text, the fourth the group. */
-  const message = [[''], [''], ['late'], [String(staff.id)], [''], [''], ['d'], ['l1'], '', [''], ['']];
+  const values = { texts: ['late'], groups: [String(staff.id)], devices: ['phone'], localIds: ['1'], groupName: '' };
+  const message = paramsOf(chatService.methods.sendMessages.params).map(
+    ({ name }) => (values as Record<string, unknown>)[name] ?? [''],
+  );
   const sent = await callFrom(school.account.id, 'addMsg', message);
   assert.equal((sent as { errorCode: null }).errorCode, null);
   const accountOfSomebodyElse = actAs('9000000001').account.id;
@@ -75,18 +81,20 @@ test('the reply to a request with many calls stays within a limit, and other peo
   const calls = Array.from({ length: 100 }, () => ({ service: 'dwrChatService', method: 'getMsg', args: [group.key] }));
   const logLines: string[] = [];
   console.log = line => logLines.push(line);
-  const largeReply = answerRequest(encodeRequest(calls, { batchId: 0 }), 'Orvell', sender, () => '');
+  const largeReply = answerTo(encodeRequest(calls, { batchId: 0 }), sender);
   const firstReply = await Promise.race([largeReply, actAs('9000000008').service(chatService).groups()]);
   // The large reply is a text, so an object is the reply to the single call of the other person.
   assert.equal(typeof firstReply, 'object');
   const reply = await largeReply;
   assert.ok(reply.length < 2 * longestReply);
+  // All refused calls of a request share one line of the log.
   assert.equal(logLines.length, 1);
   const { answers } = decodeReply(reply, 0);
   assert.ok('result' in answers[0]! && 'error' in answers[99]!);
 });
 
 test('no method gives the administrator of another institute a record of Greenfield School', async () => {
+  /** One of a school and one of a coaching institute, because each type has methods of its own. */
   const otherAdministrators = { S: actAs('9000000020'), C: actAs('9000000009') };
   for (const served of servedMethods()) {
     if (paramsOf(served.method.params).some(({ recordKind }) => recordKind))
@@ -106,6 +114,7 @@ test('no method gives a student a personal record of another student', async () 
   assert.ok(methodsOfStudents.length > 7);
   for (const served of methodsOfStudents) {
     // The records belong to students of the school, so a student of the same school tries all methods that schools have.
+    // The addresses of methods that only coaching institutes have end in "C".
     const isForCoachingOnly = served.address.endsWith(' C');
     const people = { S: schoolStudent, C: isForCoachingOnly ? coachingStudent : schoolStudent };
     await assert.rejects(tryMethod(served, people), { name: 'Refused' }, served.address);
@@ -115,11 +124,11 @@ test('no method gives a student a personal record of another student', async () 
 test('staff can’t call methods for which they have no right, nor name a branch that is not theirs', async () => {
   /** A colleague at Greenfield School who has only the rights for the chat and the community. */
   const isha = actAs('9000000011');
-  /** A colleague at Summit Classes. */
+  /** A colleague at Summit Classes, the coaching institute, who has no rights. */
   const tess = actAs(store.one<{ phone: string }>("select phone from person where first_name = 'Tess'")!.phone);
-  const rightsWithoutToken = ['public', 'anyone', 'student', 'staff', 'share', 'chat'];
+  const rightsOfIsha = ['public', 'anyone', 'staff', 'share', 'chat'];
   for (const served of servedMethods()) {
-    if (![served.method.right].flat().some(right => rightsWithoutToken.includes(right)))
+    if (![served.method.right].flat().some(right => rightsOfIsha.includes(right)))
       await assert.rejects(tryMethod(served, { S: isha, C: tess }), refused(commonCodes.notAllowed), served.address);
   }
   const onPageOfOtherBranch = actAs('9000000001', undefined, { bid: '2' });
@@ -137,7 +146,7 @@ test('the home shows staff only the figures for which they have the right', asyn
 });
 
 test('staff can call a method if they have one of its rights, and students have none of the staff’s rights', () => {
-  const teacher = { role: roles.staff, access: 'mnMnu_2@@mnMnu_21@mChat' };
+  const teacher = { role: roles.staff, access: accessText([tokenOf('students'), tokenOf('notices')]) };
   for (const [holder, right, expected] of [
     [teacher, ['addNotice', 'notices'], true],
     [teacher, ['addNotice', 'batches'], false],

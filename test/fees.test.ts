@@ -54,6 +54,7 @@ test('the counter takes money for chosen fees, and the receipt, the dues and the
   await press(/Earning/);
   const booked = home.getByRole('listitem').filter({ hasText: 'Fee Dev Roy' });
   await expect(booked).toContainText('3,000');
+  // This earning can only be cancelled with its receipt, so its row has no button.
   await expect(booked.getByRole('button')).toHaveCount(0);
   await press('Back');
   await press(/Dues/);

@@ -42,10 +42,7 @@ test('a teacher and a student on different servers chat, also after one of the s
   const chats = await Promise.all(both.map(person => person.go('Chat')));
   const [teacher, student] = chats as [FrameLocator, FrameLocator];
   const groupRow = (chat: FrameLocator) =>
-    chat
-      .getByRole('list', { name: 'Groups' })
-      .getByRole('button', { name: /^(\w+ )?7 B/ })
-      .first();
+    chat.getByRole('list', { name: 'Groups' }).getByRole('button', { name: /^7 B/ }).first();
   const send = async (chat: FrameLocator, text: string) => {
     await chat.getByRole('textbox', { name: 'Message' }).fill(text);
     await chat.getByRole('button', { name: 'Send', exact: true }).click();

@@ -2,18 +2,22 @@
 declare global {
   /**
    * The addresses of the servers and other settings of this deployment. Separately installed pages read them, so their
-   * names stay: `ux_...` are folders with pages, `bx_...` addresses at the account's server, and `dwr_...` paths of
-   * services.
+   * names can't change.
    */
   interface OrvelliumConfig {
     /** 1: one process on one host plays every server; 2: test servers; 3: production. */
     mode: 1 | 2 | 3;
+    /** "https://" */
     scheme: string;
+    /** What follows the host label in the address of each server, as ".orvellium.example". */
     domain: string;
     /** Begins the name of each push topic, so that test servers have topics of their own. */
     topicPrfx: string;
     /** The file server's host label for each beginning of a file name. */
     fsMap: Record<string, string>;
+
+    // The address of each server, as "https://school.orvellium.example".
+    /** The server that has the pages of the app. */
     ux: string;
     account: string;
     website: string;
@@ -21,18 +25,28 @@ declare global {
     coaching: string;
     manage: string;
     web: string;
+    /** The server that has the files of the open account. Undefined until an account has been opened. */
     file_server?: string;
+    /** The server that answers the calls of the open account. Undefined until an account has been opened. */
     box_server?: string;
+
+    // Folders with pages, at the server `ux`.
     ux_account: string;
     ux_coaching: string;
     ux_school: string;
     ux_manage: string;
     ux_app_updates: string;
+
+    /** The folder of the file service, at `file_server`. */
     fs: string;
+
+    // Folders of services, at `box_server`. Only that of the website is at the server `website`.
     bx_coaching: string;
     bx_school: string;
     bx_orvell: string;
     bx_website: string;
+
+    // Paths of services, as "/School".
     dwr_account: string;
     dwr_school: string;
     dwr_coaching: string;
@@ -40,11 +54,16 @@ declare global {
     dwr_website: string;
     dwr_orvell: string;
     dwr_file_server: string;
+
     /** Archives are installed only when this key signed them. */
     updateKey: string;
+    /** The address of a video's page at the public video site, up to the video's id. */
     videoWatch: string;
+    /** Whether students find the search and their recent topics on the learning page. */
     learnSearch: boolean;
+    /** The address of the server with this host label. */
     serverAt(label: string): string;
+    /** Sets all addresses. */
     init(): void;
   }
   interface Window {
@@ -54,8 +73,10 @@ declare global {
     OVConfig: OrvelliumConfig;
     setCookie(name: string, value: unknown, days: number): void;
     getCookie(name: string): string;
-    setFileServer(id: string): void;
-    setBoxServer(id: string): void;
+    /** Sets `file_server` to the server with this host label. */
+    setFileServer(label: string): void;
+    /** Sets `box_server` to the server with this host label. */
+    setBoxServer(label: string): void;
     /** The address of the file service that has a file. The beginning of the file's name tells which one that is. */
     getFileServer(file?: string): string;
     /** Opens the list of accounts; with "login" the sign-in page, with any other word the page that logs out. */

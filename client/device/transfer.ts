@@ -20,7 +20,7 @@ export const isConnectionLost = (error: unknown) => error instanceof ConnectionL
 export interface Attempt {
   /** Aborted when nothing moves any more, or when the caller has given up. */
   signal: AbortSignal;
-  /** Has to be called whenever data has moved. After that nothing may move for `longestPauseMs`. */
+  /** Has to be called whenever data has moved. More data then has to move within `longestPauseMs`. */
   moved(longestPauseMs?: number): void;
   /** Has to be called when a part is stored. The next interruption then counts as the first one. */
   partStored(): void;
@@ -55,8 +55,10 @@ export async function keepTrying<T>(
       signal.removeEventListener('abort', stop);
     }
     onRetry();
+    const pauseMs = pausesMs[interruptions];
+    interruptions++;
     await new Promise<void>(done => {
-      setTimeout(done, pausesMs[interruptions++]);
+      setTimeout(done, pauseMs);
       signal.addEventListener('abort', () => done(), { once: true });
     });
   }
@@ -102,11 +104,13 @@ export function download(address: string, folder: string, options: Download = {}
     });
     const isPartialContent = answer.status === 206;
     if (size && !isPartialContent) {
-      // Either all parts have arrived already, or the file on the server has changed and is downloaded from its start.
+      // The file ends where the stored parts end, so they are the whole file.
       if (answer.headers.get('Content-Range') === `bytes */${size}`) return new Blob(parts);
+      // The file on the server has changed, so it is downloaded from its start.
       await remove(folder);
       parts = [];
       size = 0;
+      // This answer has no data. The error makes `keepTrying` start the download again.
       const isRangeRefused = answer.status === 416;
       if (isRangeRefused) throw new ConnectionLost('It begins anew');
     }
@@ -126,6 +130,7 @@ export function download(address: string, folder: string, options: Download = {}
       const path = `${folder}/${String(partNumber).padStart(6, '0')}`;
       partNumber++;
       await write(path, part);
+      // From now on the part is read from the device, so a large file doesn't have to fit into the memory.
       parts.push((await read(path))!);
     };
     const reader = answer.body.getReader();

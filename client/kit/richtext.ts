@@ -1,6 +1,6 @@
 /**
- * Texts with links that work; those of messages, posts and notices also with the tags that are allowed, without
- * pictures.
+ * Draws texts in which people can tap web addresses. Messages, posts and notices can also have the HTML tags that
+ * `sanitise` allows.
  */
 import { html, type TemplateResult } from 'lit-html';
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
@@ -31,14 +31,18 @@ const endings = new Set(
 const hostEnding = (address: string) => address.split('/')[2]!.split('.').at(-1)!;
 /** "org" for "example.org/notes", "pdf" for "example.org/notes.pdf". */
 const lastEnding = (typed: string) => typed.split('.').at(-1)!.split(/[/-]/)[0]!;
-const isLive = ({ typed, address, isBare }: Link) =>
+/**
+ * Whether an address becomes a link. Without "https://" it needs one of these endings. "example.org/notes.pdf" has one in
+ * the name of its host, which counts only where `linksFiles` is set.
+ */
+const becomesLink = ({ typed, address, isBare }: Link) =>
   !isBare || endings.has(settings.linksFiles ? hostEnding(address) : lastEnding(typed));
 
 const escapeText = (text: string) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;');
 function withLinks(text: string) {
   let shown = '';
   let end = 0;
-  for (const { at, typed, address } of linksIn(text).filter(isLive)) {
+  for (const { at, typed, address } of linksIn(text).filter(becomesLink)) {
     const target = escapeText(address).replace(/"/g, '&quot;');
     shown += `${escapeText(text.slice(end, at))}<a href="${target}">${escapeText(typed)}</a>`;
     end = at + typed.length;

@@ -1,35 +1,37 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { serverText } from './dates.ts';
 import { createServerClock, timeLeft } from './server-clock.ts';
 
-test("a phone counts the server's seconds, whatever its own clock is set to, and asks after it slept", () => {
+test("the clock shows the server's time, even if the phone's own clock is changed or the phone has slept", () => {
+  /** The phone's two clocks. People can change the device's clock, but not the steady one. */
   let steady = 0;
   let device = 5_000_000;
   const clock = createServerClock(
     () => steady,
     () => device,
   );
-  const seconds = () => new Date(clock.now() + 330 * 60_000).toISOString().slice(11, 19);
-  /** Lets time pass on both clocks of the phone, and returns what the server's clock shows then. */
+  /** Moves the phone's two clocks on, and returns the time of day that the server's clock shows then. */
   const pass = (steadyMs: number, deviceMs = steadyMs) => {
     steady += steadyMs;
     device += deviceMs;
-    return seconds();
+    return serverText(clock.now()).slice(11);
   };
-  assert.equal(clock.now(), device, "the phone's own time until the server tells its");
+  assert.equal(clock.now(), device, "before the server has told its time, the clock shows the phone's");
   clock.hear('2026-01-05 10:00:00');
   assert.equal(pass(1000), '10:00:01');
-  for (const set of [-90_000, 3_600_000]) {
-    assert.equal(pass(0, set), '10:00:01');
+  // Somebody sets the phone's clock back by 90 seconds, and later forward by an hour.
+  for (const change of [-90_000, 3_600_000]) {
+    assert.equal(pass(0, change), '10:00:01');
     assert.ok(clock.hasStrayed);
     clock.hear('2026-01-05 10:00:01');
     assert.equal(clock.hasStrayed, false);
   }
+  // While the phone sleeps for a minute, its steady clock stands still. The server then tells the right time.
   assert.equal(pass(0, 60_000), '10:00:01');
-  clock.hear('2026-01-05 10:01:02');
-  // What the server says counts, but a late second does not turn it back.
   clock.hear('2026-01-05 10:01:40');
   assert.equal(pass(900), '10:01:40');
+  // The server tells whole seconds. Hearing the same second again doesn't turn the clock back to its beginning.
   clock.hear('2026-01-05 10:01:40');
   assert.equal(pass(100), '10:01:41');
 });

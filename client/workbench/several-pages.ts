@@ -17,7 +17,7 @@ import {
   state as community,
   createFeed,
   keepPosts,
-  nextNumber,
+  nextSequenceNumber,
   onScroll,
   type Page,
   postsOf,
@@ -36,7 +36,7 @@ const withChosen = (run: (...pages: Page[]) => unknown) => () =>
 
 async function showPosts(...pages: Page[]) {
   const keys = pages.map(({ key }) => key);
-  const callNumber = nextNumber();
+  const callNumber = nextSequenceNumber();
   // The server ignores the flags, but the method needs one for each page.
   const flags = keys.map(() => 'I');
   const reply = await ask(server.postsOfPages({ pages: keys, flags }), { coversPage: true });

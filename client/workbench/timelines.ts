@@ -24,7 +24,7 @@ import {
   addToFeed,
   createFeed,
   keepPosts,
-  nextNumber,
+  nextSequenceNumber,
   onScroll,
   posts,
   postsOf,
@@ -84,7 +84,7 @@ function friendsView() {
 }
 
 async function openTimeline(person: Person) {
-  const callNumber = nextNumber();
+  const callNumber = nextSequenceNumber();
   const reply = await ask(server.post({ key: person.key, of: 'person' }), { coversPage: true });
   if (!reply) return;
   // The pictures in posts are loaded when they are scrolled into view. These files are in view at once.

@@ -22,7 +22,7 @@ export interface Member {
   class: number | null;
   section: number | null;
 }
-/** Includes the students who have moved on to the class of another year: their marks are still entered in this one. */
+/** Also has the students who have moved on to next year's class, because marks are still entered for their old one. */
 const enrolmentsOfAllYearsSql = '(select * from enrolment where ended = 0)';
 const isStudentSql = `a.role = '${roles.student}'`;
 const isEnrolledSql = `(${isStudentSql} and e.id is not null)`;
@@ -64,7 +64,8 @@ export const studentsOf = (group: Group): Named[] =>
 export const teaches = (caller: Caller, student: number, classId: number) =>
   placesOfPupil(student, classId).some(place => {
     const group = classGroupOf(caller, place);
-    // The student may be in another branch: a class without sections can have students in several.
+    // A class without sections can have students in several branches, and a group in each. So the student may belong to
+    // the group of another branch.
     return !!group && readMembers(group, enrolmentsOfAllYearsSql, String(student)).length > 0;
   });
 
@@ -109,7 +110,8 @@ export function addMember({ id }: Group, account: number) {
     id,
     account,
   )!;
-  return store.noteAdded('chat_member', member.id);
+  store.noteAdded('chat_member', member.id);
+  return member.id;
 }
 export const membershipOf = (id: string | undefined) =>
   store.one<{ id: number; group: number; account: number }>(

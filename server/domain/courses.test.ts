@@ -18,6 +18,8 @@ settings.data = mkdtempSync(join(tmpdir(), 'courses-'));
 beforeEach(openDemo);
 after(() => rmSync(settings.data, { recursive: true }));
 
+/** What pages send beside the key of a lesson. The server ignores it. */
+const ignored = { context: '', flag: '', chapter: '' };
 const names = (list: readonly { name: string }[]) => list.map(({ name }) => name);
 const courses = (phone: string) => actAs(phone).service(courseService);
 
@@ -52,8 +54,7 @@ test('students read what is published for their class; staff work on what they w
   await teacher.publishChapter({ published: false, chapter: chapters[0]!.key });
   assert.deepEqual(await read(maya), names(chapters.slice(1, 3)));
 
-  const open = (phone: string, lesson: string) =>
-    courses(phone).lesson({ lesson, context: '', flag: 'A', chapter: '' });
+  const open = (phone: string, lesson: string) => courses(phone).lesson({ lesson, ...ignored });
   await assert.rejects(open(nina, chapters[0]!.key), refused(commonCodes.notAllowed));
   // Tara's class doesn't study the subject.
   await assert.rejects(read(tara), refused(commonCodes.notAllowed));
@@ -119,7 +120,7 @@ test('names and texts are kept without the blanks around them, and refused when 
   await office.addSummary({ heading: 'One', text: ' Two\nlines ', chapter, topics: [topic] });
   assert.equal((await office.subjects()).subjects.at(-1)!.name, 'मराठी');
   assert.deepEqual(names((await office.chapters({ subject })).chapters), ['பாடம் 1 & more']);
-  const { summaries } = await office.lesson({ lesson: chapter, context: '', flag: 'A', chapter });
+  const { summaries } = await office.lesson({ lesson: chapter, ...ignored });
   assert.equal(summaries[0]!.text, 'Two\nlines');
   assert.match(summaries[0]!.topics!, /^\d+@@A@@B$/);
 
@@ -143,29 +144,29 @@ test('two who write on one summary, file or video lose nothing, and are told of 
   const teacher = courses(ravi);
   const subject = (await teacher.subjects()).subjects.find(({ name }) => name === 'Science')!.key;
   const chapter = (await teacher.chapters({ subject })).chapters[0]!.key;
-  const lesson = () => teacher.lesson({ lesson: chapter, context: '', flag: 'A', chapter });
+  const lesson = () => teacher.lesson({ lesson: chapter, ...ignored });
   await teacher.addVideo({ chapter, video: 'WUvTyaaNkzM', title: 'Old', picture: '', module: videoModule, topics: [] });
   const { summaries, files, videos, topics: ownTopics } = await lesson();
   const summary = summaries[0]!;
   const file = files[0]!;
   const video = videos[0]!;
   const topics = [ownTopics[0]!.key];
-  /** What a form sends beside its values: the names of the changed fields, and what it showed in them before. */
-  const changes = (shown: object) => ({ changed: Object.keys(shown).join(), seen: Object.values(shown) });
+  /** What a form sends beside its values. `before` has the fields that were changed, with their values before that. */
+  const changes = (before: object) => ({ changed: Object.keys(before).join(), seen: Object.values(before) });
   const topicId = (text: string | null) => text?.split('@@')[0] ?? '';
   /**
-   * For each kind of material: `save` sends a form with a new title, in which the fields of `shown` were changed.
-   * `titleField` is the title's name in that form, `title` and `topic` are what the form showed when it was opened.
+   * For each kind of material, `save` sends its form with a new title. `titleField` is the name that the title has in
+   * this form. `title` and `topic` are the values with which the form was opened.
    */
   const cases = {
     summary: {
-      save: (heading: string, shown: object) =>
+      save: (heading: string, before: object) =>
         teacher.changeSummary({
           summary: summary.key,
           heading,
           text: 'As it was opened',
           topics,
-          ...changes(shown),
+          ...changes(before),
         }),
       titleField: 'heading',
       title: summary.heading,
@@ -173,15 +174,15 @@ test('two who write on one summary, file or video lose nothing, and are told of 
       stored: async () => (await lesson()).summaries[0]!,
     },
     file: {
-      save: (name: string, shown: object) =>
-        teacher.changeFile({ chapterFile: file.key, name: `${name}.pdf`, tag: 'Book', topics, ...changes(shown) }),
+      save: (name: string, before: object) =>
+        teacher.changeFile({ chapterFile: file.key, name: `${name}.pdf`, tag: 'Book', topics, ...changes(before) }),
       titleField: 'name',
       title: file.name.replace(/\.\w+$/, ''),
       topic: topicId(file.topics),
       stored: async () => (await lesson()).files.find(({ id }) => id === file.id)!,
     },
     video: {
-      save: (title: string, shown: object) =>
+      save: (title: string, before: object) =>
         teacher.changeVideo({
           chapterVideo: video.id,
           video: 'EK32jo7i5LQ',
@@ -189,7 +190,7 @@ test('two who write on one summary, file or video lose nothing, and are told of 
           picture: '',
           module: videoModule,
           topics,
-          ...changes(shown),
+          ...changes(before),
         }),
       titleField: 'title',
       title: 'Old',
@@ -226,8 +227,7 @@ test('a branch takes courses over and renews them without losing what it changed
     const subject = (await office.subjects()).subjects.find(one => one.name === name)!;
     return { subject: subject.key, list: (await office.chapters({ subject: subject.key })).chapters };
   };
-  const lesson = (office: typeof branch, chapter: string) =>
-    office.lesson({ lesson: chapter, context: '', flag: 'A', chapter });
+  const lesson = (office: typeof branch, chapter: string) => office.lesson({ lesson: chapter, ...ignored });
   const copies = await chaptersOf(branch, 'English');
   const originals = await chaptersOf(headOffice, 'English');
   assert.equal(copies.list.length, 3);
@@ -307,11 +307,18 @@ test('only files of the sender come into a chapter, and none that devices refuse
   const add = (name: string) =>
     teacher.addFile({ chapter: chapter!.key, name, size: '1', file: 'fabc', duration: '', tag: 'Notes', topics: [] });
   // Asha's file belongs to a notice. If it were in a chapter too, deleting it there would remove it from the notice.
-  store.run(
-    `insert into file(id, account, organisation, module, name, type, size, preview, time)
-     values ('fabc', ?, 12, 'NOTICE', 'a.pdf', 'application/pdf', 1, 0, 0)`,
-    Number(actAs(asha).account.id),
-  );
+  const { id, organisation } = actAs(asha).account;
+  store.addWithoutId('file', {
+    id: 'fabc',
+    account: Number(id),
+    organisation: Number(organisation),
+    module: 'NOTICE',
+    name: 'a.pdf',
+    type: 'application/pdf',
+    size: 1,
+    preview: 0,
+    time: 0,
+  });
   await assert.rejects(add('a.pdf'), refused(commonCodes.notAllowed));
   store.run("update file set account = ? where id = 'fabc'", Number(actAs(ravi).account.id));
   await assert.rejects(add('a.exe'), refused(commonCodes.notValid));
@@ -322,8 +329,8 @@ test('only files of the sender come into a chapter, and none that devices refuse
   const change = async (name: string, tag: string) => {
     setClock(now() + 1000);
     await teacher.changeFile({ chapterFile: first, name, tag, topics: [], seen: [] });
-    const { files } = await teacher.lesson({ lesson: chapter!.key, context: '', flag: 'A', chapter: chapter!.key });
-    return names(files).filter(name => name.length < 6);
+    const { files } = await teacher.lesson({ lesson: chapter!.key, ...ignored });
+    return names(files).filter(name => /^[abc]\.pdf$/.test(name));
   };
   assert.deepEqual(await change('c.pdf', 'Notes'), ['c.pdf', 'b.pdf']);
   assert.deepEqual(await change('c.pdf', 'Book'), ['b.pdf', 'c.pdf']);

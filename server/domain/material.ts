@@ -41,7 +41,7 @@ export function materialIn({ chapter, topic }: Lesson) {
   const rows = store.all<Material>(
     `select m.* from material m where m.chapter = ? and m.removed = 0
        and (cast(? as integer) is null or exists (select 1 from material_topic where material = m.id and topic = ?))
-     order by case m.kind when 'F' then m.time else 0 end, m.id`,
+     order by case m.kind when '${kindLetters.file}' then m.time else 0 end, m.id`,
     chapter,
     topic,
     topic,
@@ -130,6 +130,7 @@ export function changeMaterial(material: Material, values: Partial<Fields>, topi
   // Files are listed by `time` under their tag. A file that gets another tag comes last there.
   const time = tag === material.tag ? material.time : now();
   store.transaction(() => {
+    // The mark `changed` keeps the new values when a copy is synchronised with the head branch.
     store.change('material', id, { title, text, link, tag, time, changed: 1 });
     if (topics) setTopics(id, topics);
   });

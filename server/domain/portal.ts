@@ -1,6 +1,6 @@
 /**
- * The portal's passwords, its lock, and the people whom somebody finds there. A password is for all accounts of one
- * person, also when a family shares a mobile number.
+ * The portal's passwords, the lock of an open account, and the people whom the portal shows to students and staff. Each
+ * person has one password for all accounts. Members of a family have their own, even if they share a mobile number.
  */
 import { phoneNumber } from '../../contract/phones.ts';
 import { type Account, roles } from '../../contract/records.ts';
@@ -16,7 +16,7 @@ import { wholeName } from './names.ts';
 import { hashCode, randomKey, reveal } from './secrets.ts';
 import { endSession, type Outcome, type Session, sessionByKey } from './signin.ts';
 
-/** Finds an account by the user id that somebody typed. */
+/** Finds an account by the user id that somebody typed. It is the account's id, which is called `member` here. */
 export function accountByUserId(user: string) {
   const owner = store.one<{ phone: string }>(
     'select p.phone from account a join person p on p.id = a.person where a.id = ?',
@@ -25,8 +25,8 @@ export function accountByUserId(user: string) {
   return owner && accountsOf(owner.phone).find(({ member }) => member === user.trim());
 }
 /**
- * Finds the accounts with a name at a typed mobile number, or at a typed second number or mail address that was proved.
- * Also returns where a message to them goes.
+ * Finds the accounts of people with this name. `contact` is their mobile number, or a second number or mail address
+ * that they have confirmed. Also returns where a message to them is sent.
  */
 export function findAccountsByName(name: string, contact: string) {
   const destination: Destination = contact.includes('@')
@@ -71,6 +71,7 @@ export const isPassword = (text: string) => text.length >= 8 && text.length <= 1
 export async function setPassword(account: number, phone: string, password: string, session: string) {
   const hash = await hashCode(phone, password);
   store.transaction(() => {
+    // The hash is valid only with this mobile number, so nothing is saved if the number has just been changed.
     store.run(
       `insert into portal_password(person, hash)
        select p.id, ? from account a join person p on p.id = a.person where a.id = ? and p.phone = ?
@@ -125,7 +126,10 @@ export interface Fellow {
   /** The id of a chat group that the person has in common with the caller. */
   group: number;
 }
-/** Finds a person by the key in a list. Undefined when the caller can't open the card of that person. */
+/**
+ * Finds the person whose card the caller opens. Students can open the cards of people in their classes' chat groups,
+ * and staff those of their colleagues. For anybody else it returns undefined.
+ */
 export function fellowOf(caller: Caller, key: string): Pick<Fellow, 'id' | 'role'> | undefined {
   if (caller.student) return fellowsOf(caller, 'class').find(({ id }) => id === Number(reveal('member', key)));
   const colleague = colleagueOf(caller, key);

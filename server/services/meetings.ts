@@ -24,6 +24,7 @@ const idsOf = (areas: readonly Named[]) => areas.map(({ id }) => id).join();
 serve(meetingService, {
   areas: (caller, { session }) => ({
     areas: areasOf(caller),
+    // A list with one row, whose column has all ids.
     chosen: session ? [{ chosen: idsOf(chosenAreas(session.id)) }] : [],
   }),
   chooseAreas(caller, { session, ids }) {
@@ -45,7 +46,7 @@ serve(meetingService, {
   deleteCycle: (_, { cycle }) => removeUnused('cycle', cycle.id),
 
   switchCycle(caller, { value, cycle, field }) {
-    // The word that turns a switch on is the name of its field. Another word turns it off.
+    // `value` is "open" or "published" to turn the switch on, and "closed" or "withdrawn" to turn it off.
     const isOn = value === field;
     if (isOn && field === 'open' && isAnotherCycleOpen(caller, cycle)) return anotherIsOpen;
     const isNewlyPublished = isOn && field === 'published' && !isPublished(cycle);

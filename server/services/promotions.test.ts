@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
+import { toEntry } from '../../contract/attachments.ts';
 import { commonCodes } from '../../contract/codes.ts';
 import { roles } from '../../contract/records.ts';
 import { communityService } from '../../contract/services/community.ts';
@@ -87,15 +88,19 @@ test('two people who edit a promotion keep both changes, and only own pictures c
 
   /** Adds a file of Asha's to the gallery, as if she had uploaded it under this `module`. */
   const addPicture = (file: string, type: string, module = pictureModule) => {
-    store.run(
-      `insert into file(id, account, organisation, module, name, type, size, preview, time)
-       values (?, ?, 12, ?, 'a.jpg', ?, 1, 0, 0)`,
-      file,
-      asha.account.id,
+    const { id: account, organisation } = asha.account;
+    store.addWithoutId('file', {
+      id: file,
+      account: Number(account),
+      organisation: Number(organisation),
       module,
+      name: 'a.jpg',
       type,
-    );
-    return office.addPictures({ promotion: id, files: [`${file}@a.jpg@1@`] });
+      size: 1,
+      preview: 0,
+      time: 0,
+    });
+    return office.addPictures({ promotion: id, files: [toEntry({ id: file, name: 'a.jpg', size: 1, duration: '' })] });
   };
   await assert.rejects(addPicture('f01', 'application/octet-stream'), refused(commonCodes.withReason));
   await assert.rejects(addPicture('f02', 'image/jpeg', 'CHAT'), refused(commonCodes.withReason));

@@ -18,11 +18,12 @@ export const placesToday = `
 drop view if exists belongs;
 drop view if exists running_session;
 
--- The academic session in which a branch works today. Once a session with students has begun it stays the running one,
--- even if somebody switches it off: nobody may lose their class by a tap. Earlier sessions have students too, so the
--- latest one counts. Holidays between two sessions belong to the later one, which new pupils join.
--- The order tries first a session that is switched on and runs today, then the latest one with students, unless an
--- earlier one has not ended yet, and after these whichever is switched on, runs today or has begun.
+-- The academic session in which a branch works today. Sessions belong to the head branch. These rules choose one, and a
+-- rule counts only where those above it find no session or several:
+-- 1. A session that is switched on (status P) and runs today.
+-- 2. The latest session with students, if all earlier ones have ended. So nobody loses their class when somebody
+--    switches the session off, and holidays between two sessions belong to the later one, which new pupils join.
+-- 3. A session that is switched on, then one that runs today, then one that has begun, then the latest.
 create view running_session as
   select b.id branch, y.id, y.name, y.starts, y.ends from branch b join academic_session y on y.id = (
     select id from academic_session s
@@ -34,8 +35,9 @@ create view running_session as
       status = 'P' desc, today() between starts and ends desc, starts <= today() desc, starts desc limit 1);
 
 -- The places of each student today. A coaching student has all batches that he or she is in. A pupil of a school has
--- the class of the newest session that has begun, so that nobody is without a class before being promoted. The running
--- session is looked up once for a pupil, not once for each of the pupil's years.
+-- the class of the newest year in which he or she is enrolled, up to the running session. So those who are not promoted
+-- yet still have their old class. The query begins with the account, so that it looks up the running session once for a
+-- pupil and not once for each year.
 create view belongs as
   select e.id, e.account, e.class, e.section, e.academic_session from enrolment e
   where e.ended = 0 and (e.academic_session is null or e.id = (

@@ -8,7 +8,7 @@ import { say, texts } from '../../kit/messages.ts';
 import { showMenu } from '../../kit/screens.ts';
 import type { Written } from '../../remote/client.ts';
 import { saveLove } from './cache.ts';
-import { type Comment, community, forgetPost, isLoved, nextNumber, type Post, state } from './records.ts';
+import { type Comment, community, forgetPost, isLoved, nextSequenceNumber, type Post, state } from './records.ts';
 import { isMine, managesPageOf, rights } from './rights.ts';
 import { moduleTexts } from './texts.ts';
 
@@ -23,7 +23,7 @@ const ifPostGone = (post: Post) => ({
 });
 /** Changes a post. The new number keeps replies to earlier calls from putting the old counts back. */
 const changePost = (post: Post, fields: Partial<Post>) => {
-  const changed: Partial<Post> = { ...fields, changedAt: nextNumber() };
+  const changed: Partial<Post> = { ...fields, changedAt: nextSequenceNumber() };
   Object.assign(post, changed);
 };
 

@@ -10,7 +10,7 @@ import { composerFor } from '../../kit/composer.ts';
 import { store } from '../../kit/draw.ts';
 import { closeScreen, go, type Screen } from '../../kit/screens.ts';
 import type { Written } from '../../remote/client.ts';
-import { community, keepPosts, nextNumber, type Page, showInFeeds } from './records.ts';
+import { community, keepPosts, nextSequenceNumber, type Page, showInFeeds } from './records.ts';
 import { rights } from './rights.ts';
 import { moduleTexts } from './texts.ts';
 
@@ -56,7 +56,7 @@ export async function sendPost({ pages, text, files = [], everywhere }: NewPost,
     },
     written,
   );
-  const callNumber = nextNumber();
+  const callNumber = nextSequenceNumber();
   const reply = await ask(call);
   if (!reply) return false;
   // The post as the server would send it, so that it is on view without another call.

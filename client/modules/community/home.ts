@@ -22,7 +22,7 @@ import {
   fillShortFeeds,
   homeFeed,
   keepPosts,
-  nextNumber,
+  nextSequenceNumber,
   onScroll,
   type Post,
   posts,
@@ -51,7 +51,7 @@ function dropDeleted(idsBefore: readonly string[], receivedIds: readonly string[
   const oldest = receivedIds.length < postsAtOnce ? 0 : Number(receivedIds.at(-1));
   const gone = idsBefore.filter(id => !receivedIds.includes(id) && Number(id) >= oldest);
   homeFeed.ids = homeFeed.ids.filter(id => !gone.includes(id));
-  // Posts of a withdrawn page only leave the feed: those who manage the page still read them there.
+  // Posts of a withdrawn page leave the feed but stay in `posts`: people who manage the page can still read them on it.
   const withdrawn = state.pages.filter(page => !page.active).map(({ id }) => id);
   for (const id of gone) {
     if (!withdrawn.includes(posts.get(id)?.pageId ?? '')) posts.delete(id);
@@ -61,7 +61,7 @@ function dropDeleted(idsBefore: readonly string[], receivedIds: readonly string[
 /** Loads the newest posts. Answering undefined makes `createRefresher` try again later; false says that all is loaded. */
 export const refreshFeed = createRefresher(async () => {
   const idsBefore = homeFeed.ids;
-  const callNumber = nextNumber();
+  const callNumber = nextSequenceNumber();
   const newest = postsOf(homeFeed)[0]?.key ?? '0';
   const reply = await quietly(community.newPosts, { newest });
   view.failed = !reply;
@@ -154,18 +154,19 @@ export const homeScreen: Screen = {
       ${homeFeed.loading ? skeleton(1) : ''}</div>`,
 };
 
-const openWithoutTabs = (tab: 'Pages' | 'Promotion') => async () => (await import('./pages.ts')).openWithoutTabs(tab);
+const openListOf = (kind: 'Pages' | 'Promotion') => async () => (await import('./pages.ts')).openWithoutTabs(kind);
 /** The entries of the side menu in wide windows. */
 export const menu = () => [
+  // The menu returns to the first screen before it opens an entry, so this one has nothing more to open.
   { name: 'home', label: 'Home', open() {}, isShown: () => true },
   { name: 'videos', label: 'Videos', open: openVideos },
   { name: 'news', label: 'Notification', open: openNews, reopensWhenChosen: true },
   {
     name: 'pages',
     label: 'Pages',
-    open: openWithoutTabs('Pages'),
+    open: openListOf('Pages'),
     entries: [
-      { name: 'all', label: 'All', open: openWithoutTabs('Pages') },
+      { name: 'all', label: 'All', open: openListOf('Pages') },
       ...state.pages
         .filter(page => page.active && isListed(page))
         .map(page => ({ name: page.id, label: page.name, open: () => openPage(page) })),
@@ -174,9 +175,9 @@ export const menu = () => [
   {
     name: 'promotions',
     label: 'Promotions',
-    open: openWithoutTabs('Promotion'),
+    open: openListOf('Promotion'),
     entries: [
-      { name: 'all', label: 'All', open: openWithoutTabs('Promotion') },
+      { name: 'all', label: 'All', open: openListOf('Promotion') },
       ...publishedPromotions().map(promotion => ({
         name: promotion.id,
         label: promotion.heading,

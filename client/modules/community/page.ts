@@ -12,7 +12,7 @@ import {
   community,
   createFeed,
   keepPosts,
-  nextNumber,
+  nextSequenceNumber,
   onScroll,
   type Page,
   pageFeeds,
@@ -33,7 +33,7 @@ function screenOf(page: Page): Screen {
   const view = store({ loaded: false, failed: false });
   async function load() {
     view.failed = false;
-    const callNumber = nextNumber();
+    const callNumber = nextSequenceNumber();
     const reply = await ask(community.post({ key: page.key, of: 'page' }));
     view.failed = !reply;
     if (!reply) return;
@@ -82,7 +82,7 @@ export function openPage(page: Page) {
 
 /** Opens a single post. A reader of its notification may find that it was deleted. */
 export async function openPost(key: string) {
-  const callNumber = nextNumber();
+  const callNumber = nextSequenceNumber();
   const reply = await ask(community.post({ key, of: 'post' }), { coversPage: true });
   if (!reply) return;
   const feed = createFeed();

@@ -43,7 +43,7 @@ export interface Post
   /** Whether the text is too long to be shown whole at first. */
   isLong: boolean;
   isUnfolded: boolean;
-  /** The `nextNumber` of this device's last change to the counts. Replies to earlier calls don't include it. */
+  /** The sequence number of this device's last change to the counts. Replies to earlier calls don't include it. */
   changedAt: number;
 }
 export type Page = PageRow;
@@ -59,7 +59,7 @@ const deleted = new Set<string>();
 
 let lastNumber = 0;
 /** Numbers calls and changes in their order: the reply to a call doesn't include changes with a higher number. */
-export const nextNumber = () => ++lastNumber;
+export const nextSequenceNumber = () => ++lastNumber;
 
 const isWebAddress = (address = '') => /^https?:\/\//i.test(address);
 
@@ -84,7 +84,7 @@ export function toPost(row: PostRow): Post {
 }
 const countsOf = ({ loves, comments, loved, website }: PostRow) => ({ loves, comments, loved, website });
 
-/** Stores the posts of a reply and returns their ids in the same order. `callNumber` is the `nextNumber` of the call. */
+/** Stores the posts of a reply and returns their ids in the same order. `callNumber` is the call's sequence number. */
 export function keepPosts(rows: readonly PostRow[], callNumber: number) {
   const kept = rows.filter(row => !deleted.has(row.id));
   for (const row of kept) {
@@ -147,7 +147,7 @@ export async function loadOlder(feed: Feed) {
   const anchor = postsOf(feed).at(-1)?.key ?? feed.oldest;
   if (!anchor || feed.loading || feed.ended) return;
   feed.loading = true;
-  const callNumber = nextNumber();
+  const callNumber = nextSequenceNumber();
   const { pages } = feed;
   // The server needs to know of each key in `pages` whether it stands for a page or a person.
   const keyType = WEB && feed.isOfOnePerson ? 'person' : 'pages';

@@ -7,8 +7,10 @@ const tunes = {
   'misc/wrong': [220, 175],
   'misc/success': [523, 659, 784, 1047],
 };
-/** From the beginning of a note to that of the next one, in seconds. */
-const noteLength = 0.11;
+/** The seconds from the beginning of one note to the beginning of the next. */
+const noteInterval = 0.11;
+/** A note still sounds while the next one begins. */
+const noteLength = 2 * noteInterval;
 
 let context: AudioContext | undefined;
 export function play(name: keyof typeof tunes) {
@@ -16,19 +18,21 @@ export function play(name: keyof typeof tunes) {
   context ??= new AudioContext();
   const begins = context.currentTime;
   const loudness = context.createGain();
-  loudness.gain.value = Number((shell.audioVol as unknown as Record<string, string> | undefined)?.[name] ?? 0.2);
+  /** The volume of each sound, from 0 to 1. A page without a shell has none. */
+  const volumes = shell.audioVol as unknown as Record<string, string> | undefined;
+  loudness.gain.value = Number(volumes?.[name] ?? 0.2);
   loudness.connect(context.destination);
   for (const [index, pitch] of tunes[name].entries()) {
     const tone = context.createOscillator();
     const fading = context.createGain();
-    const start = begins + index * noteLength;
+    const start = begins + index * noteInterval;
     tone.type = 'triangle';
     tone.frequency.value = pitch;
     fading.gain.setValueAtTime(1, start);
-    fading.gain.exponentialRampToValueAtTime(0.01, start + 2 * noteLength);
+    fading.gain.exponentialRampToValueAtTime(0.01, start + noteLength);
     tone.connect(fading).connect(loudness);
     tone.start(start);
-    tone.stop(start + 2 * noteLength);
+    tone.stop(start + noteLength);
   }
   // The shell calls these functions to change the volume or to end the sound.
   const player = {

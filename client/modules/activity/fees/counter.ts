@@ -28,14 +28,16 @@ type Line = OpenFee & { chosen: boolean };
 /** "Notebooks [3*50]" for three notebooks at Rs. 50, "Tuition Fee" for a single thing. */
 const lineTitle = ({ name, quantity, amount }: Line) =>
   quantity > 1 ? `${name} [${quantity}*${rupees(signedPaise(amount) / quantity)}]` : name;
-/** Only a fee of which no part has been paid can be deleted. */
-const isUnpaid = ({ amount, waived, due, waivedByHand }: Line) =>
-  signedPaise(amount) - signedPaise(waived) === signedPaise(due) + signedPaise(waivedByHand);
+/** Whether no part of a fee has been paid. Only then it can be deleted. */
+function isUnpaid({ amount, waived, waivedByHand, due }: Line) {
+  const paid = signedPaise(amount) - signedPaise(waived) - signedPaise(waivedByHand) - signedPaise(due);
+  return paid === 0;
+}
 
 const { cash, cheque, draft, voucher, online, paytm, transfer } = payMode;
 /**
- * The field for the number that the receipt notes. Each way of paying has a field of its own. Drafts on phones are
- * stored by the names of the fields, so the names stay.
+ * A field for the number of the cheque, the draft and so on. The form shows the one that fits the chosen way of paying.
+ * Phones store unsaved forms by the names of their fields, so these names can't change.
  */
 const referenceField = (label: string, ...modes: PayMode[]) => ({
   name: `reference${modes[0]}`,
@@ -59,7 +61,7 @@ function createBill({ key: student, classId }: Student) {
   const state = store({
     /** The balance that earlier receipts left open. */
     balance: '0',
-    /** The key by which the new receipt names that balance among its lines. */
+    /** The key of that balance, which the new receipt has as its last line. */
     balanceKey: '',
     lines: [] as Line[],
   });
@@ -129,7 +131,7 @@ function createPaymentForm(bill: Bill, banks: readonly { name: string }[]) {
 }
 
 export async function receiveFee(student: Student) {
-  const { key, name, classId } = student;
+  const { key: studentKey, name: studentName, classId } = student;
   const bill = createBill(student);
   const [isBillRead, bankReply] = await Promise.all([bill.read(), ask(server.banks(), { coversPage: true })]);
   if (!isBillRead || !bankReply) return;
@@ -145,7 +147,7 @@ export async function receiveFee(student: Student) {
   async function removeLine(line: Line) {
     if (!(await askSure(`Delete: ${lineTitle(line)}, ${amount(line.due)}`, { danger: true }))) return;
     const { id, due, type } = line;
-    await ask(server.deleteCharge({ charge: id, student: key, amount: due, type, name }));
+    await ask(server.deleteCharge({ charge: id, student: studentKey, amount: due, type, name: studentName }));
   }
   function chooseOrLeaveOut(line: Line) {
     bill.state.lines = bill.state.lines.map(one => (one === line ? { ...one, chosen: !one.chosen } : one));
@@ -184,15 +186,15 @@ export async function receiveFee(student: Student) {
           amounts: [...lines.map(({ due }) => due), rupees(Math.abs(carried))],
           total: rupees(bill.sum()),
           types: [...lines.map(({ type }) => type), carried < 0 ? 'paidBefore' : 'owedBefore'],
-          student: key,
+          student: studentKey,
           lines: [...lines.map(({ key }) => key), balanceKey],
           details: [reference, bank, chequeDay],
           classId,
           waived: [...lines.map(({ waivedByHand }) => waivedByHand || '0'), '0'],
           previous: balance,
           payable: rupees(bill.payable()),
-          name,
-          sameName: name,
+          name: studentName,
+          sameName: studentName,
           paid,
           mode,
           day,
@@ -202,7 +204,7 @@ export async function receiveFee(student: Student) {
       return ask(call, { successText: texts.created });
     },
   });
-  form.begin(`receipt ${key}`, proposedPayment());
+  form.begin(`receipt ${studentKey}`, proposedPayment());
   go({
     ...entryScreen,
     // A colleague may have received these fees meanwhile, or charged the student for something else.

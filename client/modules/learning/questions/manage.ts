@@ -43,34 +43,38 @@ export const showOptions = (question: QuestionRow, { questions, afterRemoval }: 
 /** Opens a screen on which staff tick the earlier question that this one repeats. */
 function choosePrimary(question: QuestionRow, questions: readonly QuestionRow[]) {
   const others = questions.filter(({ id }) => id !== question.id);
-  const { primaryId: id, primaryKey: key, primary: text } = question;
-  // The earlier question may belong to another list. Without a row for it here, saving would remove the mark.
-  const isPrimaryListed = others.some(other => other.id === id);
-  if (isDuplicate(question) && !isPrimaryListed) others.unshift({ id, key, text } as QuestionRow);
-  /** `primary` is the id of the ticked question, or `noQuestion`. */
-  const choice = store({ primary: question.primaryId });
+  const { primaryId, primaryKey, primary: primaryText } = question;
+  // The earlier question may be in another list. It still gets a row, or saving would remove the mark of a duplicate.
+  const isPrimaryListed = others.some(({ id }) => id === primaryId);
+  if (isDuplicate(question) && !isPrimaryListed)
+    others.unshift({ id: primaryId, key: primaryKey, text: primaryText } as QuestionRow);
+  /** The id of the ticked question, or `noQuestion`. */
+  const ticked = store({ id: primaryId });
   async function save() {
-    const chosen = others.find(({ id }) => id === choice.primary);
-    const primary = chosen?.key ?? noQuestion;
-    const text = chosen?.text ?? '';
-    if (!(await ask(service.markDuplicate({ primary, text, question: question.key })))) return;
+    const earlier = others.find(({ id }) => id === ticked.id);
+    const call = service.markDuplicate({
+      question: question.key,
+      primary: earlier?.key ?? noQuestion,
+      text: earlier?.text ?? '',
+    });
+    if (!(await ask(call))) return;
     Object.assign(question, {
-      primaryId: chosen?.id ?? noQuestion,
-      primaryKey: chosen?.key ?? null,
-      primary: chosen?.text ?? null,
+      primaryId: earlier?.id ?? noQuestion,
+      primaryKey: earlier?.key ?? null,
+      primary: earlier?.text ?? null,
     });
     await closeScreen(chooser);
   }
   const option = ({ id, text }: QuestionRow) => html`<li><label class="row"><span class="text">${text}</span>
-    <input type="checkbox" .checked=${choice.primary === id} @change=${() => {
-      choice.primary = choice.primary === id ? noQuestion : id;
+    <input type="checkbox" .checked=${ticked.id === id} @change=${() => {
+      ticked.id = ticked.id === id ? noQuestion : id;
     }}></label></li>`;
   const chooser: Screen = {
     title: 'Duplicate',
     cssClass: 'choose-primary',
     full: true,
     actions: () => [{ label: 'Save', run: save }],
-    mayLeave: () => leaveUnsaved(() => choice.primary !== question.primaryId),
+    mayLeave: () => leaveUnsaved(() => ticked.id !== question.primaryId),
     view: () => html`
       <p class="about">Which question was asked before "${question.text}"?</p>
       ${others.length ? '' : html`<p class="nobody">There is no other question here.</p>`}
