@@ -10,16 +10,17 @@ import type { Phone } from './push-service.ts';
 /** Decrypts a message as RFC 8291 describes it: a salt, the record size, the sender's key, and a single record. */
 function decrypt(sealed: Buffer, phoneKeys: ReturnType<typeof createECDH>, secret: Buffer) {
   const salt = sealed.subarray(0, 16);
+  // The bytes from 16 to 20 are the record size and the length of the sender's key.
   const senderKey = sealed.subarray(21, 86);
   const encryptedRecord = sealed.subarray(86);
   const derive = (from: Buffer, using: Buffer, purpose: string, length: number, ...more: Buffer[]) =>
     Buffer.from(hkdfSync('sha256', from, using, Buffer.concat([Buffer.from(`${purpose}\0`), ...more]), length));
   const sharedSecret = phoneKeys.computeSecret(senderKey);
-  const shared = derive(sharedSecret, secret, 'WebPush: info', 32, phoneKeys.getPublicKey(), senderKey);
+  const keyMaterial = derive(sharedSecret, secret, 'WebPush: info', 32, phoneKeys.getPublicKey(), senderKey);
   const opener = createDecipheriv(
     'aes-128-gcm',
-    derive(shared, salt, 'Content-Encoding: aes128gcm', 16),
-    derive(shared, salt, 'Content-Encoding: nonce', 12),
+    derive(keyMaterial, salt, 'Content-Encoding: aes128gcm', 16),
+    derive(keyMaterial, salt, 'Content-Encoding: nonce', 12),
   );
   opener.setAuthTag(encryptedRecord.subarray(-16));
   const text = Buffer.concat([opener.update(encryptedRecord.subarray(0, -16)), opener.final()]);
@@ -34,6 +35,7 @@ export async function startPushService() {
     const sealed = await buffer(request);
     // With the status 0 the push service never answers.
     if (!phone.status) return;
+    // As on a real push service, only notifications that the server has signed reach the phone.
     if (phone.status < 300 && /^vapid t=/.test(request.headers.authorization ?? '')) phone.take(sealed);
     response.writeHead(phone.status).end();
   });

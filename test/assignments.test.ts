@@ -121,6 +121,7 @@ test('at a desk, students are found in their class by name', async ({ page, serv
   for (const name of ['nin', 'meer']) {
     await search.fill(name);
     await expect(nina!).toBeVisible({ visible: name === 'nin' });
+    // Enter ticks the student who was found.
     await search.press('Enter');
     await expect(search).toHaveValue('');
   }

@@ -2,7 +2,9 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { test as base, expect, people, startServer } from './fixture.ts';
 
-/** Stands in for the video site. The video "closed_____" may only be played there. */
+/**
+ * Stands in for the video site. The video "closed_____" may only be played there. Ids of videos have eleven characters.
+ */
 const site = createServer((request, answer) => {
   if (request.url!.includes('closed_____')) answer.writeHead(401).end('Unauthorized');
   else answer.end(JSON.stringify({ title: 'Rain on the roof', thumbnail_url: 'https://i.example.org/rain.jpg' }));

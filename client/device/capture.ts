@@ -89,9 +89,9 @@ export async function showCamera<T>(
 export async function takePhoto(): Promise<Blob | undefined> {
   const stream = await cameraStream({ video: { facingMode: 'environment', width: 1280 } });
   if (!stream) return (await pickFiles({ accept: 'image/*', camera: true }))[0];
-  const mostPixels = 1000;
+  const maxSide = 1000;
   const bestQuality = 1;
-  return showCamera(stream, 'Take photo', video => fitFrame(video, mostPixels, bestQuality));
+  return showCamera(stream, 'Take photo', video => fitFrame(video, maxSide, bestQuality));
 }
 
 export interface Recording {

@@ -27,14 +27,14 @@ const tooManyPictures = 'You can add upto 15 Photos in one post';
 export function createSources({ items, add, setFile, refuse }: Attaching): Record<Source, () => unknown> {
   const roomForPictures = () => maxPictures - items().filter(({ group }) => group === 'pictures').length;
 
-  async function addPictures(files: readonly Blob[], { mostPixels, quality }: { mostPixels: number; quality: number }) {
+  async function addPictures(files: readonly Blob[], { maxSide, quality }: { maxSide: number; quality: number }) {
     const room = roomForPictures();
     if (files.length > room) say(tooManyPictures);
     // All rows are added before the first picture is ready, so that they keep the order in which the person picked
     // them.
     const rows = files.slice(0, room).map(file => ({ file, item: add('pictures', newName('jpg')) }));
     for (const { file, item } of rows) {
-      const picture = await fitPicture(file, mostPixels, quality);
+      const picture = await fitPicture(file, maxSide, quality);
       if (item.removed) continue;
       if (picture) void setFile(item, picture);
       else refuse(item, 'This file is not a picture that can be shown.');
@@ -44,12 +44,12 @@ export function createSources({ items, add, setFile, refuse }: Attaching): Recor
   return {
     async camera() {
       const photo = await takePhoto();
-      if (photo) await addPictures([photo], { mostPixels: 1000, quality: 1 });
+      if (photo) await addPictures([photo], { maxSide: 1000, quality: 1 });
     },
     async gallery() {
       if (roomForPictures() <= 0) return say(tooManyPictures);
       const pictures = await pickFiles({ accept: 'image/*', multiple: true });
-      await addPictures(pictures, { mostPixels: 1200, quality: 0.8 });
+      await addPictures(pictures, { maxSide: 1200, quality: 0.8 });
     },
     async document() {
       for (const file of await pickFiles({ multiple: true })) {

@@ -51,7 +51,7 @@ const paths = {
   film: 'M3 5h18v14H3zM10 9l5 3-5 3z',
   stop: 'M7 7h10v10H7z',
   download: 'M12 4v11M7 11l5 5 5-5M5 20h14',
-  handOn: 'M12 15V4M7.500 8.500L12 4l4.500 4.500M6 12v8h12v-8',
+  upload: 'M12 15V4M7.500 8.500L12 4l4.500 4.500M6 12v8h12v-8',
   send: 'M4 12L20 4l-4 16-5-6zM11 14l9-10',
   reply: 'M10 6l-6 5 6 5v-3c5 0 8 1.500 10 5 0-6-4-9-10-9z',
   bin: 'M4 7h16M9 7V4h6v3M6.500 7l1 13h9l1-13M10 11v5M14 11v5',

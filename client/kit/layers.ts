@@ -10,7 +10,10 @@ export function closeLayers() {
 }
 /** The element that had the focus before the first layer opened. It gets the focus back. */
 let focusBelowLayers: Element | null = null;
-/** Opens a layer over all others, and returns the function that closes it. */
+/**
+ * Opens a layer over all others, and returns the function that closes it. The first element with `data-first` gets the
+ * focus.
+ */
 function openLayer(layer: Omit<Layer, 'key'>) {
   const opened = { ...layer, key: newKey() };
   if (!layers.length) focusBelowLayers = document.activeElement;

@@ -1,4 +1,7 @@
-/** Messages, the no-internet bar, the progress bar and the cover of the whole app. The modules' pages use them too. */
+/**
+ * Messages, the no-internet bar, the progress bar, and the cover that hides the whole app while something loads. The
+ * modules' pages use them too.
+ */
 import { html } from 'lit-html';
 import { device } from '../device/device.ts';
 import { store, wait } from '../kit/draw.ts';
@@ -12,7 +15,7 @@ const messageMs = { good: 1500, note: 1500, bad: 4000 };
 type Kind = 'good' | 'note' | 'bad';
 const messageIcons = { good: 'check', note: 'info', bad: 'alert' } as const;
 
-/** Pixels. A message over a narrower title could not be read. */
+/** In pixels. A message over a narrower title could not be read. */
 const minTitleWidth = 140;
 /**
  * The inline style that puts a message over the open screen's title, because nobody taps a title. Empty when the screen
@@ -189,8 +192,12 @@ export const holdCover = (hold: boolean) => {
 };
 export const isCoverHeld = () => coverHeld;
 /**
- * Colours the status bar, and covers the whole window for "ov", "lyceovane", "tandrel" and "tandrel-#5dc2d7". Any other
- * name takes the cover away: "ova" leaves only the edition's colour in the status bar.
+ * Covers the whole window or takes the cover away, and colours the status bar.
+ *
+ * - "ov" covers the window in the edition's colour while an account opens, and "lyceovane" in dark blue.
+ * - "tandrel" is the cover of the worksheets' menu, "tandrel-#5dc2d7" that of a worksheet with this colour.
+ * - Everything else takes the cover away. "ova" gives the status bar the edition's colour, "green" or "#dcdcdc" another
+ *   one, and "none" leaves it as it is.
  */
 export function switchCover(type = '') {
   if (coverHeld) return;
@@ -217,10 +224,12 @@ const toast = (shown: boolean, text: string, kind: Kind) =>
   html`<div class="told ${state.messageStyle ? 'titled' : ''}" style=${state.messageStyle}>
     <div class="toast ${kind} ${shown ? 'shown' : ''}">${icon(messageIcons[kind])}<span role="status">${text}</span></div></div>`;
 
+/** The height of a screen's heading in pixels. */
+const headingHeight = 46;
 export const chrome = () => html`
   ${toast(state.isMessageShown, state.message, state.kind)}
   ${toast(state.isOfflineShown, state.isOfflineShown ? 'No internet connection.' : '', 'bad')}
-  <div class="progress ${state.bar}" style="top:${state.isBarAtTop ? 0 : 46}px;width:${state.barWidth}%"
+  <div class="progress ${state.bar}" style="top:${state.isBarAtTop ? 0 : headingHeight}px;width:${state.barWidth}%"
     role="progressbar" aria-label="Loading" ?hidden=${state.bar === 'idle'}></div>
   ${
     state.cover

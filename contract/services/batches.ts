@@ -69,5 +69,6 @@ export const batchService = service(
   'Orvell',
   orgTypes.coaching,
 );
-export type Batches = ReplyOf<typeof batchService, 'batches'>;
+/** The batches of a course, with the teachers and subjects that their lessons can have. */
+export type CourseBatches = ReplyOf<typeof batchService, 'batches'>;
 export type Slot = RowOf<typeof batchService, 'batch', 'slots'>;

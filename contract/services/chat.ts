@@ -81,7 +81,7 @@ export interface ChatMember {
   key: string;
   account: string;
   /** The opaque id that stands for the account in calls. */
-  member: string;
+  accountKey: string;
   first: string;
   last: string | null;
   phone: string | null;
@@ -98,7 +98,7 @@ const chatMemberFields: WireNames<ChatMember> = {
   id: 'uid',
   key: 'xu',
   account: 'ovId',
-  member: 'xd',
+  accountKey: 'xd',
   first: 'fname',
   last: 'lname',
   photo: 'iurl',
@@ -145,8 +145,8 @@ export const leastOlderMessages = 20;
  */
 export const mostOpeningLetters = 200_000;
 /**
- * When the messages of a page have this many letters together, there may be older ones: a single message can have up to
- * 100,000 letters, so the next one may not have fit.
+ * When the messages of a page have this many letters together, older ones may have been left out: a single message can
+ * have up to 100,000 letters, and the next one may not have fit.
  */
 export const fullPageLetters = mostOpeningLetters / 2;
 
@@ -167,8 +167,8 @@ export const chatService = service('dwrChatService', {
   newestMessages: reads('getMsg', 'anyone', 'group:group $role $eovid', thread),
   olderMessages: reads('loadMoreMsg', 'anyone', 'group:group oldest $role $eovid', thread),
   /**
-   * `seen` has the newest message that the device knows of each group. `erased` has the last erasure that it knows of
-   * each group, "12,0"; without it the reply has no erasures.
+   * For each of the `groups`, `seen` has the id of the newest message that the device knows, and `erased` the id of the
+   * last erasure: "12,0" for two groups. Without `erased` the reply has no erasures.
    */
   newMessages: reads('pollMsg', 'anyone', 'groups[] seen[] device $role $eovid erased?', {
     ...thread,

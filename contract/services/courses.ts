@@ -35,7 +35,7 @@ export interface WrittenSubject extends Counts {
   name: string;
   /** The colour's name behind a joiner, "@@green". `readColour` returns the name. */
   colour: string;
-  /** `classes` and `authors` are names, joined by ",". Each is escaped as file names are in lists of files. */
+  /** `classes` and `authors` are names, joined by ",". `escapeName` escapes the commas within a name. */
   classes: string;
   authors: string;
   chapters: number;
@@ -186,7 +186,7 @@ const added = { id: as<number>('lastInsertId'), key: as<string>('xl') };
 /** The first and last day of an academic session as one text, "2026-04-01@@2027-03-31". */
 export const toSessionDays = ({ starts, ends }: { starts: string; ends: string }) => starts + joiner + ends;
 export const readSessionDays = (text: string) => text.split(joiner).filter(Boolean);
-/** The value of `module` in calls about a chapter's videos. */
+/** Calls about a chapter's videos send this as `module`. The server ignores it. */
 export const videoModule = 'W';
 const everybody = ['staff', 'student'] as const;
 

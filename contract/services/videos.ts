@@ -7,7 +7,10 @@ export const videoAudience = 'everybody-A|students-S|staff-E|managers-X';
 export type VideoAudience = WordOf<typeof videoAudience>;
 export const videoReach = 'branch-B|institute-O';
 
-/** `watched` tells whether the caller has watched a video of the category, `lastWatched` is the id of the last one. */
+/**
+ * `watched` tells whether the caller has watched a video of the category, `lastWatched` is the id of the last one.
+ * `key` is the category's id once more.
+ */
 const categories =
   `id name reach:${videoReach} watched:yes? lastWatched? videos# audience:${videoAudience} language key=xd1` as const;
 /**

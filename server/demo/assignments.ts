@@ -8,6 +8,7 @@ import type { Institutes } from './classes.ts';
 import { accountOf, dayFrom } from './people.ts';
 
 interface DemoAssignment {
+  /** The name of a file on the learning page, which the students get. */
   file: string;
   title: string;
   instructions: string;
@@ -61,7 +62,7 @@ const science11: readonly DemoAssignment[] = [
 
 /** Hands assignments out to students of one class. `phones` has their phone numbers by their first names. */
 function fill(branch: number, phones: Record<string, string>, list: readonly DemoAssignment[]) {
-  const ravi = accountOf('9000000002', 'Ravi', branch, roles.staff);
+  const teacher = accountOf('9000000002', 'Ravi', branch, roles.staff);
   const accounts = new Map(
     Object.entries(phones).map(([name, phone]) => [name, accountOf(phone, name, branch, roles.student)]),
   );
@@ -80,7 +81,7 @@ function fill(branch: number, phones: Record<string, string>, list: readonly Dem
       file,
     )!;
     const time = now() + given * dayLength;
-    const assignment = handOut(ravi, { ...fields, material, place, due: dayFrom(due), students }, time);
+    const assignment = handOut(teacher, { ...fields, material, place, due: dayFrom(due), students }, time);
     for (const { by, text, rating = 0, comment = '' } of answers) {
       const isReviewed = rating > 0;
       store.change(

@@ -52,8 +52,8 @@ export const accountsSql = `
  * coaching institute whose last batch is over.
  */
 export const mayOpenSql = `a.active = 1 and (a.role <> '${roles.student}' or coalesce((
-  select max(coalesce(t.until, '${noLastDay}')) from enrolment n join batch t on t.section = n.section
-  where n.account = a.id and n.ended = 0), '${noLastDay}') >= today())`;
+  select max(coalesce(batch.until, '${noLastDay}')) from enrolment join batch on batch.section = enrolment.section
+  where enrolment.account = a.id and enrolment.ended = 0), '${noLastDay}') >= today())`;
 
 /** The secret part of the address that opens an account. */
 export const loginKey = (account: number) => opaque('login', account);

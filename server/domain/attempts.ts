@@ -1,6 +1,7 @@
 /**
  * Limits for one-time passwords and for the passwords of the portal: how many are sent, and how many wrong ones can be
- * tried, by phone number, by device and by IP address. `codes.ts` decides what happens above a limit.
+ * tried, by phone number, by device and by IP address. Above a limit people get one-time passwords of twelve digits
+ * instead of four, see `codes.ts`.
  */
 import { phoneLock, store } from '../store/store.ts';
 import { dayLength, hour, now } from './clock.ts';
@@ -22,7 +23,14 @@ const mostSent = {
  * How many wrong passwords can be tried in a day. Above these limits a number gets no more passwords of four digits,
  * and one that was sent already allows a single try.
  */
-const mostWrong = { bySource: 15, byStrangers: 30, fromAddress: 100 };
+const mostWrong = {
+  /** For one number, from one device that has proved the number, or from one IP address. */
+  bySource: 15,
+  /** For one number, from all devices together that have not proved it. */
+  byStrangers: 30,
+  /** For all numbers together, from one IP address. */
+  fromAddress: 100,
+};
 /**
  * How many portal passwords can still be tried for a number from an IP address that is above `mostWrong.fromAddress`.
  */
@@ -67,7 +75,7 @@ export function inTurn<T>(number: string, attempt: () => T) {
 }
 
 /** Whether so many wrong one-time passwords were tried that somebody seems to be guessing. */
-export function isGuessed(number: string, asker: Asker, source: string) {
+export function isSomebodyGuessing(number: string, asker: Asker, source: string) {
   if (countAttempts('wrong', dayLength, isFromSourceSql, number, source) >= mostWrong.bySource) return true;
   const isStranger = source === asker.address;
   if (!isStranger) return false;
@@ -80,7 +88,7 @@ export function isGuessed(number: string, asker: Asker, source: string) {
 
 /** Whether the device that asks gets a one-time password of four digits, which works on this device alone. */
 export function hasAllowance(number: string, asker: Asker, source: string) {
-  if (isGuessed(number, asker, source)) return false;
+  if (isSomebodyGuessing(number, asker, source)) return false;
   const isStranger = source === asker.address;
   const limits = isStranger ? mostSent.strangers : mostSent.provedDevice;
   const countSent = (within: number) =>
@@ -99,6 +107,7 @@ export const mayAskElsewhere = (account: number) =>
   countAttempts('sent', dayLength, 'source = ?', accountSource(account)) < mostSent.provedDevice.day;
 export const noteAskedElsewhere = (number: string, account: number) =>
   noteAttempt('sent', number, accountSource(account));
+/** The text begins with "device", so that these passwords don't count as sent to strangers. */
 const accountSource = (account: number) => `device account ${account}`;
 /** Whether one source has asked for more passwords within an hour than a whole school would need. */
 export const isFlooded = () =>
@@ -108,9 +117,11 @@ export const isFlooded = () =>
     mostSent.fromAddress,
   );
 
+const countWrongPasswords = (number: string, source: string) =>
+  countAttempts('password', dayLength, isFromSourceSql, number, source);
 /** How many wrong portal passwords this device or address can still enter for a number today. */
 export const triesLeft = (number: string, asker: Asker) =>
-  mostWrong.bySource - countAttempts('password', dayLength, isFromSourceSql, number, sourceOf(number, asker));
+  mostWrong.bySource - countWrongPasswords(number, sourceOf(number, asker));
 /**
  * Whether another portal password can be tried. An address with too many wrong ones keeps a few tries for each number.
  */
@@ -119,5 +130,5 @@ export function mayTryPassword(number: string, asker: Asker) {
   const isStranger = source === asker.address;
   const isBusyAddress =
     isStranger && countAttempts('password', dayLength, 'source = ?', source) >= mostWrong.fromAddress;
-  return triesLeft(number, asker) > (isBusyAddress ? mostWrong.bySource - triesFromBusyAddress : 0);
+  return countWrongPasswords(number, source) < (isBusyAddress ? triesFromBusyAddress : mostWrong.bySource);
 }

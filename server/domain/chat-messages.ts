@@ -28,10 +28,11 @@ const studentSeesSql = `(m.sender = :account
   or (m.role <> '${roles.student}' and (m.addressee is null or m.addressee = :account)))`;
 const maySeeSql = ({ student }: Caller) => (student ? studentSeesSql : 'true');
 const messagesSql = `
-  select m.id, m.chat_group "group", m.sender, p.first_name, p.last_name, m.role, m.text, m.files, m.addressee,
-    q.first_name to_first, q.last_name to_last, m.time, m.device, m.local_id
-  from chat_message m join account a on a.id = m.sender join person p on p.id = a.person
-    left join account b on b.id = m.addressee left join person q on q.id = b.person`;
+  select m.id, m.chat_group "group", m.sender, sender.first_name, sender.last_name, m.role, m.text, m.files,
+    m.addressee, receiver.first_name to_first, receiver.last_name to_last, m.time, m.device, m.local_id
+  from chat_message m
+    join account a on a.id = m.sender join person sender on sender.id = a.person
+    left join account b on b.id = m.addressee left join person receiver on receiver.id = b.person`;
 
 /** The newest messages of a group that the caller may see, newest first. Their ids are lower than `before`. */
 export const newestMessages = (caller: Caller, group: Group, limit: number, before = Number.MAX_SAFE_INTEGER) =>

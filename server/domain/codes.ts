@@ -19,7 +19,7 @@ import {
   hasAllowance,
   inTurn,
   isFromSourceSql,
-  isGuessed,
+  isSomebodyGuessing,
   mayTryPassword,
   noteAttempt,
   sourceOf,
@@ -159,7 +159,7 @@ const saveOtp = (number: string, device: string, hash: string, sent: number) =>
 /** Counts a try of an own password. Returns the stored hash to compare with, or the reason why the try failed. */
 function tryOwnPassword(number: string, asker: Asker, source: string) {
   // When somebody seems to be guessing, each password can be tried only once.
-  const allowedTries = isGuessed(number, asker, source) ? 1 : ownTries;
+  const allowedTries = isSomebodyGuessing(number, asker, source) ? 1 : ownTries;
   const device = fingerprint(asker.device);
   const sent = store.one<{ hash: string; tries: number }>(
     `update one_time_password set tries = tries + 1 where phone = ? and device = ? and sent > ? returning hash, tries`,

@@ -283,8 +283,8 @@ export const batchesOf = (caller: Caller) =>
   findAll<Omit<Batch, 'key' | 'classKey'>>(
     caller,
     `select b.id, b.name, k.id classId, k.name className from section b join class k on k.id = b.class
-       left join batch r on r.section = b.id
-     where b.branch = :branch and ${classRunsSql} and today() <= coalesce(r.ends, '${noLastDay}')
+       left join batch dates on dates.section = b.id
+     where b.branch = :branch and ${classRunsSql} and today() <= coalesce(dates.ends, '${noLastDay}')
        and (:all or exists (select 1 from subject_class l join learning_subject s on s.id = l.learning_subject
          where l.class = k.id and ${maySeeSubjectSql(caller)}))
      order by k.position, k.id, b.id`,

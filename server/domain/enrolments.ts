@@ -53,6 +53,7 @@ export const joinBatch = (caller: Caller, student: number, batch: Batch, fees: F
         author: caller.account,
       });
     }
+    // The record that this call adds is the enrolment, even if it was only taken up again, and not a charge or receipt.
     return store.noteAdded('enrolment', joined.id);
   });
 
@@ -98,8 +99,9 @@ export const enrolmentsOf = ({ id }: Member) =>
     id,
   );
 
-export interface Joinable {
+export interface JoinableBatch {
   id: number;
+  /** The name of the batch's course. */
   className: string;
   name: string;
   students: number;
@@ -112,13 +114,14 @@ export interface Joinable {
  * unless `all` is true.
  */
 export const batchesToJoin = ({ branch }: Caller, all: boolean) =>
-  store.all<Joinable>(
+  store.all<JoinableBatch>(
     `select * from (
        select s.id, c.name className, s.name, c.id classId, b.admission_fee admissionFee, b.monthly_fee monthlyFee, (
          select count(*) from enrolment e join account a on a.id = e.account
          where e.section = s.id and e.ended = 0 and a.active = 1) students,
-         exists (select 1 from enrolment where section = s.id) used, coalesce(b.ends, '${noLastDay}') < :today ended, c.position
-       from section s join batch b on b.section = s.id join class c on c.id = s.class where s.branch = :branch) b
-     where :all = 1 or used or not ended order by ended, position, classId, lower(name)`,
+         exists (select 1 from enrolment where section = s.id) used,
+         coalesce(b.ends, '${noLastDay}') < :today past, c.position
+       from section s join batch b on b.section = s.id join class c on c.id = s.class where s.branch = :branch) found
+     where :all = 1 or used or not past order by past, position, classId, lower(name)`,
     { branch, today: today(), all: Number(all) },
   );

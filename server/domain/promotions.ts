@@ -33,7 +33,7 @@ const sqlValues = (caller: Caller) => ({
 });
 
 export const promotionsOf = (caller: Caller) =>
-  store.all<Promotion>(`${promotionsSql} order by p.id`, sqlValues(caller)).map(one => toRow(caller, one));
+  store.all<Promotion>(`${promotionsSql} order by p.id`, sqlValues(caller)).map(one => toPromotionRow(caller, one));
 export const promotionOf = (caller: Caller, id: string | number) =>
   store.one<Promotion>(`${promotionsSql} and p.id = :id`, { ...sqlValues(caller), id });
 /** Finds a promotion that the caller may change: one of the caller's branch, for those who run the community there. */
@@ -83,7 +83,7 @@ export const changeContact = ({ id }: Contact, { remark, name, phone, mail }: Co
   store.change('promotion_contact', id, { remark, name, phone, mail });
 export const removeContact = ({ id }: Contact) => store.run('delete from promotion_contact where id = ?', id);
 
-export const toRow = ({ organisation }: Caller, promotion: Promotion): PromotionRow => ({
+export const toPromotionRow = ({ organisation }: Caller, promotion: Promotion): PromotionRow => ({
   id: String(promotion.id),
   branch: String(promotion.branch),
   reach: String(promotion.everywhere ? organisation : promotion.branch),

@@ -6,7 +6,7 @@
 import { isDiskFull, store } from '../store/store.ts';
 import { dayLength, minute, now } from './clock.ts';
 
-/** Clocks of phones know whole seconds. */
+/** Phones send times in whole seconds, so a time can be up to a second off. */
 const second = 1000;
 /** How long an answer that has no time of its own may have been on its way. */
 const travelTime = 5000;
@@ -51,7 +51,8 @@ export function takeSeat(sitting: Sitting, device: string): Seat {
   )!;
   const end = until ?? ends;
   const signedIn = signInOf(device);
-  const back = now() > end ? Math.max(end, Math.min(firstBack ?? signedIn, signedIn)) : 0;
+  const timeBegan = firstBack === null ? signedIn : Math.min(firstBack, signedIn);
+  const back = now() > end ? Math.max(end, timeBegan) : 0;
   store.addWithoutId('seat', {
     exam_sheet: kind === 'exam_sheet' ? id : null,
     test_sheet: kind === 'test_sheet' ? id : null,
@@ -62,6 +63,7 @@ export function takeSeat(sitting: Sitting, device: string): Seat {
   });
   return { until, back };
 }
+/** When the student signed in on a phone. Its `device` is the hash of the session's key. */
 const signInOf = (device: string) =>
   store.one<{ created: number }>('select created from session where hash = ?', device)?.created ?? 0;
 export const hasSeats = ({ id, turn }: Pick<Sitting, 'id' | 'turn'>) =>
@@ -82,16 +84,17 @@ export const reopenSeats = (exam: number) =>
  */
 export function noteCallFrom(device: string) {
   const over = store.all<{ id: number }>(
-    `select s.id from seat s left join exam_sheet a on a.id = s.exam_sheet left join exam e on e.id = a.exam
-       left join test_sheet b on b.id = s.test_sheet left join test t on t.id = b.test
-     where s.device = ? and s.back = 0 and coalesce(s.until, e.ends, t.ends) < ?`,
+    `select seat.id from seat
+       left join exam_sheet on exam_sheet.id = seat.exam_sheet left join exam on exam.id = exam_sheet.exam
+       left join test_sheet on test_sheet.id = seat.test_sheet left join test on test.id = test_sheet.test
+     where seat.device = ? and seat.back = 0 and coalesce(seat.until, exam.ends, test.ends) < ?`,
     device,
     now(),
   );
   try {
     for (const { id } of over) store.run('update seat set back = ? where id = ?', now(), id);
   } catch (error) {
-    // People can still read when the disk is full.
+    // On a full disk this note can't be saved. The call itself may only read, and goes on.
     if (!isDiskFull(error)) throw error;
   }
 }
@@ -116,6 +119,7 @@ export function timesOfAnswer(sitting: Sitting, device: string, phoneTime: numbe
   // If the phone could have sent a late answer long before, the time that it says is not believed.
   const isDoubtful = isLate && (time >= sitting.ends + latestArrival || (back > 0 && time > back + timeToSend));
   if (until !== null && (given > until || isDoubtful)) return 'left';
-  if (isDoubtful || given > ends + (hasOwnTime ? second : travelTime)) return 'over';
+  const leeway = hasOwnTime ? second : travelTime;
+  if (isDoubtful || given > ends + leeway) return 'over';
   return { given, arrived: isLate ? time : null };
 }

@@ -365,12 +365,13 @@ export const sitters = ({ id }: Exam, section = '') =>
   store.all<{ id: number; name: string; admission: string | null; section: string; place: string }>(
     `select a.id, ${fullNameSql} name, d.admission_id admission,
        coalesce(cast(s.id as text), 'c' || c.id) section, c.name || coalesce(' - ' || s.name, '') place
-     from exam_part x join exam_sitter t on t.part = x.id join account a on a.id = t.account
-       join person p on p.id = a.person join class c on c.id = x.class left join details d on d.account = a.id
+     from exam_part part join exam_sitter sitter on sitter.part = part.id join account a on a.id = sitter.account
+       join person p on p.id = a.person join class c on c.id = part.class left join details d on d.account = a.id
        left join section s on s.id = (select section from enrolment where account = a.id and class = c.id and ended = 0
          order by coalesce(cast(section as text), '') = ? desc, id desc limit 1)
-     where x.exam = ? and x.id = (
-       select min(y.id) from exam_part y join exam_sitter o on o.part = y.id where y.exam = x.exam and o.account = a.id)
+     where part.exam = ? and part.id = (
+       select min(other.id) from exam_part other join exam_sitter again on again.part = other.id
+       where other.exam = part.exam and again.account = a.id)
      order by c.position, c.id, s.name, lower(${fullNameSql}), a.id`,
     section,
     id,

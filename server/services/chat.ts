@@ -231,7 +231,7 @@ serve(chatService, {
         id: String(member.person),
         key: opaque('user', member.person),
         account: String(member.account),
-        member: opaque('member', member.account),
+        accountKey: opaque('member', member.account),
         first: member.first_name ?? '',
         last: member.last_name,
         phone: seesAllNumbers || !isStudent(member) ? member.phone : null,

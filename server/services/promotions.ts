@@ -1,4 +1,4 @@
-/** Promotions and the pages behind them. */
+/** The handlers for promotions, the banners of an institute, and for the page that each banner opens. */
 import { isMail } from '../../contract/addresses.ts';
 import { readStoredList } from '../../contract/attachments.ts';
 import { promotionService } from '../../contract/services/promotions.ts';
@@ -23,7 +23,7 @@ import {
   removeDetail,
   removePromotion,
   setPictures,
-  toRow,
+  toPromotionRow,
 } from '../domain/promotions.ts';
 import { invalid, outdated, refuse } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
@@ -33,7 +33,7 @@ const isValidContact = ({ phone, mail }: ContactFields) => /^\+?\d{0,15}$/.test(
 serve(promotionService, {
   addPromotion: (caller, banner) => ({ id: addPromotion(caller, banner) }),
   changePromotion(caller, { promotion, changed, seen, ...entered }) {
-    const banner = withSeenChanges<Banner>(toRow(caller, promotion), entered, changed, seen);
+    const banner = withSeenChanges<Banner>(toPromotionRow(caller, promotion), entered, changed, seen);
     if (!banner) return outdated;
     changePromotion(caller, promotion, banner);
     return {};

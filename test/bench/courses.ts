@@ -55,6 +55,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   }
 
   const courses = nina.service(courseService);
+  // `fill` has made ten topics with these words: "Topic 1150 1" to "Topic 1150 10".
   const searchTimes: number[] = [];
   for (let n = 0; n < 30; n++) {
     const start = performance.now();

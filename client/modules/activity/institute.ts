@@ -36,11 +36,14 @@ export const institute = store({
   /** The academic session that the office has chosen to work in. The figures are those of this session. */
   session: undefined as SchoolHome['sessions'][number] | undefined,
   /** The classes of a school's current session, or the courses of a coaching institute with their number of batches. */
-  classes: [] as (Pick<SchoolHome['classes'][number], 'id' | 'name'> & {
-    subjects?: string;
-    untaught?: string;
-    batches?: string;
-  })[],
+  classes: [] as {
+    id: string;
+    name: string;
+    subjects?: number;
+    /** The number of the class's chat groups that have no teacher yet. */
+    untaught?: number;
+    batches?: number;
+  }[],
   /** Whether this is a head branch whose students are all in other branches. */
   isOffice: false,
   /** How many students still have to be promoted to this year's classes. 0 for people who can't promote students. */
@@ -56,8 +59,8 @@ export const institute = store({
 
 /** Whether this account has a right, or one of several. */
 export const may = (right: Right | readonly Right[]) => holds(institute, right);
-// Until a session is known, the calls of a school make the server take the current one. A coaching institute has no
-// sessions, and always sends "X".
+// Calls also send the academic session in which the page works. Before the first reply a school sends `noneChosen`, and
+// the server takes the current session. A coaching institute has no sessions and always sends "X".
 addToContext({ session: () => institute.session?.id ?? (isSchool ? noneChosen : 'X') });
 
 const school = serviceOf(schoolHome);
@@ -95,7 +98,7 @@ function applyReply(reply: HomeReply, day: string, session?: string) {
   else applyCoachingReply(reply, day);
 }
 
-/** Tells the shell whether a student has to stay on this page because of unpaid dues. */
+/** Tells the shell whether a student has to stay on this page because of unpaid dues. Staff have no `mayEnter`. */
 function applyHold({ mayEnter }: HomeReply) {
   storage.set(keys.isLetIn, mayEnter === false ? 'N' : 'Y');
   tell('followDues');
@@ -127,9 +130,15 @@ const storeReply = (reply: HomeReply, day: string) =>
     },
   ]);
 
-/** The session that somebody has chosen in place of the current one, which the home follows otherwise. */
+/**
+ * The id of the academic session on view, if it isn't the current one. Without an id the server takes the current
+ * session, so the home moves on when a new one begins.
+ */
 const chosenSession = () => (hasAnswered && !institute.session?.current ? institute.session?.id : undefined);
-/** Loads the home of today. Returns undefined if the server didn't answer, as `createRefresher` expects it. */
+/**
+ * Loads the home of today. For `createRefresher` it returns undefined if the call has failed, and otherwise false,
+ * because there is no more to load.
+ */
 export async function loadInstitute(session = chosenSession()) {
   institute.loading = true;
   const day = schoolDay();

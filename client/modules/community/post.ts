@@ -164,7 +164,7 @@ const actionsOf = (post: Post) => {
       <button class="tool send" aria-label="Send comment">${icon('send')}</button>
       ${
         post.files.some(isPictureOrVideo)
-          ? html`<button type="button" class="tool" aria-label="Share photos" @click=${() => sharePictures(post.files)}>${icon('handOn')}</button>`
+          ? html`<button type="button" class="tool" aria-label="Share photos" @click=${() => sharePictures(post.files)}>${icon('upload')}</button>`
           : ''
       }
       <button type="button" class="tool love" aria-label="Love" aria-pressed=${isLoved(post)} @click=${() => love(post)}>${icon('heart')}</button>

@@ -22,8 +22,8 @@ declare global {
   }
 }
 
-/** The address of a worksheet's picture. `root` is the path to the module's folder. */
-export function pictureOf({ i, cat, src }: Entry, root: string) {
+/** The address of a worksheet's picture. Pages outside the module's folder give the path to it as `root`. */
+export function pictureOf({ i, cat, src }: Entry, root = '') {
   const images = `${root}images/`;
   // Worksheets about letters and numbers have their own pictures in the menu's folder.
   if (i && src.u.includes('alphanum.html')) return `${images}menuImg/${i}.png`;
@@ -38,8 +38,11 @@ export const usualColour = '#60c4d8';
 export const coverColour = ({ src }: Entry) => src.c ?? usualColour;
 /** "p" for portrait, "l" for landscape. */
 export const orientationOf = ({ src }: Entry) => src.o;
-/** The address at which a worksheet is played. `homework` is the homework's id, or "NA" if somebody only practises. */
-export const playerAddress = (code: string, entry: Entry, homework: string, member: string, role: string) => {
+/**
+ * The address at which a worksheet is played. For homework it includes the homework's id, and the account's id and
+ * role. For practice the caller leaves these out.
+ */
+export const playerAddress = (code: string, entry: Entry, homework = 'NA', member = 'NA', role = 'NA') => {
   const { cat, dcode, mcode, level, mode, db, src } = entry;
   const query = { wscode: code, cat, dcode, mcode, level, mode, db, wspid: 'NA', hwid: homework, ovid: member, role };
   return `${src.u}?${new URLSearchParams(query)}`;

@@ -50,7 +50,7 @@ function openForm(subject: Subject, code: string, entry: Entry) {
       buttonLabel: `Hand out to ${groupName}`,
       keepsDraft: true,
       save: handOut,
-      belowFields: () => html`<img class="chosen" src=${pictureOf(entry, '')} alt="">`,
+      belowFields: () => html`<img class="chosen" src=${pictureOf(entry)} alt="">`,
     }),
   );
 }
@@ -63,7 +63,7 @@ openPage({
     html`${subjects.map(
       subject => html`<h2 class="section">${subject}</h2>
         <ul class="cards">${sheetsOf(subject).map(([code, entry]) =>
-          card(titleOf(entry), '', pictureOf(entry, ''), () => openForm(subject, code, entry)),
+          card(titleOf(entry), '', pictureOf(entry), () => openForm(subject, code, entry)),
         )}</ul>`,
     )}`,
 });

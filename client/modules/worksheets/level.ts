@@ -16,7 +16,8 @@ function openMenu() {
     view: () =>
       html`<ul class="cards">${subjects.map(subject => {
         const sheets = sheetsOf(subject);
-        return card(subject, `${sheets.length} worksheets`, pictureOf(sheets[0]![1], ''), () =>
+        const [, firstEntry] = sheets[0]!;
+        return card(subject, `${sheets.length} worksheets`, pictureOf(firstEntry), () =>
           tell('loadSubject', `../tandrel/subject?subject=${subject}`),
         );
       })}</ul>`,
@@ -36,8 +37,8 @@ function openSubject(subject: Subject) {
     callbacks: { updWrkshtCompl: ([code]) => doneCodes.add(code) },
     view: () =>
       html`<ul class="cards">${sheetsOf(subject).map(([code, entry]) =>
-        card(titleOf(entry), doneCodes.has(code) ? 'Done' : '', pictureOf(entry, ''), () =>
-          tell('loadWorkSheet', playerAddress(code, entry, 'NA', 'NA', 'NA'), coverColour(entry), orientationOf(entry)),
+        card(titleOf(entry), doneCodes.has(code) ? 'Done' : '', pictureOf(entry), () =>
+          tell('loadWorkSheet', playerAddress(code, entry), coverColour(entry), orientationOf(entry)),
         ),
       )}</ul>`,
   });

@@ -3,7 +3,7 @@ import '../timetable/slots.css';
 import './batch.css';
 import { html } from 'lit-html';
 import { money, required, text } from '../../../../contract/rules.ts';
-import { batchService, type Slot } from '../../../../contract/services/batches.ts';
+import { batchService, type CourseBatches, type Slot } from '../../../../contract/services/batches.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
@@ -16,7 +16,6 @@ import { askSure, go } from '../../../kit/screens.ts';
 import { optionsOf } from '../../../kit/select.ts';
 import type { Class } from '../classes/choosing.ts';
 import { refreshInstitute } from '../institute.ts';
-import type { CourseBatches } from './batches.ts';
 
 const server = serviceOf(batchService);
 

@@ -1,5 +1,5 @@
 /** The list of a course's batches, with tabs for the running, ended and upcoming ones. */
-import { type Batches, batchService } from '../../../../contract/services/batches.ts';
+import { batchService, type CourseBatches } from '../../../../contract/services/batches.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dayCell } from '../../../kit/dateblock.ts';
@@ -14,8 +14,6 @@ import { addBatch, openBatch } from './batch.ts';
 
 const server = serviceOf(batchService);
 
-/** The batches of a course, with the teachers and subjects that their lessons can choose from. */
-export type CourseBatches = Batches;
 type Batch = CourseBatches['batches'][number];
 const batches = createRecords<Batch>();
 
@@ -29,7 +27,10 @@ function startOrEndText(batch: Batch) {
   if (!ends) return '';
   return isOver(batch) ? `Ended ${daysAway(ends)}` : `Ending ${daysAway(ends)}`;
 }
-/** The table's second column says when a batch starts or ends. This is its heading on each tab. */
+/**
+ * The table's second column says when a batch starts or ends. This is its heading on each tab. `tab` is empty until
+ * somebody taps one, and the first tab is open.
+ */
 const startOrEndHeadings: Record<string, string> = { Active: 'Ending', Ended: 'Ended', Upcoming: 'Starting' };
 const columnsOf = (tab: string) => ({
   Batch: ({ name }: Batch) => name,

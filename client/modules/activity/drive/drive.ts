@@ -23,7 +23,7 @@ const folderRow = (folder: DriveRow) =>
         ? html`<button class="tool" aria-label="Edit ${folder.name}" @click=${async () => (await loadActions()).editFolder(folder.id)}>
               ${icon('edit')}</button>
             <button class="tool" aria-label="Add files to ${folder.name}"
-              @click=${async () => (await loadActions()).addFiles(folder.id, folder.name)}>${icon('handOn')}</button>`
+              @click=${async () => (await loadActions()).addFiles(folder.id, folder.name)}>${icon('upload')}</button>`
         : ''
     }</li>`;
 
@@ -50,7 +50,7 @@ const addFolderButton = () =>
 function addFilesButton() {
   const { id, name } = currentFolder();
   return html`<button class="add-folder" @click=${async () => (await loadActions()).addFiles(id, name)}>
-    ${icon('handOn')}Add Files</button>`;
+    ${icon('upload')}Add Files</button>`;
 }
 
 export function driveView(): TemplateResult {

@@ -102,7 +102,7 @@ export const unsavedUploads = () => {
 };
 
 /** Pictures are scaled down to fit into a square of this many pixels. */
-const mostPixels = 1200;
+const maxSide = 1200;
 const jpegQuality = 0.8;
 /** Aborted when the screen is left: pictures that are still being scaled down are dropped then. */
 let screenClosed = new AbortController();
@@ -112,7 +112,7 @@ async function addPicked(group: Group, files: readonly File[]) {
   openUploads();
   for (const picked of files) {
     const isPicture = group === 'pictures';
-    const data = isPicture ? await fitPicture(picked, mostPixels, jpegQuality) : picked;
+    const data = isPicture ? await fitPicture(picked, maxSide, jpegQuality) : picked;
     if (signal.aborted) return;
     if (!data) {
       say('This file is not a picture that can be shown.');
