@@ -12,6 +12,7 @@ test('the office chooses the areas by which pupils are rated', async ({ phone })
   };
   const area = (name: string) => home.getByRole('checkbox', { name });
   await openAreas();
+  await expect(home.getByRole('group', { name: 'Choose 4' })).toHaveText(/^\s*Attention/);
   await area('Homework').click();
   await home.getByRole('button', { name: 'Save' }).click();
   await expect(home.getByText('4 areas must be selected')).toBeVisible();

@@ -111,8 +111,8 @@ const kinds = {
   several: {
     hasSeveralControls: true,
     draw({ id, label, value, options, isReadOnly, write }) {
-      const nothingToChoose = options?.length === 0 && 'Nothing to choose from yet';
-      const hint = options ? nothingToChoose : 'Loading ...';
+      let hint = options ? '' : 'Loading ...';
+      if (options?.length === 0) hint = 'Nothing to choose from yet';
       return html`<span class="choices" id=${id} role="group" aria-label=${label}>${hint && html`<small>${hint}</small>`}
         ${options?.map(one => {
           const isChosen = (option: Option) => splitChoices(value).includes(option.value);
