@@ -422,8 +422,8 @@ test('until the students are promoted, a teacher who opens the attendance sheet 
   await addTeacher('Uma', '9000000023', 'One (B)');
   assert.deepEqual(await groupsOf(actAs('9000000023')), ['Staff']);
 
-  const readSheet = async (who: ActingPerson) => {
-    const group = await findGroup(who, 'One');
+  const readSheet = async (who: ActingPerson, name = 'One') => {
+    const group = await findGroup(who, name);
     return (await who.service(attendanceService).classSheet({ group, branch: '', type: orgTypes.school })).people;
   };
   setClock(Date.parse('2027-03-31T12:00+05:30'));
@@ -445,6 +445,10 @@ test('until the students are promoted, a teacher who opens the attendance sheet 
       ['Asim Das'],
     );
   }
+  // Ines keeps last year's class, where she can still enter marks.
+  await assert.rejects(readSheet(ines(), 'One (A)'), {
+    message: 'The session A has ended. All students have left this class.',
+  });
   assert.deepEqual(
     [await groupsOf(ella()), await groupsOf(ines())],
     [

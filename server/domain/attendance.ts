@@ -10,12 +10,14 @@ import type { Refusal } from '../../contract/service.ts';
 import type { Half } from '../../contract/services/attendance.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import type { Group } from './chat.ts';
+import { membersOf } from './chat-members.ts';
 import type { AcademicSession, Named } from './classes.ts';
 import { today } from './clock.ts';
 import { fullNameSql, wholeName } from './names.ts';
 import { refreshHomes, tellPeople } from './news.ts';
 import { refuse } from './refusals.ts';
-import { isColleagueSql } from './roles.ts';
+import { isColleagueSql, isStudent } from './roles.ts';
 
 interface Lesson {
   id: string;
@@ -45,11 +47,15 @@ export const letterToday = ({ starts }: Register, days: string | undefined) => l
 export const writeToday = ({ starts, write }: Register, account: number, days: string | undefined, letter: string) =>
   write(account, withLetter(days, letter, today(), starts));
 
-/** Refuses attendance outside the session, and says who can promote the students to the new one. */
-export function whyClosed(caller: Caller, { name, starts, ends }: AcademicSession): Refusal | undefined {
+/**
+ * Refuses attendance outside the session, and says who can promote the students to the new one. With `group` it says so
+ * only while students of that class are left to promote: its teachers keep the class, to finish its marks.
+ */
+export function whyClosed(caller: Caller, { name, starts, ends }: AcademicSession, group?: Group): Refusal | undefined {
   if (today() < starts) return refuse(`The session ${name} begins on ${dateText(starts)}.`);
   if (today() <= ends) return undefined;
   const ended = `The session ${name} has ended.`;
+  if (group && !membersOf(group).some(isStudent)) return refuse(`${ended} All students have left this class.`);
   if (holds(caller, 'promotion')) return refuse(`${ended} Please promote its students: Erp, More, Promote Students.`);
   return refuse(`${ended} ${administratorOf(caller)} can promote its students, and say who teaches them now.`);
 }

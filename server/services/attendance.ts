@@ -73,7 +73,7 @@ serve(attendanceService, {
   classSheet(caller, { group }) {
     const session = group.class && sessionOfClass(caller, group);
     if (!session) return notAllowed;
-    const refusal = whyClosed(caller, session);
+    const refusal = whyClosed(caller, session, group);
     if (refusal) return refusal;
     const people = studentsOf(group);
     return {
