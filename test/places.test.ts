@@ -45,6 +45,10 @@ test('phones that stay on show new classes at once, and the groups of a new year
   await expect(group(ashasChat, `7 B (${next.name})`)).toHaveCount(0);
   await expect(group(ashasChat, `7 B (${running.name})`)).toHaveCount(0);
   await expect(group(ashasChat, '7 B')).toHaveCount(1);
+  // Nobody has been promoted to this year's 7 B yet.
+  await ashasChat.getByRole('button', { name: 'Options, 7 B', exact: true }).click();
+  await ashasChat.getByRole('button', { name: 'Exam', exact: true }).click();
+  await expect(ashasChat.getByText('No students yet')).toBeVisible();
   await expect((await nina.go('Erp')).getByText('Nina Paul, 8 B')).toBeVisible();
   await nina.go('Switch');
   const row = nina.page.getByRole('button', { name: /Nina Paul/ });

@@ -14,7 +14,14 @@ import { createPeopleSheet, type SheetRow } from '../../../kit/people-sheet.ts';
 import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
 import { optionsOf } from '../../../kit/select.ts';
 import { chat, type Group } from '../state.ts';
-import { alreadyTaken, attendanceParameters, createTodaysSheet, server, sheetParameters } from './sheets.ts';
+import {
+  alreadyTaken,
+  attendanceParameters,
+  createTodaysSheet,
+  noStudentsYet,
+  server,
+  sheetParameters,
+} from './sheets.ts';
 
 const lessons = serviceOf(lessonService);
 type Subject = ReturnType<typeof optionsOf>[number];
@@ -147,7 +154,7 @@ function createScreen(
     return sheet.view({
       notice: taken ? alreadyTaken : undefined,
       boxes: marksLate ? ['present', 'late'] : ['present'],
-      whenEmpty: { text: 'No students yet', hint: 'The office admits students, and promotes those of last year.' },
+      whenEmpty: noStudentsYet,
       earlierDays: WEB && loaded ? earlierDays(loaded) : undefined,
     });
   }

@@ -8,12 +8,12 @@ import { readDraft, writeDraft } from '../../../kit/drafts.ts';
 import { store } from '../../../kit/draw.ts';
 import { createForm } from '../../../kit/form.ts';
 import { say } from '../../../kit/messages.ts';
-import { notLoaded } from '../../../kit/no-rows.ts';
+import { noRows, notLoaded } from '../../../kit/no-rows.ts';
 import { room } from '../../../kit/room.ts';
 import { createScoreGrid } from '../../../kit/score-grid.ts';
 import type { Pad, ScoreRow } from '../../../kit/scores.ts';
 import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
-import { mayLeaveSheet } from './sheets.ts';
+import { mayLeaveSheet, noStudentsYet } from './sheets.ts';
 
 export interface Subject {
   id: string;
@@ -51,6 +51,7 @@ const areSameScores = (one: Scores, other: Scores | undefined) =>
 
 export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
   const { title, subjects, students, columns } = sheet;
+  if (!students.length) return go({ title, full: true, view: () => noRows('people', noStudentsYet) });
   const noScores = columns.map(() => '');
   const grid = createScoreGrid(() => keepDraft(changedRows()));
   const state = store({
@@ -148,7 +149,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     // The previous subject's scores are removed at once, even if the call fails.
     show([]);
     Object.assign(state, { subject: undefined, failed: false });
-    if (!subject || !students.length) return;
+    if (!subject) return;
     const saved = await sheet.load(subject);
     if (subject !== chosenSubject()) return;
     if (!saved) {

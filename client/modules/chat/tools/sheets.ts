@@ -13,6 +13,11 @@ import type { Group } from '../state.ts';
 
 export const server = serviceOf(attendanceService);
 export const alreadyTaken = 'The Attendance is already taken';
+/** Stands on the sheets of a class without students, as in April before those of last year are promoted. */
+export const noStudentsYet = {
+  text: 'No students yet',
+  hint: 'The office admits students, and promotes those of last year.',
+};
 /** The parameters that name the sheet of a group in a call. */
 export const sheetParameters = ({ key, branch, type }: Group) => ({ group: key, branch, type });
 
