@@ -40,8 +40,8 @@ export function addPhone(session: Session, { address, key, secret }: Phone) {
     store.run('delete from alerted_phone where session = ? or address = ?', hash, address);
     store.addWithoutId('alerted_phone', { session: hash, address, key, secret });
     const all = store.all<{ session: string }>(
-      `select d.session from alerted_phone d join session s on s.hash = d.session where s.phone = ?
-       order by d.session = ? desc, s.created desc`,
+      `select phone.session from alerted_phone phone join session s on s.hash = phone.session where s.phone = ?
+       order by phone.session = ? desc, s.created desc`,
       phone,
       hash,
     );
@@ -56,14 +56,15 @@ export function addPhone(session: Session, { address, key, secret }: Phone) {
  */
 const phonesOf = (accounts: readonly number[], except: number) =>
   store.all<{ session: string; account: number; title: string }>(
-    `select d.session, a.id account, case when a.role = '${roles.student}' and ${fullNameSql} <> '' then ${fullNameSql}
+    `select phone.session, a.id account, case
+       when a.role = '${roles.student}' and ${fullNameSql} <> '' then ${fullNameSql}
        when exists (
          select 1 from person same_phone join account other on other.person = same_phone.id
            join branch other_branch on other_branch.id = other.branch
          where same_phone.phone = p.phone and ${isStaffSql('other')} and other.active = 1
            and other_branch.organisation = o.id and other_branch.id <> b.id)
        then b.name || ', ' || o.name else o.name end title
-     from alerted_phone d join session s on s.hash = d.session join person p on p.phone = s.phone
+     from alerted_phone phone join session s on s.hash = phone.session join person p on p.phone = s.phone
        join account a on a.person = p.id join branch b on b.id = a.branch join organisation o on o.id = b.organisation
      where a.id in (select cast(value as integer) from json_each(:accounts)) and a.id <> :except
        and a.role <> '${roles.hidden}' and ${isSignedInSql} and ${mayOpenSql}`,

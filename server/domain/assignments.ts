@@ -144,9 +144,10 @@ function stateFor({ student }: Caller, { state, reviewed }: Submission) {
 export const submissionsTo = (caller: Caller, { id }: Assignment) =>
   store
     .all<Submission & { name: string; admission: string | null }>(
-      `select u.*, ${nameOfSql('p')} name, d.admission_id admission from submission u join account a on a.id = u.account
-         join person p on p.id = a.person left join details d on d.account = a.id
-       where u.assignment = ? and (? or u.account = ?) order by name, u.id`,
+      `select submission.*, ${nameOfSql('p')} name, d.admission_id admission
+       from submission join account a on a.id = submission.account join person p on p.id = a.person
+         left join details d on d.account = a.id
+       where submission.assignment = ? and (? or submission.account = ?) order by name, submission.id`,
       id,
       Number(!caller.student),
       caller.account,
@@ -168,8 +169,9 @@ export const submissionsTo = (caller: Caller, { id }: Assignment) =>
 const givenWhere = ({ account, branch }: Caller, conditionSql: string, orderSql: string, values = {}) =>
   store
     .all<Assignment & Submission & { submission: number }>(
-      `select t.*, s.name subject, u.id submission, u.state, u.submitted, u.comment, u.rating, u.reviewed
-       ${fromAssignmentsSql} join submission u on u.assignment = t.id and u.account = :account
+      `select t.*, s.name subject, submission.id submission, submission.state, submission.submitted,
+         submission.comment, submission.rating, submission.reviewed
+       ${fromAssignmentsSql} join submission on submission.assignment = t.id and submission.account = :account
        where s.branch = :branch and ${conditionSql} order by ${orderSql}`,
       { account, branch, ...values },
     )
@@ -191,13 +193,14 @@ const givenWhere = ({ account, branch }: Caller, conditionSql: string, orderSql:
       }),
     );
 /** The assignments that wait for a student's answer, ordered by the day on which they are due. */
-export const waitingFor = (caller: Caller) => givenWhere(caller, `u.state = '${stateLetters.open}'`, 't.due, t.id');
+export const waitingFor = (caller: Caller) =>
+  givenWhere(caller, `submission.state = '${stateLetters.open}'`, 't.due, t.id');
 /** The assignments that a student had or submitted in a month, the newest first. */
 export function givenInMonth(caller: Caller, month: string, onlySubmitted: boolean) {
-  const isWantedSql = onlySubmitted ? `u.state <> '${stateLetters.open}'` : 'true';
+  const isWantedSql = onlySubmitted ? `submission.state <> '${stateLetters.open}'` : 'true';
   return givenWhere(
     caller,
-    `${isWantedSql} and (${isInMonthSql} or t.created < :until and u.submitted >= :from)`,
+    `${isWantedSql} and (${isInMonthSql} or t.created < :until and submission.submitted >= :from)`,
     't.created desc, t.id desc',
     { month, ...monthSpan(month) },
   );

@@ -84,14 +84,15 @@ export const teachersOf = ({ branch }: Caller, { id }: Class) =>
   store.all<{ id: number; name: string; gone: number }>(
     `select * from (select a.id, ${fullNameSql} name, case when ${worksHereSql} then 0 else 1 end gone
      from account a join person p on p.id = a.person
-     where (${worksHereSql}) or a.id in (select teacher from slot l join section s on s.id = l.section where s.class = :course)) t
+     where (${worksHereSql}) or a.id in (
+       select teacher from slot join section s on s.id = slot.section where s.class = :course)) t
      order by lower(name), id`,
     { branch, course: id },
   );
 
 export const slotOf = ({ branch }: Caller, id: string) =>
   store.one<{ id: number; teacher: number }>(
-    'select l.id, l.teacher from slot l join section s on s.id = l.section where l.id = ? and s.branch = ?',
+    'select slot.id, slot.teacher from slot join section s on s.id = slot.section where slot.id = ? and s.branch = ?',
     id,
     branch,
   );

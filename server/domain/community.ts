@@ -63,11 +63,11 @@ export const sqlValues = (caller: Caller) => ({
   branch: caller.branch,
   manager: Number(isManager(caller)),
 });
-const authorNameSql = nameOfSql('n');
+const authorNameSql = nameOfSql('author');
 
 const pagesSql = `
   select g.*, ${authorNameSql} author_name from community_page g left join account a on a.id = g.author
-    left join person n on n.id = a.person
+    left join person author on author.id = a.person
   where g.organisation = :organisation and (g.branch is null or g.branch = :branch) and (g.active = 1 or :manager)`;
 
 export function pagesOf(caller: Caller): PageRow[] {
@@ -129,7 +129,7 @@ export const postsSql = `
     (select count(*) from post_love l where l.post = p.id) loves,
     exists (select 1 from post_love l where l.post = p.id and l.account = :account) loved
   from post p cross join community_page g on g.id = p.page join account a on a.id = p.author
-    join person n on n.id = a.person
+    join person author on author.id = a.person
   where ${isSeenSql}`;
 
 export const postRow = (row: StoredPost): PostRow => ({
@@ -244,7 +244,8 @@ export function newsFor(
   const newestSql = (isForCallerSql: string) => `
     select * from (
       select e.id, e.kind, e.post, e.created, ${authorNameSql} who from post_news e cross join post p on p.id = e.post
-        join community_page g on g.id = p.page join account a on a.id = e.actor join person n on n.id = a.person
+        join community_page g on g.id = p.page join account a on a.id = e.actor
+        join person author on author.id = a.person
       where ${isForCallerSql} and e.actor <> :account and e.id > :after and e.id < :before and ${isSeenSql}
         and (g.active = 1 or :manager)
       order by e.id desc limit :most) e`;
@@ -352,7 +353,7 @@ export const addComment = (
 export const commentsOn = ({ id }: StoredPost) =>
   store.all<{ id: number; author: number; name: string; text: string; created: number }>(
     `select c.id, c.author, ${authorNameSql} name, c.text, c.created
-     from post_comment c join account a on a.id = c.author join person n on n.id = a.person
+     from post_comment c join account a on a.id = c.author join person author on author.id = a.person
      where c.post = ? order by c.id`,
     id,
   );

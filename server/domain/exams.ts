@@ -46,11 +46,12 @@ export const isPublished = ({ state }: Pick<Exam, 'state'>) => state === stateLe
 
 /** Whether "exam e" is published and the student sits it. */
 const sitsSql = `e.state = 'P' and exists (
-  select 1 from exam_part p join exam_sitter t on t.part = p.id where p.exam = e.id and t.account = :account)`;
+  select 1 from exam_part p join exam_sitter sitter on sitter.part = p.id
+  where p.exam = e.id and sitter.account = :account)`;
 /** Whether a colleague may see "exam e". `:all` is 1 for colleagues who see all exams of the branch. */
 const staffSeesSql = `(:all or e.author = :account or exists (
-  select 1 from exam_part p join subject_author w on w.learning_subject = p.learning_subject
-  where p.exam = e.id and w.account = :account))`;
+  select 1 from exam_part p join subject_author on subject_author.learning_subject = p.learning_subject
+  where p.exam = e.id and subject_author.account = :account))`;
 /** The exams that the caller may see and that meet a condition, such as "e.id = :id" with the values `{ id: 5 }`. */
 export const examsWhere = (caller: Caller, conditionSql: string, values = {}) =>
   store.all<Exam>(
@@ -111,9 +112,9 @@ interface ExamPlace {
 export const placesIn = (exam: Pick<Exam, 'id'>, part: number | null = null) =>
   store.all<ExamPlace>(
     `with sitter as (
-       select p.class, t.account, e.section, count(*) over (partition by p.id, t.account) batches
-       from exam_part p join exam_sitter t on t.part = p.id
-         left join enrolment e on e.account = t.account and e.class = p.class and e.ended = 0
+       select p.class, exam_sitter.account, e.section, count(*) over (partition by p.id, exam_sitter.account) batches
+       from exam_part p join exam_sitter on exam_sitter.part = p.id
+         left join enrolment e on e.account = exam_sitter.account and e.class = p.class and e.ended = 0
        where p.exam = ? and (cast(? as integer) is null or p.id = ?)),
      certain as (select distinct class, section from sitter where batches = 1)
      select listed.class, c.name className, coalesce(cast(b.id as text), 'c' || c.id) id, b.name
@@ -134,12 +135,12 @@ export const placesIn = (exam: Pick<Exam, 'id'>, part: number | null = null) =>
  */
 const countSitters = ({ id }: Exam) =>
   store.one<{ students: number; appeared: number; checked: number }>(
-    `select count(distinct t.account) students, count(distinct s.account) appeared,
+    `select count(distinct exam_sitter.account) students, count(distinct s.account) appeared,
        count(distinct s.account) filter (where not exists (select 1 from exam_question q
          left join exam_answer a on a.sheet = s.id and a.question = q.id
          where q.exam = s.exam and q.marks > 0 and (a.checked = 0 or a.checked is null and q.type <> 'O'))) checked
-     from exam_part p join exam_sitter t on t.part = p.id
-       left join exam_sheet s on s.exam = p.exam and s.account = t.account and s.reset = 0 where p.exam = ?`,
+     from exam_part p join exam_sitter on exam_sitter.part = p.id
+       left join exam_sheet s on s.exam = p.exam and s.account = exam_sitter.account and s.reset = 0 where p.exam = ?`,
     id,
   )!;
 
@@ -278,7 +279,7 @@ export const removePart = ({ id }: Pick<Part, 'id'>) => store.run('delete from e
 /** `locked` is the text that a locked phone shows; a later message about the same `record` replaces the earlier one. */
 function tellSitters({ id, title }: Exam, text: string, news: { locked: string; record?: string }) {
   const sitters = store.all<{ account: number }>(
-    'select distinct t.account from exam_part p join exam_sitter t on t.part = p.id where p.exam = ?',
+    'select distinct exam_sitter.account from exam_part p join exam_sitter on exam_sitter.part = p.id where p.exam = ?',
     id,
   );
   const accounts = sitters.map(({ account }) => account);

@@ -51,9 +51,10 @@ export function savePrices(
 /** Finds a subject in which a student has more marks than the file's maximum for the exam. */
 function findTooManyMarks({ id }: NamedRow, { name, value }: Institute['term exams'][number]) {
   const markedSubjects = store.all<NamedRow & { highest: number }>(
-    `select s.id, s.name, max(m.marks) highest from term_exam x join mark m on m.exam = x.id
+    `select s.id, s.name, max(m.marks) highest from term_exam exam join mark m on m.exam = exam.id
        join subject s on s.id = m.subject
-     where x.class = ? and x.name = ? and s.graded = 0 and m.marks is not null group by s.id, s.name order by s.id`,
+     where exam.class = ? and exam.name = ? and s.graded = 0 and m.marks is not null
+     group by s.id, s.name order by s.id`,
     id,
     name,
   );

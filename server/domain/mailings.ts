@@ -56,12 +56,12 @@ function mailPortion(item: number) {
   if (!mailing) return;
   const { branch, audience, reached } = mailing;
   const people = store.all<{ address: string; names: string }>(
-    `select f.address, json_group_array(${fullNameSql}) names from account a join person p on p.id = a.person
-       join recovery f on f.phone = p.phone and f.address like '%@%' left join details d on d.account = a.id
+    `select recovery.address, json_group_array(${fullNameSql}) names from account a join person p on p.id = a.person
+       join recovery on recovery.phone = p.phone and recovery.address like '%@%' left join details d on d.account = a.id
      where a.id in (select cast(value as integer) from json_each(:accounts))
        and a.role <> '${roles.hidden}' and ${mayOpenSql}
-       and f.address = coalesce(lower(d.mail), f.address)
-       and f.address > :reached group by f.address order by f.address limit ${portionSize}`,
+       and recovery.address = coalesce(lower(d.mail), recovery.address)
+       and recovery.address > :reached group by recovery.address order by recovery.address limit ${portionSize}`,
     { accounts: JSON.stringify((JSON.parse(audience) as Audience[]).flatMap(accountsIn)), reached },
   );
   const textFor = mailWriter(mailing);

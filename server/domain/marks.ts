@@ -16,13 +16,13 @@ export interface TermExam extends ClassPart {
   active: number;
   className: string;
 }
-const examsSql = `select x.id, x.class, x.name, x.theory, x.practical, x.active, c.name className
-  from term_exam x join class c on c.id = x.class`;
+const examsSql = `select exam.id, exam.class, exam.name, exam.theory, exam.practical, exam.active, c.name className
+  from term_exam exam join class c on c.id = exam.class`;
 /** An exam of the caller's institute. */
 export const termExamOf = ({ head }: Caller, id: string) =>
-  store.one<TermExam>(`${examsSql} where x.id = ? and c.branch = ?`, id, head);
+  store.one<TermExam>(`${examsSql} where exam.id = ? and c.branch = ?`, id, head);
 export const activeExam = ({ class: classId }: Group) =>
-  store.one<TermExam>(`${examsSql} where x.class = ? and x.active = 1`, classId);
+  store.one<TermExam>(`${examsSql} where exam.class = ? and exam.active = 1`, classId);
 
 export type MarkedSubject = ClassPart & { graded: number };
 /** The subjects of a class. `graded` is 1 for a subject that is marked in grades instead of numbers. */
@@ -104,16 +104,17 @@ const classmatesSql = `select e.account from enrolment e join account a on a.id 
     and a.branch = (select branch from account where id = @id)`;
 
 export const publishedExams = ({ class: classId }: Pupil) =>
-  store.all<TermExam>(`${examsSql} where x.class = ? and x.published = 1 order by x.id desc`, classId);
+  store.all<TermExam>(`${examsSql} where exam.class = ? and exam.published = 1 order by exam.id desc`, classId);
 /** A student's marks in an exam. Subjects in which nobody of the class has marks are left out. */
 export const marksOfPupil = (exam: TermExam, pupil: Pupil) =>
   store.all<MarkedSubject & Mark & { maximum: number | null; highest: number | null }>(
-    `select s.id, s.name, s.graded, own.marks, coalesce(own.absent, 0) absent, x.maximum, max(m.marks) highest
+    `select s.id, s.name, s.graded, own.marks, coalesce(own.absent, 0) absent, term_maximum.maximum,
+       max(m.marks) highest
      from mark m join subject s on s.id = m.subject
        left join mark own on own.exam = m.exam and own.subject = m.subject and own.account = @id
-       left join term_maximum x on x.exam = m.exam and x.subject = m.subject
+       left join term_maximum on term_maximum.exam = m.exam and term_maximum.subject = m.subject
      where m.exam = @exam and (m.marks is not null or m.absent = 1) and m.account in (${classmatesSql})
-     group by s.id, own.marks, own.absent, x.maximum order by s.graded, s.name`,
+     group by s.id, own.marks, own.absent, term_maximum.maximum order by s.graded, s.name`,
     { ...pupil, exam: exam.id },
   );
 /** The highest sum of marks in a student's class, and the highest sum of grade points. */

@@ -39,8 +39,8 @@ export function countSuggestions(caller: Caller, session: AcademicSession | unde
 }
 /** SQL for the sender's class in the session :session, "7 B", or the newest class if there was none in that session. */
 const senderClassSql = `
-  coalesce((select c.name || coalesce(' ' || z.name, '') from enrolment e join class c on c.id = e.class
-    left join section z on z.id = e.section where e.id = coalesce((
+  coalesce((select c.name || coalesce(' ' || section.name, '') from enrolment e join class c on c.id = e.class
+    left join section on section.id = e.section where e.id = coalesce((
       select id from enrolment where account = s.account and academic_session = :session),
       ${newestPlaceSql('s.account')})), '')`;
 export function suggestionsTo(caller: Caller, session: AcademicSession | undefined, page: PageRequest) {

@@ -87,12 +87,12 @@ const attendedSectionsSql = `(select section from ${attendedSql} e)`;
  */
 const givenTestsSql = (caller: Caller, conditionSql: string) =>
   `select * from (
-     select t.*, row_number() over (partition by coalesce(t.origin, t.id) order by b.started is null, b.started,
+     select t.*, row_number() over (partition by coalesce(t.origin, t.id) order by sheet.started is null, sheet.started,
        t.ends <= :now, t.starts > :now, case when t.ends <= :now then -t.starts else t.starts end, t.id) turn
      from test t join learning_subject s on s.id = t.learning_subject
-       left join test_sheet b on b.test = t.id and b.account = :account
+       left join test_sheet sheet on sheet.test = t.id and sheet.account = :account
      where ${conditionSql} and ${maySeeSubjectSql(caller)} and (t.section in ${attendedSectionsSql} or (
-       b.id is not null and t.origin in (select origin from test where section in ${attendedSectionsSql})))) t
+       sheet.id is not null and t.origin in (select origin from test where section in ${attendedSectionsSql})))) t
    where turn = 1 order by starts, id`;
 /**
  * Finds a caller's test. A student's phone may still show another batch's copy of the same test: then this returns the

@@ -20,17 +20,19 @@ export const weekdayOf = (date: string) => new Date(`${date}T00:00Z`).getUTCDay(
  */
 export function slotsOf(caller: Caller, day: string) {
   const { branch, student, account } = caller;
-  const isOwnSql = student ? 's.id in (select section from belongs where account = :account)' : 'l.teacher = :account';
+  const isOwnSql = student
+    ? 's.id in (select section from belongs where account = :account)'
+    : 'slot.teacher = :account';
   const isListedSql = holds(caller, 'erp') ? 'true' : isOwnSql;
   const rows = store.all<Omit<Slot, 'time'> & { starts: string; ends: string | null }>(
     `select ${fullNameSql} teacher,
-       c.name || ' - ' || s.name course, u.name subject, l.starts, l.ends,
-       cast(l.teacher as text) teacherId, cast(s.id as text) batch
+       c.name || ' - ' || s.name course, subject.name subject, slot.starts, slot.ends,
+       cast(slot.teacher as text) teacherId, cast(s.id as text) batch
      from class c join section s on s.class = c.id join batch b on b.section = s.id
-       join slot l on l.section = s.id and l.weekday = :weekday join subject u on u.id = l.subject
-       join account a on a.id = l.teacher join person p on p.id = a.person
+       join slot on slot.section = s.id and slot.weekday = :weekday join subject on subject.id = slot.subject
+       join account a on a.id = slot.teacher join person p on p.id = a.person
      where s.branch = :branch and ${batchRunsSql} and ${isListedSql}
-     order by l.starts, l.id`,
+     order by slot.starts, slot.id`,
     { branch, account, day, weekday: weekdayOf(day) },
   );
   return rows.map(({ starts, ends, ...row }): Slot => ({ ...row, time: ends ? `${starts} - ${ends}` : starts }));
