@@ -5,7 +5,7 @@ import fastify from 'fastify';
 import { serveAccounts } from './accounts.ts';
 import { now, setClock } from './domain/clock.ts';
 import { sessionLife } from './domain/signin.ts';
-import { actAs, openDemo } from './testing.ts';
+import { actAs, demoPhones, openDemo } from './testing.ts';
 
 before(openDemo);
 afterEach(() => setClock(Date.now()));
@@ -14,7 +14,7 @@ test('a phone stays signed in for as long as an account is opened there once a y
   const server = fastify({ routerOptions: { maxParamLength: 500 } });
   await server.register(cookies);
   await serveAccounts(server, { session: 'session', login: 'login' });
-  const { account, sender } = actAs('9000000003');
+  const { account, sender } = actAs(demoPhones.meera);
   const address = `/School/admin/S/${account.loginId}/${account.loginId}/${account.loginKey}`;
   /** Opens the account after so many milliseconds, and returns the cookies that the server sets. */
   const openAfter = async (time: number) => {

@@ -15,7 +15,7 @@ import { sittingKey } from './domain/sittings.ts';
 import { takeDrawing } from './photos.ts';
 import { settings } from './settings.ts';
 import { store } from './store/store.ts';
-import { actAs, openDemo } from './testing.ts';
+import { actAs, demoPhones, openDemo } from './testing.ts';
 
 const data = mkdtempSync(join(tmpdir(), 'orvellium-photos-'));
 before(async () => {
@@ -37,8 +37,8 @@ test('the server accepts a drawing only from staff, only as a picture and only a
     `select s.id sheet, s.exam, s.account, a.question, e.starts, e.ends from exam_sheet s
        join exam_answer a on a.sheet = s.id join exam e on e.id = s.exam where e.title = 'Unit Test 1'`,
   )!;
-  const teacher = callerFor('9000000002');
-  const student = callerFor('9000000008');
+  const teacher = callerFor(demoPhones.ravi);
+  const student = callerFor(demoPhones.nina);
   const jpeg = Buffer.from('ffd8ff00', 'hex');
   const about = { name: 'answer.jpg', type: 'image/jpeg', module: photoModule };
   const photo = await keepFile(await receiveFile(Readable.from(jpeg)), student, about);

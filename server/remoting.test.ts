@@ -13,7 +13,7 @@ import { decodeReply, encodeRequest } from '../contract/wire.ts';
 import { longestReply } from './domain/budget.ts';
 import { answerRequest, type Sender, serve, servedMethods } from './remoting.ts';
 import { store } from './store/store.ts';
-import { actAs, openDemo, refused } from './testing.ts';
+import { actAs, demoPhones, openDemo, refused } from './testing.ts';
 import { tryMethod } from './trying.ts';
 
 before(openDemo);
@@ -22,8 +22,8 @@ before(openDemo);
 const answerTo = (body: string, sender: Sender) => answerRequest(body, 'Orvell', sender, () => '');
 
 test('a call with a record of another institute is refused before its handler runs', async () => {
-  const greenfield = actAs('9000000001');
-  const summit = actAs('9000000009');
+  const greenfield = actAs(demoPhones.asha);
+  const summit = actAs(demoPhones.omar);
   await greenfield.service(branchService).renameBranch({ branch: 2, name: 'Lakeview' });
   await assert.rejects(
     summit.service(branchService).renameBranch({ branch: 2, name: 'Mine' }),
@@ -35,12 +35,12 @@ test('a call with a record of another institute is refused before its handler ru
     refused(commonCodes.notAllowed),
   );
   // A student has no right to count the notices.
-  await assert.rejects(actAs('9000000008').service(noticeService).count(), refused(commonCodes.notAllowed));
+  await assert.rejects(actAs(demoPhones.nina).service(noticeService).count(), refused(commonCodes.notAllowed));
 });
 
 test('a message that was written in one account still arrives after the person has opened another one', async () => {
-  const school = actAs('9000000002', ({ type }) => type === orgTypes.school);
-  const { sender } = actAs('9000000002', ({ type }) => type === orgTypes.coaching);
+  const school = actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school);
+  const { sender } = actAs(demoPhones.ravi, ({ type }) => type === orgTypes.coaching);
   const staff = (await school.service(chatService).groups()).groups.find(({ name }) => name === 'Staff')!;
   /** Calls the chat from a page that was opened for this account, while the sender's coaching account is open. */
   const callFrom = async (account: string, method: string, args: unknown[], app = '/device') => {
@@ -55,7 +55,7 @@ test('a message that was written in one account still arrives after the person h
   );
   const sent = await callFrom(school.account.id, 'addMsg', message);
   assert.equal((sent as { errorCode: null }).errorCode, null);
-  const accountOfSomebodyElse = actAs('9000000001').account.id;
+  const accountOfSomebodyElse = actAs(demoPhones.asha).account.id;
   assert.deepEqual(await callFrom(accountOfSomebodyElse, 'addMsg', message), { errorCode: lateCallCode });
   // Calls that only read something are refused when they come late.
   assert.deepEqual(await callFrom(school.account.id, 'getGroup', ['']), { errorCode: lateCallCode });
@@ -67,7 +67,7 @@ test('a message that was written in one account still arrives after the person h
 });
 
 test('the reply to a request with many calls stays within a limit, and other people don’t wait for it', async () => {
-  const { service, sender } = actAs('9000000001');
+  const { service, sender } = actAs(demoPhones.asha);
   const text = 'x'.repeat(90_000);
   const group = (await service(chatService).groups()).groups[0]!;
   for (let n = 0; n < 12; n++) {
@@ -82,7 +82,7 @@ test('the reply to a request with many calls stays within a limit, and other peo
   const logLines: string[] = [];
   console.log = line => logLines.push(line);
   const largeReply = answerTo(encodeRequest(calls, { batchId: 0 }), sender);
-  const firstReply = await Promise.race([largeReply, actAs('9000000008').service(chatService).groups()]);
+  const firstReply = await Promise.race([largeReply, actAs(demoPhones.nina).service(chatService).groups()]);
   // The large reply is a text, so an object is the reply to the single call of the other person.
   assert.equal(typeof firstReply, 'object');
   const reply = await largeReply;
@@ -95,7 +95,7 @@ test('the reply to a request with many calls stays within a limit, and other peo
 
 test('no method gives the administrator of another institute a record of Greenfield School', async () => {
   /** One of a school and one of a coaching institute, because each type has methods of its own. */
-  const otherAdministrators = { S: actAs('9000000020'), C: actAs('9000000009') };
+  const otherAdministrators = { S: actAs(demoPhones.ella), C: actAs(demoPhones.omar) };
   for (const served of servedMethods()) {
     if (paramsOf(served.method.params).some(({ recordKind }) => recordKind))
       await assert.rejects(tryMethod(served, otherAdministrators), { name: 'Refused' }, served.address);
@@ -103,7 +103,7 @@ test('no method gives the administrator of another institute a record of Greenfi
 });
 
 test('no method gives a student a personal record of another student', async () => {
-  const schoolStudent = actAs('9000000061');
+  const schoolStudent = actAs(demoPhones.maya);
   const coachingStudent = actAs('9000001026');
   const personalKinds = ['submission', 'payment', 'receipt', 'examAnswers', 'testSheet', 'ownComment', 'portrait'];
   const methodsOfStudents = servedMethods().filter(
@@ -123,7 +123,7 @@ test('no method gives a student a personal record of another student', async () 
 
 test('staff can’t call methods for which they have no right, nor name a branch that is not theirs', async () => {
   /** A colleague at Greenfield School who has only the rights for the chat and the community. */
-  const isha = actAs('9000000011');
+  const isha = actAs(demoPhones.isha);
   /** A colleague at Summit Classes, the coaching institute, who has no rights. */
   const tess = actAs(store.one<{ phone: string }>("select phone from person where first_name = 'Tess'")!.phone);
   const rightsOfIsha = ['public', 'anyone', 'staff', 'share', 'chat'];
@@ -131,7 +131,7 @@ test('staff can’t call methods for which they have no right, nor name a branch
     if (![served.method.right].flat().some(right => rightsOfIsha.includes(right)))
       await assert.rejects(tryMethod(served, { S: isha, C: tess }), refused(commonCodes.notAllowed), served.address);
   }
-  const onPageOfOtherBranch = actAs('9000000001', undefined, { bid: '2' });
+  const onPageOfOtherBranch = actAs(demoPhones.asha, undefined, { bid: '2' });
   await assert.rejects(onPageOfOtherBranch.service(noticeService).count(), refused(commonCodes.notAllowed));
 });
 
@@ -140,9 +140,9 @@ test('the home shows staff only the figures for which they have the right', asyn
     const { figures } = await actAs(phone).service(schoolHome).home({ day: '', session: noneChosen });
     return Object.entries(figures[0] ?? {}).flatMap(([name, value]) => (value === null ? [] : name));
   };
-  assert.deepEqual(await figures('9000000002'), ['students']);
-  assert.deepEqual(await figures('9000000011'), []);
-  assert.equal((await figures('9000000001')).length, 9);
+  assert.deepEqual(await figures(demoPhones.ravi), ['students']);
+  assert.deepEqual(await figures(demoPhones.isha), []);
+  assert.equal((await figures(demoPhones.asha)).length, 9);
 });
 
 test('staff can call a method if they have one of its rights, and students have none of the staff’s rights', () => {

@@ -30,15 +30,15 @@ import { readOutbox } from './domain/outbox.ts';
 import { notify, openStream } from './domain/push.ts';
 import { sessionByKey } from './domain/signin.ts';
 import { store } from './store/store.ts';
-import { type ActingPerson, actAs, openDemo } from './testing.ts';
+import { type ActingPerson, actAs, demoPhones, openDemo } from './testing.ts';
 
 beforeEach(openDemo);
 /** The administrator of Greenfield School, on pages with the running academic session or another one. */
-const asha = (session?: string) => actAs('9000000001', undefined, session ? { session } : {});
+const asha = (session?: string) => actAs(demoPhones.asha, undefined, session ? { session } : {});
 /** The class teacher of 7 B. */
-const ravi = () => actAs('9000000002', ({ type }) => type === orgTypes.school);
+const ravi = () => actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school);
 /** A student of 7 B. */
-const nina = () => actAs('9000000008');
+const nina = () => actAs(demoPhones.nina);
 /** The running session of Greenfield School, and the next one. Sessions are listed with the newest first. */
 async function findSessions() {
   const [next, running] = (await asha().service(sessionService).sessions()).sessions;
@@ -116,7 +116,7 @@ test('students stay in last year’s class with its subjects and results until t
   // As long as the new class has no results, students see those of the last one.
   assert.deepEqual([await results(), await reports()], resultsOfSeven);
   // The students who are now in class 7 study what Nina studied there.
-  assert.deepEqual(await subjectsOf(actAs('9000000004')), subjectsOfSeven);
+  assert.deepEqual(await subjectsOf(actAs(demoPhones.unnamed)), subjectsOfSeven);
   const showSessionTo = (value: string) =>
     asha().service(sessionService).switchSession({ session: running.id, value, what: 'shown', changed: 'students' });
   await showSessionTo('staff');
@@ -132,7 +132,7 @@ test('students stay in last year’s class with its subjects and results until t
 test('a student who was admitted for the next year has a class from its first day on, and is on its sheet', async () => {
   const year = Number(today().slice(0, 4));
   /** The administrator of a school that has only just been added. */
-  const ella = (session?: string) => actAs('9000000020', undefined, session ? { session } : {});
+  const ella = (session?: string) => actAs(demoPhones.ella, undefined, session ? { session } : {});
   const sessions = ella().service(sessionService);
   const calendarYear = (year: number, name: string) => ({ name, starts: `${year}-01-01`, ends: `${year}-12-31` });
   const { id: first } = await sessions.addSession({ ...calendarYear(year, 'A'), copy: noCopy });
@@ -255,7 +255,7 @@ test('students who still wait in last year’s class can be chosen for a bus, an
   const lastYearsClass = `7 (${running.name})`;
   const { section } = nina().account;
   setClock(Date.parse(`${next.starts}T07:00:00+05:30`));
-  const routes = actAs('9000000014').service(routeService);
+  const routes = actAs(demoPhones.mohan).service(routeService);
   const [route] = (await routes.routes()).routes;
   const assignments = ravi().service(assignmentService);
   const [subject] = (await ravi().service(courseService).subjects()).subjects;
@@ -293,7 +293,7 @@ test('a folder for one class is seen by the next students of that class from the
   await promote('6 A', running.id, '7 A', next.id);
   await promote('7 B', running.id, '8 B', next.id);
   /** A student who is promoted from 6 A to 7 A. */
-  const younger = () => actAs('9000000004');
+  const younger = () => actAs(demoPhones.unnamed);
   /** Whether each of these people sees the folder. */
   const seeFolder = (...people: ActingPerson[]) =>
     Promise.all(
@@ -345,11 +345,11 @@ test('in the holidays between two sessions the office works in the later one as 
   const { rows } = await logins.logins({ place: allPlaces, period: wholeSession });
   assert.equal(rows.find(({ last }) => last === nina().account.section)?.active, 1);
   // Last year's sections still wait for promotion. The reminder reaches the students there whom the list shows.
-  const { id: student } = actAs('9000000003', ({ className }) => className === '10').account;
+  const { id: student } = actAs(demoPhones.meera, ({ className }) => className === '10').account;
   store.run('update visit set day = ? where account = ?', `${running!.starts.slice(0, 4)}-06-15`, student);
   const places = [rows.find(row => row.class === `10 (${running!.name})`)!.key];
   await logins.remind({ places, period: wholeSession, text: 'Have a look', sms: true });
-  assert.ok(readOutbox().some(({ text, to }) => text === 'Have a look' && to === '9000000003'));
+  assert.ok(readOutbox().some(({ text, to }) => text === 'Have a look' && to === demoPhones.meera));
 });
 
 test('phones get a message when last year’s session ends, and when the next one gets its first student in the holidays', async () => {
@@ -359,7 +359,7 @@ test('phones get a message when last year’s session ends, and when the next on
   await sessions.changeSession({ session: id, name, starts: starts.replace('-04-', '-06-'), ends, changed: 'starts' });
   setClock(Date.parse(`${running.ends}T20:00:00+05:30`));
   await announceSessionChanges();
-  const phone = openPhone(actAs('9000000003', ({ className }) => className === '10'));
+  const phone = openPhone(actAs(demoPhones.meera, ({ className }) => className === '10'));
   setClock(Date.parse(`${starts}T00:01:00+05:30`));
   await announceSessionChanges();
   assert.deepEqual(phone.takeMessages(), ['data: places\n\n']);
@@ -372,7 +372,7 @@ test('phones get a message when last year’s session ends, and when the next on
 test('until the students are promoted, a teacher who opens the attendance sheet reads who can promote them', async () => {
   setClock(Date.parse('2027-02-28T12:00+05:30'));
   /** The administrator of a school that has only just been added. */
-  const ella = (session?: string) => actAs('9000000020', undefined, session ? { session } : {});
+  const ella = (session?: string) => actAs(demoPhones.ella, undefined, session ? { session } : {});
   /** A teacher whom the test adds below. */
   const ines = () => actAs('9000000022');
   const sessionFrom = (year: number, name: string) => ({ name, starts: `${year}-04-01`, ends: `${year + 1}-03-31` });
@@ -459,7 +459,7 @@ test('until the students are promoted, a teacher who opens the attendance sheet 
 });
 
 test('the first section that a class gets takes over its students, its chat group and the messages there', async () => {
-  const kiran = () => actAs('9000000003', ({ className }) => className === '10');
+  const kiran = () => actAs(demoPhones.meera, ({ className }) => className === '10');
   const chat = asha().service(chatService);
   const groups = async () => (await chat.groups()).groups;
   const ten = (await groups()).find(({ name }) => name === '10')!;
@@ -473,7 +473,7 @@ test('the first section that a class gets takes over its students, its chat grou
   assert.ok(after.some(({ name }) => name === '10 B') && !after.some(({ name }) => name === '10'));
   assert.ok((await kiran().service(chatService).newestMessages({ group: ten.key })).messages.length);
   // In the other branch the class still has no sections.
-  assert.ok((await groupsOf(actAs('9000000012'))).includes('10'));
+  assert.ok((await groupsOf(actAs(demoPhones.leela))).includes('10'));
 });
 
 test('a student who is moved to another section gets its push messages at once', async () => {

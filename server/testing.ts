@@ -28,6 +28,40 @@ const offsetToNoon = momentOf('2026-06-15', '12:00') - Date.now();
 export const resetClock = () => setClock(Date.now() + offsetToNoon);
 resetClock();
 
+/** The phone numbers of the people in the demo whom tests act as. */
+export const demoPhones = {
+  /** Administrator of Greenfield School. */
+  asha: '9000000001',
+  /** Class teacher of 7 B at Greenfield School, and a teacher at Summit Classes, the coaching institute. */
+  ravi: '9000000002',
+  /** A student of 7 B. Her brother Kiran, a student of class 10, uses the same number. */
+  meera: '9000000003',
+  /** A student of 6 A whose name nobody has entered yet. */
+  unnamed: '9000000004',
+  /** A student of 8 A, who also has an account as a member of the staff. */
+  dev: '9000000005',
+  /** A student of 5 A, and of 7 A at Sunrise School. */
+  tara: '9000000006',
+  /** A student of 7 B. */
+  nina: '9000000008',
+  /** Administrator of Summit Classes. */
+  omar: '9000000009',
+  /** A student of Summit Classes. */
+  lena: '9000000010',
+  /** A colleague at Greenfield School who may use the chat and the community, but has no rights in the office. */
+  isha: '9000000011',
+  /** Administrator of Lakeside, another branch of Greenfield School. */
+  leela: '9000000012',
+  /** Looks after the buses of Greenfield School. */
+  mohan: '9000000014',
+  /** Administrator of Riverside School. */
+  ella: '9000000020',
+  /** Administrator of Harbour Classes, another coaching institute. */
+  paul: '9000000030',
+  /** A student of 7 A. */
+  maya: '9000000061',
+};
+
 /** Opens a new demo and silences the log. */
 export async function openDemo() {
   resetClock();

@@ -16,7 +16,7 @@ import { sessionByKey, startSession } from './domain/signin.ts';
 import { savePart } from './domain/website.ts';
 import { settings } from './settings.ts';
 import { store } from './store/store.ts';
-import { openDemo, resetClock } from './testing.ts';
+import { demoPhones, openDemo, resetClock } from './testing.ts';
 import { serveFiles } from './uploads.ts';
 
 const data = mkdtempSync(join(tmpdir(), 'orvellium-files-'));
@@ -59,14 +59,14 @@ async function upload(
   return { id: fileIdListBean[0] ?? '', message };
 }
 test('one person can store only so much, and files that nothing uses are removed after a week', async () => {
-  const nina = signIn('9000000008');
+  const nina = signIn(demoPhones.nina);
   const usualStorage = settings.storage;
   // Students can now store 200 KB, and staff fifty times as much.
   settings.storage = 0.0002;
   assert.ok((await upload(nina, 'one.txt', 'x')).id);
   const tooMuch = 'x'.repeat(150_000);
   assert.match((await upload(nina, 'two.txt', tooMuch)).message!, /stored as much/);
-  assert.ok((await upload(signIn('9000000002'), 'two.txt', tooMuch)).id);
+  assert.ok((await upload(signIn(demoPhones.ravi), 'two.txt', tooMuch)).id);
   settings.storage = usualStorage;
 
   const countLeft = () => store.all("select 1 from file where name in ('one.txt', 'two.txt')").length;
@@ -79,8 +79,8 @@ test('one person can store only so much, and files that nothing uses are removed
 });
 
 test('a file belongs to the account whose page sends it, also when another account was opened since', async () => {
-  const [first, second] = accountsOf('9000000002');
-  const cookie = signIn('9000000002', 1);
+  const [first, second] = accountsOf(demoPhones.ravi);
+  const cookie = signIn(demoPhones.ravi, 1);
   for (const { member } of [first!, second!]) {
     const form = new FormData();
     form.append('page', `/web/chat/index?account=${member}`);
@@ -97,10 +97,10 @@ const countFilesOnDisk = () =>
   readdirSync(join(data, 'files'), { recursive: true, withFileTypes: true }).filter(entry => entry.isFile()).length;
 
 test('a download has the same bytes as the upload, and no browser runs it as a page', async () => {
-  const ravi = signIn('9000000002');
+  const ravi = signIn(demoPhones.ravi);
   const { id } = await upload(ravi, 'hello "ср".html', '<script>alert(1)</script>', { type: 'text/html' });
   for (const path of [`download/${id}`, `download/Shw-${id}`]) {
-    const answer = await get(path, signIn('9000000003'));
+    const answer = await get(path, signIn(demoPhones.meera));
     assert.equal(await answer.text(), '<script>alert(1)</script>');
     assert.equal(answer.headers.get('content-type'), 'application/octet-stream');
     assert.equal(answer.headers.get('x-content-type-options'), 'nosniff');
@@ -133,11 +133,11 @@ test('a download has the same bytes as the upload, and no browser runs it as a p
 });
 
 test('files can be read by people of their institute, and removed by their sender and by administrators', async () => {
-  const ravi = signIn('9000000002');
-  const asha = signIn('9000000001');
-  const nina = signIn('9000000008');
+  const ravi = signIn(demoPhones.ravi);
+  const asha = signIn(demoPhones.asha);
+  const nina = signIn(demoPhones.nina);
   // Omar belongs to another institute.
-  const omar = signIn('9000000009');
+  const omar = signIn(demoPhones.omar);
   const { id } = await upload(ravi, 'a.txt', 'a');
   const { id: post } = await upload(ravi, 'b.txt', 'b', { module: 'POST' });
   const { id: portrait } = await upload(ravi, 'd.txt', 'd', { module: uploadModules.staffPhoto });
@@ -166,12 +166,12 @@ test('files can be read by people of their institute, and removed by their sende
   assert.equal(await remove(id, ravi), 204);
   assert.equal(await remove(post, asha), 204);
   assert.equal((await get(`download/${id}`, ravi)).status, 404);
-  store.run('update account set photo = ? where id = ?', portrait, accountsOf('9000000002')[0]!.id);
+  store.run('update account set photo = ? where id = ?', portrait, accountsOf(demoPhones.ravi)[0]!.id);
   assert.equal(await remove(portrait, ravi), 404);
 });
 
 test('files on a website can be read by everybody, and their sender can no longer remove them', async () => {
-  const ravi = signIn('9000000002');
+  const ravi = signIn(demoPhones.ravi);
   const { id: slide } = await upload(ravi, 'a.txt', 'a', { module: 'WEBSITE' });
   const { id: news } = await upload(ravi, 'b.txt', 'b');
   savePart({ branch: 1, section: 'slide', number: 1 }, { files: `${slide}@a.txt@1@,` });
@@ -188,18 +188,18 @@ test('files on a website can be read by everybody, and their sender can no longe
 });
 
 test('an upload that is sent again after a lost reply is stored once', async () => {
-  const ravi = signIn('9000000002');
+  const ravi = signIn(demoPhones.ravi);
   const before = countFilesOnDisk();
   const send = () => upload(ravi, 'a.txt', 'a', { sent: '1.txt' });
   // The device may send the next try while an earlier one, which it thinks is lost, still arrives.
   const [first, ...others] = [...(await Promise.all([send(), send(), send()])), await send()] as const;
   assert.ok(first!.id && others.every(({ id }) => id === first!.id));
   assert.equal(countFilesOnDisk(), before + 1);
-  assert.notEqual((await upload(signIn('9000000008'), 'a.txt', 'a', { sent: '1.txt' })).id, first!.id);
+  assert.notEqual((await upload(signIn(demoPhones.nina), 'a.txt', 'a', { sent: '1.txt' })).id, first!.id);
 });
 
 test('refused and interrupted uploads leave no files behind', async () => {
-  const ravi = signIn('9000000002');
+  const ravi = signIn(demoPhones.ravi);
   const before = countFilesOnDisk();
   for (const [cookie, name, size, message] of [
     [ravi, 'RUN.EXE', 1, 'File type not supported.'],

@@ -3,7 +3,7 @@ import { before, test } from 'node:test';
 import { commonCodes } from '../contract/codes.ts';
 import { reads, service } from '../contract/service.ts';
 import { serve } from './remoting.ts';
-import { actAs, openDemo, refused } from './testing.ts';
+import { actAs, demoPhones, openDemo, refused } from './testing.ts';
 
 before(openDemo);
 
@@ -14,7 +14,7 @@ test('a handler gets values of the kinds in the method table, and a call with an
     }),
   });
   serve(table, { save: (_, args) => ({ rows: [{ got: JSON.stringify(args) }] }) });
-  const { save } = actAs('9000000001').service(table);
+  const { save } = actAs(demoPhones.asha).service(table);
   const good = { day: '2026-02-28', time: '', sums: ['12.5', '3'], name: ' Asha ', note: '', state: 'D' };
   const { rows } = await save(good);
   assert.deepEqual(JSON.parse(rows[0]!.got), { day: '2026-02-28', sums: [1250, 300], name: 'Asha', state: 'D' });

@@ -32,8 +32,8 @@ const hostEnding = (address: string) => address.split('/')[2]!.split('.').at(-1)
 /** "org" for "example.org/notes", "pdf" for "example.org/notes.pdf". */
 const lastEnding = (typed: string) => typed.split('.').at(-1)!.split(/[/-]/)[0]!;
 /**
- * Whether an address becomes a link. Without "https://" it needs one of these endings. "example.org/notes.pdf" has one in
- * the name of its host, which counts only where `linksFiles` is set.
+ * Whether an address becomes a link. Without "https://" it needs one of these endings. "example.org/notes.pdf" has one
+ * in the name of its host, which counts only where `linksFiles` is set.
  */
 const becomesLink = ({ typed, address, isBare }: Link) =>
   !isBare || endings.has(settings.linksFiles ? hostEnding(address) : lastEnding(typed));

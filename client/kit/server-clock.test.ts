@@ -29,6 +29,8 @@ test("the clock shows the server's time, even if the phone's own clock is change
   }
   // While the phone sleeps for a minute, its steady clock stands still. The server then tells the right time.
   assert.equal(pass(0, 60_000), '10:00:01');
+  clock.hear('2026-01-05 10:01:02');
+  assert.equal(pass(0), '10:01:02');
   clock.hear('2026-01-05 10:01:40');
   assert.equal(pass(900), '10:01:40');
   // The server tells whole seconds. Hearing the same second again doesn't turn the clock back to its beginning.

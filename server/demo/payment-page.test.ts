@@ -12,14 +12,14 @@ import { balanceOf } from '../domain/fees.ts';
 import { receiptsOf } from '../domain/receipts.ts';
 import { opaque } from '../domain/secrets.ts';
 import { settings } from '../settings.ts';
-import { actAs, openDemo } from '../testing.ts';
+import { actAs, demoPhones, openDemo } from '../testing.ts';
 
 before(openDemo);
 
 test('the payment page refuses an address that was changed by hand, and two windows with one fee pay it once', async () => {
   const server = fastify({ routerOptions: { maxParamLength: 500 } });
   await server.register(serveBank);
-  const meera = actAs('9000000003');
+  const meera = actAs(demoPhones.meera);
   const student = Number(meera.account.id);
   const begin = (key = opaque('fee', student)) =>
     meera.service(paymentService).beginPayment({ paidFor: toPaidFor(key) });
@@ -65,7 +65,7 @@ test('the payment page refuses an address that was changed by hand, and two wind
 
 test("the module of a deployment's bank sets the surcharge, and without its function there is none", async () => {
   const folder = mkdtempSync(join(tmpdir(), 'bank-'));
-  const lena = actAs('9000000010');
+  const lena = actAs(demoPhones.lena);
   const servePages = 'export default async () => {};';
   const bankModules = [
     { source: servePages, charge: '0' },

@@ -8,7 +8,7 @@ import { noticeService } from '../../contract/services/notices.ts';
 import { startPushService } from '../push-testing.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
-import { type ActingPerson, actAs, openDemo } from '../testing.ts';
+import { type ActingPerson, actAs, demoPhones, openDemo } from '../testing.ts';
 import { addPhone } from './alerts.ts';
 import { takeAttendance } from './attendance.ts';
 import { today } from './clock.ts';
@@ -46,9 +46,9 @@ const countPhones = () => store.one<{ count: number }>('select count(*) count fr
 const notice = { audience: 'students', title: '', ids: [], names: [], files: '', website: false } as const;
 
 test('a notification says whom the news concern and of what kind they are, and none comes after signing out', async () => {
-  const asha = actAs('9000000001');
-  const ravi = actAs('9000000002', ({ type }) => type === orgTypes.school);
-  const meera = actAs('9000000003');
+  const asha = actAs(demoPhones.asha);
+  const ravi = actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school);
+  const meera = actAs(demoPhones.meera);
   const officeHears = phoneOf(asha);
   const teacherHears = phoneOf(ravi);
   const familyHears = phoneOf(meera);
@@ -82,18 +82,18 @@ test('a notification says whom the news concern and of what kind they are, and n
   store.run('delete from account where id = ?', accountInLakeside);
 
   // This happens when somebody sets a new PIN: all other phones of the number are signed out.
-  endOtherSessions('9000000003', session(actAs('9000000003')).hash);
+  endOtherSessions(demoPhones.meera, session(actAs(demoPhones.meera)).hash);
   endSession(session(ravi));
   assert.equal(countPhones(), 1);
 });
 
 test('a push service that is slow, fails or has forgotten a phone holds up no other notification', async () => {
-  const asha = actAs('9000000001');
-  const meera = actAs('9000000003');
-  const nina = actAs('9000000008');
+  const asha = actAs(demoPhones.asha);
+  const meera = actAs(demoPhones.meera);
+  const nina = actAs(demoPhones.nina);
   phoneOf(meera, pushStatus.silent);
-  phoneOf(actAs('9000000003'), pushStatus.failed);
-  phoneOf(actAs('9000000003'), pushStatus.unknownPhone);
+  phoneOf(actAs(demoPhones.meera), pushStatus.failed);
+  phoneOf(actAs(demoPhones.meera), pushStatus.unknownPhone);
   const ninaHears = phoneOf(nina);
   const before = countPhones();
   await asha.service(noticeService).addNotice({ ...notice, text: 'No school on Monday' });
@@ -104,8 +104,8 @@ test('a push service that is slow, fails or has forgotten a phone holds up no ot
 
 test('a number has notifications on 20 phones at most, and none in the portal', () => {
   const before = countPhones();
-  const kiran = actAs('9000000003');
-  for (let phone = 0; phone < 25; phone++) phoneOf(actAs('9000000061'));
+  const kiran = actAs(demoPhones.meera);
+  for (let phone = 0; phone < 25; phone++) phoneOf(actAs(demoPhones.maya));
   assert.equal(countPhones(), before + 20);
   const { subscription } = service.phone();
   store.run(
@@ -127,7 +127,7 @@ test('the server refuses addresses that belong to no push service, and keys that
     'a key that is no point of the curve': { key: 'A'.repeat(87) },
   };
   for (const [description, change] of Object.entries(wrong)) {
-    assert.equal(addPhone(session(actAs('9000000003')), { ...subscription, ...change }), false, description);
+    assert.equal(addPhone(session(actAs(demoPhones.meera)), { ...subscription, ...change }), false, description);
   }
-  assert.equal(addPhone(session(actAs('9000000003')), subscription), true);
+  assert.equal(addPhone(session(actAs(demoPhones.meera)), subscription), true);
 });

@@ -9,7 +9,7 @@ import { fillDemo } from '../demo/demo.ts';
 import { settings } from '../settings.ts';
 import { steps } from '../store/schema.ts';
 import { store } from '../store/store.ts';
-import { actAs } from '../testing.ts';
+import { actAs, demoPhones } from '../testing.ts';
 import { backUp } from './backup.ts';
 import { callerOf } from './callers.ts';
 import { keepFile, pathOf, prepareFileFolders, receiveFile, removeFile } from './files.ts';
@@ -28,7 +28,7 @@ test('a backup that is made while people add and delete files has every file tha
   store.open(settings.data);
   await fillDemo();
   await prepareFileFolders();
-  const { sender, service } = actAs('9000000001');
+  const { sender, service } = actAs(demoPhones.asha);
   const caller = callerOf(sessionByKey(sender.session), sender.login)!;
   let areBackupsDone = false;
   let firstFile: string | undefined;
@@ -60,7 +60,7 @@ test('a backup that is made while people add and delete files has every file tha
   assert.ok(files.length > 3 && files.every(({ id }) => existsSync(pathOf(id))));
   const copiedCount = store.all('select 1 from notice').length;
   assert.ok(copiedCount > 3 && copiedCount <= noticeCount);
-  await actAs('9000000001').service(noticeService).count();
+  await actAs(demoPhones.asha).service(noticeService).count();
   store.close();
 });
 

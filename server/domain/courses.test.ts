@@ -9,7 +9,7 @@ import { importService } from '../../contract/services/imports.ts';
 import { questionService } from '../../contract/services/questions.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo, refused } from '../testing.ts';
+import { actAs, demoPhones, openDemo, refused } from '../testing.ts';
 import { now, setClock, today } from './clock.ts';
 import { pathOf } from './files.ts';
 
@@ -25,21 +25,21 @@ const courses = (phone: string) => actAs(phone).service(courseService);
 
 /* The phone numbers of the people who act here. */
 /** Administrator of the school's head branch. */
-const asha = '9000000001';
+const asha = demoPhones.asha;
 /** A teacher, and an author of all subjects that class 7 studies. */
-const ravi = '9000000002';
+const ravi = demoPhones.ravi;
 /** A teacher who is no author of a subject. */
-const isha = '9000000011';
+const isha = demoPhones.isha;
 /** Students of 7 A and 7 B. */
-const maya = '9000000061';
-const nina = '9000000008';
+const maya = demoPhones.maya;
+const nina = demoPhones.nina;
 /** A student of class 5. */
-const tara = '9000000006';
+const tara = demoPhones.tara;
 /** Administrator of the school's branch Lakeside. */
-const leela = '9000000012';
+const leela = demoPhones.leela;
 /** Administrator and student of the coaching institute. */
-const omar = '9000000009';
-const lena = '9000000010';
+const omar = demoPhones.omar;
+const lena = demoPhones.lena;
 
 test('students read what is published for their class; staff work on what they write', async () => {
   const teacher = courses(ravi);

@@ -4,7 +4,7 @@ import { chatService } from '../../contract/services/chat.ts';
 import { noticeService } from '../../contract/services/notices.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo } from '../testing.ts';
+import { actAs, demoPhones, openDemo } from '../testing.ts';
 import { fileOf, isFileUsed } from './files.ts';
 
 /** Adds the row of an uploaded text file, without its bytes. */
@@ -19,7 +19,7 @@ const addFile = (id: string, account: string | number) =>
 
 test('a file stays while any record uses it, and goes with the last one', async () => {
   await openDemo();
-  const asha = actAs('9000000001');
+  const asha = actAs(demoPhones.asha);
   const chat = asha.service(chatService);
   const [first, second, third] = ['a', 'b', 'c'].map(end => `f${end.repeat(28)}`) as [string, string, string];
   for (const id of [first, second, third]) addFile(id, asha.account.id);
@@ -67,7 +67,7 @@ test('the database notes which record uses which file, in every table that names
   skip: !!settings.database,
 }, async () => {
   await openDemo();
-  const { id, branch } = actAs('9000000001').account;
+  const { id, branch } = actAs(demoPhones.asha).account;
   for (const file of ['fa', 'fb', 'fc']) addFile(file, id);
   // The notice also names "fx", which no file has. The material was removed, so it doesn't use its file "fc".
   const notice = store.insert(

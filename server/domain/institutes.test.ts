@@ -19,7 +19,7 @@ import { routeService } from '../../contract/services/routes.ts';
 import { noCopy, sessionService } from '../../contract/services/sessions.ts';
 import { websiteService } from '../../contract/services/website.ts';
 import { store } from '../store/store.ts';
-import { type ActingPerson, actAs, openDemo, refused } from '../testing.ts';
+import { type ActingPerson, actAs, demoPhones, openDemo, refused } from '../testing.ts';
 import { FileFaults } from '../written-file.ts';
 import { accountsOf } from './accounts.ts';
 import { today } from './clock.ts';
@@ -194,8 +194,8 @@ test('settings for screens in the file apply at once', async () => {
   assert.deepEqual(applyInstitute(strict), [
     'As the file says from now on: late marks, teachers call students, students ask questions, results show.',
   ]);
-  const ravi = actAs('9000000002');
-  const asha = actAs('9000000001');
+  const ravi = actAs(demoPhones.ravi);
+  const asha = actAs(demoPhones.asha);
   const { groups } = await ravi.service(chatService).groups();
   const { key, branch, type, kind } = groups.find(({ name }) => name === '7 B')!;
   const group = { group: key, branch, type, kind };
@@ -206,15 +206,15 @@ test('settings for screens in the file apply at once', async () => {
   assert.equal(await countPhones(ravi), 0);
   assert.ok(await countPhones(asha));
   assert.equal((await ravi.service(attendanceService).classSheet(group)).marksLate, false);
-  const learning = actAs('9000000003').service(courseService);
+  const learning = actAs(demoPhones.meera).service(courseService);
   assert.equal((await learning.studiedSubjects()).asks, false);
-  const { grades } = await actAs('9000000003').service(resultService).results();
+  const { grades } = await actAs(demoPhones.meera).service(resultService).results();
   // A "Y" for each part that is shown. The last one says that marks are hidden.
   assert.equal(grades[0]!.look, 'YYNYNYY');
   // Without any grades the results show only marks, and leave out the columns that would be empty.
   store.run('update subject set graded = 0');
   applyInstitute(greenfield.replace(/graded subjects:[\s\S]*?(?=\n# Teachers)/, ''));
-  const withoutGrades = await actAs('9000000003').service(resultService).results();
+  const withoutGrades = await actAs(demoPhones.meera).service(resultService).results();
   assert.deepEqual(
     withoutGrades.grades.map(({ grade, look }) => [grade, look]),
     [['', 'NYNYNNN']],
@@ -222,7 +222,7 @@ test('settings for screens in the file apply at once', async () => {
 
   // A trip is offered only to the classes that the file names, and only until its last day.
   const activitiesFor = async (className: string) => {
-    const student = actAs('9000000003', account => account.className === className);
+    const student = actAs(demoPhones.meera, account => account.className === className);
     return (await student.service(schoolHome).home({ day: '', session: noneChosen })).payables.map(({ name }) => name);
   };
   assert.deepEqual([await activitiesFor('7'), await activitiesFor('10')], [['Planetarium Trip'], []]);
@@ -310,9 +310,9 @@ test('a new branch never gets the number of its institute, because calls tell th
 test('a branch that was added in the app can’t send SMS until the file names it', async () => {
   /** The file of the demo's coaching institute. */
   const summit = readFileSync(new URL('../demo/institutes/summit.yaml', import.meta.url), 'utf8');
-  await actAs('9000000009').service(branchService).addBranch({ name: 'Hilltop' }, unwritten);
+  await actAs(demoPhones.omar).service(branchService).addBranch({ name: 'Hilltop' }, unwritten);
   const sendSms = () =>
-    actAs('9000000009', one => one.branchName === 'Hilltop')
+    actAs(demoPhones.omar, one => one.branchName === 'Hilltop')
       .service(messageService)
       .send({ audience: 'staff', text: 'Welcome', to: '0', class: '0' }, unwritten);
   await assert.rejects(sendSms(), refused(activityCodes.noSmsLeft));

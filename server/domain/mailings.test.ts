@@ -5,7 +5,7 @@ import { noticeService } from '../../contract/services/notices.ts';
 import { timelineService } from '../../contract/services/timelines.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo } from '../testing.ts';
+import { actAs, demoPhones, openDemo } from '../testing.ts';
 import { hour, now, setClock } from './clock.ts';
 import { addFeedItem } from './feed.ts';
 import { mailFeed } from './mailings.ts';
@@ -17,7 +17,7 @@ const familyAddress = 'meera.das@example.org';
 const file = 'f'.repeat(32);
 
 test('a notice is mailed once to each confirmed address of its audience, and nobody gets too many mails', async () => {
-  const asha = actAs('9000000001');
+  const asha = actAs(demoPhones.asha);
   store.run(
     `insert into file(id, account, organisation, module, name, type, size, preview, time)
      values (?, ?, ?, 'NOTICE', 'plan.pdf', 'application/pdf', 5, 0, 0)`,
@@ -60,7 +60,7 @@ test('a notice is mailed once to each confirmed address of its audience, and nob
 test('the mail address of a number is used for all its children, until one of them removes it', async () => {
   // An hour later the address can get mails again.
   setClock(now() + hour);
-  const child = (name: string) => actAs('9000000003', ({ firstName }) => firstName === name);
+  const child = (name: string) => actAs(demoPhones.meera, ({ firstName }) => firstName === name);
   const { id, branch } = child('Kiran').account;
   /** Adds an item to Kiran's feed, and returns the addresses to which it was mailed. */
   const tell = async (text: string) => {

@@ -5,7 +5,7 @@ import { loginService } from '../../contract/services/logins.ts';
 import { peopleService, placeService } from '../../contract/services/people.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo } from '../testing.ts';
+import { actAs, demoPhones, openDemo } from '../testing.ts';
 import { contactsOf, sendSms } from './messages.ts';
 import { readOutbox } from './outbox.ts';
 import { nobodyChosen } from './refusals.ts';
@@ -22,8 +22,8 @@ test('an SMS goes to each number once, is paid for and is listed in the SMS trac
      where p.phone = '9000000003' and e.section is not null`,
   )!;
   const numbers = contactsOf({ section }).map(({ phone }) => phone);
-  assert.ok(numbers.includes('9000000003') && numbers.includes('9000000008'));
-  assert.equal(sendSms(1, [...numbers, '9000000003', ' '], 'Bring a hat'), undefined);
+  assert.ok(numbers.includes(demoPhones.meera) && numbers.includes(demoPhones.nina));
+  assert.equal(sendSms(1, [...numbers, demoPhones.meera, ' '], 'Bring a hat'), undefined);
   assert.deepEqual(
     readOutbox()
       .filter(({ text }) => text === 'Bring a hat')
@@ -37,9 +37,9 @@ test('an SMS goes to each number once, is paid for and is listed in the SMS trac
 
 test('an SMS to more numbers than the balance covers is sent to none of them', () => {
   store.run('update branch set sms_left = 1 where id = 1');
-  assert.match(sendSms(1, ['9000000003', '9000000008'], 'Too many')!.reason!, /^You have 1 SMS Left/);
-  assert.equal(sendSms(1, ['9000000003', '9000000003'], 'The last'), undefined);
-  assert.equal(sendSms(1, ['9000000003'], 'None left')?.errorCode, activityCodes.noSmsLeft);
+  assert.match(sendSms(1, [demoPhones.meera, demoPhones.nina], 'Too many')!.reason!, /^You have 1 SMS Left/);
+  assert.equal(sendSms(1, [demoPhones.meera, demoPhones.meera], 'The last'), undefined);
+  assert.equal(sendSms(1, [demoPhones.meera], 'None left')?.errorCode, activityCodes.noSmsLeft);
   assert.equal(sendSms(1, [], 'To nobody'), nobodyChosen);
   assert.deepEqual(
     readOutbox().filter(({ text }) => /Too many|None/.test(text)),
@@ -49,10 +49,10 @@ test('an SMS to more numbers than the balance covers is sent to none of them', (
 });
 
 test('the trial account can send nothing to people outside the app', async () => {
-  settings.deployment.trial = { number: '9000000001', code: '4321' };
+  settings.deployment.trial = { number: demoPhones.asha, code: '4321' };
   const sent = readOutbox();
   store.run('delete from visit');
-  const visitor = actAs('9000000001');
+  const visitor = actAs(demoPhones.asha);
   const { rows } = await visitor.service(loginService).logins({ place: '-1', period: '15' });
   const reminder = { places: rows.flatMap(({ key }) => key ?? []), period: '15', text: 'Buy this' };
   for (const sms of [true, false]) {

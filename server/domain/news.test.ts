@@ -7,7 +7,7 @@ import { appLoginService } from '../../contract/services/login.ts';
 import { peopleService } from '../../contract/services/people.ts';
 import { suggestionBox } from '../../contract/services/suggestions.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo, resetClock } from '../testing.ts';
+import { actAs, demoPhones, openDemo, resetClock } from '../testing.ts';
 import type { Caller } from './accounts.ts';
 import { dayLength, setClock, today } from './clock.ts';
 import { addDocument, removeDocument } from './documents.ts';
@@ -25,11 +25,11 @@ import { numberKeyOf } from './signin.ts';
 
 before(openDemo);
 afterEach(resetClock);
-const asha = () => actAs('9000000001');
-const ravi = () => actAs('9000000002', ({ type }) => type === orgTypes.school);
-const meera = () => actAs('9000000003');
-const kiran = () => actAs('9000000003', ({ firstName }) => firstName === 'Kiran');
-const nina = () => actAs('9000000008');
+const asha = () => actAs(demoPhones.asha);
+const ravi = () => actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school);
+const meera = () => actAs(demoPhones.meera);
+const kiran = () => actAs(demoPhones.meera, ({ firstName }) => firstName === 'Kiran');
+const nina = () => actAs(demoPhones.nina);
 const idOf = (who: ReturnType<typeof actAs>) => Number(who.account.id);
 
 /** Runs `happens` and returns each new item of the feed with its readers: "Leave: Asha Ravi". */
@@ -69,7 +69,7 @@ test('each event is told once, and only to the people whom it concerns', async (
   const enter = (pin: string) =>
     meera()
       .service(appLoginService)
-      .checkPin({ numberKey: numberKeyOf('9000000008'), pin });
+      .checkPin({ numberKey: numberKeyOf(demoPhones.nina), pin });
   const { text: file } = store.one<{ text: string }>("select text from institute_file where text like '%Greenfield%'")!;
   const withoutResults = file.replaceAll('students see results: yes', 'students see results: no');
   const ten = store.one<{ id: number }>(

@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { after, afterEach, before, test } from 'node:test';
 import { faultsOf, settings } from '../settings.ts';
 import { store } from '../store/store.ts';
-import { openDemo, resetClock } from '../testing.ts';
+import { demoPhones, openDemo, resetClock } from '../testing.ts';
 import { hour, minute, now, setClock } from './clock.ts';
 import { otpTargets, sendOtp } from './codes.ts';
 import { sendSms } from './messages.ts';
@@ -29,7 +29,7 @@ before(async () => {
   await openDemo();
   console.log = line => logged.push(line);
   // This SMS is never sent, because it was written while the server was a demo.
-  sendSms(1, ['9000000002'], 'Of the demo');
+  sendSms(1, [demoPhones.ravi], 'Of the demo');
   await new Promise<void>(done => gateway.listen(0, '127.0.0.1', done));
   settings.demo = false;
   settings.sms = {
@@ -45,7 +45,7 @@ afterEach(resetClock);
 test('an SMS waits until the gateway accepts it, and is deleted then', async () => {
   status = 500;
   assert.equal(outboxState().waiting, 0);
-  assert.equal(sendSms(1, ['9000000002', '9000000003'], 'School "reopens"\non Monday & more'), undefined);
+  assert.equal(sendSms(1, [demoPhones.ravi, demoPhones.meera], 'School "reopens"\non Monday & more'), undefined);
   await deliver();
   assert.equal(outboxState().waiting, 2);
   status = 200;
@@ -73,7 +73,7 @@ test('an SMS that can not be sent for a day is given back to the branch once', a
   const smsLeft = () => store.one<{ left: number }>('select sms_left "left" from branch where id = 1')!.left;
   const before = smsLeft();
   status = 500;
-  sendSms(1, ['9000000002', '9000000003', '9000000008'], 'Sports day');
+  sendSms(1, [demoPhones.ravi, demoPhones.meera, demoPhones.nina], 'Sports day');
   const start = now();
   for (const hours of [0, 1, 2, 5, 9, 16, 30, 50]) {
     setClock(start + hours * hour);
@@ -90,7 +90,7 @@ test('an SMS that can not be sent for a day is given back to the branch once', a
 });
 
 test('people are told when a one-time password could not be sent, and it is neither stored nor logged', async () => {
-  const phone = '9000000001';
+  const phone = demoPhones.asha;
   const askForCode = async () =>
     (await sendOtp(phone, otpTargets(phone).ownId, { device: 'new', address: 'home' })).outcome;
   const countStored = () => store.all('select 1 from outbox').length;
@@ -107,7 +107,7 @@ test('people are told when a one-time password could not be sent, and it is neit
   assert.equal(countStored(), storedBefore);
   assert.ok(logged.length && !logged.some(line => line.includes(code!) || line.includes(phone)));
   // Without a mail server the code can't be sent by mail.
-  assert.equal(otpTargets('9000000003').mail, null);
+  assert.equal(otpTargets(demoPhones.meera).mail, null);
 });
 
 test('a server with missing or wrong settings names them', () => {

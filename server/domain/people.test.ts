@@ -5,13 +5,13 @@ import { roles } from '../../contract/records.ts';
 import { accessText, type OfficeRight, tokenOf } from '../../contract/rights.ts';
 import { peopleService, placeService, profileService, unprovedNumber } from '../../contract/services/people.ts';
 import { store } from '../store/store.ts';
-import { type ActingPerson, actAs, openDemo, refused } from '../testing.ts';
+import { type ActingPerson, actAs, demoPhones, openDemo, refused } from '../testing.ts';
 import { accountsOf } from './accounts.ts';
 import { readOutbox } from './outbox.ts';
 import { phoneOf, sessionByKey } from './signin.ts';
 
 before(openDemo);
-const asha = () => actAs('9000000001');
+const asha = () => actAs(demoPhones.asha);
 const people = (acting: ActingPerson) => acting.service(peopleService);
 /** Finds a section by its title, such as "7 A". */
 const placeNamed = async (acting: ActingPerson, title: string) => {
@@ -69,7 +69,7 @@ test('students are listed by section, also those whose class has none', async ()
     (await studentsOf(asha(), '10')).map(({ name }) => name),
     ['Kiran Das'],
   );
-  assert.ok((await studentsOf(actAs('9000000009'), 'Science 11 Morning')).some(({ name }) => name === 'Lena Voss'));
+  assert.ok((await studentsOf(actAs(demoPhones.omar), 'Science 11 Morning')).some(({ name }) => name === 'Lena Voss'));
 });
 
 test('an admission takes the next id, counts in its section and signs in', async () => {
@@ -147,19 +147,19 @@ test('an account moves to the new number of its student, and other accounts of t
   const accounts = (phone: string) =>
     accountsOf(phone).map(({ organisationName, lastName }) => `${lastName} ${organisationName}`);
   assert.deepEqual(accounts('9333333333'), ['Sen Gupta Greenfield School']);
-  assert.deepEqual(accounts('9000000006'), ['Sen Sunrise School']);
+  assert.deepEqual(accounts(demoPhones.tara), ['Sen Sunrise School']);
 
   // Dev is a student and a colleague. Ravi may change students only, so the colleague's account keeps its number.
   const dev = await studentNamed(asha(), '8 A', 'Dev Roy');
-  await people(actAs('9000000002')).changeDetails({ ...detailsOf(dev), phones: '9333333334' });
+  await people(actAs(demoPhones.ravi)).changeDetails({ ...detailsOf(dev), phones: '9333333334' });
   assert.deepEqual(
-    ['9333333334', '9000000005'].map(phone => accountsOf(phone).map(({ role }) => role)),
+    ['9333333334', demoPhones.dev].map(phone => accountsOf(phone).map(({ role }) => role)),
     [[roles.student], [roles.staff]],
   );
 });
 
 test('a terminated student keeps all records, and has no account to open until taken back', async () => {
-  const maya = actAs('9000000061');
+  const maya = actAs(demoPhones.maya);
   const { id } = await studentNamed(asha(), '7 A', 'Maya Joshi');
   await assert.rejects(people(asha()).endStudents({ students: [id], reason: ' ' }), refused(commonCodes.notValid));
   await people(asha()).endStudents({ students: [id], reason: 'Moved away' });
@@ -168,7 +168,7 @@ test('a terminated student keeps all records, and has no account to open until t
     store.one<{ reason: string }>('select reason from termination where account = ?', id)!.reason,
     'Moved away',
   );
-  assert.deepEqual(accountsOf('9000000061'), []);
+  assert.deepEqual(accountsOf(demoPhones.maya), []);
   await assert.rejects(maya.service(placeService).places({ list: 'used' }), /open your account/);
   // Maya was admitted anew meanwhile. Taking her first account back would list her twice.
   const { id: to, classId } = await placeNamed(asha(), '7 A');
@@ -176,7 +176,7 @@ test('a terminated student keeps all records, and has no account to open until t
     ...newcomer,
     first: 'Maya',
     last: 'Joshi',
-    phones: '9000000061',
+    phones: demoPhones.maya,
     admissionId: 'M2',
     place: to,
     classId,
@@ -184,7 +184,7 @@ test('a terminated student keeps all records, and has no account to open until t
   await assert.rejects(people(asha()).takeBackStudent({ student: id }), refused(activityCodes.duplicate));
   await people(asha()).endStudents({ students: [key], reason: 'Was here before' });
   await people(asha()).takeBackStudent({ student: id });
-  assert.equal(accountsOf('9000000061').length, 1);
+  assert.equal(accountsOf(demoPhones.maya).length, 1);
 });
 
 const staffNamed = async (acting: ActingPerson, name: string) =>
@@ -200,7 +200,7 @@ const accessTo = (...rights: OfficeRight[]) => accessText(rights.map(tokenOf));
 
 test('a colleague uses new rights at once, loses them at once, and gives nobody more than she has', async () => {
   const { id } = await staff('Isha Nair');
-  const isha = actAs('9000000011');
+  const isha = actAs(demoPhones.isha);
   const give = (acting: ActingPerson, access: string) => people(acting).changeRights({ member: id, access });
   await assert.rejects(isha.service(placeService).places({ list: 'used' }), refused(commonCodes.notAllowed));
   await give(asha(), accessTo('students', 'colleagues'));
@@ -246,7 +246,7 @@ test('a colleague uses new rights at once, loses them at once, and gives nobody 
 });
 
 test('colleagues change the number of somebody else only if they hold all rights of that person', async () => {
-  const isha = actAs('9000000011');
+  const isha = actAs(demoPhones.isha);
   const { id: colleague } = await staff('Isha Nair');
   await people(asha()).changeRights({ member: colleague, access: accessTo('colleagues') });
   const ravi = await colleagueDetails(asha(), 'Ravi Sen');
@@ -274,8 +274,8 @@ test('people prove their own new number before they sign in with it, and the old
   // Asha has another account for now: the reply counts it, since such accounts keep the old number.
   const otherAccount = store.insert(
     `insert into account(person, branch, role, since) select person, ?, 'E', 0 from account where id = ?`,
-    accountsOf('9000000009')[0]!.branch,
-    accountsOf('9000000001')[0]!.id,
+    accountsOf(demoPhones.omar)[0]!.branch,
+    accountsOf(demoPhones.asha)[0]!.id,
   );
   const unproved = { ...refused(unprovedNumber), reply: { errorCode: unprovedNumber, others: 1 } };
   await assert.rejects(people(device).changeDetails(ashasDetails), unproved);
@@ -290,29 +290,29 @@ test('people prove their own new number before they sign in with it, and the old
     people(device).changeDetails({ ...ashasDetails, phones: '9000000092', code: sentCode() }),
     refused(activityCodes.otherOtp),
   );
-  assert.deepEqual([accountsOf('9000000091').length, accountsOf('9000000001').length], [0, 1]);
+  assert.deepEqual([accountsOf('9000000091').length, accountsOf(demoPhones.asha).length], [0, 1]);
   assert.ok((await people(device).changeDetails({ ...ashasDetails, code: sentCode() })).number);
   assert.ok(
     (await people(device).changeDetails(ashasDetails)).number,
     'who saves again after a lost reply follows it too',
   );
-  assert.deepEqual([accountsOf('9000000091').length, accountsOf('9000000001').length], [1, 0]);
-  assert.equal(phoneOf('9000000001'), undefined, 'nobody signs in with the old number');
+  assert.deepEqual([accountsOf('9000000091').length, accountsOf(demoPhones.asha).length], [1, 0]);
+  assert.equal(phoneOf(demoPhones.asha), undefined, 'nobody signs in with the old number');
   assert.match(readOutbox()[0]!.text, /^Asha Rao signs in at Greenfield School with another number/);
-  assert.equal(readOutbox()[0]!.to, '9000000001');
+  assert.equal(readOutbox()[0]!.to, demoPhones.asha);
   // Her device stays signed in. The numbers of other people are changed without a password.
   const withNewNumber = actAs('9000000091');
   const uma = await colleagueDetails(device, 'Uma Iyer');
   await people(device).changeDetails({ ...uma, phones: '9555555558' });
   assert.equal(readOutbox()[0]!.to, '9555555556');
   await assert.rejects(
-    people(withNewNumber).changeDetails({ ...ashasDetails, phones: '9000000001' }),
+    people(withNewNumber).changeDetails({ ...ashasDetails, phones: demoPhones.asha }),
     refused(unprovedNumber),
   );
   const code = /^\d{6}/.exec(readOutbox()[0]!.text)![0];
-  await people(withNewNumber).changeDetails({ ...ashasDetails, phones: '9000000001', code });
+  await people(withNewNumber).changeDetails({ ...ashasDetails, phones: demoPhones.asha, code });
   // A session of the portal can't change the number: somebody else may have read the portal's password.
-  const portal = actAs('9000000001');
+  const portal = actAs(demoPhones.asha);
   store.run(
     'insert into portal_session(session, person) select ?, person from account where id = ?',
     sessionByKey(portal.sender.session)!.hash,
@@ -326,10 +326,10 @@ test('people prove their own new number before they sign in with it, and the old
   // Ravi looks after pupils, but can't give one of them his own number, which would let him sign in as the pupil.
   const pupil = {
     ...detailsOf(await studentNamed(asha(), '7 A', 'Nina Paul')),
-    phones: '9000000002',
+    phones: demoPhones.ravi,
     changed: 'phone',
   };
-  await assert.rejects(people(actAs('9000000002')).changeDetails(pupil), refused(commonCodes.notAllowed));
+  await assert.rejects(people(actAs(demoPhones.ravi)).changeDetails(pupil), refused(commonCodes.notAllowed));
 });
 
 test('staff are added, terminated and appointed again; nobody ends their own account', async () => {
@@ -363,8 +363,8 @@ const upload = (phone: string, type = 'image/jpeg') => {
 const isStored = (file: string) => Boolean(store.one('select 1 from file where id = ?', file));
 
 test("a replaced photo is deleted from the server; classmates can change nobody else's photo", async () => {
-  const nina = actAs('9000000008');
-  const uploadOwn = () => upload('9000000008');
+  const nina = actAs(demoPhones.nina);
+  const uploadOwn = () => upload(demoPhones.nina);
   const { member } = nina.account;
   const first = uploadOwn();
   const second = uploadOwn();
@@ -373,11 +373,11 @@ test("a replaced photo is deleted from the server; classmates can change nobody 
   assert.deepEqual([isStored(first), isStored(second)], [false, true]);
   assert.equal((await people(nina).profile()).people[0]!.photo, second);
   await assert.rejects(
-    people(nina).changePhoto({ file: upload('9000000008', 'application/pdf'), person: member }),
+    people(nina).changePhoto({ file: upload(demoPhones.nina, 'application/pdf'), person: member }),
     refused(commonCodes.notValid),
   );
   await assert.rejects(
-    people(nina).changePhoto({ file: uploadOwn(), person: actAs('9000000003').account.member }),
+    people(nina).changePhoto({ file: uploadOwn(), person: actAs(demoPhones.meera).account.member }),
     refused(commonCodes.notAllowed),
   );
   // Nobody can use a file that somebody else has uploaded, or that a record uses already.
@@ -390,7 +390,7 @@ test("a replaced photo is deleted from the server; classmates can change nobody 
 
 test('a document keeps its type until it is deleted', async () => {
   const { id } = await studentNamed(asha(), '7 B', 'Meera Das');
-  const file = upload('9000000001', 'application/pdf');
+  const file = upload(demoPhones.asha, 'application/pdf');
   await people(asha()).addDocument({ file, name: 'Proof', type: 'idProof', member: id });
   await people(asha()).changeDocument({ document: file, type: 'marksheet' });
   const documents = async () => (await people(asha()).details({ member: id, role: roles.student })).documents;
@@ -431,31 +431,31 @@ test('a search finds students of the session and staff; a profile has family, fe
     ['Kiran Das'],
   );
   await assert.rejects(
-    actAs('9000000009').service(profileService).remarks({ student: key }),
+    actAs(demoPhones.omar).service(profileService).remarks({ student: key }),
     refused(commonCodes.notAllowed),
   );
 });
 
 test("somebody who gave up a number can't open the accounts that get it later", async () => {
   const record = { mother: '', father: '', address: '', mail: '', changed: 'phone', role: roles.student };
-  const pupil = { ...record, member: accountsOf('9000000061')[0]!.id, first: 'Maya', last: 'Joshi' };
-  const earlier = actAs('9000000061');
+  const pupil = { ...record, member: accountsOf(demoPhones.maya)[0]!.id, first: 'Maya', last: 'Joshi' };
+  const earlier = actAs(demoPhones.maya);
   store.run("update phone set pin = 'known' where number = '9000000061'");
   await people(asha()).changeDetails({ ...pupil, phones: '9000000062' });
   // The phone company gives Maya's old number to another family.
   await people(asha()).addColleague({
     first: 'Noor',
     last: 'Khan',
-    phones: '9000000061',
+    phones: demoPhones.maya,
     birth: '1990-01-02',
     gender: 'F',
     mail: '',
   });
-  assert.equal(accountsOf('9000000061').length, 1);
+  assert.equal(accountsOf(demoPhones.maya).length, 1);
   assert.equal(sessionByKey(earlier.sender.session), undefined);
-  assert.equal(phoneOf('9000000061')!.pin, null);
+  assert.equal(phoneOf(demoPhones.maya)!.pin, null);
   // The new owner stays signed in when the number gets one more account.
-  const noor = actAs('9000000061');
-  await people(asha()).changeDetails({ ...pupil, phones: '9000000061' });
+  const noor = actAs(demoPhones.maya);
+  await people(asha()).changeDetails({ ...pupil, phones: demoPhones.maya });
   assert.ok(sessionByKey(noor.sender.session));
 });

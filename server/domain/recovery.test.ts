@@ -6,7 +6,7 @@ import { peopleService, unprovedNumber } from '../../contract/services/people.ts
 import { portalSignIn } from '../../contract/services/portal.ts';
 import { timelineService } from '../../contract/services/timelines.ts';
 import { store } from '../store/store.ts';
-import { type ActingPerson, actAs, openDemo, resetClock } from '../testing.ts';
+import { type ActingPerson, actAs, demoPhones, openDemo, resetClock } from '../testing.ts';
 import { now, setClock } from './clock.ts';
 import { otpTargets, sendOtp } from './codes.ts';
 import { contactsOfAccounts } from './messages.ts';
@@ -16,7 +16,7 @@ import { followLink, isValidLink } from './recovery.ts';
 before(openDemo);
 
 /** The mobile number of Maya, a student. */
-const maya = '9000000061';
+const maya = demoPhones.maya;
 const address = 'maya@example.org';
 /** The contacts of a person, and whether the app asks them to confirm a mail address. */
 const contacts = async (who: ActingPerson) => (await who.service(timelineService).contacts()).people[0]!;
@@ -44,7 +44,7 @@ test('a mail address gets notices and passwords after its owner has opened the l
   const key = linkKey(address);
   // Opening the link alone proves nothing, nor does it with the number of somebody else.
   assert.ok(isValidLink(key));
-  assert.equal(followLink(key, '9000000003'), false);
+  assert.equal(followLink(key, demoPhones.meera), false);
   assert.equal(otpTargets(maya).mail, null);
   assert.equal(followLink(key, '+91 90000 00061'), true);
   assert.equal(followLink(key, maya), false, 'a link works once');
@@ -65,12 +65,12 @@ test('a mail address gets notices and passwords after its owner has opened the l
 });
 
 test('staff and parents who work at a school are not asked to confirm an address that a colleague has entered', async () => {
-  const isha = actAs('9000000011');
+  const isha = actAs(demoPhones.isha);
   store.addWithoutId('details', { account: accountId(isha), mail: 'clerk@example.org' });
   const person = await contacts(isha);
   assert.deepEqual([person.confirm, person.email], [true, null], 'she is asked for an address, but gets no suggestion');
   // The address in a child's record is suggested only until the parent has an account as staff, here in another branch.
-  const child = actAs('9000000008');
+  const child = actAs(demoPhones.nina);
   store.run("update details set mail = 'clerk@example.org' where account = ?", accountId(child));
   const suggested = async () => (await contacts(child)).email;
   assert.equal(await suggested(), 'clerk@example.org');
@@ -86,7 +86,7 @@ test('a link stops working after five wrong numbers, after three days, and when 
   const child = actAs(maya);
   await enterMail(child, address);
   const first = linkKey(address);
-  for (let n = 0; n < 5; n++) assert.equal(followLink(first, '9000000003'), false);
+  for (let n = 0; n < 5; n++) assert.equal(followLink(first, demoPhones.meera), false);
   assert.equal(followLink(first, maya), false);
   await enterMail(child, address);
   const second = linkKey(address);
@@ -109,7 +109,7 @@ test('a link stops working after five wrong numbers, after three days, and when 
 });
 
 test('a proved address gets no passwords any more once the accounts of its owner are closed', () => {
-  const phone = '9000000003';
+  const phone = demoPhones.meera;
   assert.ok(otpTargets(phone).mail);
   store.run('update account set active = 0 where person in (select id from person where phone = ?)', phone);
   assert.equal(otpTargets(phone).mail, null);
@@ -117,9 +117,9 @@ test('a proved address gets no passwords any more once the accounts of its owner
 });
 
 test('a link proves nothing for a number that the account got after the link was sent', async () => {
-  const office = actAs('9000000001');
+  const office = actAs(demoPhones.asha);
   const student = actAs(maya);
-  const victim = '9000000009';
+  const victim = demoPhones.omar;
   await enterMail(student, 'thief@example.org');
   const details = {
     first: 'Maya',
@@ -139,7 +139,7 @@ test('a link proves nothing for a number that the account got after the link was
 });
 
 test('a second phone number gets passwords after its owner has entered the code that was sent there', async () => {
-  const nina = actAs('9000000008');
+  const nina = actAs(demoPhones.nina);
   const other = '9111100000';
   const people = nina.service(peopleService);
   store.run('update details set other = ? where account = ?', other, accountId(nina));
@@ -150,12 +150,12 @@ test('a second phone number gets passwords after its owner has entered the code 
   await assert.rejects(people.proveOther({ code: code === '000000' ? '1' : '000000' }), {
     code: activityCodes.otherOtp,
   });
-  assert.equal(otpTargets('9000000008').phone, null);
+  assert.equal(otpTargets(demoPhones.nina).phone, null);
   // When the office changes the second number in the meantime, the code for the first one proves nothing.
   store.run("update details set other = '9111100001' where account = ?", accountId(nina));
   await assert.rejects(people.proveOther({ code }), { code: activityCodes.otherOtp });
   store.run('update details set other = ? where account = ?', other, accountId(nina));
   await people.proveOther({ code });
-  assert.equal(otpTargets('9000000008').phone, '9*******00');
+  assert.equal(otpTargets(demoPhones.nina).phone, '9*******00');
   assert.equal(await unproved(), null);
 });

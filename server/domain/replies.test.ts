@@ -21,7 +21,7 @@ import { fillDemo } from '../demo/demo.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { newDatabase } from '../store/testing.ts';
-import { type ActingPerson, actAs, refused, resetClock } from '../testing.ts';
+import { type ActingPerson, actAs, demoPhones, refused, resetClock } from '../testing.ts';
 import { hour, now, setClock, today } from './clock.ts';
 import { opaque } from './secrets.ts';
 
@@ -49,7 +49,7 @@ function addNotice({ service, sender }: ActingPerson, text: string, key?: string
 const countNotices = (text: string) => store.all('select 1 from notice where text = ?', text).length;
 
 test('a call that is repeated because its reply was lost saves only once, also after a restart of the server', async () => {
-  const asha = actAs('9000000001');
+  const asha = actAs(demoPhones.asha);
   const reply = await addNotice(asha, 'Sports day', 'first');
   assert.deepEqual(await addNotice(asha, 'Sports day', 'first'), reply);
   store.close();
@@ -58,7 +58,7 @@ test('a call that is repeated because its reply was lost saves only once, also a
   assert.equal(countNotices('Sports day'), 1);
   // A call with another key, or with the same key from somebody else, is no repeated call.
   await addNotice(asha, 'Sports day', 'second');
-  await addNotice(actAs('9000000002'), 'Sports day', 'first');
+  await addNotice(actAs(demoPhones.ravi), 'Sports day', 'first');
   assert.equal(countNotices('Sports day'), 3);
 
   // Replies are deleted after twelve hours.
@@ -69,7 +69,7 @@ test('a call that is repeated because its reply was lost saves only once, also a
 });
 
 test('a form whose reply was lost adds one record, even if the person has changed its words before saving again', async () => {
-  const asha = actAs('9000000001');
+  const asha = actAs(demoPhones.asha);
   /** The part of the keys that stays the same while the person changes the words. */
   const entry = crypto.randomUUID();
   await assert.rejects(addNotice(asha, ' ', `${entry}.a`), refused(activityCodes.nothingToPost));
@@ -86,16 +86,16 @@ test('a form whose reply was lost adds one record, even if the person has change
 
 /** Two administrators of the same branch. */
 function twoAdministrators() {
-  const isha = actAs('9000000011');
+  const isha = actAs(demoPhones.isha);
   store.run("update account set role = 'A' where id = ?", isha.account.id);
-  return [actAs('9000000001'), actAs('9000000011')] as const;
+  return [actAs(demoPhones.asha), actAs(demoPhones.isha)] as const;
 }
 /** The number of rows, as in "receipt where cancelled = 0". */
 const count = (rows: string) => store.all(`select 1 from ${rows}`).length;
 
 test('a repeated call adds its record again only if a colleague has taken the first one back', async () => {
   const [asha, isha] = twoAdministrators();
-  const student = opaque('member', actAs('9000000005', ({ role }) => role === roles.student).account.id);
+  const student = opaque('member', actAs(demoPhones.dev, ({ role }) => role === roles.student).account.id);
   const { lines, balance, key } = await asha.service(counterService).openFees({ student, classId: '' });
   const payable = lines.reduce((sum, line) => sum + signedDue(line), signedPaise(balance)) / 100;
   const receipt = {
@@ -189,7 +189,7 @@ test('a repeated call adds its record again only if a colleague has taken the fi
 
 test('a repeated call changes a record again if a colleague has changed it in between', async () => {
   const [asha, isha] = twoAdministrators();
-  const { id } = actAs('9000000002', ({ type }) => type === orgTypes.school).account;
+  const { id } = actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school).account;
   /** Ends the account of a colleague, or opens it again. */
   const endAccount = ({ service, sender }: ActingPerson, ends: boolean) => {
     sender.key = `ends ${ends}`;
@@ -225,7 +225,7 @@ test('a repeated call changes a record again if a colleague has changed it in be
 });
 
 test('a call that fails halfway saves nothing, and the repeated call saves everything', async () => {
-  const asha = actAs('9000000001');
+  const asha = actAs(demoPhones.asha);
   // Without this column the notice can be saved, but not the news of it that follows.
   store.run('alter table feed_item rename column title to missing');
   await assert.rejects(addNotice(asha, 'Half', 'key'), /Something went wrong/);
@@ -237,16 +237,19 @@ test('a call that fails halfway saves nothing, and the repeated call saves every
 
 test('a call without session or right is refused before its arguments are read', async () => {
   const tooLong = 'x'.repeat(limits.charactersInText + 1);
-  const stranger = actAs('9000000001');
+  const stranger = actAs(demoPhones.asha);
   stranger.sender.session = undefined;
   await assert.rejects(addNotice(stranger, tooLong), /open your account/);
-  await assert.rejects(addNotice(actAs('9000000008'), tooLong), refused(commonCodes.notAllowed));
-  await assert.rejects(addNotice(actAs('9000000001'), tooLong), /too long/);
+  await assert.rejects(addNotice(actAs(demoPhones.nina), tooLong), refused(commonCodes.notAllowed));
+  await assert.rejects(addNotice(actAs(demoPhones.asha), tooLong), /too long/);
 });
 
 test('a notice with an unknown audience is refused, also when JavaScript objects have a member of that name', async () => {
   for (const audience of ['toString', '__proto__', ''])
-    await assert.rejects(addNotice(actAs('9000000001'), 'Hello', undefined, audience), refused(commonCodes.notValid));
+    await assert.rejects(
+      addNotice(actAs(demoPhones.asha), 'Hello', undefined, audience),
+      refused(commonCodes.notValid),
+    );
 });
 
 test('a server whose database is up to date writes nothing when it starts, so it can start with a full disk', {
@@ -266,7 +269,7 @@ test('a log on a full disk does not stop the server', { skip: !existsSync('/dev/
 });
 
 test('with a full disk people can still read, and learn why nothing is saved', { skip }, async () => {
-  const asha = actAs('9000000001');
+  const asha = actAs(demoPhones.asha);
   const { page_count: pages } = store.one<{ page_count: number }>('pragma page_count')!;
   store.one(`pragma max_page_count = ${pages}`);
   // Saving fails only after the free pages inside the database file are used up, so this adds many long notices.

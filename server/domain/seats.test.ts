@@ -5,7 +5,7 @@ import { courseService } from '../../contract/services/courses.ts';
 import { sittingService } from '../../contract/services/exams.ts';
 import { testOf, testService } from '../../contract/services/tests.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo, resetClock } from '../testing.ts';
+import { actAs, demoPhones, openDemo, resetClock } from '../testing.ts';
 import { hour, minute, setClock } from './clock.ts';
 import { opaque } from './secrets.ts';
 
@@ -25,7 +25,7 @@ const openers = {
   async exam() {
     const { id, ends } = store.one<Row>("select id, starts, ends from exam where title = 'Unit Test 2'")!;
     const starts = ends - hour;
-    const person = actAs('9000000008');
+    const person = actAs(demoPhones.nina);
     setClock(starts);
     const sitting = person.service(sittingService);
     const { questions } = await sitting.openPaper({ exam: opaque('exam', id), mode: 'sit', device: 'phone' });
@@ -39,7 +39,7 @@ const openers = {
       "select id, starts, ends from test where title = 'Laws of motion' and ends > 0",
     )!;
     const starts = ends - hour;
-    const person = actAs('9000000010');
+    const person = actAs(demoPhones.lena);
     setClock(starts);
     const tests = person.service(testService);
     const { key: sheet, questions } = await tests.start({

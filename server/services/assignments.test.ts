@@ -5,18 +5,18 @@ import { assignmentService } from '../../contract/services/assignments.ts';
 import { courseService } from '../../contract/services/courses.ts';
 import { today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo, refused } from '../testing.ts';
+import { actAs, demoPhones, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
 const month = () => `${today().slice(0, 7)}-01`;
 
-const ravi = () => actAs('9000000002').service(assignmentService);
-const nina = () => actAs('9000000008').service(assignmentService);
-const meera = () => actAs('9000000003', ({ firstName }) => firstName === 'Meera').service(assignmentService);
+const ravi = () => actAs(demoPhones.ravi).service(assignmentService);
+const nina = () => actAs(demoPhones.nina).service(assignmentService);
+const meera = () => actAs(demoPhones.meera, ({ firstName }) => firstName === 'Meera').service(assignmentService);
 
 /** The values with which the form hands out a worksheet of the demo. */
 async function filledForm() {
-  const { subjects } = await actAs('9000000002').service(courseService).subjects();
+  const { subjects } = await actAs(demoPhones.ravi).service(courseService).subjects();
   const subject = subjects.find(({ name }) => name === 'English')!.key;
   const { chapters, places } = await ravi().chaptersAndPlaces({ subject });
   const chapter = chapters.find(({ name }) => name === 'Poems to Read Aloud')!.key;
@@ -106,12 +106,12 @@ test('students see their own answers alone, staff what they gave, and nobody wha
   const { submissions, files } = await nina().assignment({ assignment: given.key });
   assert.deepEqual(
     [submissions.map(({ account }) => account), files[0]?.name],
-    [[actAs('9000000008').account.member], 'Leaf experiment.pdf'],
+    [[actAs(demoPhones.nina).account.member], 'Leaf experiment.pdf'],
   );
   const strangers = {
-    'a student of 7 A': '9000000061',
-    'a teacher who did not hand it out': '9000000011',
-    'the administrator of another institute': '9000000009',
+    'a student of 7 A': demoPhones.maya,
+    'a teacher who did not hand it out': demoPhones.isha,
+    'the administrator of another institute': demoPhones.omar,
   };
   for (const [stranger, phone] of Object.entries(strangers)) {
     await assert.rejects(
@@ -120,7 +120,7 @@ test('students see their own answers alone, staff what they gave, and nobody wha
       stranger,
     );
   }
-  const asha = await actAs('9000000001').service(assignmentService).assignments({ kind: 'running', month: '' });
+  const asha = await actAs(demoPhones.asha).service(assignmentService).assignments({ kind: 'running', month: '' });
   assert.equal(findByTitle(asha.assignments, 'Half a leaf in the dark')?.mayChange, true);
 });
 
@@ -151,7 +151,7 @@ test('a worksheet that left its chapter stays with the assignment until that is 
   const { assignments } = await nina().givenAssignments({ kind: 'open', month: '' });
   const given = assignments.find(({ id }) => id === row.id);
   const fileExists = () => !!store.one('select 1 from file where id = ?', file!.file);
-  await actAs('9000000002').service(courseService).deleteFile({ chapterFile: file!.key });
+  await actAs(demoPhones.ravi).service(courseService).deleteFile({ chapterFile: file!.key });
   assert.ok(fileExists());
   await assert.rejects(
     ravi().deleteAssignment({ assignment: row.key, seen: '9/9' }),

@@ -17,17 +17,17 @@ import { feedService } from '../../contract/services/feed.ts';
 import { leaveService } from '../../contract/services/leave.ts';
 import { plusDays, setClock, today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
-import { actAs, joinSecondBatch, openDemo, refused } from '../testing.ts';
+import { actAs, demoPhones, joinSecondBatch, openDemo, refused } from '../testing.ts';
 
 const setTime = (time: string, day = today()) => setClock(Date.parse(`${day}T${time}+05:30`));
 const setNoon = (day: string) => setTime('12:00', day);
 beforeEach(openDemo);
 
-const asha = () => actAs('9000000001');
-const ravi = () => actAs('9000000002', ({ type }) => type === orgTypes.school);
-const raviAtSummit = () => actAs('9000000002', ({ type }) => type === orgTypes.coaching);
-const isha = () => actAs('9000000011');
-const meera = () => actAs('9000000003');
+const asha = () => actAs(demoPhones.asha);
+const ravi = () => actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school);
+const raviAtSummit = () => actAs(demoPhones.ravi, ({ type }) => type === orgTypes.coaching);
+const isha = () => actAs(demoPhones.isha);
+const meera = () => actAs(demoPhones.meera);
 /** Finds the key of a group by its name. The group "7 B (2026-27)" of an earlier session is also found as "7 B". */
 const groupOf = async (who: ReturnType<typeof actAs>, wanted: string) =>
   (await who.service(chatService).groups()).groups.find(({ name }) => name?.replace(/ \(.*/, '') === wanted)!.key;
@@ -147,7 +147,7 @@ test('a save for another class or day, with other letters, or by a colleague of 
     refused(commonCodes.notAllowed),
   );
   await assert.rejects(
-    actAs('9000000005', ({ role }) => role === roles.staff)
+    actAs(demoPhones.dev, ({ role }) => role === roles.staff)
       .service(attendanceService)
       .saveClassSheet({ ...sent, date: today() }),
     refused(commonCodes.notAllowed),
@@ -183,7 +183,7 @@ test('the sheet shows who is on leave, and nobody can apply twice for the same d
   }
   assert.deepEqual((await leave.leaves()).leaves, [{ days: `${from}@${to}`, reason: 'Fever' }]);
   // A coaching institute has no sessions, but refuses a wrong year as well.
-  const coached = actAs('9000000010', ({ type }) => type === orgTypes.coaching).service(leaveService);
+  const coached = actAs(demoPhones.lena, ({ type }) => type === orgTypes.coaching).service(leaveService);
   await assert.rejects(coached.addLeave({ from, to: aYearLater, reason: 'Fever' }), refused(commonCodes.withReason));
   await coached.addLeave({ from, to, reason: 'Fever' });
   const { leaves } = await (await openSheet()).load();
@@ -364,7 +364,7 @@ test('a coaching institute takes attendance for each subject, with new days ever
     ['2027-03-02', '03-01', '2026-04-01', '2027-03-31'],
   ] as const) {
     setNoon(day);
-    const { summary: state } = await actAs('9000000010').service(feedService).dashboard({ part: 'all' });
+    const { summary: state } = await actAs(demoPhones.lena).service(feedService).dashboard({ part: 'all' });
     assert.deepEqual([state.starts, state.ends], [starts, ends]);
     const found = lessonsFromText(state.attendance, starts).map(({ subject, days }) => [
       subject,
@@ -385,7 +385,7 @@ test('a coaching institute takes attendance for each subject, with new days ever
 
 test('each batch of a course has its own attendance, and takes over the days of a batch that was left', async () => {
   store.run('delete from batch_attendance');
-  const lena = actAs('9000000010');
+  const lena = actAs(demoPhones.lena);
   const { student, morning, enrolments } = await joinSecondBatch();
   const sheetOf = async (batch: string) => {
     const group = await groupOf(raviAtSummit(), batch);
@@ -429,7 +429,7 @@ test('each batch of a course has its own attendance, and takes over the days of 
   await take(first, 'A');
 
   const { id } = enrolments.find(({ place }) => place === morning)!;
-  const office = actAs('9000000009').service(enrolmentService);
+  const office = actAs(demoPhones.omar).service(enrolmentService);
   await office.changeEnrolment({ enrolment: id, student, batch: morning, change: 'leave' });
   assert.deepEqual(await letters(), ['---', 'LAX'], 'the letter of today is not taken over');
   const { summary: state } = await lena.service(feedService).dashboard({ part: 'all' });

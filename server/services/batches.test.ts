@@ -24,11 +24,11 @@ import { readOutbox } from '../domain/outbox.ts';
 import { openPayment, takePayment } from '../domain/payments.ts';
 import { weekdayOf } from '../domain/timetable.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo, refused } from '../testing.ts';
+import { actAs, demoPhones, openDemo, refused } from '../testing.ts';
 
 beforeEach(openDemo);
-const omar = () => actAs('9000000009');
-const lena = () => actAs('9000000010');
+const omar = () => actAs(demoPhones.omar);
+const lena = () => actAs(demoPhones.lena);
 /** Chooses the account at the coaching institute of somebody who also has one at the school. */
 const isCoaching = ({ type }: { type: string }) => type === orgTypes.coaching;
 const dayFrom = (days: number) => plusDays(today(), days);
@@ -43,7 +43,7 @@ const batches = async (list: 'used' | 'all' = 'used') =>
 const batch = async (name: string) => (await batches('all')).find(one => one.name === name)!;
 
 test('a new institute teaches its first course and admits its first student with a payment', async () => {
-  const paul = actAs('9000000030');
+  const paul = actAs(demoPhones.paul);
   const paulsCourses = paul.service(courseService);
   const { id: course } = await paulsCourses.addCourse({ key: '', name: 'Violin' });
   await assert.rejects(paulsCourses.addCourse({ key: '', name: 'violin ' }), refused(activityCodes.duplicate));
@@ -90,7 +90,7 @@ test('a new institute teaches its first course and admits its first student with
 
 test('batches and courses of others are out of reach, and each change asks for its own right', async () => {
   const { id } = await batch('Morning');
-  const paul = actAs('9000000030').service(batchService);
+  const paul = actAs(demoPhones.paul).service(batchService);
   const change = { ...dates, ...fees, name: 'Mine' };
   await assert.rejects(paul.saveBatch({ ...change, id: Number(id), change: 'save' }), refused(commonCodes.notAllowed));
   const [course] = await courses();
@@ -99,8 +99,8 @@ test('batches and courses of others are out of reach, and each change asks for i
     refused(commonCodes.notAllowed),
   );
   // "mnMnu_12" is the right to add batches. Ravi doesn't get the one to change them.
-  store.run("update account set access = '@mnMnu_12@@' where id = ?", actAs('9000000002', isCoaching).account.id);
-  const ravi = actAs('9000000002', isCoaching).service(batchService);
+  store.run("update account set access = '@mnMnu_12@@' where id = ?", actAs(demoPhones.ravi, isCoaching).account.id);
+  const ravi = actAs(demoPhones.ravi, isCoaching).service(batchService);
   await assert.rejects(ravi.saveBatch({ ...change, id: Number(id), change: 'save' }), refused(commonCodes.notAllowed));
   await ravi.saveBatch({ ...change, id: Number(course!.id), change: 'add' });
 });
@@ -175,7 +175,7 @@ test('a student in two batches has the groups, lessons and notices of both, unti
 
 test('whoever has a lesson of a batch teaches it, until the last one is taken away', async () => {
   const { id, classId } = await batch('Noon');
-  const ravi = actAs('9000000002', isCoaching);
+  const ravi = actAs(demoPhones.ravi, isCoaching);
   const office = omar().service(batchService);
   const { subjects, teachers } = await office.batches({ course: classId });
   const teacher = teachers.find(({ name }) => name === 'Ravi Sen')!.id;
@@ -338,7 +338,7 @@ test('who has left every batch is no student any more, but stays to be found unt
   assert.deepEqual([(await figures()).students, (await figures()).dues], [7, '7200']);
   await office.service(messageService).send({ audience: 'students', text: 'For those who learn', to: '0', class: '0' });
   const reached = readOutbox().filter(({ text }) => text === 'For those who learn');
-  assert.deepEqual([reached.length, reached.some(({ to }) => to === '9000000010')], [7, false]);
+  assert.deepEqual([reached.length, reached.some(({ to }) => to === demoPhones.lena)], [7, false]);
 
   const paying = {
     type: 'payment',
@@ -358,7 +358,7 @@ test('who has left every batch is no student any more, but stays to be found unt
     ...paid,
     first: 'Lena',
     last: 'Voss',
-    phones: '9000000010',
+    phones: demoPhones.lena,
     mail: 'lena@example.org',
     batch: noon.id,
     classId: noon.classId,
@@ -412,7 +412,7 @@ test('a fee that was booked wrongly is cancelled in the cash book, money from th
 });
 
 test('a student whose login has ended with one batch signs in again after joining another', async () => {
-  const countAccounts = () => accountsOf('9000000010').length;
+  const countAccounts = () => accountsOf(demoPhones.lena).length;
   const { id } = await batch('Morning');
   store.run('update batch set until = ? where section = ?', today(), id);
   assert.equal(countAccounts(), 1);

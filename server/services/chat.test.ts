@@ -1,12 +1,12 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { chatService, leastOlderMessages } from '../../contract/services/chat.ts';
-import { actAs, openDemo } from '../testing.ts';
+import { actAs, demoPhones, openDemo } from '../testing.ts';
 
 before(() => openDemo());
 
 test('very long messages come in several replies, each of limited size', async () => {
-  const chat = actAs('9000000001').service(chatService);
+  const chat = actAs(demoPhones.asha).service(chatService);
   const group = (await chat.groups()).groups.find(({ name }) => name === 'Staff')!;
   const none = [''];
   const otherParameters = {

@@ -1,13 +1,13 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { filesInStrip, timelineService } from '../../contract/services/timelines.ts';
-import { type ActingPerson, actAs, openDemo } from '../testing.ts';
+import { type ActingPerson, actAs, demoPhones, openDemo } from '../testing.ts';
 
 before(openDemo);
 
 test('a post on several pages is found there and in its writer’s timeline, by those who see the pages', async () => {
   // An administrator, a colleague of the branch, one of another branch, and one of another institute.
-  const [asha, isha, leela, omar] = ['9000000001', '9000000011', '9000000012', '9000000009'].map(number =>
+  const [asha, isha, leela, omar] = [demoPhones.asha, demoPhones.isha, demoPhones.leela, demoPhones.omar].map(number =>
     actAs(number),
   );
   const ashasService = asha!.service(timelineService);
@@ -42,7 +42,7 @@ test('a post on several pages is found there and in its writer’s timeline, by 
 });
 
 test('when two people change the name and the reach of a page at once, both changes are kept', async () => {
-  const [asha, isha] = ['9000000001', '9000000011'].map(number => actAs(number).service(timelineService));
+  const [asha, isha] = [demoPhones.asha, demoPhones.isha].map(number => actAs(number).service(timelineService));
   const sciencePage = async () =>
     (await asha!.newPosts({ newest: '0' })).pages.find(({ name }) => /^Science/.test(name))!;
   const { key: page, name } = await sciencePage();

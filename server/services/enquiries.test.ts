@@ -5,12 +5,12 @@ import { allClasses, classService } from '../../contract/services/classes.ts';
 import { enquiryService } from '../../contract/services/enquiries.ts';
 import { today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo, refused } from '../testing.ts';
+import { actAs, demoPhones, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
 
 test('an enquiry needs a name, a number and a day to call', async () => {
-  const enquiries = actAs('9000000001').service(enquiryService);
+  const enquiries = actAs(demoPhones.asha).service(enquiryService);
   const wanted = store.one<{ id: number }>('select class id from enquiry where branch = 1')!.id;
   const asked = { name: "S. Leela D'Souza", phones: '5550100123,', mail: '', address: '', note: '', reminder: today() };
   const sent = { class: wanted, level: 'high', source: 'hoarding', ...asked };
@@ -41,7 +41,7 @@ test('an enquiry needs a name, a number and a day to call', async () => {
 
 test('an enquiry from the last academic session is listed under the new class of the same name', async () => {
   const session = store.one<{ id: number }>('select max(id) id from academic_session where branch = 1')!.id;
-  const asha = actAs('9000000001', undefined, { session: String(session) });
+  const asha = actAs(demoPhones.asha, undefined, { session: String(session) });
   const countOpen = async (classId: string) =>
     (await asha.service(enquiryService).enquiries({ classId })).enquiries.filter(({ state }) => state === 'open')
       .length;

@@ -6,13 +6,13 @@ import { orgTypes } from '../../contract/records.ts';
 import { allSections, examService, readSections, sittingService } from '../../contract/services/exams.ts';
 import { setClock, today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo, refused, resetClock } from '../testing.ts';
+import { actAs, demoPhones, openDemo, refused, resetClock } from '../testing.ts';
 
 before(openDemo);
 const thisMonth = () => `${today().slice(0, 7)}-01`;
 
-const ravi = () => actAs('9000000002', ({ type }) => type === orgTypes.school).service(examService);
-const asha = () => actAs('9000000001').service(examService);
+const ravi = () => actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school).service(examService);
+const asha = () => actAs(demoPhones.asha).service(examService);
 
 /** The fields of a new exam, which is today from 10:00 to 11:30. */
 const examFields = () => ({
@@ -110,7 +110,7 @@ test('an exam is for all students of a class, or for chosen ones', async () => {
 });
 
 test('a section can have a comma in its name; questions of 0 marks do not count as answered or checked', async () => {
-  const omar = actAs('9000000009');
+  const omar = actAs(demoPhones.omar);
   store.run("update section set name = 'Mon, Wed' where name = 'Morning'");
   const exam = await addPublishable(omar.service(examService), 'Science 11', { kind: 'practice' });
   const classes = async () => omar.service(examService).classes({ exam });
@@ -120,7 +120,7 @@ test('a section can have a comma in its name; questions of 0 marks do not count 
   assert.equal(row.sections.split(',').length, 1);
   assert.equal((await classes()).parts[0]?.places, 'Mon%2C Wed');
 
-  const lena = actAs('9000000010').service(sittingService);
+  const lena = actAs(demoPhones.lena).service(sittingService);
   setClock(Date.parse(`${today()}T10:30:00+05:30`));
   await lena.openPaper({ exam, mode: 'sit', device: 'phone' });
   const { students: sitters } = await omar.service(sittingService).sheets({ exam, section: allSections });
@@ -144,7 +144,7 @@ test('a class without sections is called by its name alone', async () => {
 });
 
 test('a student of two batches counts once, and is listed in both', async () => {
-  const omar = actAs('9000000009').service(examService);
+  const omar = actAs(demoPhones.omar).service(examService);
   const { key: exam } = await omar.addExam(examFields());
   const schoolClass = (await omar.classes({ exam })).classes.find(({ name }) => name === 'Science 11')!;
   const [physics] = (await omar.subjects({ schoolClass: schoolClass.key })).subjects;
@@ -167,7 +167,7 @@ test('a student of two batches counts once, and is listed in both', async () => 
   assert.equal(rowsOfLena.length, 2);
 
   // Lena is in the lists of both batches.
-  const sittings = actAs('9000000009').service(sittingService);
+  const sittings = actAs(demoPhones.omar).service(sittingService);
   for (const { section } of rowsOfLena) {
     const { students } = await sittings.sheets({ exam, section });
     assert.ok(students.some(({ name }) => name === 'Lena Voss'));

@@ -15,18 +15,11 @@ import { balanceOf, charge, openCharges, sumOf } from '../domain/fees.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { opaque } from '../domain/secrets.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo, refused, resetClock } from '../testing.ts';
+import { actAs, demoPhones, openDemo, refused, resetClock } from '../testing.ts';
 
 before(openDemo);
 afterEach(resetClock);
-const phones = {
-  meera: '9000000003',
-  unnamed: '9000000004',
-  dev: '9000000005',
-  nina: '9000000008',
-  lena: '9000000010',
-};
-const office = () => actAs('9000000001');
+const office = () => actAs(demoPhones.asha);
 const studentAt = (phone: string) => actAs(phone, ({ role }) => role === roles.student);
 const idOf = (phone: string) => Number(studentAt(phone).account.id);
 const keyOf = (phone: string) => opaque('member', idOf(phone));
@@ -58,7 +51,7 @@ async function receiptFor(student: string, paid: string, change = {}) {
 }
 
 test('a receipt is saved once, for the amount that is really owed, and can be cancelled', async () => {
-  const student = keyOf(phones.dev);
+  const student = keyOf(demoPhones.dev);
   const counter = office().service(counterService);
   // Dev owes Rs. 7500: the first receipt is over less, and the second one comes from a page that shows another balance.
   await assert.rejects(counter.addReceipt(await receiptFor(student, '7499')), refused(commonCodes.notValid));
@@ -67,21 +60,21 @@ test('a receipt is saved once, for the amount that is really owed, and can be ca
     refused(commonCodes.withReason),
   );
   const receipt = await receiptFor(student, '7600');
-  const [firstCharge] = openCharges(idOf(phones.dev));
+  const [firstCharge] = openCharges(idOf(demoPhones.dev));
   await counter.addReceipt(receipt);
   // Another window sends a receipt for the same fees.
   await assert.rejects(counter.addReceipt(receipt), refused(commonCodes.withReason));
   // A charge on a receipt can't be deleted.
   const removal = { charge: firstCharge!.id, student, amount: '', type: '', name: '' };
   await assert.rejects(counter.deleteCharge(removal), refused(commonCodes.withReason));
-  assert.equal(balanceOf(idOf(phones.dev)), -10_000);
+  assert.equal(balanceOf(idOf(demoPhones.dev)), -10_000);
   // A charge that is based on the old balance of 7500 is refused.
   const { kinds } = await counter.feeKinds();
   const line = { names: [], components: [kinds[0]!.key], days: [today()], amounts: ['50'], types: ['debit'] };
   const charge = { ...line, notes: ['Late'], none: [], student, classId: '', billed: false, draft: true, seen: '7500' };
   await assert.rejects(counter.addCharge(charge), refused(commonCodes.withReason));
 
-  const own = await studentAt(phones.dev).service(receiptService).receipts();
+  const own = await studentAt(demoPhones.dev).service(receiptService).receipts();
   assert.deepEqual([own.due, own.paid, own.receipts.length], ['7500', '7600', 1]);
   const { id } = (await counter.receipts({ student })).receipts[0]!;
   const cancellation = { student, classId: '', receipt: id, paid: '0', name: '' };
@@ -92,11 +85,11 @@ test('a receipt is saved once, for the amount that is really owed, and can be ca
 test('reminders say what is owed and reach only those who owe something', async () => {
   const dues = office().service(duesService);
   const listed = (await dues.dues()).students;
-  const dev = String(idOf(phones.dev));
-  const nina = String(idOf(phones.nina));
+  const dev = String(idOf(demoPhones.dev));
+  const nina = String(idOf(demoPhones.nina));
   assert.ok(listed.some(({ id }) => id === dev));
   assert.ok(!listed.some(({ id }) => id === nina));
-  const coached = (await actAs('9000000009').service(duesService).dues()).students;
+  const coached = (await actAs(demoPhones.omar).service(duesService).dues()).students;
   assert.ok(coached.some(({ name }) => name === 'Lena Voss'));
   const before = readOutbox().length;
   // The balances that the page sends are wrong on purpose: the reminder has the server's own.
@@ -105,9 +98,9 @@ test('reminders say what is owed and reach only those who owe something', async 
   assert.equal(sent.length, before + 1);
   assert.match(sent[0]!.text, /Rs\. 7500 are due for Dev/);
   // A student without a name is listed by the phone number, and the reminder names nobody.
-  const unnamed = idOf(phones.unnamed);
+  const unnamed = idOf(demoPhones.unnamed);
   charge(unnamed, { name: 'Fee', amount: 100 });
-  assert.ok((await dues.dues()).students.some(({ name }) => name === '9000000004'));
+  assert.ok((await dues.dues()).students.some(({ name }) => name === demoPhones.unnamed));
   await dues.remind({ students: [String(unnamed)], balances: [], names: [], sms: true });
   assert.match(readOutbox()[0]!.text, /^Fees of Rs. 1 are due. /);
   await assert.rejects(
@@ -118,7 +111,7 @@ test('reminders say what is owed and reach only those who owe something', async 
 
 const noSession = toSessionText(noneChosen, null);
 test('a student who has left stays in the dues until everything is paid', async () => {
-  const id = String(idOf(phones.dev));
+  const id = String(idOf(demoPhones.dev));
   const figures = async () => {
     const { figures } = await office().service(schoolHome).home({ day: today(), session: noSession });
     const { students } = await office().service(duesService).dues();
@@ -172,7 +165,7 @@ test('money can be booked for days from the beginning of the previous academic s
   ] as const)
     assert.equal(firstMoneyDay(known, day), first);
 
-  const student = keyOf(phones.dev);
+  const student = keyOf(demoPhones.dev);
   const ledger = office().service(ledgerService);
   const counter = office().service(counterService);
   const { kinds } = await counter.feeKinds();
@@ -191,14 +184,14 @@ test('money can be booked for days from the beginning of the previous academic s
 });
 
 test('students can only pay their own fees, and the server names the amount', async () => {
-  const lena = actAs(phones.lena).service(paymentService);
+  const lena = actAs(demoPhones.lena).service(paymentService);
   const feeOf = (phone: string) => toPaidFor(opaque('fee', idOf(phone)));
-  for (const paidFor of [feeOf(phones.dev), toPaidFor('1')])
+  for (const paidFor of [feeOf(demoPhones.dev), toPaidFor('1')])
     await assert.rejects(lena.beginPayment({ paidFor }), refused(commonCodes.notAllowed));
-  const details = await lena.beginPayment({ paidFor: feeOf(phones.lena) });
+  const details = await lena.beginPayment({ paidFor: feeOf(demoPhones.lena) });
   assert.equal(details.total, '1800');
   await assert.rejects(
-    actAs(phones.meera).service(paymentService).cancelPayment({ payment: details.id }),
+    actAs(demoPhones.meera).service(paymentService).cancelPayment({ payment: details.id }),
     refused(commonCodes.notAllowed),
   );
   // A payment can still be cancelled after it was handed over: its page may never have opened.

@@ -7,12 +7,12 @@ import { today } from '../domain/clock.ts';
 import { balanceOf } from '../domain/fees.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo, refused } from '../testing.ts';
+import { actAs, demoPhones, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
 
 test('a booking with an invalid way of paying, amount, day or type is refused', async () => {
-  const ledger = actAs('9000000001').service(ledgerService);
+  const ledger = actAs(demoPhones.asha).service(ledgerService);
   const booking = { mode: payMode.cash, day: today(), amount: '10.50', note: 'Books', type: 'earning' };
   for (const wrong of [
     // Every object has a property "constructor", so the table of ways of paying seems to have it too.
@@ -34,11 +34,11 @@ test('a booking with an invalid way of paying, amount, day or type is refused', 
 });
 
 test('a one-time password deletes the bookings of the chosen days, and works only once', async () => {
-  const ledger = actAs('9000000001').service(ledgerService);
+  const ledger = actAs(demoPhones.asha).service(ledgerService);
   const days = () =>
     store.all<{ day: string }>('select distinct day from ledger where branch = 1').map(({ day }) => day);
   const range = { from: today(), to: today() };
-  const student = Number(actAs('9000000003').account.id);
+  const student = Number(actAs(demoPhones.meera).account.id);
   const balance = balanceOf(student);
   await ledger.sendDeletionCode();
   const code = /\d{6}/.exec(readOutbox()[0]!.text)![0];

@@ -10,9 +10,9 @@ import { sessionByKey, startSession } from '../domain/signin.ts';
 import { answerRequest } from '../remoting.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
-import { openDemo, resetClock } from '../testing.ts';
+import { demoPhones, openDemo, resetClock } from '../testing.ts';
 
-const number = '9000000003';
+const number = demoPhones.meera;
 let cookie: string | undefined;
 let asker = { device: 'phone', address: 'home' };
 
@@ -163,12 +163,12 @@ test('nobody gets accounts without having proved the number', async () => {
   assert.equal((await signIn(numberKey, '1111')).code, loginCode.notSignedIn);
 
   // The id of one number doesn't open its accounts in the session of another number.
-  cookie = startSession('9000000001', true);
+  cookie = startSession(demoPhones.asha, true);
   assert.equal((await signIn(numberKey)).code, loginCode.notSignedIn);
 });
 
 test('somebody who sets a PIN again and again is stopped, and others can sign in meanwhile', async () => {
-  const { numberKey } = await enterOtp(await newOtp('9000000006'), '9000000006');
+  const { numberKey } = await enterOtp(await newOtp(demoPhones.tara), demoPhones.tara);
   const flood = Promise.all(Array.from({ length: 30 }, () => signIn(numberKey, '4321')));
   let isOver = false;
   void flood.then(() => {
@@ -176,8 +176,8 @@ test('somebody who sets a PIN again and again is stopped, and others can sign in
   });
   const floodingSession = cookie;
   cookie = undefined;
-  const code = await newOtp('9000000008');
-  assert.equal((await enterOtp(code, '9000000008')).code, loginCode.ok);
+  const code = await newOtp(demoPhones.nina);
+  assert.equal((await enterOtp(code, demoPhones.nina)).code, loginCode.ok);
   assert.equal(isOver, false);
   cookie = floodingSession;
   const codes = (await flood).map(reply => reply.code);
@@ -193,7 +193,7 @@ test('a call that makes no sense is refused in words and changes nothing', async
 });
 
 test('the trial number has the same password for everybody, and nobody can set a PIN for it', async () => {
-  const trial = '9000000008';
+  const trial = demoPhones.nina;
   settings.deployment.trial = { number: trial, code: '4321' };
   const sent = readOutbox().length;
   await sendOtp(trial);

@@ -14,11 +14,11 @@ import {
 import { cycleKind, meetingService } from '../../contract/services/meetings.ts';
 import { ratingService, readCycleText, reportService } from '../../contract/services/ratings.ts';
 import { store } from '../store/store.ts';
-import { type ActingPerson, actAs, joinSecondBatch, openDemo, refused } from '../testing.ts';
+import { type ActingPerson, actAs, demoPhones, joinSecondBatch, openDemo, refused } from '../testing.ts';
 
 beforeEach(openDemo);
-const ravi = () => actAs('9000000002', ({ type }) => type === orgTypes.school);
-const meera = () => actAs('9000000003');
+const ravi = () => actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school);
+const meera = () => actAs(demoPhones.meera);
 
 /** The marks sheet of a class as a teacher opens it. `subject` and `student` find an id by its name. */
 async function sheetOf(teacher: ActingPerson, className = '7 B') {
@@ -46,7 +46,7 @@ test('marks reach the student with grade and percentage, and two teachers keep w
     marks.addMarks({ ...sheet, ids: [student(name)], records: [], marks: [mark], absent: [absent] });
   await save('Meera', 88);
   await save('Nina', 91);
-  const asha = actAs('9000000001').service(markService);
+  const asha = actAs(demoPhones.asha).service(markService);
   const { marks: saved } = await asha.marks(sheet);
   assert.deepEqual(saved.map(one => one.marks).sort(), ['88', '91']);
   const { record } = saved.find(({ id }) => id === student('Meera'))!;
@@ -65,7 +65,7 @@ test('marks reach the student with grade and percentage, and two teachers keep w
 });
 
 test('a student of two courses sees with each result to which course it belongs', async () => {
-  const lena = () => actAs('9000000010');
+  const lena = () => actAs(demoPhones.lena);
   const exams = async () => (await lena().service(resultService).results()).exams.map(({ name }) => name);
   assert.deepEqual(await exams(), []);
   const foundation = store.one<{ id: number; class: number }>(
@@ -101,7 +101,7 @@ test('impossible marks are refused, and so is a teacher of another class', async
   await assert.rejects(save('English', 'all'), refused(commonCodes.withReason));
   await save('Drawing', 9);
 
-  const sheetOf8A = await sheetOf(actAs('9000000001'), '8 A');
+  const sheetOf8A = await sheetOf(actAs(demoPhones.asha), '8 A');
   const elsewhere = { group: sheetOf8A.group, exam: sheetOf8A.exam, subject: sheetOf8A.subject('English') };
   await assert.rejects(marks.marks(elsewhere), refused(commonCodes.notAllowed));
   await assert.rejects(
@@ -112,7 +112,7 @@ test('impossible marks are refused, and so is a teacher of another class', async
 });
 
 test('nobody changes published marks and ratings, or the marks of another branch', async () => {
-  const asha = actAs('9000000001');
+  const asha = actAs(demoPhones.asha);
   const { group, exam, subject, student } = await sheetOf(asha, '10');
   const kiran = student('Kiran');
   const ofKiran = { group, subject: subject('English'), ids: [kiran], records: [] };
@@ -136,7 +136,7 @@ test('nobody changes published marks and ratings, or the marks of another branch
   const record = [exam, ofKiran.subject, kiran].join('-');
   const change = (who: ActingPerson) =>
     who.service(markService).changeMarks({ records: [record], marks: [1], absent: [false] });
-  const administratorOfLakeside = actAs('9000000012');
+  const administratorOfLakeside = actAs(demoPhones.leela);
   await assert.rejects(change(administratorOfLakeside), refused(commonCodes.notAllowed));
   await change(asha);
 });
@@ -157,7 +157,7 @@ test('a student reads the ratings for a meeting once they are published', async 
   const reports = async () => (await meera().service(reportService).reports()).reports;
   const countBefore = (await reports()).length;
   const cycle = { cycle: sheet.cycle, kind: cycleKind, record: null, name: '' };
-  await actAs('9000000001')
+  await actAs(demoPhones.asha)
     .service(meetingService)
     .switchCycle({ ...cycle, value: 'published', field: 'published' });
   const all = await reports();
@@ -175,7 +175,7 @@ test('a student of two batches gets marks from the teachers of either', async ()
   // The teacher has the late batch, but not the morning batch any more.
   store.run('delete from slot where section = ?', morning);
   store.run('delete from chat_member where chat_group in (select id from chat_group where section = ?)', morning);
-  const teacher = actAs('9000000002', ({ type }) => type === orgTypes.coaching);
+  const teacher = actAs(demoPhones.ravi, ({ type }) => type === orgTypes.coaching);
   const { exam, subject, student } = await sheetOf(teacher, 'Science 11 Late');
   const marks = teacher.service(markService);
   const sheet = { group: late, exam, subject: subject('Physics') };

@@ -5,11 +5,11 @@ import { feedService } from '../../contract/services/feed.ts';
 import { pollService } from '../../contract/services/polls.ts';
 import { suggestionBox, suggestionService } from '../../contract/services/suggestions.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo, refused } from '../testing.ts';
+import { actAs, demoPhones, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
-const tara = () => actAs('9000000006', ({ organisationName }) => organisationName === 'Greenfield School');
-const meera = () => actAs('9000000003');
+const tara = () => actAs(demoPhones.tara, ({ organisationName }) => organisationName === 'Greenfield School');
+const meera = () => actAs(demoPhones.meera);
 
 test('a poll is shown to the students that it is for until they have answered all questions', async () => {
   const offeredPoll = async (who = tara()) => (await who.service(feedService).dashboard({ part: 'all' })).polls[0];
@@ -48,7 +48,7 @@ test('a suggestion reaches the office under the name of its sender', async () =>
   );
   await box.addSuggestion({ title: 'Garden', text: 'Could we plant tomatoes?', sender: 'Somebody else@9' });
   assert.equal((await box.suggestions()).suggestions[0]?.title, 'Garden');
-  const { rows } = await actAs('9000000001')
+  const { rows } = await actAs(demoPhones.asha)
     .service(suggestionService)
     .suggestions({ direction: 'first', anchor: '0' });
   assert.deepEqual([rows[0]?.title, rows[0]?.sender, rows[0]?.class], ['Garden', 'Meera Das', '7 B']);

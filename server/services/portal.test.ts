@@ -15,7 +15,7 @@ import { readOutbox } from '../domain/outbox.ts';
 import { sessionByKey, startSession } from '../domain/signin.ts';
 import { answerRequest, type Sender } from '../remoting.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo } from '../testing.ts';
+import { actAs, demoPhones, openDemo } from '../testing.ts';
 
 before(openDemo);
 
@@ -65,12 +65,12 @@ const refusal = (code: number) => (error: unknown) => error instanceof Refused &
 test('only the person who gets the one-time password can choose a password, and wrong tries block only their sender', async () => {
   const ravi = browser('desk');
   const stranger = browser('elsewhere');
-  const user = await ravi.choosePassword('9000000002', 'ravi sen', 'Summer2026');
+  const user = await ravi.choosePassword(demoPhones.ravi, 'ravi sen', 'Summer2026');
   const choice = { user, password: 'Mine12345' };
   await assert.rejects(stranger.signIn.choosePassword(choice), refusal(portalCode.signInAnew));
 
   const sent = readOutbox().length;
-  await stranger.signIn.sendPassword({ contact: '9000000002', name: 'Somebody Else' });
+  await stranger.signIn.sendPassword({ contact: demoPhones.ravi, name: 'Somebody Else' });
   assert.equal(readOutbox().length, sent);
 
   // After 15 wrong passwords the stranger's device can try no more, not even the right one.
@@ -86,10 +86,10 @@ test('only the person who gets the one-time password can choose a password, and 
 
 test('a password stops working when the office gives the account another mobile number', async () => {
   const stranger = browser('mistyped');
-  const user = await stranger.choosePassword('9000000061', 'Maya Joshi', 'NotMyChild1');
+  const user = await stranger.choosePassword(demoPhones.maya, 'Maya Joshi', 'NotMyChild1');
   const right = { user, password: 'NotMyChild1' };
   await stranger.enter(stranger.signIn.signIn(right));
-  const office = actAs('9000000001').service(peopleService);
+  const office = actAs(demoPhones.asha).service(peopleService);
   const record = {
     first: 'Maya',
     last: 'Joshi',
@@ -107,13 +107,13 @@ test('a password stops working when the office gives the account another mobile 
 
 test('a locked account opens only with its password', async () => {
   const asha = browser('office');
-  const user = await asha.choosePassword('9000000001', 'Asha Rao', 'Summer2026');
+  const user = await asha.choosePassword(demoPhones.asha, 'Asha Rao', 'Summer2026');
   await asha.enter(asha.signIn.signIn({ user, password: 'Summer2026' }));
   assert.equal(await asha.signIn.lock(), 'Asha Rao');
   await assert.rejects(asha.portal.accounts(), /open your account again/);
   assert.equal(await asha.signIn.lock(), 'Asha Rao');
   // The login key, which phones of the same number have, doesn't open the locked account either.
-  const [{ type, role, loginId: id, loginKey: key }] = accountsOf('9000000001') as [Account];
+  const [{ type, role, loginId: id, loginKey: key }] = accountsOf(demoPhones.asha) as [Account];
   assert.equal(openAccount(sessionByKey(asha.sender.session)!, { type, role, id, key }), undefined);
   await assert.rejects(asha.signIn.unlock({ password: 'Winter2026' }), refusal(portalCode.notUnlocked));
   await asha.enter(asha.signIn.unlock({ password: 'Summer2026' }));
@@ -135,9 +135,9 @@ test('a locked account opens only with its password', async () => {
 
 test('a password opens the accounts of one person, also where a family shares the number', async () => {
   const meera = browser('kitchen');
-  const user = await meera.choosePassword('9000000003', 'Meera Das', 'Summer2026');
+  const user = await meera.choosePassword(demoPhones.meera, 'Meera Das', 'Summer2026');
   await meera.enter(meera.signIn.signIn({ user, password: 'Summer2026' }));
-  const brother = accountsOf('9000000003').find(({ firstName }) => firstName === 'Kiran')!;
+  const brother = accountsOf(demoPhones.meera).find(({ firstName }) => firstName === 'Kiran')!;
   const { type, role, loginId: id, loginKey: key } = brother;
   assert.equal(openAccount(sessionByKey(meera.sender.session)!, { type, role, id, key }), undefined);
   // This call asks who is signed in. A portal password doesn't sign the person in to the app.
@@ -152,7 +152,7 @@ test('students see names of their class and teachers, staff the cards of colleag
   const ravi = browser('desk');
   await nina.enter(
     nina.signIn.signIn({
-      user: await nina.choosePassword('9000000008', 'Nina Paul', 'Summer2026'),
+      user: await nina.choosePassword(demoPhones.nina, 'Nina Paul', 'Summer2026'),
       password: 'Summer2026',
     }),
   );
@@ -165,7 +165,7 @@ test('students see names of their class and teachers, staff the cards of colleag
   assert.match(place!, /^\d+ - /);
   assert.deepEqual(cards, []);
 
-  const user = await ravi.choosePassword('9000000002', 'Ravi Sen', 'Summer2026');
+  const user = await ravi.choosePassword(demoPhones.ravi, 'Ravi Sen', 'Summer2026');
   await ravi.enter(ravi.signIn.signIn({ user, password: 'Summer2026' }));
   const { key } = (await ravi.fellows.staff()).people[0]!;
   assert.equal((await ravi.fellows.card({ key })).cards.length, 1);
@@ -173,8 +173,10 @@ test('students see names of their class and teachers, staff the cards of colleag
 });
 
 test('people who look after the branches edit all addresses, and other staff read that of their own branch', async () => {
-  const [asha, ravi, leela] = ['9000000001', '9000000002', '9000000012'].map(one => actAs(one).service(addressService));
-  const postcodes = actAs('9000000001').service(postcodeService);
+  const [asha, ravi, leela] = [demoPhones.asha, demoPhones.ravi, demoPhones.leela].map(one =>
+    actAs(one).service(addressService),
+  );
+  const postcodes = actAs(demoPhones.asha).service(postcodeService);
   const address = { code: 'GL', mail: '', phone: '08012345678', address: '4 Lake Road', postcode: '560001' };
   const branch = { id: '2', name: 'Lakeside', ...address, city: 'Bengaluru', state: 'Karnataka', country: 'India' };
   assert.equal((await postcodes.lookUp({ postcode: '560001' })).city, 'Bangalore');
@@ -192,17 +194,17 @@ test('people who look after the branches edit all addresses, and other staff rea
     ['Main'],
   );
   // Staff of a branch that is switched off still read its address. The list of all branches no longer has it.
-  await actAs('9000000001').service(branchService).switchBranch({ branch: '2', active: false });
+  await actAs(demoPhones.asha).service(branchService).switchBranch({ branch: '2', active: false });
   assert.equal((await leela!.ownAddress()).branches[0]?.name, 'Lakeside');
   assert.equal((await asha!.addresses()).branches.length, 1);
-  await actAs('9000000001').service(branchService).switchBranch({ branch: '2', active: true });
+  await actAs(demoPhones.asha).service(branchService).switchBranch({ branch: '2', active: true });
   await assert.rejects(ravi!.changeAddress({ ...branch, branch: branch.id }), refusal(commonCodes.notAllowed));
   await assert.rejects(ravi!.addresses(), refusal(commonCodes.notAllowed));
   // A branch can be added with its address.
   const { id } = await asha!.addAddress({ ...branch, name: 'Hillside' }, unwritten);
   // The administrator of the branch in which it was added gets an account in the new branch, and nobody else does.
-  assert.equal(actAs('9000000001', one => one.branchName === 'Hillside').account.role, roles.administrator);
-  assert.equal(accountsOf('9000000012').length, 1);
+  assert.equal(actAs(demoPhones.asha, one => one.branchName === 'Hillside').account.role, roles.administrator);
+  assert.equal(accountsOf(demoPhones.leela).length, 1);
   // Two branches can't have the same name.
   await assert.rejects(
     asha!.changeAddress({ ...branch, branch: String(id), changed: 'name' }),
@@ -226,8 +228,8 @@ test('neither the reply to a wrong password nor its duration tells whether the u
     await assert.rejects(guesser.signIn.signIn({ user, password: 'Winter2026' }), refusal(portalCode.tooManyTries));
     return Math.min(...times);
   };
-  const withPassword = await shortestTry(accountsOf('9000000001')[0]!.member);
-  for (const user of [accountsOf('9000000006')[0]!.member, '999999']) {
+  const withPassword = await shortestTry(accountsOf(demoPhones.asha)[0]!.member);
+  for (const user of [accountsOf(demoPhones.tara)[0]!.member, '999999']) {
     const time = await shortestTry(user);
     assert.ok(time > withPassword / 4, `${user}: ${time} of ${withPassword} ms`);
   }
@@ -236,7 +238,7 @@ test('neither the reply to a wrong password nor its duration tells whether the u
 test('somebody who tries many user ids at once delays nobody else', async () => {
   const asha = browser('her phone');
   const guesser = browser('attic');
-  const user = await asha.choosePassword('9000000001', 'asha rao', 'Summer2027');
+  const user = await asha.choosePassword(demoPhones.asha, 'asha rao', 'Summer2027');
   let tried = 0;
   const guesses = Array.from({ length: 40 }, (_, n) =>
     assert
@@ -249,7 +251,7 @@ test('somebody who tries many user ids at once delays nobody else', async () => 
 });
 
 test('an SMS from a card goes to all numbers of a colleague, and is refused when the branch has no SMS left', async () => {
-  const asha = actAs('9000000001');
+  const asha = actAs(demoPhones.asha);
   const { key, id } = (await asha.service(fellowService).staff()).people.find(({ name }) => name === 'Ravi Sen')!;
   // Staff have no registration number, so their cards show the user id.
   assert.equal((await asha.service(fellowService).card({ key })).cards[0]!.registration, id);
@@ -257,7 +259,7 @@ test('an SMS from a card goes to all numbers of a colleague, and is refused when
   store.run(
     `insert into details(account, other) select id, '9111122222' from account where id = ?
      on conflict(account) do update set other = excluded.other`,
-    actAs('9000000002').account.member,
+    actAs(demoPhones.ravi).account.member,
   );
   await send();
   assert.deepEqual(
@@ -266,7 +268,7 @@ test('an SMS from a card goes to all numbers of a colleague, and is refused when
         .slice(0, 2)
         .map(({ to }) => to),
     ),
-    new Set(['9000000002', '9111122222']),
+    new Set([demoPhones.ravi, '9111122222']),
   );
   store.run('update branch set sms_left = 0 where id = ?', asha.account.branch);
   await assert.rejects(send(), refusal(activityCodes.noSmsLeft));

@@ -8,7 +8,7 @@ import { feedService } from '../../contract/services/feed.ts';
 import { promotionService } from '../../contract/services/promotions.ts';
 import { pictureModule } from '../domain/promotions.ts';
 import { store } from '../store/store.ts';
-import { type ActingPerson, actAs, openDemo, refused } from '../testing.ts';
+import { type ActingPerson, actAs, demoPhones, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
 
@@ -28,11 +28,11 @@ const countNews = async (who: ActingPerson) => {
 test('only the audience of a promotion sees it, and hears of it once', async () => {
   // Asha and Isha run the community of the branch Main, where Nina is a student. Leela runs that of another branch, and
   // Omar belongs to another institute.
-  const asha = actAs('9000000001');
-  const isha = actAs('9000000011');
-  const nina = actAs('9000000008');
-  const leela = actAs('9000000012');
-  const omar = actAs('9000000009');
+  const asha = actAs(demoPhones.asha);
+  const isha = actAs(demoPhones.isha);
+  const nina = actAs(demoPhones.nina);
+  const leela = actAs(demoPhones.leela);
+  const omar = actAs(demoPhones.omar);
   const sees = () => Promise.all([asha, isha, nina, leela, omar].map(async who => !!(await findPromotion(who))));
   const office = asha.service(promotionService);
   const otherOffice = leela.service(promotionService);
@@ -66,7 +66,7 @@ test('only the audience of a promotion sees it, and hears of it once', async () 
 });
 
 test('two people who edit a promotion keep both changes, and only own pictures come into its gallery', async () => {
-  const asha = actAs('9000000001');
+  const asha = actAs(demoPhones.asha);
   const office = asha.service(promotionService);
   const reach = asha.account.branch;
   const id = (await office.addPromotion({ ...banner, reach })).id;

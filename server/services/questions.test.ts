@@ -12,15 +12,15 @@ import {
 } from '../../contract/services/questions.ts';
 import { readTopics } from '../../contract/tags.ts';
 import { store } from '../store/store.ts';
-import { type ActingPerson, actAs, openDemo, refused } from '../testing.ts';
+import { type ActingPerson, actAs, demoPhones, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
 const refusedBecause = (message: string) => ({ ...refused(commonCodes.withReason), message });
 
-const meera = () => actAs('9000000003', ({ firstName }) => firstName === 'Meera');
-const kiran = () => actAs('9000000003', ({ firstName }) => firstName === 'Kiran');
-const nina = () => actAs('9000000008');
-const ravi = () => actAs('9000000002');
+const meera = () => actAs(demoPhones.meera, ({ firstName }) => firstName === 'Meera');
+const kiran = () => actAs(demoPhones.meera, ({ firstName }) => firstName === 'Kiran');
+const nina = () => actAs(demoPhones.nina);
+const ravi = () => actAs(demoPhones.ravi);
 const questions = (who: ActingPerson) => who.service(questionService);
 
 /** Asks a question about the topic "Tenses" and returns the question's key. */
@@ -135,11 +135,11 @@ test('a closed question takes no new answers and a duplicate no comments; duplic
 test('only people who can read a chapter can read its questions', async () => {
   const question = await ask(meera(), 'Who can read this?');
   await assert.rejects(thread(kiran(), question), refused(commonCodes.notAllowed));
-  await assert.rejects(thread(actAs('9000000009'), question), refused(commonCodes.notAllowed));
+  await assert.rejects(thread(actAs(demoPhones.omar), question), refused(commonCodes.notAllowed));
   await assert.rejects(questions(nina()).closeQuestion({ question, closed: true }), refused(commonCodes.notAllowed));
   // Isha writes no subject, so no questions wait for her. Asha manages the courses and sees all questions.
-  const isha = await questions(actAs('9000000011')).openQuestions();
-  const asha = await questions(actAs('9000000001')).openQuestions();
+  const isha = await questions(actAs(demoPhones.isha)).openQuestions();
+  const asha = await questions(actAs(demoPhones.asha)).openQuestions();
   assert.deepEqual([isha.questions, isha.manages, asha.manages], [[], false, true]);
   assert.ok(asha.questions.some(({ key }) => key === question));
 });

@@ -5,13 +5,13 @@ import { feedService } from '../../contract/services/feed.ts';
 import { routeService } from '../../contract/services/routes.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo, refused } from '../testing.ts';
+import { actAs, demoPhones, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
 
 test('students are put on a route and taken off it, and get the messages to its travellers', async () => {
-  const mohan = actAs('9000000014').service(routeService);
-  const meera = actAs('9000000003');
+  const mohan = actAs(demoPhones.mohan).service(routeService);
+  const meera = actAs(demoPhones.meera);
   const details = {
     name: 'Hill',
     bus: '4',
@@ -25,7 +25,7 @@ test('students are put on a route and taken off it, and get the messages to its 
   const travellers = async () => (await mohan.travellers({ route })).travellers.map(({ name }) => name);
   const chooseTravellers = (...students: string[]) =>
     mohan.chooseTravellers({ route, students, place: meera.account.section });
-  const nina = actAs('9000000008').account.member;
+  const nina = actAs(demoPhones.nina).account.member;
   await chooseTravellers(meera.account.member, nina);
   assert.deepEqual(await travellers(), ['Meera Das', 'Nina Paul']);
   await chooseTravellers(meera.account.member);
@@ -44,9 +44,9 @@ test('students are put on a route and taken off it, and get the messages to its 
   const newestText = async (student: typeof meera) =>
     (await student.service(feedService).studentFeed({ after: 0 })).items[0]?.text;
   assert.equal(await newestText(meera), 'Ten minutes late');
-  assert.notEqual(await newestText(actAs('9000000008')), 'Ten minutes late');
+  assert.notEqual(await newestText(actAs(demoPhones.nina)), 'Ten minutes late');
   await send('sms', [meera.account.member]);
-  assert.equal(readOutbox()[0]?.to, '9000000003');
+  assert.equal(readOutbox()[0]?.to, demoPhones.meera);
 
   // Two colleagues edit the route at the same time. Each save changes only what its person has edited: Nina is taken
   // off the bus while Meera stays, and the new phone number stays when the bus number is saved.
@@ -58,5 +58,5 @@ test('students are put on a route and taken off it, and get the messages to its 
   assert.deepEqual([bus, driverPhone], ['5', '9000000907']);
 
   // Administrators don't have the right to the buses unless it was given to them.
-  await assert.rejects(actAs('9000000001').service(routeService).routes(), refused(commonCodes.notAllowed));
+  await assert.rejects(actAs(demoPhones.asha).service(routeService).routes(), refused(commonCodes.notAllowed));
 });

@@ -18,18 +18,18 @@ import { daysAgo, plusDays, today } from '../domain/clock.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { opaque } from '../domain/secrets.ts';
 import { store } from '../store/store.ts';
-import { type ActingPerson, actAs, openDemo, refused } from '../testing.ts';
+import { type ActingPerson, actAs, demoPhones, openDemo, refused } from '../testing.ts';
 
 beforeEach(openDemo);
 /** The administrator of Greenfield School. */
-const asha = () => actAs('9000000001');
+const asha = () => actAs(demoPhones.asha);
 /** A student of class 7 B at Greenfield School. */
-const meera = () => actAs('9000000003');
+const meera = () => actAs(demoPhones.meera);
 const year = Number(today().slice(0, 4));
 
 test('a new school adds its first session with classes, and copies them into the next one', async () => {
   // Ella Brook is the administrator of a school that has only just been added.
-  const ella = actAs('9000000020');
+  const ella = actAs(demoPhones.ella);
   const sessions = ella.service(sessionService);
   const classes = ella.service(classService);
   const sections = ella.service(sectionService);
@@ -56,7 +56,7 @@ test('a new school adds its first session with classes, and copies them into the
   ] as const)
     await assert.rejects(sessions.addSession({ ...next, copy: id, ...change }), refused(code), JSON.stringify(change));
   const { id: session } = await sessions.addSession({ ...next, copy: id });
-  const inNextSession = actAs('9000000020', undefined, { session: String(session) });
+  const inNextSession = actAs(demoPhones.ella, undefined, { session: String(session) });
   const [copied] = (await inNextSession.service(classService).classes({ list: 'names' })).classes;
   assert.equal(copied?.name, 'One');
   assert.notEqual(copied?.id, String(one));
@@ -87,7 +87,7 @@ test('the standard class of a new class is guessed from its name', () => {
 });
 
 test('a new school can charge a fee to its first student', async () => {
-  const ella = actAs('9000000020');
+  const ella = actAs(demoPhones.ella);
   await ella
     .service(sessionService)
     .addSession({ name: 'A', starts: `${year}-01-01`, ends: `${year}-12-31`, copy: noCopy });
@@ -131,7 +131,7 @@ test('a new school can charge a fee to its first student', async () => {
 });
 
 test('a head branch without sections of its own counts as an office as soon as another branch has students', async () => {
-  const ella = actAs('9000000020');
+  const ella = actAs(demoPhones.ella);
   const isOffice = async () => (await ella.service(schoolHome).home({ day: '', session: noneChosen })).isOffice;
   assert.equal(await isOffice(), false);
   const { organisation } = ella.account;
@@ -157,7 +157,7 @@ test('a class or section can’t be deleted while any other record uses it', asy
   // Neither a subject of the learning module nor an empty chat group keeps a class from being deleted.
   store.run('insert into subject_class(learning_subject, class) select min(id), ? from learning_subject', id);
   const group = store.insert("insert into chat_group(branch, kind, class) values (1, 'S', ?)", id);
-  store.addWithoutId('chat_member', { chat_group: group, account: actAs('9000000011').account.id });
+  store.addWithoutId('chat_member', { chat_group: group, account: actAs(demoPhones.isha).account.id });
   const { groups, subjects } = await classes.overview({ schoolClass: id });
   assert.deepEqual([groups.at(-1)!.teachers, subjects.map(({ name }) => name)], ['Isha Nair', ['Motors']]);
   const message = store.insert(
@@ -209,12 +209,12 @@ test('a holiday is shown and announced only to its audience: in the calendar, in
   await assert.rejects(calendar.addEntry({ ...entry, starts: '2999-01-01' }), refused(commonCodes.notValid));
   const { id } = await calendar.addEntry(entry);
   assert.ok((await calendarOf(meera())).includes('Kite day'));
-  assert.ok(!(await calendarOf(actAs('9000000002'))).includes('Kite day'));
+  assert.ok(!(await calendarOf(actAs(demoPhones.ravi))).includes('Kite day'));
   const [news] = (await meera().service(feedService).studentFeed({ after: 0 })).items;
   assert.match(news!.text, /^Holiday: Kite day, \d\d-\w{3}-\d{4}$/);
   await calendar.announceEntry({ ...entry, confirmed: true });
   const sent = readOutbox().filter(({ text }) => text.includes('Kite day'));
-  assert.ok(sent.some(({ to }) => to === '9000000003') && !sent.some(({ to }) => to === '9000000002'));
+  assert.ok(sent.some(({ to }) => to === demoPhones.meera) && !sent.some(({ to }) => to === demoPhones.ravi));
   await calendar.deleteEntry({ entry: id });
   assert.ok(!(await calendarOf(meera())).includes('Kite day'));
 });
@@ -234,10 +234,10 @@ test('students see a folder only if it is for their class, and staff only with t
     refused(activityCodes.duplicate),
   );
   /** A student of another class. */
-  const dev = () => actAs('9000000005', ({ role }) => role === roles.student);
+  const dev = () => actAs(demoPhones.dev, ({ role }) => role === roles.student);
   assert.ok((await folders(meera())).includes('Maps'));
   assert.ok(!(await folders(dev())).includes('Maps'));
-  const isha = () => actAs('9000000011');
+  const isha = () => actAs(demoPhones.isha);
   assert.ok(!(await folders(isha())).includes('Maps'));
   // "mnMnu_32" is the right for the drive.
   store.run("update account set access = '@@mnMnu_32@' where id = ?", isha().account.id);
@@ -278,10 +278,10 @@ test('students see a folder only if it is for their class, and staff only with t
 
 test('homework and files for a class reach only the students of the own branch, also if another branch has the class', async () => {
   /** The administrator of the other branch. */
-  const leela = actAs('9000000012');
+  const leela = actAs(demoPhones.leela);
   const { places } = await leela.service(placeService).places({ list: 'used' });
   /** A student of class 10, to which the homework is given. */
-  const kiran = () => actAs('9000000003', ({ className }) => className === '10');
+  const kiran = () => actAs(demoPhones.meera, ({ className }) => className === '10');
   /** Students of the same two classes in the other branch. */
   const otherStudents = await Promise.all(
     [kiran().account.class, meera().account.class].map(async (wantedClass, index) => {
@@ -427,7 +427,7 @@ test('a section that is promoted twice moves and is charged only once', async ()
   const target = sessions[runningIndex - 1]!;
   const source = sessions[runningIndex]!;
   const places = async (session: string) =>
-    (await actAs('9000000001', undefined, { session }).service(placeService).places({ list: 'used' })).places;
+    (await actAs(demoPhones.asha, undefined, { session }).service(placeService).places({ list: 'used' })).places;
   const from = (await places(source.id)).find(({ id }) => id === meera().account.section)!;
   const to = (await places(target.id)).find(({ className, name }) => className === '8' && name === 'A')!;
   store.run("insert into class_fee(class, name, amount) values (?, 'Year', 100000)", Number(to.classId));
@@ -492,7 +492,7 @@ test('the office sees who has not signed in lately, and can remind them', async 
   const absentees = async ({ key } = row) =>
     (await logins.logins({ place: key, period: '15' })).rows.map(one => one.name);
   // A student who has never signed in may have no name yet, only a phone number.
-  assert.deepEqual(await absentees(rows.find(one => one.class === '6' && one.name === 'A')), ['9000000004']);
+  assert.deepEqual(await absentees(rows.find(one => one.class === '6' && one.name === 'A')), [demoPhones.unnamed]);
   assert.equal((await absentees()).length, Number(row.students) - Number(row.active));
   assert.ok(!(await absentees()).includes('Meera Das'));
   store.run("update visit set day = '2020-01-01' where account = ?", account.id);
@@ -501,7 +501,7 @@ test('the office sees who has not signed in lately, and can remind them', async 
   const sent = readOutbox()
     .filter(({ text }) => text === 'Have a look')
     .map(({ to }) => to);
-  assert.ok(sent.includes('9000000003') && sent.includes('meera.das@example.org'));
+  assert.ok(sent.includes(demoPhones.meera) && sent.includes('meera.das@example.org'));
   await assert.rejects(
     logins.remind({ places: [], period: '15', text: 'Nobody', sms: true }),
     refused(commonCodes.chooseOne),

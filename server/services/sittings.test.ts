@@ -16,7 +16,7 @@ import { isFileUsed } from '../domain/files.ts';
 import { opaque } from '../domain/secrets.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo, refused, resetClock } from '../testing.ts';
+import { actAs, demoPhones, openDemo, refused, resetClock } from '../testing.ts';
 
 before(openDemo);
 afterEach(() => {
@@ -24,10 +24,10 @@ afterEach(() => {
   settings.examOpenings = 50;
 });
 
-const nina = () => actAs('9000000008').service(sittingService);
-const meera = () => actAs('9000000003', ({ firstName }) => firstName === 'Meera').service(sittingService);
-const ravi = () => actAs('9000000002', ({ type }) => type === orgTypes.school).service(sittingService);
-const asha = () => actAs('9000000001').service(examService);
+const nina = () => actAs(demoPhones.nina).service(sittingService);
+const meera = () => actAs(demoPhones.meera, ({ firstName }) => firstName === 'Meera').service(sittingService);
+const ravi = () => actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school).service(sittingService);
+const asha = () => actAs(demoPhones.asha).service(examService);
 
 interface Row {
   id: number;
@@ -154,7 +154,7 @@ function uploaded(id: string) {
      select ?, a.id, b.organisation, '${photoModule}', 'a.jpg', 'image/jpeg', 1, 0, 0
      from account a join branch b on b.id = a.branch where a.id = ?`,
     id,
-    actAs('9000000008').account.id,
+    actAs(demoPhones.nina).account.id,
   );
   return `${id}@a.jpg@1@,`;
 }
@@ -324,7 +324,7 @@ test('text, photos and review mark of an answer arrive late and twice from two p
 test('the options of a question keep their order once a student has opened the exam', async () => {
   const { key: exam } = begin('Plants, practice');
   await openPaper(exam, 'm', meera());
-  const writer = actAs('9000000002', ({ type }) => type === orgTypes.school).service(examService);
+  const writer = actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school).service(examService);
   await writer.publishExam({ exam, published: false });
   const { sections, questions } = await writer.questions({ exam });
   const question = questions.find(({ type }) => type === 'options')!;

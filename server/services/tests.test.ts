@@ -19,15 +19,15 @@ import { decodeReply, encodeRequest } from '../../contract/wire.ts';
 import { daysAgo, minute, now, setClock, wireTime } from '../domain/clock.ts';
 import { answerRequest } from '../remoting.ts';
 import { store } from '../store/store.ts';
-import { actAs, joinSecondBatch, openDemo, refused, resetClock } from '../testing.ts';
+import { actAs, demoPhones, joinSecondBatch, openDemo, refused, resetClock } from '../testing.ts';
 
 before(openDemo);
 afterEach(resetClock);
 const day = 86_400_000;
 
-const staff = person('9000000002');
-const lena = person('9000000010');
-const omar = person('9000000009');
+const staff = person(demoPhones.ravi);
+const lena = person(demoPhones.lena);
+const omar = person(demoPhones.omar);
 /** A person of the coaching institute, with the services that these tests call. */
 function person(phone: string) {
   const acting = () => actAs(phone, ({ type }) => type === orgTypes.coaching);
@@ -191,10 +191,10 @@ test('a choice is still saved after the family has switched to the account of an
   const { test: quiz, starts } = await scheduleTest('quiz', 'Prisms');
   setClock(starts);
   const { key: sheet, questions } = await start(quiz);
-  const lenasAccount = actAs('9000000010').account.id;
+  const lenasAccount = actAs(demoPhones.lena).account.id;
   // The phone belongs to Lena and to Nina, who goes to a school and whose account is open now.
   store.run("update person set phone = '9000000010' where phone = '9000000008'");
-  const { sender } = actAs('9000000010', ({ type }) => type === orgTypes.school);
+  const { sender } = actAs(demoPhones.lena, ({ type }) => type === orgTypes.school);
   const body = encodeRequest(
     [{ service: 'dwrElearningService', method: 'updAsgnAns', args: [sheet, questions[0]!.key, '2', 'N', ''] }],
     { batchId: 0, page: `/device/learning/index?account=${lenasAccount}` },
@@ -411,7 +411,7 @@ test('a student of two batches takes a test that both have only once, and both s
 
   // A student who leaves the batch in which she took the test still has it, and is ranked in her other batch.
   const { id } = enrolments.find(({ place }) => place === morning)!;
-  const office = actAs('9000000009').service(enrolmentService);
+  const office = actAs(demoPhones.omar).service(enrolmentService);
   await office.changeEnrolment({ enrolment: id, student, batch: morning, change: 'leave' });
   const [left, ...more] = await lenasTests();
   assert.deepEqual([!!(left as GivenTest).submitted, more], [true, []]);

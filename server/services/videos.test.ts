@@ -7,7 +7,7 @@ import { videoService } from '../../contract/services/videos.ts';
 import { readSiteData } from '../../contract/video-links.ts';
 import { websiteVideosOf } from '../domain/videos.ts';
 import { settings } from '../settings.ts';
-import { type ActingPerson, actAs, openDemo, refused } from '../testing.ts';
+import { type ActingPerson, actAs, demoPhones, openDemo, refused } from '../testing.ts';
 
 /** The videos about which the server has asked the video site. */
 const asked: string[] = [];
@@ -27,11 +27,11 @@ after(() => site.close());
 
 test('videos reach those whom their category is for, once they are published', async () => {
   // An administrator, a teacher, a student, the administrator of another branch, and that of another institute.
-  const asha = actAs('9000000001');
-  const ravi = actAs('9000000002');
-  const nina = actAs('9000000008');
-  const leela = actAs('9000000012');
-  const omar = actAs('9000000009');
+  const asha = actAs(demoPhones.asha);
+  const ravi = actAs(demoPhones.ravi);
+  const nina = actAs(demoPhones.nina);
+  const leela = actAs(demoPhones.leela);
+  const omar = actAs(demoPhones.omar);
   const ashasVideos = asha.service(videoService);
   const details = { name: 'Plays', language: '', reach: 'branch' };
   /** How many videos each of them sees in a category; undefined where the category is hidden. */
@@ -100,7 +100,7 @@ test('videos reach those whom their category is for, once they are published', a
 
 test('the video site is asked once a day about a video', async () => {
   const ask = async (video: string) =>
-    readSiteData((await actAs('9000000009').service(videoService).siteData({ video })).found);
+    readSiteData((await actAs(demoPhones.omar).service(videoService).siteData({ video })).found);
   assert.deepEqual(await ask('open_______'), { title: 'Rain', picture: 'https://i.example/1.jpg', embeddable: true });
   assert.equal((await ask('closed_____'))?.embeddable, false);
   assert.equal(await ask('none_______'), undefined);

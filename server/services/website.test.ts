@@ -6,12 +6,12 @@ import { joinHeadings, websiteService } from '../../contract/services/website.ts
 import { mostFeatures, ticks } from '../../contract/website.ts';
 import { addPicture } from '../demo/files.ts';
 import { savePart, textsOf } from '../domain/website.ts';
-import { actAs, openDemo, refused } from '../testing.ts';
+import { actAs, demoPhones, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
 /** A session of the website's editor. Tests open two where people edit at the same time. */
-const website = () => actAs('9000000001').service(websiteService);
-const account = () => Number(actAs('9000000001').account.id);
+const website = () => actAs(demoPhones.asha).service(websiteService);
+const account = () => Number(actAs(demoPhones.asha).account.id);
 const picture = (module = 'WEBSITE') => toEntry(addPicture(account(), module, 'cup.jpg'));
 /** With an empty `seen`, texts are saved whatever is stored there. */
 const seen: string[] = [];

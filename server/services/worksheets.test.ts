@@ -6,12 +6,12 @@ import { chatService } from '../../contract/services/chat.ts';
 import { askStanding, worksheetService } from '../../contract/services/worksheets.ts';
 import { plusDays, today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
-import { actAs, openDemo, refused } from '../testing.ts';
+import { actAs, demoPhones, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
 
 /** Tara Sen, a student of 5 A. */
-const openTara = () => actAs('9000000006', ({ organisationName }) => organisationName === 'Greenfield School');
+const openTara = () => actAs(demoPhones.tara, ({ organisationName }) => organisationName === 'Greenfield School');
 /** A colouring that is long enough to be no empty sheet. */
 const picture = `data:image/png;base64,${'iVBORw0KGgo'.repeat(600)}`;
 
@@ -41,7 +41,7 @@ test('a student hands worksheets in, and whoever teaches the class sees them', a
   await assert.rejects(submit(drawing!.id, `${picture}AAAA`, '', 'colouring'), refused(commonCodes.withReason));
   assert.deepEqual(await list(), []);
 
-  const asha = actAs('9000000001');
+  const asha = actAs(demoPhones.asha);
   const sheets = asha.service(worksheetService);
   const statusOfTara = async (id: string) =>
     (await sheets.standing(askStanding({ id, stars: 5 }))).students.find(({ name }) => name === 'Tara Sen')!;
@@ -50,7 +50,7 @@ test('a student hands worksheets in, and whoever teaches the class sees them', a
   assert.equal((await sheets.colouring({ submission })).pictures[0]?.picture, picture);
 
   // Ravi Sen teaches another class.
-  const ravi = actAs('9000000002', ({ type }) => type === orgTypes.school);
+  const ravi = actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school);
   await assert.rejects(
     ravi.service(worksheetService).worksheets({ day: today(), group: place }),
     refused(commonCodes.notAllowed),
@@ -86,7 +86,7 @@ test('a student still gets the worksheets of the last week of the month before, 
 });
 
 test('staff of a class hand worksheets out, once for each day, and take them back', async () => {
-  const asha = actAs('9000000001').service(worksheetService);
+  const asha = actAs(demoPhones.asha).service(worksheetService);
   const tara = openTara().service(worksheetService);
   const [year, month] = today().split('-');
   const { place } = await tara.ownDays({ month, year });
@@ -110,8 +110,8 @@ test('staff of a class hand worksheets out, once for each day, and take them bac
   assert.deepEqual([given?.stars, given?.creator, given?.topic], [10, 'Asha Rao', 'Adding']);
 
   // A teacher of another class, the administrator of another institute, and a student of the class.
-  const ravi = actAs('9000000002', ({ type }) => type === orgTypes.school).service(worksheetService);
-  const omar = actAs('9000000009').service(worksheetService);
+  const ravi = actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school).service(worksheetService);
+  const omar = actAs(demoPhones.omar).service(worksheetService);
   for (const other of [ravi, omar, tara])
     await assert.rejects(other.giveWorksheet(sheet), refused(commonCodes.notAllowed));
   const { withReason, notValid } = commonCodes;

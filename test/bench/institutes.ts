@@ -4,7 +4,7 @@ import { orgTypes } from '../../contract/records.ts';
 import { today } from '../../server/domain/clock.ts';
 import { servedMethods } from '../../server/remoting.ts';
 import { store } from '../../server/store/store.ts';
-import { type ActingPerson, actAs } from '../../server/testing.ts';
+import { type ActingPerson, actAs, demoPhones } from '../../server/testing.ts';
 import { tryMethod } from '../../server/trying.ts';
 import { openInstitutes } from '../institutes.ts';
 
@@ -107,11 +107,11 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   // The output of the server must not mix with the figures.
   const print = console.log;
   console.log = () => {};
-  const peopleOfCoaching = [actAs('9000000009')];
+  const peopleOfCoaching = [actAs(demoPhones.omar)];
   const peopleOfSchool = [
-    actAs('9000000001'),
-    actAs('9000000002', ({ type }) => type === orgTypes.school),
-    actAs('9000000008'),
+    actAs(demoPhones.asha),
+    actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school),
+    actAs(demoPhones.nina),
   ];
   const slowest = { read: { name: '', time: 0 }, write: { name: '', time: 0 } };
   let answeredMethods = 0;

@@ -7,7 +7,7 @@ import { anyMode, ledgerService } from '../../contract/services/ledger.ts';
 import { today } from '../../server/domain/clock.ts';
 import { typeLetters } from '../../server/domain/ledger.ts';
 import { store } from '../../server/store/store.ts';
-import { actAs, openDemo } from '../../server/testing.ts';
+import { actAs, demoPhones, openDemo } from '../../server/testing.ts';
 
 const bookings = 3000;
 const students = 2000;
@@ -59,8 +59,8 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     store.run(`insert into receipt(account, day, mode, amount)
       ${numbers(11)} select a.id, '${today()}', '${payMode.cash}', 250000 from account a, n where a.id > ${lastId}`);
   });
-  const ledger = actAs('9000000001').service(ledgerService);
-  const dues = actAs('9000000001').service(duesService);
+  const ledger = actAs(demoPhones.asha).service(ledgerService);
+  const dues = actAs(demoPhones.asha).service(duesService);
   const query = { type: 'earning', status: 'active', mode: anyMode, from: `${month}-01`, to: `${month}-31` };
   const showMonth = async () => {
     await ledger.totals(query);

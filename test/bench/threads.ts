@@ -5,14 +5,14 @@ import { chatService } from '../../contract/services/chat.ts';
 import { encodeRequest } from '../../contract/wire.ts';
 import { answerRequest } from '../../server/remoting.ts';
 import { store } from '../../server/store/store.ts';
-import { actAs, openDemo } from '../../server/testing.ts';
+import { actAs, demoPhones, openDemo } from '../../server/testing.ts';
 
 export async function bench(): Promise<[name: string, value: number, unit: string][]> {
   // `openDemo` silences the log, which is needed for the figures afterwards.
   const print = console.log;
   await openDemo();
   console.log = print;
-  const { sender, service } = actAs('9000000002', ({ type }) => type === orgTypes.school);
+  const { sender, service } = actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school);
   const chat = service(chatService);
   const group = (await chat.groups()).groups.find(({ name }) => name === 'Staff')!;
   // The call has a list for each part of a message. Parts that this bench doesn't need are empty.
