@@ -17,9 +17,9 @@ import { duesService } from '../contract/services/fees.ts';
 import { noneChosen, schoolHome } from '../contract/services/home.ts';
 import { leaveService, studentLeaveService } from '../contract/services/leave.ts';
 import { allPlaces, loginService, wholeSession } from '../contract/services/logins.ts';
-import { resultService } from '../contract/services/marks.ts';
+import { memberResultService, resultService } from '../contract/services/marks.ts';
 import { peopleService, placeService, profileService } from '../contract/services/people.ts';
-import { reportService } from '../contract/services/ratings.ts';
+import { memberReportService, reportService } from '../contract/services/ratings.ts';
 import { routeService } from '../contract/services/routes.ts';
 import { noCopy, sessionService } from '../contract/services/sessions.ts';
 import { suggestionBox, suggestionService } from '../contract/services/suggestions.ts';
@@ -115,6 +115,13 @@ test('students stay in last year’s class with its subjects and results until t
   assert.deepEqual([nina().account.className, await groupsOf(nina())], ['8', ['8 B']]);
   // As long as the new class has no results, students see those of the last one.
   assert.deepEqual([await results(), await reports()], resultsOfSeven);
+  // The office finds the same in her profile.
+  const { memberKey: student, class: classId } = nina().account;
+  const seenByOffice = [
+    (await asha().service(memberResultService).results({ student, place: null, classId })).exams,
+    (await asha().service(memberReportService).reports({ student, classId })).reports,
+  ];
+  assert.deepEqual(seenByOffice, resultsOfSeven);
   // The students who are now in class 7 study what Nina studied there.
   assert.deepEqual(await subjectsOf(actAs(demoPhones.unnamed)), subjectsOfSeven);
   const showSessionTo = (value: string) =>

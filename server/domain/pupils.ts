@@ -1,5 +1,6 @@
 /** A pupil is a student in one class. Marks and ratings belong to pupils, so they are found by student and class. */
 import { orgTypes } from '../../contract/records.ts';
+import { holds } from '../../contract/rights.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 
@@ -26,23 +27,35 @@ export const placesOfPupil = (student: number, classId: number) =>
     )
     .map(({ section }) => String(section ?? `c${classId}`));
 
+/** SQL condition: the office shows the academic session `y` to the caller. Who promotes students sees all of them. */
+function isShownSql(caller: Caller) {
+  if (caller.student) return 'y.shown_to_students = 1';
+  return holds(caller, 'promotion') ? 'true' : 'y.shown_to_staff = 1';
+}
 /**
- * The caller as a pupil of this year's class, or of last year's if only that one has results: results often come
- * shortly before students are promoted. The office decides whether students may see an earlier session.
+ * A student as a pupil of this class, or of the year before if only that one has results: results often come shortly
+ * before students are promoted. So families and staff see the same results.
  */
-export function ownPupil({ account, class: classId }: Caller, hasResults: (pupil: Pupil) => boolean) {
-  const pupil = pupilOf(account, classId);
+export function pupilWithResults(
+  caller: Caller,
+  student: number,
+  classId: string | number | null,
+  hasResults: (pupil: Pupil) => boolean,
+) {
+  const pupil = pupilOf(student, classId);
   if (!pupil || hasResults(pupil)) return pupil;
   const before = store.one<Pupil>(
     `select e.account id, e.class, e.section from enrolment e join academic_session y on y.id = e.academic_session
-     where e.account = ? and e.ended = 0 and y.shown_to_students = 1 and y.starts < (
+     where e.account = ? and e.ended = 0 and ${isShownSql(caller)} and y.starts < (
        select starts from academic_session where id = (select academic_session from class where id = ?))
      order by y.starts desc limit 1`,
-    account,
-    classId,
+    student,
+    pupil.class,
   );
   return before && hasResults(before) ? before : pupil;
 }
+export const ownPupil = (caller: Caller, hasResults: (pupil: Pupil) => boolean) =>
+  pupilWithResults(caller, caller.account, caller.class, hasResults);
 
 /** The caller as a pupil of all courses, since a coaching student can take several. In a school there is one class. */
 export function ownPupils(caller: Caller, hasResults: (pupil: Pupil) => boolean): Pupil[] {

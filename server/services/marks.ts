@@ -24,7 +24,7 @@ import {
   refuseWrongMarks,
   saveMarks,
 } from '../domain/marks.ts';
-import { ownPupils, type Pupil, pupilOf } from '../domain/pupils.ts';
+import { ownPupils, type Pupil, pupilWithResults } from '../domain/pupils.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
@@ -151,7 +151,7 @@ const hasMarks = (pupil: Pupil) => publishedExams(pupil).some(exam => marksOfPup
 serve(resultService, { results: caller => resultsOf(caller, ownPupils(caller, hasMarks)) });
 serve(memberResultService, {
   results(caller, { student, classId }) {
-    const pupil = pupilOf(student.id, classId);
+    const pupil = pupilWithResults(caller, student.id, classId, hasMarks);
     return resultsOf(caller, pupil ? [pupil] : []);
   },
 });

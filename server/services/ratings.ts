@@ -10,7 +10,7 @@ import {
 import { placeIdOf } from '../domain/chat.ts';
 import { studentsOf } from '../domain/chat-members.ts';
 import { markedSubjects } from '../domain/marks.ts';
-import { ownPupil, type Pupil, pupilOf } from '../domain/pupils.ts';
+import { ownPupil, type Pupil, pupilWithResults } from '../domain/pupils.ts';
 import { areaNamesFor, areRatingsValid, openCycle, rate, ratingId, ratingsIn, reportsOn } from '../domain/ratings.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
@@ -93,4 +93,6 @@ const hasReports = (pupil: Pupil) => reportsOn(pupil).length > 0;
 serve(reportService, {
   reports: caller => reports(ownPupil(caller, hasReports)),
 });
-serve(memberReportService, { reports: (_, { student, classId }) => reports(pupilOf(student.id, classId)) });
+serve(memberReportService, {
+  reports: (caller, { student, classId }) => reports(pupilWithResults(caller, student.id, classId, hasReports)),
+});
