@@ -5,6 +5,7 @@
  */
 import { type Client, connect, type Written } from '../client/remote/client.ts';
 import type { Remote } from '../client/remote/remote.ts';
+import { toStoredList } from '../contract/attachments.ts';
 import { textsThatTravel } from '../contract/markup.ts';
 import { payMode } from '../contract/payment-modes.ts';
 import { type Account, contextOf, roles } from '../contract/records.ts';
@@ -124,6 +125,36 @@ export async function joinSecondBatch() {
   await office.service(enrolmentService).enrol({ ...paid, batch: late, classId: course!, student });
   const { enrolments } = await office.service(peopleService).details({ role: roles.student, member: student });
   return { student, course: course!, morning: morning!, late, enrolments };
+}
+
+interface UploadedFile {
+  id: string;
+  /** The kind of record for which the file was uploaded, such as "NOTICE". */
+  module: string;
+  name?: string;
+  type?: string;
+  size?: number;
+}
+/**
+ * Adds the row of a file as if this person had uploaded it, but stores no bytes. Returns the file as calls send it:
+ * "f1@a.jpg@1@,".
+ */
+export function addUpload(
+  { account }: ActingPerson,
+  { id, module, name = 'a.jpg', type = 'image/jpeg', size = 1 }: UploadedFile,
+) {
+  store.addWithoutId('file', {
+    id,
+    account: Number(account.id),
+    organisation: Number(account.organisation),
+    module,
+    name,
+    type,
+    size,
+    preview: 0,
+    time: 0,
+  });
+  return toStoredList([{ id, name, size, duration: '' }]);
 }
 
 /** The error of a refused call, for `assert.rejects`. */

@@ -9,7 +9,7 @@ import { importService } from '../../contract/services/imports.ts';
 import { questionService } from '../../contract/services/questions.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
-import { actAs, demoPhones, openDemo, refused } from '../testing.ts';
+import { actAs, addUpload, demoPhones, openDemo, refused } from '../testing.ts';
 import { now, setClock, today } from './clock.ts';
 import { pathOf } from './files.ts';
 
@@ -307,18 +307,7 @@ test('only files of the sender come into a chapter, and none that devices refuse
   const add = (name: string) =>
     teacher.addFile({ chapter: chapter!.key, name, size: '1', file: 'fabc', duration: '', tag: 'Notes', topics: [] });
   // Asha's file belongs to a notice. If it were in a chapter too, deleting it there would remove it from the notice.
-  const { id, organisation } = actAs(asha).account;
-  store.addWithoutId('file', {
-    id: 'fabc',
-    account: Number(id),
-    organisation: Number(organisation),
-    module: 'NOTICE',
-    name: 'a.pdf',
-    type: 'application/pdf',
-    size: 1,
-    preview: 0,
-    time: 0,
-  });
+  addUpload(actAs(asha), { id: 'fabc', module: 'NOTICE', name: 'a.pdf', type: 'application/pdf' });
   await assert.rejects(add('a.pdf'), refused(commonCodes.notAllowed));
   store.run("update file set account = ? where id = 'fabc'", Number(actAs(ravi).account.id));
   await assert.rejects(add('a.exe'), refused(commonCodes.notValid));

@@ -5,7 +5,7 @@ import { noticeService } from '../../contract/services/notices.ts';
 import { timelineService } from '../../contract/services/timelines.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
-import { actAs, demoPhones, openDemo } from '../testing.ts';
+import { actAs, addUpload, demoPhones, openDemo } from '../testing.ts';
 import { hour, now, setClock } from './clock.ts';
 import { addFeedItem } from './feed.ts';
 import { mailFeed } from './mailings.ts';
@@ -18,17 +18,11 @@ const file = 'f'.repeat(32);
 
 test('a notice is mailed once to each confirmed address of its audience, and nobody gets too many mails', async () => {
   const asha = actAs(demoPhones.asha);
-  store.run(
-    `insert into file(id, account, organisation, module, name, type, size, preview, time)
-     values (?, ?, ?, 'NOTICE', 'plan.pdf', 'application/pdf', 5, 0, 0)`,
-    file,
-    asha.account.member,
-    asha.account.organisation,
-  );
+  const plan = addUpload(asha, { id: file, module: 'NOTICE', name: 'plan.pdf', type: 'application/pdf' });
   const write = (text: string, audience = 'students', files = '') =>
     asha.service(noticeService).addNotice({ title: '', text, audience, ids: [], names: [], files, website: false });
   const mails = () => readOutbox().filter(({ channel, text }) => channel === 'mail' && text.includes('Sports day'));
-  await write('Sports <b>day</b>', 'students', `${file}@plan.pdf@5@,`);
+  await write('Sports <b>day</b>', 'students', plan);
   await write('Sports day of the staff', 'staff');
   assert.deepEqual(mails(), []);
   await mailFeed();

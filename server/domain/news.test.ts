@@ -7,7 +7,7 @@ import { appLoginService } from '../../contract/services/login.ts';
 import { peopleService } from '../../contract/services/people.ts';
 import { suggestionBox } from '../../contract/services/suggestions.ts';
 import { store } from '../store/store.ts';
-import { actAs, demoPhones, openDemo, resetClock } from '../testing.ts';
+import { actAs, addUpload, demoPhones, openDemo, resetClock } from '../testing.ts';
 import type { Caller } from './accounts.ts';
 import { dayLength, setClock, today } from './clock.ts';
 import { addDocument, removeDocument } from './documents.ts';
@@ -53,12 +53,7 @@ test('each event is told once, and only to the people whom it concerns', async (
   const main = Number(asha().account.branch);
   const office = { branch: main, account: idOf(asha()), name: 'Asha Rao' } as Caller;
   const member = { id: idOf(meera()) } as Member;
-  store.run(
-    `insert into file(id, account, organisation, module, name, type, size, preview, time)
-     select 'f1', a.id, b.organisation, 'DOC', 'Marks.pdf', 'application/pdf', 10, 0, 0
-     from account a join branch b on b.id = a.branch where a.id = ?`,
-    office.account,
-  );
+  addUpload(asha(), { id: 'f1', module: 'DOC', name: 'Marks.pdf', type: 'application/pdf' });
   const exam = () => store.one<Exam>("select * from exam where title = 'Unit Test 1'")!;
   const rights = (access: string) =>
     asha()

@@ -1,11 +1,12 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { activityCodes, commonCodes } from '../../contract/codes.ts';
+import { uploadModules } from '../../contract/files.ts';
 import { roles } from '../../contract/records.ts';
 import { accessText, type OfficeRight, tokenOf } from '../../contract/rights.ts';
 import { peopleService, placeService, profileService, unprovedNumber } from '../../contract/services/people.ts';
 import { store } from '../store/store.ts';
-import { type ActingPerson, actAs, demoPhones, openDemo, refused } from '../testing.ts';
+import { type ActingPerson, actAs, addUpload, demoPhones, openDemo, refused } from '../testing.ts';
 import { accountsOf } from './accounts.ts';
 import { readOutbox } from './outbox.ts';
 import { phoneOf, sessionByKey } from './signin.ts';
@@ -351,13 +352,7 @@ test('staff are added, terminated and appointed again; nobody ends their own acc
 /** Stores a file as if the person with this number had uploaded it, and returns its id. */
 const upload = (phone: string, type = 'image/jpeg') => {
   const id = `f${Math.random()}`;
-  store.run(
-    `insert into file(id, account, organisation, module, name, type, size, preview, time)
-     values (?, ?, 12, 'EMPDP', 'a.jpg', ?, 1, 0, 0)`,
-    id,
-    actAs(phone).account.id,
-    type,
-  );
+  addUpload(actAs(phone), { id, module: uploadModules.staffPhoto, type });
   return id;
 };
 const isStored = (file: string) => Boolean(store.one('select 1 from file where id = ?', file));

@@ -1,6 +1,5 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
-import { toEntry } from '../../contract/attachments.ts';
 import { commonCodes } from '../../contract/codes.ts';
 import { roles } from '../../contract/records.ts';
 import { communityService } from '../../contract/services/community.ts';
@@ -8,7 +7,7 @@ import { feedService } from '../../contract/services/feed.ts';
 import { promotionService } from '../../contract/services/promotions.ts';
 import { pictureModule } from '../domain/promotions.ts';
 import { store } from '../store/store.ts';
-import { type ActingPerson, actAs, demoPhones, openDemo, refused } from '../testing.ts';
+import { type ActingPerson, actAs, addUpload, demoPhones, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
 
@@ -87,21 +86,8 @@ test('two people who edit a promotion keep both changes, and only own pictures c
   }
 
   /** Adds a file of Asha's to the gallery, as if she had uploaded it under this `module`. */
-  const addPicture = (file: string, type: string, module = pictureModule) => {
-    const { id: account, organisation } = asha.account;
-    store.addWithoutId('file', {
-      id: file,
-      account: Number(account),
-      organisation: Number(organisation),
-      module,
-      name: 'a.jpg',
-      type,
-      size: 1,
-      preview: 0,
-      time: 0,
-    });
-    return office.addPictures({ promotion: id, files: [toEntry({ id: file, name: 'a.jpg', size: 1, duration: '' })] });
-  };
+  const addPicture = (file: string, type: string, module = pictureModule) =>
+    office.addPictures({ promotion: id, files: [addUpload(asha, { id: file, type, module })] });
   await assert.rejects(addPicture('f01', 'application/octet-stream'), refused(commonCodes.withReason));
   await assert.rejects(addPicture('f02', 'image/jpeg', 'CHAT'), refused(commonCodes.withReason));
   await addPicture('f03', 'image/jpeg');

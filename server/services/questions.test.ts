@@ -11,8 +11,7 @@ import {
   readAccepted,
 } from '../../contract/services/questions.ts';
 import { readTopics } from '../../contract/tags.ts';
-import { store } from '../store/store.ts';
-import { type ActingPerson, actAs, demoPhones, openDemo, refused } from '../testing.ts';
+import { type ActingPerson, actAs, addUpload, demoPhones, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
 const refusedBecause = (message: string) => ({ ...refused(commonCodes.withReason), message });
@@ -159,22 +158,14 @@ test('a duplicate hides the text of the first question from students who may not
 });
 
 test('a question without text, with six files, or with a foreign file or topic is refused', async () => {
-  const files = (count: number) => 'fabc@a.jpg@10@,'.repeat(count);
-  const addFile = (id: string, account: number) =>
-    store.run(
-      `insert into file(id, account, organisation, module, name, type, size, preview, time)
-       values (?, ?, 12, '${filesModule}', 'a.jpg', 'image/jpeg', 10, 0, 0)`,
-      id,
-      account,
-    );
-  addFile('fabc', Number(meera().account.id));
-  addFile('fdef', Number(nina().account.id));
-  await ask(meera(), 'Five are fine', { files: files(5) });
+  const file = addUpload(meera(), { id: 'fabc', module: filesModule });
+  const fileOfNina = addUpload(nina(), { id: 'fdef', module: filesModule });
+  await ask(meera(), 'Five are fine', { files: file.repeat(5) });
   const [other] = (await meera().service(courseService).search({ text: 'Photosynthesis' })).topics;
   const wrongQuestions = {
     'no text': { text: ' \n ' },
-    'six files': { files: files(6) },
-    "another student's file": { files: 'fdef@a.jpg@10@,' },
+    'six files': { files: file.repeat(6) },
+    "another student's file": { files: fileOfNina },
     'a topic of another chapter': { topics: [other!.key] },
   };
   for (const [reason, fields] of Object.entries(wrongQuestions))

@@ -18,7 +18,7 @@ import { daysAgo, plusDays, today } from '../domain/clock.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { opaque } from '../domain/secrets.ts';
 import { store } from '../store/store.ts';
-import { type ActingPerson, actAs, demoPhones, openDemo, refused } from '../testing.ts';
+import { type ActingPerson, actAs, addUpload, demoPhones, openDemo, refused } from '../testing.ts';
 
 beforeEach(openDemo);
 /** The administrator of Greenfield School. */
@@ -245,11 +245,7 @@ test('students see a folder only if it is for their class, and staff only with t
   const addFile = () => drive.addFiles({ folder: id, ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' });
   // People can only add files that they have uploaded themselves.
   await assert.rejects(addFile(), refused(commonCodes.notValid));
-  store.run(
-    `insert into file(id, account, organisation, module, name, type, size, preview, time)
-     values ('f1', ?, 12, 'DRVE', 'Rivers.pdf', '', 10, 0, 0)`,
-    asha().account.id,
-  );
+  addUpload(asha(), { id: 'f1', module: 'DRVE', name: 'Rivers.pdf', type: '', size: 10 });
   await addFile();
   const news = async (who = meera()) => (await who.service(feedService).studentFeed({ after: 0 })).items[0]!.text;
   assert.match(await news(), /Maps/);
@@ -311,11 +307,7 @@ test('homework and files for a class reach only the students of the own branch, 
   const [subject] = (await chat.subjects({ group, type: '', toolRole: '' })).subjects;
   const homework = { subject: subject!.name, subjectKey: subject!.key, text: 'Read on', files: [], names: [] };
   await chat.giveHomework({ ...homework, group, type: '', branch: '' });
-  store.run(
-    `insert into file(id, account, organisation, module, name, type, size, preview, time)
-     values ('f1', ?, 12, 'DRVE', 'Rivers.pdf', '', 10, 0, 0)`,
-    asha().account.id,
-  );
+  addUpload(asha(), { id: 'f1', module: 'DRVE', name: 'Rivers.pdf', type: '', size: 10 });
   const drive = asha().service(driveService);
   const classes = [kiran().account.class, meera().account.class];
   const { id } = await drive.addFolder({ name: 'Maps', access: 'classes', classes });

@@ -16,7 +16,7 @@ import { isFileUsed } from '../domain/files.ts';
 import { opaque } from '../domain/secrets.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
-import { actAs, demoPhones, openDemo, refused, resetClock } from '../testing.ts';
+import { actAs, addUpload, demoPhones, openDemo, refused, resetClock } from '../testing.ts';
 
 before(openDemo);
 afterEach(() => {
@@ -148,16 +148,7 @@ test('a late answer counts while its phone may have been offline, and no answer 
 });
 
 /** Stores a photo as if Nina had uploaded it, and returns it as her answers list it. */
-function uploaded(id: string) {
-  store.run(
-    `insert into file(id, account, organisation, module, name, type, size, preview, time)
-     select ?, a.id, b.organisation, '${photoModule}', 'a.jpg', 'image/jpeg', 1, 0, 0
-     from account a join branch b on b.id = a.branch where a.id = ?`,
-    id,
-    actAs(demoPhones.nina).account.id,
-  );
-  return `${id}@a.jpg@1@,`;
-}
+const uploaded = (id: string) => addUpload(actAs(demoPhones.nina), { id, module: photoModule });
 test('the server keeps a photo that the student has replaced by another one', async () => {
   const { key } = begin('Plants, practice', 300);
   const question = (await openPaper(key)).questions[2]!;
