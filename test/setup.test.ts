@@ -218,9 +218,9 @@ test('the office prepares a new school year, and a teacher takes attendance on i
   await chatOfRavi.getByRole('button', { name: 'Save' }).click();
   await expect(ravi.page.getByText('Saved Successfully')).toBeVisible();
   await chatOfRavi.getByRole('button', { name: 'Back' }).click();
-  // Attendance of last year's class is refused, with the name of the person who can promote its students.
+  // Attendance of last year's class is refused. All its students were promoted.
   await chatOfRavi.getByRole('button', { name: /Attendance of 7 B \(/ }).click();
-  await expect(ravi.page.getByText(/has ended. Asha Rao can promote/)).toBeVisible();
+  await expect(ravi.page.getByText(/has ended. All students have left this class/)).toBeVisible();
   // Kiran was not promoted yet. His attendance opens with the last month of the old session.
   const kiran = await phone(people.kiran);
   const homeOfKiran = await kiran.go('Erp');
