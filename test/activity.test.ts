@@ -1,6 +1,6 @@
 import { noticeService } from '../contract/services/notices.ts';
 import { peopleService } from '../contract/services/people.ts';
-import { callsOf, expect, type Person, people, test } from './fixture.ts';
+import { callsOf, endYear, expect, type Person, people, test } from './fixture.ts';
 
 const schoolFigures = ['Student', 'Staff', 'Dues', 'Enquiry', 'Earning', 'Expense', 'SMS', 'Logins'];
 const coachingFigures = ['Batch', 'Student', 'Staff', 'Dues', 'Enquiry', 'Earning', 'Expense', 'SMS'];
@@ -167,6 +167,29 @@ test('the figures are those of the chosen academic session, until the next start
   await asha.go('Erp');
   await expect(session).toHaveText(currentSession);
   await expect(figures).toContainText(/31\s*Student/);
+});
+
+test('a list that stays open overnight is that of the new academic session on its first day', async ({
+  person,
+  server,
+}) => {
+  const { now } = await (await endYear(server)).json();
+  const noonOfLastDay = Date.parse(`${now}+05:30`);
+  const asha = await person();
+  await asha.page.clock.install({ time: noonOfLastDay });
+  await asha.signIn(people.asha.number);
+  await asha.open('Asha Rao');
+  const home = await asha.go('Erp');
+  await home
+    .getByRole('list', { name: 'Figures' })
+    .getByRole('button', { name: /Student$/ })
+    .click();
+  const lastYearsClass = home.getByRole('button', { name: /^7 \(\d{4}-\d\d\) - B/ });
+  await expect(home.getByRole('button', { name: /^7 - B/ })).toBeVisible();
+  await expect(lastYearsClass).toBeHidden();
+  await asha.moveTo(noonOfLastDay + 20 * 3_600_000);
+  await asha.lookAgainAt('/notification/');
+  await expect(lastYearsClass).toBeVisible();
 });
 
 test('a student who is held back for dues sees the Activity page alone', async ({ phone }) => {

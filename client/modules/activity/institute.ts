@@ -23,6 +23,7 @@ import { schoolDay } from '../../kit/dates.ts';
 import { store } from '../../kit/draw.ts';
 import { onNewDay } from '../../kit/new-day.ts';
 import { createRefresher } from '../../kit/refresh.ts';
+import { countChange } from '../../remote/client.ts';
 
 type HomeReply = SchoolHome | CoachingHome;
 export type Figure = keyof SchoolHome['figures'][number];
@@ -150,8 +151,12 @@ export async function loadInstitute(session = chosenSession()) {
   institute.loading = false;
   if (!reply) return undefined;
   hasAnswered = true;
+  const sessionBefore = institute.session?.id;
   applyReply(reply, day, session);
   applyHold(reply);
+  // On the first morning of a school year the lists that stayed open overnight are still those of the last one, while
+  // whatever is added to them would go to the new one. This makes their screens read them again.
+  if (sessionBefore && sessionBefore !== institute.session?.id) countChange();
   // Only a reply for the current session is stored, because the next start shows that session again.
   if (!('sessions' in reply) || institute.session?.id === currentSession(reply)?.id) await storeReply(reply, day);
   return false;
