@@ -104,6 +104,24 @@ test('after a lost reply, a second save undoes the first one but nothing that co
   await expect(home.getByRole('button', { name: /^Gita Pawar/ })).toContainText(storedNumber);
 });
 
+test('who leaves before ticked rights are saved reads on the way back that they may be lost', async ({ phone }) => {
+  const asha = await phone(people.asha);
+  const home = await asha.go('Erp');
+  await home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Staff' }).click();
+  await home.getByRole('button', { name: 'Isha Nair' }).first().click();
+  await home.getByRole('tab', { name: 'Assign Access' }).click();
+  await home.getByRole('checkbox', { name: 'Dues' }).click();
+  const call = asha.page.waitForRequest(callsOf(peopleService, 'changeRights'));
+  await asha.page.route(callsOf(peopleService, 'changeRights'), () => {}, { times: 1 });
+  await home.getByRole('button', { name: 'Save' }).click();
+  await call;
+  await asha.page.reload();
+  await asha.open('Asha Rao');
+  await asha.go('Erp');
+  const message = 'Perhaps not saved: Staff Details. Please look whether your changes are there.';
+  await expect(asha.page.getByText(message)).toBeVisible();
+});
+
 test('a colleague sees what her rights show as soon as she refreshes', async ({ person }) => {
   const asha = await person();
   const isha = await person();

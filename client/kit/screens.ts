@@ -63,16 +63,26 @@ let leavesDuringSave = false;
  * Whether the person leaves the screen before a save was answered. Its draft has to stay, because the save may fail.
  */
 export const isLeavingDuringSave = () => leavesDuringSave;
-/** The titles of screens that the person has left before a save was answered. */
-const titlesWithoutAnswer = new Set<string>();
-async function waitForAnswer(screen: Screen) {
-  const title = screenTitle(screen);
-  titlesWithoutAnswer.add(title);
-  await abandonedSavesSucceeded();
-  titlesWithoutAnswer.delete(title);
+/** A screen with a save that was not answered yet. */
+interface SavingScreen {
+  title: string;
+  /** Whether the screen keeps no draft, so that the person has to enter everything again if the save failed. */
+  losesEntry: boolean;
 }
-/** The titles of all screens with a save that was not answered yet. */
-export const screensSaving = () => [...titlesWithoutAnswer, ...(isSaving() ? [screenTitle(screenOnTop())] : [])];
+const describeSave = (screen: Screen): SavingScreen => ({
+  title: screenTitle(screen),
+  losesEntry: !!screen.hasUnsaved?.(),
+});
+/** Screens that the person has left before a save was answered. */
+const screensWithoutAnswer = new Set<SavingScreen>();
+async function waitForAnswer(screen: Screen) {
+  const saving = describeSave(screen);
+  screensWithoutAnswer.add(saving);
+  await abandonedSavesSucceeded();
+  screensWithoutAnswer.delete(saving);
+}
+/** All screens with a save that was not answered yet. */
+export const screensSaving = () => [...screensWithoutAnswer, ...(isSaving() ? [describeSave(screenOnTop())] : [])];
 /** `savesEnd` resolves once the running saves have ended. */
 const askWhileSaving = (savesEnd: Promise<unknown>) =>
   showConfirm('Leave without knowing whether it was saved ?', {

@@ -1,7 +1,7 @@
 /**
  * Who closes the app, or opens another account, before a save was answered does not see how it ends. When this page is
- * opened again, it names the screens whose changes may not be saved. Their drafts are still there, and the server
- * stores them once, even if the first save went well.
+ * opened again, it names the screens whose changes may not be saved, and says whether their drafts are still there. The
+ * server stores a draft once, even if it is sent again after a first save that went well.
  */
 import { storage } from '../device/storage.ts';
 import { account } from '../frame/session.ts';
@@ -11,15 +11,27 @@ import { screensSaving } from './screens.ts';
 
 /** `frame` is the id of the page's frame: every page names its own screens. */
 export function tellUnanswered(frame: string) {
-  const key = `unanswered ${account.id} ${frame}`;
-  const names = storage.get(key);
-  storage.remove(key);
-  const tellNames = () => say(`Perhaps not saved: ${names}. What you wrote is still there.`);
-  if (names) tellNames();
+  const draftsKey = `unanswered ${account.id} ${frame}`;
+  const lostKey = `unanswered without draft ${account.id} ${frame}`;
+  const drafts = storage.get(draftsKey);
+  const lost = storage.get(lostKey);
+  storage.remove(draftsKey);
+  storage.remove(lostKey);
+  const lines = [
+    drafts && `Perhaps not saved: ${drafts}. What you wrote is still there.`,
+    lost && `Perhaps not saved: ${lost}. Please look whether your changes are there.`,
+  ];
+  const message = lines.filter(Boolean).join(' ');
+  if (message) say(message);
   // If another page is on view, the message comes again on this one, where the person can open the screens.
-  if (names && !isOnView()) void untilOnView().then(tellNames);
+  if (message && !isOnView()) void untilOnView().then(() => say(message));
   window.addEventListener('pagehide', () => {
-    const saving = screensSaving();
-    if (saving.length) storage.set(key, saving.join(', '));
+    const titlesOf = (losesEntry: boolean) =>
+      screensSaving()
+        .filter(screen => screen.losesEntry === losesEntry)
+        .map(({ title }) => title)
+        .join(', ');
+    if (titlesOf(false)) storage.set(draftsKey, titlesOf(false));
+    if (titlesOf(true)) storage.set(lostKey, titlesOf(true));
   });
 }

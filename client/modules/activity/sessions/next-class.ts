@@ -152,6 +152,7 @@ export function promoteStudents() {
     actions: () => [{ label: 'Promote', run: () => promote(choice, form.isYes('charges')) }],
     // Students whom a colleague has promoted meanwhile are no longer offered.
     refresh: () => loadWaiting(choice, choice.fromSession),
+    hasUnsaved: () => stepsOf(choice).length > 0,
     mayLeave: () => leaveUnsaved(() => stepsOf(choice).length > 0),
     view: () => html`<div class="form">
     <div class="sessions">${form.fields(['from', 'to'])}</div>

@@ -94,6 +94,7 @@ function createPage<Reply>({ title, readClasses, readSubjects, subjectsIn, view,
     title,
     cssClass: 'import',
     actions: () => [{ label: 'Save', run: save }],
+    hasUnsaved: () => chosenSubjects().length > 0,
     mayLeave: () => leaveUnsaved(() => chosenSubjects().length > 0),
     view: () => html`<div class="form"><div class="field"><label for="import-class">Select Class</label>
         ${select({

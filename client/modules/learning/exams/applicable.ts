@@ -139,6 +139,7 @@ export async function chooseStudents(part: Part, schoolClass: Class | undefined)
     cssClass: 'applicable',
     full: true,
     actions: () => [{ label: 'Save', run: save }],
+    hasUnsaved: () => isChanged(choice),
     mayLeave: () => leaveUnsaved(() => isChanged(choice)),
     // If the reply to a save was lost, this finds out who is saved, so that only other ticks count as unsaved.
     refresh: async () => Object.assign(choice, await loadStudents()),

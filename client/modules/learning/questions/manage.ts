@@ -74,6 +74,7 @@ function choosePrimary(question: QuestionRow, questions: readonly QuestionRow[])
     cssClass: 'choose-primary',
     full: true,
     actions: () => [{ label: 'Save', run: save }],
+    hasUnsaved: () => ticked.id !== question.primaryId,
     mayLeave: () => leaveUnsaved(() => ticked.id !== question.primaryId),
     view: () => html`
       <p class="about">Which question was asked before "${question.text}"?</p>
