@@ -14,7 +14,10 @@ const band = (grade: string, from: number, to: number, point: number, look = who
   look,
 });
 const bands = [band('B', 0, 60, 5), band('A', 60, 100, 10)];
-/** An exam with a text "mark:name:graded:id:type" for each subject, the subject's own maximum, and whether absent. */
+/**
+ * An exam with a text "mark:name:graded:id:type" for each subject, the subject's own maximum, and whether the student
+ * was absent. The type is "S", or "C" when all subjects with marks get the grade "A".
+ */
 function exam(subjects: [text: string, maximum?: number, absent?: boolean][], grades = bands): Results {
   return {
     exams: [

@@ -72,8 +72,11 @@ function examOf(exam: Results['exams'][number], results: Results, isOwn: boolean
     subjects,
     bands,
     isOwn,
-    /** The type of the last subject counts for the whole exam, but only in a student's own results. */
-    type: isOwn ? subjects.at(-1)?.type : undefined,
+    /**
+     * Whether all subjects with marks get the grade "A". The type "C" of the last subject says so, but only in a
+     * student's own results.
+     */
+    allGetA: isOwn && subjects.at(-1)?.type === 'C',
     onlyGrades: subjects.length > 0 && subjects.every(({ graded }) => graded),
     /**
      * Whether a subject is marked out of the exam's practical marks. If the exam has none, "Lab Practical" is marked
@@ -108,24 +111,24 @@ function cellsOfGrade({ bands, highest }: Exam, subject: ResultSubject): Line {
   return { Marks: grade, 'Grade Pt.': point, Grade: grade, Highest: best };
 }
 function cellsOfMark(exam: Exam, subject: ResultSubject): Line {
-  const { bands, isOwn, type, theory, practical } = exam;
+  const { bands, isOwn, allGetA, theory, practical } = exam;
   const { mark } = subject;
   const best = exam.highest(subject);
   if (isMissing(mark)) return { ...unmarked, Highest: best };
   const maximum = exam.ownMaximum(subject) ?? (exam.isPractical(subject) ? practical : undefined);
   // Without a maximum of its own, a mark is shown out of the exam's theory marks but graded out of all its marks.
   const marks = `${isOwn ? Number(mark) : mark}/${maximum ?? theory}`;
-  if (type === 'C') return { Marks: marks, Highest: best, 'Grade Pt.': 'A', Grade: 'A' };
+  if (allGetA) return { Marks: marks, Highest: best, 'Grade Pt.': 'A', Grade: 'A' };
   const grade = gradeOf(mark, maximum ?? theory + practical, bands);
   if (!grade) return { Marks: marks };
   return { Marks: marks, Highest: best, 'Grade Pt.': grade.point, Grade: grade.grade };
 }
 
 /** The parts of a result that the institute shows. */
-function partsOf({ bands, type, onlyGrades }: Exam): readonly ResultPart[] {
+function partsOf({ bands, allGetA, onlyGrades }: Exam): readonly ResultPart[] {
   // Every grade has the same `look`.
   if (bands[0]) return readLook(bands[0].look);
-  return type === 'C' && !onlyGrades ? ['marks', 'highest'] : ['marks', 'highest', 'grades', 'grade points'];
+  return allGetA && !onlyGrades ? ['marks', 'highest'] : ['marks', 'highest', 'grades', 'grade points'];
 }
 /** The columns that are left out if the institute shows only these parts. Without marks, only the grades remain. */
 const hiddenColumns = (parts: readonly ResultPart[]): readonly Column[] =>
@@ -133,14 +136,19 @@ const hiddenColumns = (parts: readonly ResultPart[]): readonly Column[] =>
     ? optionalColumns.flatMap(([column, part]) => (parts.includes(part) ? [] : [column]))
     : ['Highest', 'Grade Pt.'];
 /** `sum` has the cells of the last row, `headings` other names for some of the columns. */
-function table(exam: Exam, hidden: readonly Column[], sum: Line, headings: Partial<Record<Column, string>> = {}) {
+function table(
+  exam: Exam,
+  hidden: readonly Column[],
+  sum: Line,
+  headings: Partial<Record<Column, string>> = {},
+): Panel {
   const shown = columns.filter(column => !hidden.includes(column));
   const lines = [...exam.subjects.map(subject => lineOf(exam, subject)), { Subject: 'Total', ...sum }];
   return {
     title: exam.name,
     columns: shown.map(column => headings[column] ?? column),
     rows: lines.map(line => shown.map(column => line[column] ?? '')),
-    summed: true,
+    hasTotalRow: true,
   };
 }
 

@@ -22,9 +22,9 @@ import { type Panel, panelOf } from './grading.ts';
 
 /** Lets "1520/2000" go on in the next line after its stroke, so that no number is broken on a narrow phone. */
 const breakable = (cell: string) => cell.split('/').map((part, index) => (index ? html`/<wbr>${part}` : part));
-function table({ columns, rows, hasTotalRow: summed, lines = [] }: Panel) {
+function table({ columns, rows, hasTotalRow, lines = [] }: Panel) {
   return html`<div class="details">
-    <table class="panel-table ${summed ? 'summed' : ''}">
+    <table class="panel-table ${hasTotalRow ? 'summed' : ''}">
       <thead><tr>${columns.map(column => html`<th scope="col">${column}</th>`)}</tr></thead>
       <tbody>${rows.map(
         ([first, ...cells]) =>
@@ -74,10 +74,11 @@ export async function showResults({ key, place, classId }: Student) {
 function showMeetings({ areaNames, reports }: Reports) {
   const panels = reports.flatMap(({ title, subjects }): Panel[] => {
     if (!areaNames || title === null) return [];
+    const [first = '', second = '', third = '', fourth = ''] = areaNames.split(',');
     return [
       {
         title,
-        columns: ['Subject', ...Array.from({ length: 4 }, (_, index) => areaNames.split(',')[index] ?? '')],
+        columns: ['Subject', first, second, third, fourth],
         rows: readReportText(subjects).map(({ name, ratings }) => [name, ...ratings]),
       },
     ];
