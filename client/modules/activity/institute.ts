@@ -120,7 +120,7 @@ async function showStoredReply() {
   const { home } = (isSchool ? schoolHome : coachingHome).methods;
   const reply: HomeReply = readKeptReply(home.reply, storedReply);
   applyReply(reply, String(row!.day));
-  // A login since then may already have said whether the student has to stay on this page.
+  // If the account was opened with a connection, the login has said already whether the student has to stay here.
   if (!storage.get(keys.isLetIn)) applyHold(reply);
 }
 const storeReply = (reply: HomeReply, day: string) =>
@@ -154,8 +154,8 @@ export async function loadInstitute(session = chosenSession()) {
   const sessionBefore = institute.session?.id;
   applyReply(reply, day, session);
   applyHold(reply);
-  // On the first morning of a school year the lists that stayed open overnight are still those of the last one, while
-  // whatever is added to them would go to the new one. This makes their screens read them again.
+  // On the first morning of a school year, screens that stayed open overnight still list the records of last year, but
+  // new records would be saved in the new year. `countChange` makes these screens read their lists again.
   if (sessionBefore && sessionBefore !== institute.session?.id) countChange();
   // Only a reply for the current session is stored, because the next start shows that session again.
   if (!('sessions' in reply) || institute.session?.id === currentSession(reply)?.id) await storeReply(reply, day);

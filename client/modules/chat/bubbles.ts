@@ -24,7 +24,7 @@ function hourText(time: Date) {
   return hour === 12 ? `${clock} PM` : `${hour - 12}${clock.slice(2)} PM`;
 }
 
-/** Older messages have no reply button, because a reply would not reach their senders. */
+/** Messages from before this day have no reply button, because a reply would not reach their senders. */
 const firstDayOfReplies = '2019-06-11';
 
 export interface BubbleActions {
@@ -42,9 +42,7 @@ function fileList(stored: string | null) {
   return files.length ? showAttachments(files, { inPlace: true }) : '';
 }
 
-/**
- * Whether a message is highlighted: in a class group those of the staff are, in a staff group those of administrators.
- */
+/** Class groups highlight the messages of the staff, and staff groups those of administrators. */
 const isHighlighted = (group: Group, { role }: ChatMessage) =>
   group.kind === 'staff' ? role === roles.administrator : role !== roles.student;
 

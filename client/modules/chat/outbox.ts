@@ -60,7 +60,7 @@ async function storeEntries(entries: readonly OutgoingMessage[], owner = account
     },
   ]);
   if (!unstored) return removeFromJournal(entries, owner);
-  // This browser's database ends with the window, so the messages stay in the journal, which gets their new state.
+  // This browser deletes its database with the window. So the messages stay in the journal, with their new state.
   const changed = new Map(entries.map(entry => [entry.localId, entry]));
   const all = readJournal(owner).map(entry => changed.get(entry.localId) ?? entry);
   writeJournal(all, owner);
@@ -163,7 +163,7 @@ async function flush() {
   sendsOneByOne = false;
   isSending = false;
 }
-/** Waits before the next try: 1, 2, 4, 8 and then always 10 seconds, and until there is a connection. */
+/** Waits 1, 2, 4, 8 and then always 10 seconds before the next try, and longer while there is no connection. */
 async function pause(failures: number) {
   await wait(Math.min(1000 * 2 ** failures, 10_000));
   while (!connection.online) await wait(500);

@@ -26,13 +26,13 @@ import { chat, type Group, markThreadSeen, mergeMessages, showOnCard, state, thr
 const openThreadKey = 'thread';
 /** Opens the thread again after a reload. It waits until the chat is on view, because an open thread counts as read. */
 export async function reopenThread() {
-  const groups = async () => {
+  const readGroups = async () => {
     await renewGroups();
     await untilOnView();
     // A group that the person has tapped meanwhile stays open.
     return tapCount ? [] : state.groups;
   };
-  await rowOpener(groups, openThread)(sessionStorage.getItem(openThreadKey) ?? '');
+  await rowOpener(readGroups, openThread)(sessionStorage.getItem(openThreadKey) ?? '');
 }
 
 /** Counts the taps on groups. When several groups were tapped, only the last one opens, even if another loads later. */

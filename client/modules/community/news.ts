@@ -76,7 +76,9 @@ async function loadOlder() {
   news.isComplete = !reply.news.length;
   news.list = [...news.list, ...toNews(reply.news, new Date(serverNow()))];
 }
-const onScroll = loadNearEnd(loadOlder, 500);
+/** Older notifications are loaded when fewer pixels than this are left below the visible ones. */
+const minPixelsBelow = 500;
+const onScroll = loadNearEnd(loadOlder, minPixelsBelow);
 
 function open(item: News) {
   item.isNew = false;

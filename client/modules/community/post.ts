@@ -39,8 +39,10 @@ const postOfText = new WeakMap<Element, Post>();
 function measure(texts: Iterable<Element>) {
   for (const text of texts) {
     const post = postOfText.get(text)!;
+    // Browsers round both heights, so a text that is wholly on view can seem to be a pixel or two longer.
+    const isCutOff = text.scrollHeight > text.clientHeight + 2;
     // A text that was unfolded on another screen can be folded here too.
-    const isLong = post.isUnfolded || text.scrollHeight > text.clientHeight + 2;
+    const isLong = post.isUnfolded || isCutOff;
     if (post.isLong !== isLong) post.isLong = isLong;
   }
 }

@@ -21,5 +21,6 @@ test('ages are told in the largest unit that fits', () => {
     [400 * day, 'a year'],
     [800 * day, '2 years'],
   ];
-  for (const [seconds, words] of cases) assert.equal(timeSince(new Date(1e12 - seconds * 1000), 1e12), words);
+  const now = Date.parse('2026-12-27T10:00:00Z');
+  for (const [seconds, words] of cases) assert.equal(timeSince(new Date(now - seconds * 1000), now), words);
 });

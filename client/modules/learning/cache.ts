@@ -148,7 +148,10 @@ export async function searchKept(text: string) {
   await tablesReady;
   const found = await rows<StoredRow>(
     `SELECT ${lessons.selectList} FROM ${lessons.name}
-     WHERE ${columns.type} IN ('SUB', 'CHAP', 'TPC') AND ${ownRows.sql} ORDER BY rowid`,
+     WHERE ${columns.type} IN (?, ?, ?) AND ${ownRows.sql} ORDER BY rowid`,
+    typeCodes.subjects,
+    typeCodes.chapters,
+    typeCodes.topics,
     ...ownRows.values,
   );
   const rowsOf = (name: ListName) => found.filter(row => row.type === typeCodes[name]);

@@ -157,9 +157,9 @@ export const home: Screen = {
   cssClass: 'home erp',
   heading,
   purpose: isStudent ? nameAndClass : branchIfSeveral(),
-  // A coaching student has no figures that could be refreshed.
+  // The home of a coaching student has no "Refresh" button.
   corner: () => (isStudent && !isSchool ? undefined : refresh),
-  /** Other screens can have changed the figures. A student's home has none. */
+  /** Other screens can have changed the figures, which only the home of staff shows. */
   refresh() {
     if (!isStudent) void refreshInstitute();
   },

@@ -45,7 +45,7 @@ type Booking = RowOf<typeof ledgerService, 'bookings', 'rows'>;
 type Sum = RowOf<typeof ledgerService, 'totals', 'totals'>;
 
 const hasStatus = ({ cancelled }: Sum, status: Status) => cancelled === (status === 'cancelled');
-/** A way of paying without a box, as a voucher, brings no money. Its bookings are listed, but not added to the sums. */
+/** Ways of paying without a box, such as vouchers, bring no money: their bookings are listed but not added up. */
 const isMoney = ({ mode }: Sum) => mode in modeNames;
 const totalText = (sums: readonly Sum[]) =>
   amount(rupees(sums.filter(isMoney).reduce((paid, sum) => paid + (paise(sum.amount) ?? 0), 0)));
@@ -54,7 +54,7 @@ const box = (label: string, sum: string, isChosen: boolean, choose: () => unknow
   html`<li><button aria-pressed=${isChosen} @click=${choose}><b>${sum}</b>${label}</button></li>`;
 
 async function openLedger(initial: Period & { type: Type }) {
-  /** The query that was sent last. Until it is answered, the screen shows the one in `pages.page.counted`. */
+  /** The query that was sent last. Until the server answers, the screen shows the query in `pages.page.counted`. */
   let latestQuery: Query = { ...initial, status: 'active', mode: anyMode };
   const pages = createPages({
     opensEmpty: true,

@@ -67,6 +67,7 @@ const composer = formScreen({
     ${placeButton()}`,
   async save({ audience, text }) {
     const { place } = state;
+    // Both ids are "0" in a message that isn't for a class, section or batch.
     const call = server.send({ audience, text, to: place?.id ?? '0', class: place?.classId ?? '0' }, form);
     const sent = await ask(call, { successText: 'SMS Sent Successfully' });
     if (!sent) return false;

@@ -13,6 +13,7 @@ import type { MemberTab } from './member.ts';
 const server = serviceOf(peopleService);
 
 const groups: readonly { title: string; buttons: readonly AccessButton[] }[] = accessGroups;
+/** The groups with the buttons for this kind of institute. A button without `only` is for schools and for coaching. */
 const groupsOfInstitute = groups.map(({ title, buttons }) => ({
   title,
   buttons: buttons.filter(({ only = account.type }) => only === account.type),
@@ -38,8 +39,8 @@ export function accessTab(member: string, access: string | null): MemberTab {
     ]);
   state.saved = markedAccess();
   /**
-   * The rights that a save has changed, until its answer comes. Without one nobody knows whether the server has changed
-   * them: so the next save sends them as changed too, even if the person has put them back.
+   * The rights that a save has changed, until the server answers. If the answer is lost, nobody knows whether the server
+   * has changed them. So the next save sends them as changed too, even if the person has put them back.
    */
   const unanswered = new Set<string>();
   const isChanged = () => markedAccess() !== state.saved || unanswered.size > 0;

@@ -109,7 +109,7 @@ async function admitToSchool(place: Place, { name, phone, other, ...entered }: E
       phones: joinPhones(phone, other),
       place: place.id,
       classId: place.classId,
-      // Empty for the server's today. A date would make a second try after midnight another call, and admit twice.
+      // Empty means the server's today. With a date, a second try after midnight would admit the student twice.
       day: '',
     },
     form,
@@ -133,7 +133,7 @@ async function admitToSchool(place: Place, { name, phone, other, ...entered }: E
   };
   return async () => (await import('./profile.ts')).openProfile(student);
 }
-/** Resolves like `admitToSchool`. */
+/** Resolves to a function that opens the new student, or to undefined when the server has refused. */
 async function admitToBatch(place: Place, { name, phone, other, mail, ...entered }: Entry) {
   const { first, last } = splitName(name);
   const call = coaching.admitStudent(

@@ -50,7 +50,7 @@ const askForCode = ({ title, number, purpose, hasOtherAccounts, problem }: Quest
 const newNumberWording = { title: 'New number', purpose: 'to sign in with this number from now on' };
 /**
  * Calls `save`. If the server first wants proof of the number, the person is asked for the one-time password that was
- * sent there, and `save` is called again with it, until the password is right or the person cancels.
+ * sent to this number, and `save` is called again with the password, until it is right or the person cancels.
  */
 export async function saveWithProof<T extends object>(
   number: string,

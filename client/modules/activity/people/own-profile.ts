@@ -40,7 +40,10 @@ function factsOf({ name, phone, other, mail, place, number, ...details }: Profil
   };
 }
 
-/** Confirms the second number. One-time passwords go there too then, so somebody who lost a phone can sign in. */
+/**
+ * Confirms the second phone number. From then on one-time passwords are also sent to this number, so that somebody who
+ * has lost a phone can sign in.
+ */
 async function proveOther(profile: Profile) {
   const call = (code?: string) => server.proveOther({ code });
   const purpose = 'to get your one-time passwords there too';

@@ -77,7 +77,7 @@ interface Choice {
 }
 /** Lists the places, and calls `open` with the chosen one and with the screen of the list. */
 export async function choosePlace(
-  open: (place: Place, list: Screen) => unknown,
+  open: (place: Place, listScreen: Screen) => unknown,
   {
     wholeClasses = false,
     withEarlier = false,

@@ -62,7 +62,7 @@ export async function showStaff() {
   if (await staff.load(async () => (await ask(server.staff(), { coversPage: true }))?.staff)) go(list);
 }
 
-/** What the server tells about a colleague beside the row in the list. */
+/** What the server tells about a colleague in addition to the row in the list. */
 type StoredDetails = ReplyOf<typeof peopleService, 'details'>;
 /** Each colleague gets a new screen, so that a slow save can't end up on the colleague who was opened after it. */
 function colleagueScreen(colleague: Colleague, { rights, documents }: StoredDetails): Screen {

@@ -65,7 +65,7 @@ async function openPlace(place: Place) {
   go(list, place.id);
 }
 
-/** What the server tells about a student beside the row in the list. */
+/** What the server tells about a student in addition to the row in the list. */
 type StoredDetails = ReplyOf<typeof peopleService, 'details'>;
 /** Each student gets a new screen, so that a slow save can't end up on the student who was opened after it. */
 function studentScreen(student: Student, { documents, enrolments }: StoredDetails) {
@@ -124,7 +124,7 @@ function studentScreen(student: Student, { documents, enrolments }: StoredDetail
       return saved;
     },
     belowFields() {
-      // A coaching institute ends a student's batches instead.
+      // Coaching institutes don't terminate students. They end a student's batches, in the tab "Batch".
       if (!isSchool) return '';
       return current().ended
         ? html`<button type="button" class="main soft" @click=${takeBack}>Revert Termination</button>`

@@ -93,7 +93,7 @@ const screen: Screen = {
   title: 'Vehicle Tracking',
   full: true,
   actions: () => [{ label: 'Add Route', icon: 'plus', run: () => go(addScreen) }],
-  /** Students may have been put on a route or taken off it since. */
+  /** The numbers of travellers change when students are added to a route or removed from it. */
   refresh: () => routes.refresh(),
   view: () =>
     routes.view(routeRow, {

@@ -32,9 +32,9 @@ interface Choice {
   /** The ids of the sessions that were chosen under "From" and "To". */
   fromSession: string;
   toSession: string;
-  /** The places of the first session that still have students to promote. Undefined until a session was chosen. */
+  /** The places of the "From" session that still have students to promote. Undefined until the session has loaded. */
   fromPlaces: Place[] | undefined;
-  /** All places of the second session. */
+  /** All places of the "To" session. */
   toPlaces: Place[];
   /** The id of the place that students go to, by the id of the place that they come from. */
   newPlaces: Record<string, string>;

@@ -12,7 +12,7 @@ import { institute, loadDay, loadWeek, may } from '../institute.ts';
 
 type Lesson = (typeof institute.lessons)[number];
 const weekdays = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
-/** The chosen teacher, and the lessons for which it was chosen: another day can have other teachers. */
+/** The id of the chosen teacher, and the lessons among which he or she was chosen: other days have other teachers. */
 const teacherState = store({ teacher: '', lessons: undefined as typeof institute.lessons | undefined });
 
 /**
@@ -21,7 +21,8 @@ const teacherState = store({ teacher: '', lessons: undefined as typeof institute
  */
 const dayButton = (name: string, weekday: number) => {
   const { from, weekday: firstWeekday } = institute.week;
-  const day = plusDays(from, (weekday - firstWeekday + 7) % 7);
+  const daysAfterFirst = (weekday - firstWeekday + 7) % 7;
+  const day = plusDays(from, daysAfterFirst);
   return html`<button aria-pressed=${day === institute.day}
     @click=${() => loadDay(day)}><b>${day.slice(8)}</b>${name}</button>`;
 };
@@ -48,7 +49,8 @@ const lessonRow = ({ course, subject, time }: Lesson) =>
 function lessonList(lessons: readonly Lesson[]) {
   if (lessons.length) return html`<ul class="list" aria-label="Lessons">${lessons.map(lessonRow)}</ul>`;
   if (institute.day) return html`<div class="nothing">${icon('learn')}<b>No lessons on this day</b></div>`;
-  return noRowsYet('learn', false);
+  const isLoaded = false;
+  return noRowsYet('learn', isLoaded);
 }
 const screen: Screen = {
   title: 'Slots',

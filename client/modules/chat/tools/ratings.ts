@@ -30,6 +30,7 @@ export async function enterRatings({ key: group, name, type }: Group) {
     purpose: subject => (subject ? name : `Choose a subject to rate ${name}`),
     subjects,
     students,
+    // Until the school has chosen the four areas, their columns have no names.
     columns: areaNames ?? ['', '', '', ''],
     successText: texts.updated,
     async load({ id: subject, kind }) {

@@ -124,13 +124,14 @@ function createScreen(group: Group) {
     if (saved) today.show(saved);
   }
 
-  /** Loads when colleagues came and left today. Like `loadDays`, it returns false when the call has failed. */
+  /** Loads when colleagues came and left today. Returns false when the call has failed. */
   async function loadTimes() {
     const { session } = today.state.loaded!.sessions[0]!;
     const reply = await ask(server.staffReport({ kind: 'times', session }), { coversPage: true });
     if (reply) state.times = readReport.times(reply.rows);
     return !!reply;
   }
+  /** Loads the attendance of all sessions. Returns false when a call has failed. */
   async function loadDays() {
     const { sessions } = today.state.loaded!;
     const days: typeof state.days = {};

@@ -47,7 +47,8 @@ export function play(sheet: Sheet) {
   const entry = entryOf(sheet);
   if (!entry) return say('Please wait. Updating..', 'note');
   const address = playerAddress(sheet.code, entry, sheet.id, account.member, account.role);
-  tell('loadWorkSheet', address, coverColour(entry), orientationOf(entry), true);
+  const returnsToChat = true;
+  tell('loadWorkSheet', address, coverColour(entry), orientationOf(entry), returnsToChat);
 }
 
 /** The buttons for the days of a month that have worksheets, and the cards of the chosen day. */

@@ -31,9 +31,9 @@ function handOut(group: Group, place: string) {
   if (!window.wrkshtArr) return say('Please wait. Updating..', 'note');
   const page = { account: account.id, section: place, group: group.name };
   const address = `${moduleAddress}give?${new URLSearchParams(page)}`;
-  const orientation = 'p';
+  const portrait = 'p';
   const returnsToChat = true;
-  return tell('loadWorkSheet', address, usualColour, orientation, returnsToChat);
+  return tell('loadWorkSheet', address, usualColour, portrait, returnsToChat);
 }
 async function remind(group: Group, place: string) {
   if (!(await showConfirm('Are you sure?', { about: `Notify: ${group.name}` }))) return;

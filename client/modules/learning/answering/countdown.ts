@@ -20,14 +20,18 @@ let timer: ReturnType<typeof setInterval> | undefined;
 /** When the server was last asked for the time, and when the time was last noted for the next run of the page. */
 let askedAt = 0;
 let notedAt = 0;
+const tickMs = 250;
+const noteEveryMs = 5000;
+/** While the clock may be wrong, the server is asked for the time at most this often. */
+const askEveryMs = 10_000;
 function stop() {
   clearInterval(timer);
   timer = undefined;
   void flush();
 }
-function tick({ endsAt: ends, afterEnd: over, askForTime: hear, format = timeLeft }: CountdownSettings) {
-  const leftMs = ends - clock.now();
-  const time = performance.now();
+function tick({ endsAt, afterEnd, askForTime, format = timeLeft }: CountdownSettings) {
+  const leftMs = endsAt - clock.now();
+  const tickedAt = performance.now();
   const text = format(leftMs);
   const isBackOnline = connection.online && !state.online;
   // Each value that is given to the state draws the page again, so only changes are written.
@@ -35,16 +39,16 @@ function tick({ endsAt: ends, afterEnd: over, askForTime: hear, format = timeLef
   if (connection.online !== state.online) state.online = connection.online;
   if (leftMs <= 0) {
     stop();
-    return over();
+    return afterEnd();
   }
-  if (time - notedAt > 5000) {
-    notedAt = time;
+  if (tickedAt - notedAt > noteEveryMs) {
+    notedAt = tickedAt;
     noteTime();
   }
-  const mayBeWrong = clock.hasStrayed && state.online && time - askedAt > 10_000;
+  const mayBeWrong = clock.hasStrayed && state.online && tickedAt - askedAt > askEveryMs;
   if (!isBackOnline && !mayBeWrong) return;
-  askedAt = time;
-  hear();
+  askedAt = tickedAt;
+  askForTime();
 }
 // If the page is opened again without a network, its clock goes on from the time that is noted here.
 window.addEventListener('pagehide', () => {
@@ -55,7 +59,7 @@ export const countdown = {
   start(settings: CountdownSettings) {
     stop();
     // The timer has to exist before the first tick, which stops it if the time is over already.
-    timer = setInterval(() => tick(settings), 250);
+    timer = setInterval(() => tick(settings), tickMs);
     tick(settings);
   },
   stop,

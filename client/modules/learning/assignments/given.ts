@@ -51,7 +51,9 @@ const subjectKey = ({ subject }: GivenRow) => subject.replace(/[^\p{L}\p{M}\p{N}
 const isPending = ({ state }: GivenRow) => state === 'open';
 const dateLine = (given: GivenRow) =>
   isPending(given) ? dueText(given.due) : `Submitted on : ${shortDay(given.submitted ?? given.due)}`;
-const isUrgent = (given: GivenRow) => isPending(given) && daysLeft(given.due) <= 3;
+/** An assignment is shown in red when it is due within this number of days. */
+const urgentDays = 3;
+const isUrgent = (given: GivenRow) => isPending(given) && daysLeft(given.due) <= urgentDays;
 const titleView = (given: GivenRow) => html`<span class=${isUrgent(given) ? 'is-bad' : ''}>${titleOf(given)}</span>`;
 const row = (given: GivenRow) => {
   const { created, rating, remark } = given;

@@ -16,12 +16,13 @@ import { managesCourses } from '../rights.ts';
 import { courses } from './server.ts';
 import { classOrder, clearFilter, loadSubjects, type Subject, subjectFilter, subjects, titleOf } from './subjects.ts';
 
+const cookieDays = 365;
 /** Adds a subject. New subjects get the colours in turn: a cookie has the index of the next one. */
 async function add(name: string, writtenIn: Written) {
   const index = Number(window.getCookie('clrid').replaceAll('"', '')) % colours.length || 0;
   const added = await subjects.save(courses.addSubject({ name, colour: colours[index]! }, writtenIn));
   // The cookie changes only after the save: a second try that sent another colour would add a second subject.
-  if (added) window.setCookie('clrid', index + 1, 365);
+  if (added) window.setCookie('clrid', index + 1, cookieDays);
   return added;
 }
 const names = createNaming<Subject>({
