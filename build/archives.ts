@@ -1,6 +1,6 @@
 /**
- * Writes the signed archives from which devices install and update the app. Each archive has a stamp, the time of its build.
- * A module whose files have not changed keeps its stamp, so devices don't download it again.
+ * Writes the signed archives from which devices install and update the app. Each archive has a stamp, the time of its
+ * build. A module whose files have not changed keeps its stamp, so devices don't download it again.
  */
 import { createHash, createPrivateKey, createPublicKey, generateKeyPairSync, sign } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
@@ -38,8 +38,8 @@ export function writeArchive(path: string, files: Record<string, Uint8Array>) {
 }
 
 /**
- * Writes an archive for each module and one with the whole app into the folder `target`, where the archives of the last build
- * may still be. `modules` has the modules' folders below `root`, by the names that devices ask for.
+ * Writes an archive for each module and one with the whole app into the folder `target`, where the archives of the last
+ * build may still be. `modules` has the modules' folders below `root`, by the names that devices ask for.
  */
 export function writeArchives(root: string, target: string, modules: Record<string, string>) {
   mkdirSync(target, { recursive: true });
@@ -47,7 +47,8 @@ export function writeArchives(root: string, target: string, modules: Record<stri
   const stampsBefore = existsSync(stampFile) ? JSON.parse(readFileSync(stampFile, 'utf8')) : {};
   const stamps: Record<string, { hash: string; stamp: number }> = {};
   const newestBefore = Math.max(0, ...Object.values<{ stamp: number }>(stampsBefore).map(({ stamp }) => stamp));
-  // Devices only load archives with a later stamp, so a new stamp has to be later even if this computer's clock is slow.
+  // Devices only load archives with a later stamp, so a new stamp has to be later even if this computer's clock is
+  // slow.
   const newStamp = Math.max(Math.floor(Date.now() / 1000), newestBefore + 1);
 
   for (const [name, folder] of Object.entries(modules)) {

@@ -1,6 +1,7 @@
 /**
- * Builds everything: the start page, the app as signed archives, the web edition and the server. Each build has a folder of
- * its own in `builds`, and `dist` is a link to the newest one, so that a running server keeps the files that it started with.
+ * Builds everything: the start page, the app as signed archives, the web edition and the server. Each build has a
+ * folder of its own in `builds`, and `dist` is a link to the newest one, so that a running server keeps the files that
+ * it started with.
  */
 import { cpSync, existsSync, lstatSync, mkdirSync, readdirSync, renameSync, rmSync, symlinkSync } from 'node:fs';
 import { type BuildOptions, build } from 'esbuild';
@@ -95,8 +96,8 @@ if (existsSync('dist/archives')) cpSync('dist/archives', `${newBuild}/archives`,
 const moduleFoldersByName = Object.fromEntries(modules.map(({ name, folder }) => [name, folder]));
 writeArchives(root, `${newBuild}/archives`, moduleFoldersByName);
 
-// Renaming a finished link replaces the old one in a single step, so `dist` is never missing. Early versions had a folder
-// called `dist`, which has to be deleted first.
+// Renaming a finished link replaces the old one in a single step, so `dist` is never missing. Early versions had a
+// folder called `dist`, which has to be deleted first.
 symlinkSync(newBuild, `${newBuild}.link`);
 if (lstatSync('dist', { throwIfNoEntry: false })?.isDirectory()) rmSync('dist', { recursive: true });
 renameSync(`${newBuild}.link`, 'dist');

@@ -1,6 +1,7 @@
 /**
- * Builds the modules of the app. The page of a module starts with one script, which has everything for the module's first
- * screen. Each other screen is a script of its own, with its styles, and imports from the first script what that already has.
+ * Builds the modules of the app. The page of a module starts with one script, which has everything for the module's
+ * first screen. Each other screen is a script of its own, with its styles, and imports from the first script what that
+ * already has.
  */
 import { rmSync } from 'node:fs';
 import { dirname, relative, resolve } from 'node:path';
@@ -9,9 +10,9 @@ import { type Page, writePage } from './pages.ts';
 import { screenStyles } from './styles.ts';
 
 /**
- * Keeps the first script in one piece. The bundler splits off every group of files that several scripts share, so the first
- * script would fall into a dozen small files. Here every later screen imports the whole first file, which is always loaded.
- * So the same scripts share all of it, and it stays together.
+ * Keeps the first script in one piece. The bundler splits off every group of files that several scripts share, so the
+ * first script would fall into a dozen small files. With this plugin every later screen imports the whole first file,
+ * so the bundler finds no part of it that only some scripts share.
  */
 const laterScreens = (firstFile: string): Plugin => ({
   name: 'later screens',
@@ -31,7 +32,10 @@ const laterScreens = (firstFile: string): Plugin => ({
 
 /** Builds the scripts, styles and pages of a module into the folder `root`. */
 export async function buildModule(options: BuildOptions, root: string, pages: readonly Page[]) {
-  /** The paths of the scripts by the files that they are built from. Pages with the same file share the first one's script. */
+  /**
+   * The paths of the scripts by the files that they are built from. Pages with the same file share the script of the
+   * first page.
+   */
   const entries = new Map([...pages].reverse().map(({ entry, path }) => [entry, path]));
   const firstPage = pages[0]!;
   // Where pages start with different scripts, there is no script that a later screen could always import.
@@ -46,7 +50,8 @@ export async function buildModule(options: BuildOptions, root: string, pages: re
     chunkNames: `${dirname(firstPage.path)}/part-[hash]`,
     entryPoints: Array.from(entries, ([file, out]) => ({ in: file, out })),
   });
-  // Later screens import the first script, so the bundler writes its styles once more for each of them. The page has them.
+  // Later screens import the first script, so the bundler writes its styles once more for each of them. The page links
+  // these styles already.
   for (const file of Object.keys(metafile.outputs)) {
     if (/part-\w+\.css$/.test(file)) rmSync(file);
   }
@@ -56,7 +61,8 @@ export async function buildModule(options: BuildOptions, root: string, pages: re
     const { imports, inputs } = metafile.outputs[`${root}/${entryPath}.js`]!;
     const importedScripts = imports.filter(({ kind }) => kind === 'import-statement');
     const scripts = importedScripts.map(({ path }) => relative(root, path));
-    // When later screens share everything in the page's own script, the bundler moves it all and leaves this one empty.
+    // When later screens share everything in the page's own script, the bundler moves it all and leaves that script
+    // empty.
     if (Object.keys(inputs).length) scripts.push(`${entryPath}.js`);
     writePage(root, page, { scripts, styles: `${entryPath}.css` });
   }

@@ -13,9 +13,14 @@ export interface Page {
 
 const worksheets = 'client/modules/worksheets';
 export const shell: Page = { path: 'app/login', entry: 'client/shell/main.ts', title: 'Orvellium' };
-/** Pages that older links still use, by their folders. The learning module once had a page for staff and one for students. */
+/**
+ * Pages that older links still use, by their folders. The learning module once had a page for staff and one for
+ * students.
+ */
 const formerPages: Record<string, string[]> = { lms: ['admin', 'stu'] };
-/** The pages of a module that has a frame. Schools and coaching institutes can have the same page, which is listed once. */
+/**
+ * The pages of a module that has a frame. Schools and coaching institutes can have the same page, which is listed once.
+ */
 function pagesOfModule({ folder, pages, frame }: Module): Page[] {
   if (!frame) return [];
   const names = new Set([...Object.values(pages), ...(formerPages[folder] ?? [])]);

@@ -1,6 +1,7 @@
 /**
- * Builds the web edition from the pages of the installed app. It has a shell of its own and more styles, for wide windows.
- * Pages name their files with hashes, as "login.js?ver=1a2b", so a browser loads only those again that have changed.
+ * Builds the web edition from the pages of the installed app. It has a shell of its own and more styles, for wide
+ * windows. Pages name their files with hashes, as "login.js?ver=1a2b", so a browser loads only those again that have
+ * changed.
  */
 import { createHash } from 'node:crypto';
 import { cpSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
@@ -31,8 +32,8 @@ const hashesIn = (folder: string) =>
 
 const months = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
 /**
- * The tag with the date of the build, "15-Jun-2026". When the date changes, people have to sign in again, so a build with the
- * same files as the last one keeps its date.
+ * The tag with the date of the build, "15-Jun-2026". When the date changes, people have to sign in again, so a build
+ * with the same files as the last one keeps its date.
  */
 function dateTag(files: Record<string, Uint8Array>) {
   const fileHashes = Object.keys(files)
@@ -47,10 +48,16 @@ function dateTag(files: Record<string, Uint8Array>) {
   return lastTag ?? tagWith(date);
 }
 
-/** Tells the browser to compile the whole script at once in the background, and not each function when it is first called. */
+/**
+ * Tells the browser to compile the whole script at once in the background, and not each function when it is first
+ * called.
+ */
 const compiledAhead = '//# allFunctionsCalledOnLoad';
 
-/** Builds the web edition into the folder `target`. `app` is the folder of the installed app, which has to be built before. */
+/**
+ * Builds the web edition into the folder `target`. `app` is the folder of the installed app, which has to be built
+ * before.
+ */
 export async function buildWeb(shared: BuildOptions, app: string, target: string) {
   const options = { ...shared, banner: { js: compiledAhead } };
   rmSync(target, { recursive: true, force: true });
@@ -98,7 +105,7 @@ const toShellPage = (page: string, tag: string) =>
   page
     .replace('</head>', `  ${tag}\n</head>`)
     .replace('<body>', `<body><div id="loading">${icon}<div><i></i></div><a href="/login">Try again</a></div>`)
-    // The phone's page has one script, which loads the others. This page names them itself.
+    // The phone's page has one script, which loads the others. The web edition's page names all scripts itself.
     .replace(/<script.*<\/script>/, () =>
       [...configuration, 'login'].map(name => `<script src="${name}.js"></script>`).join('\n  '),
     );

@@ -40,7 +40,7 @@ declare global {
     /** The folder of the file service, at `file_server`. */
     fs: string;
 
-    // Folders of services, at `box_server`. Only that of the website is at the server `website`.
+    // Folders of services, at `box_server`. Only `bx_website` is at the server `website`.
     bx_coaching: string;
     bx_school: string;
     bx_orvell: string;
@@ -77,7 +77,7 @@ declare global {
     setFileServer(label: string): void;
     /** Sets `box_server` to the server with this host label. */
     setBoxServer(label: string): void;
-    /** The address of the file service that has a file. The beginning of the file's name tells which one that is. */
+    /** The address of the file service that has this file. `fsMap` finds it by the beginning of the file's name. */
     getFileServer(file?: string): string;
     /** Opens the list of accounts; with "login" the sign-in page, with any other word the page that logs out. */
     cmnLogOut(kind?: string): void;

@@ -9,7 +9,8 @@ const needsHomeScreen = !WEB && !isSupported && (navigator as { standalone?: boo
 /** The storage key of the person's answer to whether notifications are wanted: "yes" or "no". */
 const answerKey = 'alerts';
 /**
- * The account and word of the notification that opened the app. It is read at once: the shell soon changes the address.
+ * The account and the module of the notification that opened the app, "account=12&word=chat". They are read at once,
+ * because the shell soon changes the page's address.
  */
 const tappedNotification = location.hash.slice(1);
 
@@ -61,8 +62,8 @@ export const alerts = {
     return isSupported && Notification.permission === 'granted' && storage.get(answerKey) === 'yes';
   },
   /**
-   * Turns notifications on or off, and returns whether that worked. Call it from a tap: otherwise the browser doesn't
-   * ask for its own permission.
+   * Turns notifications on or off, and returns whether that worked. Call it from a tap: browsers ask for their own
+   * permission only then.
    */
   async answer(wanted: boolean) {
     storage.set(answerKey, 'no');

@@ -22,7 +22,7 @@ async function fetchSigned(url: string, publicKey: string, onProgress: (fraction
     throw error instanceof ErrorAnswer ? new ArchiveError('The download failed.') : error;
   });
   const zip = new Uint8Array(await data.arrayBuffer());
-  // The parts are deleted after the check: if the connection breaks before, the next try needn't download them again.
+  // The parts stay until the check is over: if it loses the connection, the next try needn't download them again.
   const isGood = await isSigned(zip, url, publicKey);
   await remove(folder).catch(() => {});
   if (isGood) return zip;
@@ -115,7 +115,7 @@ const windowLock = 'orvellium.window';
  * may still load files of an old version.
  */
 export async function removeOldVersions() {
-  // A lock is held until the promise settles that its callback returns. This one never does.
+  // A lock is held until the promise settles that its callback returns. This promise never does.
   const untilWindowCloses = new Promise<never>(() => {});
   await new Promise<void>(done => {
     void navigator.locks.request(windowLock, { mode: 'shared' }, () => {

@@ -20,7 +20,7 @@ const extensions: Record<string, string> = {
   '3gpp': '3gp',
   quicktime: 'mov',
 };
-/** Adds an extension to a file name without one. Phones have such documents, and other devices could not open them. */
+/** Adds an extension to a file name without one, as some documents on phones have. Other devices couldn't open them. */
 export function withExtension(file: File) {
   const { name, type } = file;
   const lastWord = type.split(/[/.]/).pop()!;
@@ -56,7 +56,9 @@ export async function cameraStream(wanted: MediaStreamConstraints) {
   return isPhone ? undefined : navigator.mediaDevices?.getUserMedia(wanted).catch(() => undefined);
 }
 
-/** Shows what the camera sees, and a button that calls `take`. Returns the result of `take`, undefined after "Cancel". */
+/**
+ * Shows what the camera sees, and a button that calls `take`. Returns the result of `take`, undefined after "Cancel".
+ */
 export async function showCamera<T>(
   stream: MediaStream,
   buttonLabel: string,
@@ -85,7 +87,7 @@ export async function showCamera<T>(
   dialog.remove();
   return taken;
 }
-/** Takes a photo. Without a `cameraStream` the phone's camera app does that, or the person picks a picture. */
+/** Takes a photo. Without a `cameraStream` the phone's camera app takes it, or the person picks a picture. */
 export async function takePhoto(): Promise<Blob | undefined> {
   const stream = await cameraStream({ video: { facingMode: 'environment', width: 1280 } });
   if (!stream) return (await pickFiles({ accept: 'image/*', camera: true }))[0];

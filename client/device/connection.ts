@@ -1,12 +1,12 @@
 /**
  * Finds out whether the server can be reached, by asking it. The browser's events "online" and "offline" only say when
- * to ask: a machine without a network counts as offline there, although it may run the server itself.
+ * to ask: they call a computer without a network offline, although it may run the server itself.
  */
 export function createConnection(server: string) {
   const retryMs = 3000;
   const listeners: ((online: boolean) => void)[] = [];
   let online = true;
-  /** The question that is on its way. */
+  /** The request whose answer has not come yet. */
   let asking: Promise<boolean> | undefined;
   let retryTimer: ReturnType<typeof setTimeout> | undefined;
 

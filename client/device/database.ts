@@ -66,7 +66,7 @@ export function createDatabase(scriptAddress: string, onMoved: () => void) {
       if ('error' in data) job?.fail(new DatabaseError(data.error, data.statement));
       else job?.done(Object.assign(data.outcomes, { unstored: data.unstored }));
     };
-    // These jobs were waiting until this window has the database.
+    // The former worker has not answered these jobs, or there was none when they were sent.
     for (const { id, statements } of waiting.values()) worker.postMessage({ id, statements });
   }
 

@@ -32,7 +32,8 @@ const opening = (async () => {
   if (isMemoryOnly) return moveToMemory();
   await lockGranted;
   const pool = await sqlite.installOpfsSAHPoolVfs({ name: 'orvellium' });
-  // A new pool has six files, for the database and its journal. If the window was closed meanwhile, some are missing.
+  // A new pool has six files, for the database and its journal. If the window was closed while they
+  // were created, some are missing.
   await pool.reserveMinimumCapacity(6);
   database = new pool.OpfsSAHPoolDb('/orvellium1.db');
   // No other window uses the database, so SQLite can keep its cache from job to job.

@@ -83,7 +83,9 @@ export const push = {
     if (added.length) reopen();
   },
   unsubscribe(names: readonly string[]) {
-    if (names.filter(name => topics.delete(name)).length) reopen();
+    const removed = names.filter(name => topics.has(name));
+    for (const name of removed) topics.delete(name);
+    if (removed.length) reopen();
   },
   onMessage(listener: (word: PushWord) => void) {
     listeners.push(listener);

@@ -1,4 +1,4 @@
-/** Opens the system's share sheet. Where there is none, the files are saved instead. */
+/** Opens the system's share sheet. A browser without a share sheet saves the files instead. */
 export async function shareFiles(files: File[]) {
   if (navigator.canShare?.({ files })) {
     try {

@@ -15,7 +15,7 @@ export const isStudent = account.role === roles.student;
 export const isSchool = account.type === orgTypes.school;
 /**
  * "Meera Das, 7 B": a family with several children sees whose page is open. A coaching institute's student can be in
- * several courses, so there it is the name alone.
+ * several courses, so the name stands alone.
  */
 export function nameAndClass() {
   // The stored class is the newest: this page may have been open since before the student was promoted.

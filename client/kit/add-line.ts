@@ -16,29 +16,29 @@ interface AddLine {
   /** "Topic" gives "Add Topic". */
   what: string;
   rule?: Rule;
-  /** Further fields beside the name, as a class. */
-  extra?: readonly Field[];
+  /** Further fields beside the name, such as the level of a class. */
+  extraFields?: readonly Field[];
   /**
-   * Saves the name. The call gets `writtenIn`, so that a second try adds no second record. Answers undefined when the
-   * name was refused: then it stays in the line.
+   * Saves the name. The call gets `writtenIn`, so that a second try adds no second record. Returns undefined when the
+   * name was refused: the name then stays in the line.
    */
-  add(name: string, writtenIn: Written, extra: Record<string, string>): Promise<unknown>;
+  add(name: string, writtenIn: Written, extraValues: Record<string, string>): Promise<unknown>;
 }
 
-export function createAddLine({ what, rule = nameRule, extra = [], add }: AddLine) {
+export function createAddLine({ what, rule = nameRule, extraFields = [], add }: AddLine) {
   const label = `Add ${what}`;
-  const form = createForm([{ name: 'name', label, placeholder: label, rule }, ...extra]);
+  const form = createForm([{ name: 'name', label, placeholder: label, rule }, ...extraFields]);
   async function save(event: Event) {
     event.preventDefault();
     if (!form.isValid()) return;
     const sent = { ...form.values };
-    const { name = '', ...others }: Record<string, string> = form.read();
+    const { name = '', ...extraValues }: Record<string, string> = form.read();
     // `sent` tells the form what to remove: the person may be writing the next name already.
-    if (await add(name, form, others)) form.reset(sent);
+    if (await add(name, form, extraValues)) form.reset(sent);
   }
   return {
-    /** `place` is the id of the record to which the list belongs. */
-    begin: (place: string) => form.begin(`${what} of ${place}`),
+    /** `ownerId` is the id of the record to which the list belongs. */
+    begin: (ownerId: string) => form.begin(`${what} of ${ownerId}`),
     view: () => html`<form class="add-line" @submit=${save}>${form.fields()}
       <button class="tool" aria-label="Add">${icon('plus')}</button></form>`,
   };

@@ -50,7 +50,7 @@ export function mountCover(place: HTMLElement, goBack: () => unknown) {
 
 /** Running calls that the person waits for. Each has the function that ends the waiting, though not the call. */
 type Waits = Map<Promise<unknown>, () => void>;
-/** Answers the result of the work, or undefined when `stopAll` ended the waiting first. */
+/** Returns the result of the work, or undefined when `stopAll` ended the waiting first. */
 async function waitIn<T>(waits: Waits, work: Promise<T>): Promise<T | undefined> {
   let stop = () => {};
   const stopped = new Promise<undefined>(resolve => {
@@ -64,7 +64,7 @@ async function waitIn<T>(waits: Waits, work: Promise<T>): Promise<T | undefined>
   }
 }
 
-/** Stops waiting for all of this work. Answers whether there was any. */
+/** Stops waiting for all of this work. Returns whether there was any. */
 function stopAll(waits: Waits) {
   const stops = [...waits.values()];
   for (const stop of stops) stop();
@@ -73,7 +73,7 @@ function stopAll(waits: Waits) {
 
 /** Calls that load what the person is opening. */
 const opening: Waits = new Map();
-/** Called when the person goes back: gives up what is being opened. Answers false when nothing is being opened. */
+/** Called when the person goes back: gives up what is being opened. Returns false when nothing is being opened. */
 export function cancelOpening() {
   // After a save, lists are read again. Going back at that moment is meant to leave the screen, not to stop the lists.
   if (saving.size && isStored()) return false;
@@ -82,11 +82,11 @@ export function cancelOpening() {
 
 /** Saves that the person waits for. */
 const saving: Waits = new Map();
-/** One save can make several calls. This counts those that are running, and notes how the others ended. */
+/** One save can make several calls. Counts the running calls, and notes how earlier ones ended. */
 const progress = { openCalls: 0, oneWentWell: false, oneHadNoAnswer: false };
 /** Whether everything is saved, and only lists are still being read. */
 const isStored = () => progress.oneWentWell && !progress.openCalls;
-/** Waits for a save, which can be several calls. Answers undefined when the person leaves before it has ended. */
+/** Waits for a save, which can be several calls. Returns undefined when the person leaves before it has ended. */
 export function trackSave<T>(work: Promise<T>) {
   if (!saving.size) progress.oneWentWell = false;
   return waitIn(saving, work);
@@ -97,7 +97,7 @@ export const lastSaveHadNoAnswer = () => progress.oneHadNoAnswer;
 const questionDelayMs = 500;
 /**
  * Called when somebody wants to leave the screen: waits until everything is saved. When that takes long, `askToLeave`
- * asks whether to leave at once, and gets a promise that resolves when the saves have ended. Answers "over" when they
+ * asks whether to leave at once, and gets a promise that resolves when the saves have ended. Returns "over" when they
  * have ended, "left" when the person does not wait, and "stays" when the person remains on the screen.
  */
 export async function waitForSaves(
@@ -129,7 +129,7 @@ export async function waitForSaves(
 const abandonedSaves = new Set<Promise<unknown>>();
 /** Whether a save of the screen on view is still running. */
 export const isSaving = () => saving.size > 0 && !isStored();
-/** Waits for the saves whose screens the person has left. Answers whether there were any, and all went well. */
+/** Waits for the saves whose screens the person has left. Returns whether there were any, and all went well. */
 export async function abandonedSavesSucceeded() {
   await drawn();
   const outcomes = await Promise.allSettled(abandonedSaves);
@@ -162,7 +162,7 @@ export function inBackground<T>(work: () => T): T {
   }
 }
 
-/** Answers the reply of a call. After a failure it answers undefined, and the person has been told why. */
+/** Returns the reply of a call. After a failure it returns undefined, and the person has been told why. */
 export async function ask<T>(call: Promise<T>, givenOptions: AskOptions = {}): Promise<T | undefined> {
   const options = isBackgroundWork ? { quiet: true } : givenOptions;
   const isSave = saves(call);
@@ -205,7 +205,9 @@ export async function ask<T>(call: Promise<T>, givenOptions: AskOptions = {}): P
 const codesWithReason: readonly number[] = [commonCodes.notAllowed, commonCodes.withReason];
 export const refusalInWords = ({ code, message: reason }: Refused) =>
   reason && codesWithReason.includes(code) ? reason : message(code);
-/** The shell already shows that there is no connection. Nobody needs a message after cancelling a call or tapping twice. */
+/**
+ * The shell already shows that there is no connection. Nobody needs a message after cancelling a call or tapping twice.
+ */
 const isAlreadyTold = ({ reason }: CallError) => ['offline', 'cancelled', 'repeated'].includes(reason);
 function explain(error: unknown, { quiet, onErrorCode }: AskOptions) {
   if (error instanceof Refused) {

@@ -17,8 +17,8 @@ import { icon } from './icons.ts';
 
 export interface ShowOptions {
   /**
-   * For messages and posts: pictures, videos and recordings are shown right there, and files that come into view are
-   * downloaded without a tap. Without this option every file is a row, and a tap downloads and opens it.
+   * For messages and posts: pictures, videos and recordings are shown within the message, and files that come into view
+   * are downloaded without a tap. Without this option every file is a row, and a tap downloads and opens it.
    */
   inPlace?: boolean;
   /** Further buttons at the end of a file's row. */
@@ -96,14 +96,15 @@ function grid(pictures: readonly Received[]) {
     unfolded.groups = new Set([...unfolded.groups, group]);
   };
   let start = 0;
-  // Of more than four pictures, the first group has four. While the others are folded, a button covers its last picture.
+  // Of more than four pictures, the first group has four. While the others are folded, a button covers its last
+  // picture.
   return groupSizes(pictures.length, group)
     .slice(0, isFolded ? 1 : undefined)
     .map(size => {
       const shown = pictures.slice(start, start + size);
       start += size;
       return html`<ul class="pictures of${size}">${repeat(shown, idOf, (one, index) =>
-        isFolded && index === 3
+        isFolded && index === shown.length - 1
           ? html`<li ${watch(one)}>${picture(one, pictures)}
               <button class="rest" @click=${unfold}>+${pictures.length - 4} more</button></li>`
           : html`<li ${watch(one)}>${picture(one, pictures)}${transferButton(one)}</li>`,

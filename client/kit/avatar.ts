@@ -13,7 +13,10 @@ const initials = (name: string) =>
 
 /** Hues that people can tell from each other. */
 const hues = [65, 155, 305, 262, 215, 350];
-/** The style that colours an element of the class "tone". The same name has the same hue everywhere. */
+/**
+ * The style that colours an element of the class "tone". A name always has the same hue, which is calculated
+ * from its letters.
+ */
 export function hueOf(name: string) {
   let sum = 0;
   for (const sign of name.trim().toLowerCase()) sum = (sum * 138 + sign.codePointAt(0)!) % 1009;

@@ -30,9 +30,10 @@ export async function prepareTables(tables: readonly Table[], nextStatements: re
   ]);
   const missing = tables.flatMap(({ name, definitions }, index) => {
     const known = new Set(outcomes[tables.length + index]?.rows.map(column => column.name));
-    return Object.entries(definitions).flatMap(([column, definition]) =>
-      known.has(column) || !known.size ? [] : [{ sql: `ALTER TABLE ${name} ADD COLUMN ${definition}` }],
-    );
+    // A page without a shell has no database, so it knows no columns.
+    if (!known.size) return [];
+    const missingColumns = Object.entries(definitions).filter(([column]) => !known.has(column));
+    return missingColumns.map(([, definition]) => ({ sql: `ALTER TABLE ${name} ADD COLUMN ${definition}` }));
   });
   if (missing.length || nextStatements.length) await sql([...missing, ...nextStatements]);
 }

@@ -1,4 +1,4 @@
-/** The box in which people write a text and attach files, for messages, notices, posts, homework and all others. */
+/** The box in which people write a text and attach files, for messages, notices, posts, homework and so on. */
 import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { type Attachment, toStoredList } from '../../contract/attachments.ts';
@@ -65,12 +65,12 @@ export interface Composer {
   readonly isUploading: boolean;
   /** The uploaded files. */
   readonly files: readonly Attachment[];
-  /** Does what the button of this source does. Answers the last file in the composer. */
+  /** Does what the button of this source does. Returns the last file in the composer. */
   attach(source: Source): Promise<Attachment | undefined>;
   /** Starts failed uploads again. */
   retry(): void;
   /**
-   * Waits until all files are uploaded, and answers whether text and files can be sent. If not, the person has been
+   * Waits until all files are uploaded, and returns whether text and files can be sent. If not, the person has been
    * told why. `areFieldsValid` checks the other fields of the screen, before the waiting begins.
    */
   isReady(areFieldsValid?: () => boolean): Promise<boolean>;
@@ -111,8 +111,10 @@ export function createComposer(settings: ComposerSettings): Composer {
     hasUnsentChanges = true;
     return item;
   };
+  /** Whether the record of `saved` has the file. That record is saved after every change. */
+  const isInSavedRecord = ({ state }: Outgoing) => !!saved && state === 'sent';
   /** Whether a stored record has the file, so that the server must keep it when the person removes it here. */
-  const belongsToRecord = ({ stored, state }: Outgoing) => stored || (!!saved && state === 'sent');
+  const belongsToRecord = (item: Outgoing) => item.stored || isInSavedRecord(item);
   function remove(item: Outgoing) {
     state.items = state.items.filter(one => one !== item);
     if (!belongsToRecord(item)) forget(item);
@@ -125,7 +127,7 @@ export function createComposer(settings: ComposerSettings): Composer {
     hasUnsentChanges = true;
     saved?.onChange();
     if (!draft) return;
-    const files = itemsInOrder().filter(item => (item.path || item.stored) && !(saved && item.state === 'sent'));
+    const files = itemsInOrder().filter(item => (item.path || item.stored) && !isInSavedRecord(item));
     writeDraft(draft, state.text);
     writeDraft(filesDraft, files.length ? JSON.stringify(files.map(toDraft)) : '');
   }

@@ -72,7 +72,7 @@ export function fullTime(time: Date) {
  * day of the institute goes by `schoolDay`.
  */
 export const dayHere = () => clockText(serverNow()).slice(0, 10);
-/** Today's date "YYYY-MM-DD" in India, where the institutes are. The server goes by it as well. */
+/** Today's date "YYYY-MM-DD" in India, where the institutes are. The server uses the same date. */
 export const schoolDay = () => serverText(serverNow()).slice(0, 10);
 
 /** Created on first use, because the browser needs as long for its first `Intl` format as for drawing a page. */

@@ -36,7 +36,7 @@ async function clickAside(event: Event) {
   if (await goBackTo(list)) {
     await drawn();
     control.click();
-    // The list keeps its place until what the click opens is there, which may take a while.
+    // The list keeps its place until the clicked record has opened, but no longer than two seconds.
     for (let waited = 0; isOnTop(list) && waited < 20; waited++) await wait(100);
   }
   room.heldList = undefined;
@@ -52,8 +52,10 @@ function saveByKey(event: KeyboardEvent) {
   const target = event.target as HTMLElement;
   const hasCtrl = event.ctrlKey || event.metaKey;
   const isField = target.matches('.score-table input, .form input, .screen :is([role=checkbox], [role=radio])');
-  const isEnter = event.key === 'Enter' && (hasCtrl || (isField && !target.matches('form input')));
-  if (event.repeat || !(isEnter || (hasCtrl && event.key.toLowerCase() === 's'))) return;
+  const isSavedByBrowser = target.matches('form input');
+  const isEnter = event.key === 'Enter' && (hasCtrl || (isField && !isSavedByBrowser));
+  const isCtrlS = hasCtrl && event.key.toLowerCase() === 's';
+  if (event.repeat || !(isEnter || isCtrlS)) return;
   event.preventDefault();
   if (document.querySelector('.layer')) return;
   const button = mainButton();
@@ -69,7 +71,7 @@ const steps: Record<string, [number, number]> = {
   ArrowRight: [0, 1],
   Enter: [1, 0],
 };
-/** Answers whether the key has moved the focus. */
+/** Returns whether the key has moved the focus. */
 function moveInTable(event: KeyboardEvent) {
   const target = event.target as HTMLElement;
   const [down, right] = steps[event.key] ?? [0, 0];
@@ -86,9 +88,9 @@ function moveInTable(event: KeyboardEvent) {
     if (!isAllSelected && !isAtEnd) return false;
   }
   const row = cell.parentElement as HTMLTableRowElement;
-  const next = (row.parentElement as HTMLTableSectionElement).rows[
-    row.sectionRowIndex + (event.shiftKey ? -down : down)
-  ];
+  const { rows } = row.parentElement as HTMLTableSectionElement;
+  const rowStep = event.shiftKey ? -down : down;
+  const next = rows[row.sectionRowIndex + rowStep];
   const control = next?.cells[cell.cellIndex + right]?.querySelector<HTMLElement>('input, button, a');
   if (!control) return false;
   event.preventDefault();
@@ -96,7 +98,9 @@ function moveInTable(event: KeyboardEvent) {
   return true;
 }
 
-/** Links that do nothing while the page is a small frame beside another module, because they would replace that module. */
+/**
+ * Links that do nothing while the page is a small frame beside another module, because they would replace that module.
+ */
 const farLinks = '.by .page, .by b, .banner';
 function stopFarLinks(event: Event) {
   if (!document.body.matches('.miniLayout') || !(event.target as Element).closest(farLinks)) return;
@@ -119,7 +123,7 @@ window.addEventListener('keydown', event => {
 });
 new ResizeObserver(() => {
   const width = app.clientWidth;
-  // From the same width on, wide.css styles the page for wide windows.
+  // The style sheet wide.css uses the same width.
   room.hasMenu = matchMedia('(min-width: 40rem)').matches;
   room.isWide = room.hasMenu && width >= widths.table;
   room.fitsTwo = width >= widths.twoScreens;

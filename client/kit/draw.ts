@@ -5,7 +5,7 @@ type View = () => TemplateResult | undefined;
 const mounted: { view: View; place: HTMLElement }[] = [];
 /** A drawing is planned after the running task. */
 let isDue = false;
-/** Resolve the promises of `drawn()`. */
+/** Functions that resolve the promises of `drawn()`. */
 let waiting: (() => void)[] = [];
 
 /** Draws a view into an element of the page, now and after every change of state. */
@@ -14,7 +14,10 @@ export function mount(place: HTMLElement, view: View) {
   drawNow();
 }
 
-/** A message arrives right after the running task. A timer can be late in hidden windows, and stands still in some tests. */
+/**
+ * A message arrives right after the running task. A timer can be late in hidden windows, and stands still in some
+ * tests.
+ */
 const afterTask = new MessageChannel();
 afterTask.port1.onmessage = drawNow;
 /** Draws the page after the running task. Several calls before that make one drawing. */

@@ -50,6 +50,8 @@ const input =
     aria-invalid=${!!problem} aria-describedby=${problem ?? nothing}>`;
 
 const checkChosen = (value: string, rule: Rule | undefined) => (rule?.least && !value ? texts.chooseOne : undefined);
+/** Returns this message if the rule refuses an empty field. */
+const checkEmpty = (rule: Rule | undefined, message: string) => (checkRule('', rule) ? message : undefined);
 /** Rules read a date as "dd/mm/yyyy". */
 const dateForRules = (date: string) => date.split('-').reverse().join('/');
 
@@ -63,7 +65,8 @@ const kinds = {
   password: { draw: input('password'), read: value => value },
   time: {
     draw: input('time'),
-    check: (value, rule) => (value ? checkRule(value, rule) : checkRule('', rule) && texts.empty),
+    check: (value, rule) => (value ? checkRule(value, rule) : checkEmpty(rule, texts.empty)),
+    // "?" is no time, so the rule returns its message.
     unreadableMessage: () => checkRule('?', time),
   },
   /** Held as "yyyy-mm-dd" and shown as the device writes dates. */
@@ -72,8 +75,8 @@ const kinds = {
     draw: control =>
       html`${input('date')(control)}${control.placeholder && html`<small>${control.placeholder}</small>`}`,
     check(value, rule) {
-      if (value) return isDay(value) ? checkRule(dateForRules(value), rule) : texts.noDate;
-      return checkRule('', rule) && texts.emptyDate;
+      if (!value) return checkEmpty(rule, texts.emptyDate);
+      return isDay(value) ? checkRule(dateForRules(value), rule) : texts.noDate;
     },
     unreadableMessage: () => texts.noDate,
   },

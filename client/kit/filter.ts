@@ -1,7 +1,7 @@
 /**
  * A select over a list, to show only some of its rows. "All" shows every row.
  *
- *   html`<div class="narrows">${filter('Class', classes, state.class, key => (state.class = key))}</div>`
+ *   html`<div class="narrows">${filterSelect('Class', classes, state.class, key => (state.class = key))}</div>`
  */
 import { html } from 'lit-html';
 import { select } from './select.ts';

@@ -60,7 +60,7 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
     get storedAs() {
       return storedAs;
     },
-    /** The device no longer stores the changes. What is stored stays. */
+    /** From now on changes are not stored. The stored draft stays. */
     stopStoring() {
       storedAs = '';
     },

@@ -28,7 +28,7 @@ interface FormScreen<Values> extends Partial<Screen> {
   /** Other forms on this screen, with buttons of their own. Leaving the screen asks about their unsaved changes too. */
   otherForms?: readonly Pick<Form<never>, 'isChanged' | 'isLostWithPage' | 'reset'>[];
   /**
-   * Answers undefined or false when the values were not saved: then they stay in the form. A call that adds a record is
+   * Returns undefined or false when the values were not saved: then they stay in the form. A call that adds a record is
    * given `written`, so that it adds the record once, however often it is sent.
    */
   save(values: Values, written: Written): Promise<unknown>;
@@ -36,7 +36,7 @@ interface FormScreen<Values> extends Partial<Screen> {
   buttonLabel?: string;
   /** The save can't be undone, so its button is red. */
   danger?: boolean;
-  /** Closes the screen after a save. Otherwise the form is emptied for the next record. */
+  /** Closes the screen after a save. Without this it stays open, for the next record or more changes. */
   closesAfterSave?: boolean | (() => boolean);
   /** The form shows a stored record, whose values stay in the fields after a save. */
   editsRecord?: boolean;
@@ -74,7 +74,7 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
     const screenToClose = screenOnTop();
     if (!(await trackSave(save(form.read(), form)))) {
       if (lastSaveHadNoAnswer()) form.markUnconfirmed();
-      // The person may have left before the answer came. Once it says that the changes are saved, their draft can go.
+      // The person may have left before the answer came. If that answer says that all is saved, the draft can go.
       if (editsRecord && (await abandonedSavesSucceeded())) form.markSaved(sent);
       return;
     }

@@ -57,7 +57,7 @@ const messageDelayMs = 200;
 let formCount = 0;
 /** For each draft, by its name: the function that empties the newest form with this draft after a save. */
 const emptyNewestForm = new Map<string, (saved: Entered) => void>();
-/** Tells the forms of this page apart from those of others, which are numbered in the same way. */
+/** Tells the forms of this page apart from those of other pages, which are numbered in the same way. */
 const pageId = crypto.randomUUID();
 
 export function createForm<const F extends readonly Field[]>(fields: F) {
@@ -195,7 +195,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
      */
     notes: (names: readonly Name[]) =>
       allFields.filter(({ name }) => names.includes(name as Name)).map(field => fieldNotes(stateOf(field))),
-    /** Puts the cursor into the first field, for a screen that was just opened to write there. */
+    /** Puts the cursor into the first field, for a screen that people open to write at once. */
     async focus() {
       await drawn();
       document.getElementById(idOf(allFields[0]!))?.focus();
@@ -234,7 +234,8 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     /** The names of the changed fields, "name,phone". Without any it is "none": the server reads "" as all fields. */
     changed: () => draft.changedNames().join() || 'none',
     /**
-     * What the changed fields held before. By this the server notices that somebody else has changed them meanwhile.
+     * What the changed fields held before. With these values the server notices that somebody else has changed them
+     * meanwhile.
      */
     seen: () => Object.values(draft.seen()),
     /**
@@ -267,8 +268,8 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     rememberSent() {
       const sent = { ...values };
       const name = draft.storedAs;
-      // The screen may have been opened again meanwhile, with a new form that shows the same draft: that one is
-      // emptied.
+      // The screen may have been opened again meanwhile, with a new form for the same draft. Then the new
+      // form is emptied.
       return () => (emptyNewestForm.get(name) ?? emptyAfter)(sent);
     },
     /**

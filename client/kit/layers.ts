@@ -63,7 +63,7 @@ interface QuestionOptions {
   /** Once this promise resolves, the question closes by itself, as if the person had chosen No. */
   closesAfter?: Promise<unknown>;
 }
-/** Asks a Yes/No question, and answers whether the person chose Yes. */
+/** Asks a Yes/No question, and returns whether the person chose Yes. */
 export function showConfirm(
   question = 'Are you sure ?',
   { about = '', danger = false, losesWork = false, closesAfter }: QuestionOptions = {},

@@ -54,7 +54,9 @@ export function createLinker(settings: Linker) {
   const state = store({
     rows: [] as readonly Linked[],
     search: '',
-    /** The keys of the rows that were moved since the search was typed. They are listed although it doesn't find them. */
+    /**
+     * The keys of the rows that were moved since the search was typed. They are listed although it doesn't find them.
+     */
     moved: [] as readonly string[],
   });
   /** Moves a row to the end of the other list. */

@@ -11,9 +11,13 @@ const addresses = new RegExp(String.raw`${web}|(?<![\p{L}\p{N}@/])(?:(${mail})|(
 
 /** Removes what ends a sentence, as a full stop, and a closing bracket that was opened before the address. */
 function withoutEnd(word: string) {
-  let unopened = word.split(')').length - word.split('(').length;
+  let unopenedBrackets = word.split(')').length - word.split('(').length;
   let end = word.length;
-  while (/[.,:;!?'’”…*\]}]/.test(word[end - 1]!) || (word[end - 1] === ')' && unopened-- > 0)) end--;
+  for (; end > 0; end--) {
+    const lastLetter = word[end - 1]!;
+    if (lastLetter === ')' && unopenedBrackets > 0) unopenedBrackets--;
+    else if (!/[.,:;!?'’”…*\]}]/.test(lastLetter)) break;
+  }
   return word.slice(0, end);
 }
 

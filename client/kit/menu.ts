@@ -2,7 +2,7 @@
 import type { Screen } from './screens.ts';
 import type { MenuEntry } from './side-menu.ts';
 
-/** Opens something as its entry in the menu does. Until the menu has loaded, it just opens it. */
+/** Opens something, and marks its entry in the menu once the menu has loaded. */
 let choose = (open: () => unknown) => open();
 
 export function startMenu(heading: string, home: Screen, entries: () => readonly MenuEntry[]) {

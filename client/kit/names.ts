@@ -31,7 +31,7 @@ interface Options<Row extends Named> {
   /** The id of the record that the names belong to, such as a class whose sections are listed. */
   ownerId?: string;
   rule?: Rule;
-  /** Further fields of the line that adds a name, such as the standard class that it stands for. */
+  /** Further fields of the line that adds a name, such as the level of a class. */
   extraFields?: readonly Field[];
   /** Saves a new name and resolves to its row. */
   add?(name: string, writtenIn: Written, extraValues: Record<string, string>): Promise<Row | undefined>;
@@ -81,7 +81,7 @@ export function createNames<Row extends Named>(options: Options<Row>) {
     createAddLine({
       what: rowKind,
       rule,
-      extra: extraFields,
+      extraFields,
       async add(name, writtenIn, extraValues) {
         const row = await add(name, writtenIn, extraValues);
         if (row) records.add(row);

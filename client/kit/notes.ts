@@ -1,7 +1,7 @@
 /**
  * A list of texts with their authors, newest first. A text that was just sent has the time "now".
  *
- *   notes('Previous Remarks', remarks.map(one => ({ title: one.author, text: one.text, time: one.time })))
+ *   noteList('Previous Remarks', remarks.map(one => ({ title: one.author, text: one.text, time: one.time })))
  */
 import './notes.css';
 import { html } from 'lit-html';

@@ -16,8 +16,8 @@ import { createReading } from './reading.ts';
 
 interface WantedPage extends PageRequest {
   /**
-   * The position of the first wanted row in the whole list, from 1. Some sources find the page by this, not by
-   * `anchor`.
+   * The position of the first wanted row in the whole list, from 1. Some sources find the page by `first`, not
+   * by `anchor`.
    */
   first: number;
 }
@@ -59,7 +59,7 @@ export function createPages<Row extends { id: string | number }, Counted extends
     if (reading.value) reading.value = { ...reading.value, ...values };
   };
 
-  /** Counts anew, and shows the page that begins at the row `first`; answers false when it could not be loaded. */
+  /** Counts anew, and shows the page that begins at the row `first`; returns false when it could not be loaded. */
   const refresh = (first = 1) =>
     reading.read(async () => {
       const read = () => source.page({ direction: 'first', anchor: noAnchor, first });
@@ -100,7 +100,7 @@ export function createPages<Row extends { id: string | number }, Counted extends
       return reading.value;
     },
     refresh,
-    /** Shows the first page, and answers whether the screen may open. When there are no records, the person is told. */
+    /** Shows the first page, and returns whether the screen may open. When there are no records, the person is told. */
     async open() {
       if (!(await refresh())) return false;
       const isEmpty = !reading.value?.total;

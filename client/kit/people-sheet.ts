@@ -84,7 +84,7 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
     (row.locked?.length === other?.locked?.length &&
       allBoxes.every(box => isTicked(row, box) === isTicked(other, box)));
   const changedRows = () =>
-    (state.rows ?? []).filter((row, at) => !isSame(row, savedRows[at]) || unconfirmed.has(row.id));
+    (state.rows ?? []).filter((row, index) => !isSame(row, savedRows[index]) || unconfirmed.has(row.id));
   function tappedBoxes(row: Row) {
     const savedRow = savedRowOf(row);
     const sent = unconfirmed.get(row.id);
@@ -191,9 +191,9 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
       const { rows } = state;
       const days = WEB && room.isWide ? Object.entries(earlierDays) : [];
       const headings = textColumns ? Object.keys(textColumns) : shown.map(box => boxes[box]);
-      function cellsOf(row: Row, at: number) {
+      function cellsOf(row: Row, rowIndex: number) {
         if (textColumns) return Object.values(textColumns).map(textOf => html`<td role="cell">${textOf(row)}</td>`);
-        return shown.map((box, column) => boxCell(row, box, at, column));
+        return shown.map((box, column) => boxCell(row, box, rowIndex, column));
       }
       if (!rows?.length) return noRowsYet('people', !!rows, whenEmpty);
       return html`${notice ? html`<p class="sheet-notice" role="status">${icon('alert')}${notice}</p>` : ''}
@@ -201,8 +201,8 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
         <table class="people-sheet" role="table" @keydown=${textColumns ? undefined : moveFocus}>
           <thead role="rowgroup"><tr role="row"><th role="columnheader">Name</th>${days.map(([day]) => html`<th role="columnheader" class="earlier">${day}</th>`)}${headings.map(heading => html`<th role="columnheader">${heading}</th>`)}</tr></thead>
           <tbody role="rowgroup">${rows.map(
-            (row, at) => html`<tr role="row" class=${row.awayReason ? 'is-away' : ''}>
-              <th role="rowheader"><small>${at + 1}</small>${row.name}</th>${days.map(([, letterOf]) => html`<td role="cell" class="earlier ${letterOf(row)}">${letterOf(row)}</td>`)}${cellsOf(row, at)}</tr>`,
+            (row, rowIndex) => html`<tr role="row" class=${row.awayReason ? 'is-away' : ''}>
+              <th role="rowheader"><small>${rowIndex + 1}</small>${row.name}</th>${days.map(([, letterOf]) => html`<td role="cell" class="earlier ${letterOf(row)}">${letterOf(row)}</td>`)}${cellsOf(row, rowIndex)}</tr>`,
           )}</tbody></table>`;
     },
   };

@@ -1,6 +1,6 @@
 /**
- * A value that a screen reads from the server and shows. While it is read again, the old value stays on view, and it stays
- * when that fails. When two readings overlap, the one that began last counts.
+ * A value that a screen reads from the server and shows. While it is read again, the old value stays on view, and it
+ * stays when that fails. When two readings overlap, the one that began last counts.
  *
  * Every save, even a failed one, and every new day make all values old. An old value is read again as soon as it is on
  * view, so no screen has to know what its saves change on other screens.
@@ -17,7 +17,7 @@ import { blankRows } from './blank.ts';
 import { isDrawing, redraw, store } from './draw.ts';
 import { notLoaded } from './no-rows.ts';
 
-/** Answers undefined when the value could not be read; the person has been told why. */
+/** Returns undefined when the value could not be read; the person has been told why. */
 type Source<Value> = () => Promise<Value | undefined>;
 
 export function createReading<Value>() {
@@ -27,7 +27,7 @@ export function createReading<Value>() {
   /** The value of `changesSoFar()` when the last reading began. Once that has grown, the value is old. */
   let changesWhenRead = 0;
 
-  /** Answers whether the value came. */
+  /** Returns whether the value came. */
   async function read(next = source) {
     source = next;
     const thisReading = ++newestReading;

@@ -26,7 +26,8 @@ export function recordTable<Row>(
     <tbody role="rowgroup">${rows.map(
       row =>
         html`<tr role="row" class=${isCrossedOut(row) ? 'struck' : ''}>${all.map(
-          ([name, cell], at) => html`<td role="cell" data-label=${at && name ? name : nothing}>${cell(row)}</td>`,
+          ([name, cell], column) =>
+            html`<td role="cell" data-label=${column > 0 && name ? name : nothing}>${cell(row)}</td>`,
         )}</tr>`,
     )}</tbody></table>`;
 }

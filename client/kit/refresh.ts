@@ -12,9 +12,9 @@ export interface RefreshOptions {
 }
 
 /**
- * Returns the function that starts a refresh. A refresh calls `fetchNews` until that answers false, which means that there
- * is no more news. When `fetchNews` answers undefined, its call has failed, and it is tried again after longer and longer
- * pauses. It never runs twice at the same time: a refresh that starts meanwhile waits for its end.
+ * Returns the function that starts a refresh. A refresh calls `fetchNews` until that returns false, which means that
+ * there is no more news. When `fetchNews` returns undefined, its call has failed, and it is tried again after longer
+ * and longer pauses. It never runs twice at the same time: a refresh that starts meanwhile waits for its end.
  */
 export function createRefresher(
   fetchNews: () => Promise<boolean | undefined>,

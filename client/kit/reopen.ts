@@ -2,7 +2,8 @@
 import { isOnTop, screenOnTop } from './screens.ts';
 
 /**
- * For the `reopen` of the list's screen: as a tap on that row, if it is still there and nobody has gone on meanwhile.
+ * Returns a function for the `reopen` of the list's screen. It opens the row as a tap does, unless the row is gone or
+ * the person has opened something else meanwhile.
  */
 export const rowOpener =
   <Row extends { id: string | number }>(

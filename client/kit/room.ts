@@ -1,6 +1,6 @@
 /**
- * What a page can do in a window that is wider than a phone. Only the web edition fills it, in `desk.ts`. Check `WEB` before
- * you read it: then the code behind the check is left out of the pages for phones.
+ * What a page can do in a window that is wider than a phone. Only the web edition fills it, in `desk.ts`. Check `WEB`
+ * before you read it: then the code behind the check is left out of the pages for phones.
  */
 import type { TemplateResult } from 'lit-html';
 import { store } from './draw.ts';

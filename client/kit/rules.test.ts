@@ -7,7 +7,7 @@ Object.assign(globalThis, { window: { parent: {} } });
 const { checkRule } = await import('./rules.ts');
 const { convertMM, convertMMM, dateDiff, formatDateForJsp, isValidDate, schoolDay } = await import('./dates.ts');
 
-const before = '01/01/2019';
+const pastDay = '01/01/2019';
 const today = schoolDay().split('-').reverse().join('/');
 
 test('a value that breaks a rule gets the message for the first thing that is wrong with it', () => {
@@ -39,9 +39,9 @@ test('a value that breaks a rule gets the message for the first thing that is wr
     [{ format: 'day', least: 1 }, '2019-05-12', 'Only DD/MM/YYYY format allowed'],
     [{ format: 'day', least: 1 }, '12-May-2019'],
     [past, today, 'Only past date allowed'],
-    [past, before],
+    [past, pastDay],
     [{ format: 'notPast', least: 1 }, today],
-    [{ format: 'future', least: 1 }, before, 'Only future date allowed'],
+    [{ format: 'future', least: 1 }, pastDay, 'Only future date allowed'],
     [{ format: 'bloodGroup', least: 0 }, 'ab+', 'Only a blood group such as AB+ allowed'],
     ...['hill.school/maps?q=1', 'https://maps.example.org/x', ''].map((typed): [Rule, string] => [webPage(), typed]),
     ...['@greenfield', 'Hill School https://maps.example.org/x', 'office@hill.school', 'ftp://x.y/z'].map(

@@ -6,10 +6,10 @@ import { convertMM, isToday, isValidDate, isValidDateFormat } from './dates.ts';
 import { texts } from './messages.ts';
 
 /**
- * For each format of a rule: the pattern of right values, and the message for wrong ones. An empty value is right unless
- * the format has `emptyFails`.
+ * For each format of a rule: the pattern of right values, and the message for wrong ones. An empty value is right
+ * unless the format has `emptyFails`.
  */
-const types: Record<string, { pattern: { test(text: string): boolean }; text: string; emptyFails?: true }> = {
+const textFormats: Record<string, { pattern: { test(text: string): boolean }; text: string; emptyFails?: true }> = {
   lettersAndDigits: { pattern: /^[a-z0-9]+( [a-z0-9]+)*$/i, text: texts.onlyLettersAndDigits },
   money: { pattern: /^[0-9]+(\.[0-9]{1,2})?$/, text: 'Only numbers with up to two decimals allowed' },
   name: { pattern: { test: isName }, text: texts.onlyLetters },
@@ -27,8 +27,10 @@ const types: Record<string, { pattern: { test(text: string): boolean }; text: st
   coordinates: { pattern: /-?[0-9]+[.]{0,1}[0-9]*/, text: 'Invalid coordinates', emptyFails: true },
   bloodGroup: { pattern: /^(A|B|AB|O)[+-]$/, text: 'Only a blood group such as AB+ allowed', emptyFails: true },
 };
-/** For each format of a date, `sides` lists what is allowed: -1 for days before today, 0 for today, 1 for later days. */
-const dates: Record<string, { sides: number[]; text: string }> = {
+/**
+ * For each format of a date, `sides` lists what is allowed: -1 for days before today, 0 for today, 1 for later days.
+ */
+const dateFormats: Record<string, { sides: number[]; text: string }> = {
   past: { sides: [-1], text: texts.onlyPast },
   today: { sides: [0], text: texts.onlyToday },
   future: { sides: [1], text: texts.onlyFuture },
@@ -43,11 +45,12 @@ const characterClasses: [letter: string, RegExp, name: string][] = [
   ['@', /[#?!@$%^&*-]/, 'Special-Symbol'],
 ];
 
-function checkDate(value: string, type: string) {
+function checkDate(value: string, format: string) {
+  // Only "17-Apr-2018" has 11 characters.
   const date = value.length === 11 ? convertMM(value) : value;
   if (!isValidDateFormat(date)) return texts.noDateFormat;
   if (!isValidDate(date)) return texts.noDate;
-  const { sides, text } = dates[type]!;
+  const { sides, text } = dateFormats[format]!;
   return sides.includes(isToday(date)) ? undefined : text;
 }
 /** `letters` are those of `characterClasses`, "1aA". One line of the value must have all these characters. */
@@ -68,9 +71,10 @@ export function checkRule(value: string, rule: Rule | undefined): string | undef
   if (least === 1 && !value.trim()) return texts.empty;
   if (value.length < least) return texts.tooShort + least;
   if (value.length > most) return texts.tooLong + most;
-  const dateProblem = format in dates ? checkDate(value, format) : undefined;
+  const dateProblem = format in dateFormats ? checkDate(value, format) : undefined;
   if (dateProblem) return dateProblem;
-  const type = types[format];
-  if (type && (value || type.emptyFails) && !type.pattern.test(value)) return type.text;
+  const textFormat = textFormats[format];
+  const isChecked = value || textFormat?.emptyFails;
+  if (textFormat && isChecked && !textFormat.pattern.test(value)) return textFormat.text;
   return mustContain && checkCharacters(value, mustContain);
 }

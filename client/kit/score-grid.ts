@@ -44,24 +44,27 @@ export function createScoreGrid(onChange = () => {}) {
     await drawn();
     const row = document.querySelector('.score-list [aria-current]');
     row?.scrollIntoView({ block: 'nearest' });
-    // With a keyboard, the focus moves along to the row. Who taps the keypad keeps the focus there.
+    // With a keyboard, the focus moves along to the row. After a tap on the keypad it stays on the keypad.
     if (document.activeElement?.closest('.score-list')) row?.querySelector('button')?.focus({ preventScroll: true });
   }
   const move = (by: 1 | -1) => {
     const activeIndex = rows().findIndex(({ id }) => id === state.activeId);
     const next = rows()[Math.max(0, activeIndex) + by];
     if (next) return choose(next.id);
-    // "Down" on the last person ends the number: the next digit begins a new one. "Up" on the first person does nothing.
+    // "Down" on the last person ends the number: the next digit begins a new one. "Up" on the first person does
+    // nothing.
     return by > 0 ? choose(state.activeId) : undefined;
   };
 
   function typeDigit(digit: string, maximum: number, movesOnAbove = maximum) {
     const { cells, absent } = activeRow()!;
-    const value = Number((state.beginsNumber || absent ? '' : cells[0]) + digit);
+    const earlierDigits = state.beginsNumber || absent ? '' : cells[0];
+    const value = Number(earlierDigits + digit);
     if (value > maximum) return say(`Maximum marks is ${maximum}`);
     change({ cells: [String(value)], absent: false });
     state.beginsNumber = false;
-    return value === 0 || value * 10 > movesOnAbove ? move(1) : undefined;
+    const takesNoMoreDigits = value === 0 || value * 10 > movesOnAbove;
+    return takesNoMoreDigits ? move(1) : undefined;
   }
   function rate(area: number, rating: string) {
     const { cells } = activeRow()!;
@@ -127,7 +130,7 @@ export function createScoreGrid(onChange = () => {}) {
     state,
     fill(rows: readonly ScoreRow[]) {
       Object.assign(state, { rows, activeId: '', beginsNumber: true, isPadOpen: false });
-      // Without the keypad, "Save" moves from the heading to the foot. If it had the focus, the heading gets that.
+      // Without the keypad, "Save" moves from the heading to the foot. If "Save" had the focus, the heading gets it.
       void focusHeading();
     },
     close,
@@ -153,9 +156,9 @@ export function createScoreGrid(onChange = () => {}) {
               html`<th role="columnheader" aria-label=${column}>${columns.length > 1 ? column.slice(0, 2).toUpperCase() : column}</th>`,
           )}</tr></thead>
           <tbody role="rowgroup">${rows().map(
-            (row, at) => html`<tr role="row" class=${row.absent ? 'is-away' : ''} @click=${() => tap(row, pad)}
+            (row, rowIndex) => html`<tr role="row" class=${row.absent ? 'is-away' : ''} @click=${() => tap(row, pad)}
               aria-current=${row.id === state.activeId ? 'true' : nothing}>
-              <th role="rowheader"><button tabindex=${row === tabStop ? 0 : -1}><small>${at + 1}</small>${row.name}</button></th>${row.cells.map(
+              <th role="rowheader"><button tabindex=${row === tabStop ? 0 : -1}><small>${rowIndex + 1}</small>${row.name}</button></th>${row.cells.map(
                 (_, column) => html`<td role="cell"><span>${scoreText(row, column)}</span></td>`,
               )}</tr>`,
           )}</tbody></table></div>

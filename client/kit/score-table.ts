@@ -20,7 +20,7 @@ function cellOf(row: ScoreRow, column: number, { pad, columns, write }: ScoreTab
   if (typeof pad === 'string')
     return html`<input readonly aria-label="${columns[column]}, ${row.name}" .value=${shown} @focus=${() => say(pad)}>`;
   const writeScore = (value: string) =>
-    write(row, { cells: row.cells.map((cell, at) => (at === column ? value : cell)), absent: false });
+    write(row, { cells: row.cells.map((cell, index) => (index === column ? value : cell)), absent: false });
   // A grade can have several letters. Half of it is no score, but gets no message while the person types.
   const checkWhileTyping = ({ target }: Event) => {
     const input = target as HTMLInputElement;
@@ -49,8 +49,8 @@ export const scoreTable = (sheet: ScoreTable) => html`<div class="score-table"><
     <thead><tr><th scope="col">Name</th>${sheet.columns.map(column => html`<th scope="col">${column}</th>`)}
       ${sheet.sideColumns.map(({ name, open }) => html`<th scope="col" class="beside"><button @click=${open}>${name}</button></th>`)}</tr></thead>
     <tbody>${sheet.rows.map(
-      (row, at) => html`<tr class=${row.absent ? 'is-away' : ''}>
-        <th scope="row"><small>${at + 1}</small>${row.name}</th>
+      (row, rowIndex) => html`<tr class=${row.absent ? 'is-away' : ''}>
+        <th scope="row"><small>${rowIndex + 1}</small>${row.name}</th>
         ${sheet.columns.map((_, column) => html`<td>${cellOf(row, column, sheet)}</td>`)}
         ${sheet.sideColumns.map(({ cell }) => html`<td class="beside">${cell(row.id)}</td>`)}</tr>`,
     )}</tbody></table></div>

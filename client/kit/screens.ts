@@ -98,7 +98,7 @@ if (WEB) {
 }
 
 /**
- * Closes the screen on top, once its saves have ended and if `mayLeave` agrees. Answers false when there is no screen
+ * Closes the screen on top, once its saves have ended and if `mayLeave` agrees. Returns false when there is no screen
  * to go back to.
  */
 export async function goBack(): Promise<boolean> {
@@ -121,7 +121,7 @@ export async function goBack(): Promise<boolean> {
 }
 
 /**
- * Goes back until `screen` is on top. Answers false when the person stays on a screen over it, as with unsaved changes.
+ * Goes back until `screen` is on top. Returns false when the person stays on a screen over it, as with unsaved changes.
  */
 export async function goBackTo(screen: Screen) {
   while (!isOnTop(screen)) {
@@ -133,7 +133,7 @@ export async function goBackTo(screen: Screen) {
 }
 
 /**
- * Closes a screen whose work is done, and whatever lies over it. Answers false when the screen was closed already: the
+ * Closes a screen whose work is done, and whatever lies over it. Returns false when the screen was closed already: the
  * person can go back while something is being saved.
  */
 export async function closeScreen(screen: Screen): Promise<boolean> {
@@ -150,7 +150,7 @@ export async function closeScreen(screen: Screen): Promise<boolean> {
   return true;
 }
 
-/** For the `mayLeave` of a screen: asks before unsaved changes are lost, and answers whether the person leaves. */
+/** For the `mayLeave` of a screen: asks before unsaved changes are lost, and returns whether the person leaves. */
 export async function leaveUnsaved(
   isChanged: () => boolean,
   question = 'Leave without saving ?',

@@ -1,7 +1,7 @@
 /**
  * A field to choose one of several options from the device's own list.
  *
- *   select({ label: 'Class', options: optionsOf(classes), chosen: state.class, emptyLabel: 'All', choose: id => show(id) })
+ *   select({ label: 'Class', options: optionsOf(classes), chosen: state.class, emptyLabel: 'All', choose: show })
  */
 import { html, nothing } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';

@@ -10,7 +10,7 @@ export function createServerClock(steady = () => performance.now(), device = () 
   let timeWhenSet = device();
   let steadyWhenSet = steady();
   let deviceWhenSet = device();
-  let isHeard = false;
+  let hasHeard = false;
   // People can't change the steady clock, but some phones stop it while they sleep. `hasStrayed` notices that, too.
   const now = () => timeWhenSet + steady() - steadyWhenSet;
   const set = (time: number) => {
@@ -21,17 +21,20 @@ export function createServerClock(steady = () => performance.now(), device = () 
   return {
     now,
     set,
-    /** Takes over the time that the server told in a call, which `took` so many milliseconds. */
-    hear(text: string, took = 0) {
-      const told = serverTime(text).getTime();
-      // The true time lies up to 999 ms and the length of the call after `told`. Within that range the clock stays as
-      // it is.
-      set(isHeard ? Math.min(Math.max(now(), told), told + 999 + took) : told);
-      isHeard = true;
+    /** Takes over the time from a reply of the server. `callMs` says how long the call took. */
+    hear(text: string, callMs = 0) {
+      const earliest = serverTime(text).getTime();
+      // The server leaves out the milliseconds, and the reply was on its way for a part of the call.
+      const latest = earliest + 999 + callMs;
+      const nearestPossible = Math.min(Math.max(now(), earliest), latest);
+      set(hasHeard ? nearestPossible : earliest);
+      hasHeard = true;
     },
     /** Whether the phone has slept or its clock was changed, so that the server must tell its time again. */
     get hasStrayed() {
-      return Math.abs(steady() - steadyWhenSet - (device() - deviceWhenSet)) > 1500;
+      const steadyMs = steady() - steadyWhenSet;
+      const deviceMs = device() - deviceWhenSet;
+      return Math.abs(steadyMs - deviceMs) > 1500;
     },
   };
 }

@@ -4,7 +4,7 @@ import { mount, store } from './draw.ts';
 import { goBackTo, isOnTop, recordsOpen, type Screen, screenOnTop } from './screens.ts';
 
 export interface MenuEntry {
-  /** By this name the entry is found again after a reload. */
+  /** The name by which the entry is found again after a reload. */
   name: string;
   label: string;
   /** A small text under the label. */
@@ -50,7 +50,8 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
     }
   }
   /**
-   * Whether the entry is marked. After a screen was opened without the menu, the entry of the first screen stays marked.
+   * Whether the entry is marked. After a screen was opened without the menu, the entry of the first screen stays
+   * marked.
    */
   function isCurrent(path: string, { isShown }: MenuEntry) {
     const hasLeftHome = state.isOpening || !isOnTop(home);
@@ -67,13 +68,15 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
   const storageKey = `menu ${name}`;
   /** The entry and the records that were open before a reload. They are opened once the menu has the entry. */
   let [wantedEntry, ...records] = sessionStorage.getItem(storageKey)?.split('\n') ?? [];
-  /** Stores which entry and records are open. After a reload it first opens those of before. */
+  /** Stores which entry and records are open. After a reload it first opens again what was open before. */
   function keepPlace(all: readonly MenuEntry[]) {
     if (!isOnTop(home)) wantedEntry = '';
-    const found = wantedEntry
-      ? pathsOf(all).find(([path]) => path === wantedEntry)
-      : pathsOf(all).find(([path, entry]) => isCurrent(path, entry));
-    if (!wantedEntry) return sessionStorage.setItem(storageKey, [found?.[0] ?? '', ...recordsOpen()].join('\n'));
+    if (!wantedEntry) {
+      const [currentPath = ''] = pathsOf(all).find(([path, entry]) => isCurrent(path, entry)) ?? [];
+      sessionStorage.setItem(storageKey, [currentPath, ...recordsOpen()].join('\n'));
+      return;
+    }
+    const found = pathsOf(all).find(([path]) => path === wantedEntry);
     if (!found) return;
     wantedEntry = '';
     queueMicrotask(async () => {

@@ -56,7 +56,9 @@ export function noteViewChange() {
 let repeated = false;
 export const isRepeatedTap = () => repeated;
 
-/** The time of an event by the device's clock. A busy phone delivers an event late, so `Date.now()` alone is not enough. */
+/**
+ * The time of an event by the device's clock. A busy phone delivers an event late, so `Date.now()` alone is not enough.
+ */
 const momentOf = ({ timeStamp }: Event) => Date.now() - Math.max(0, performance.now() - timeStamp);
 
 const controlAt = (target: EventTarget | null) =>

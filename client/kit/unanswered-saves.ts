@@ -23,7 +23,7 @@ export function tellUnanswered(frame: string) {
   ];
   const message = lines.filter(Boolean).join(' ');
   if (message) say(message);
-  // If another page is on view, the message comes again on this one, where the person can open the screens.
+  // If another page is on view, the message comes again once the person opens this one, with the named screens.
   if (message && !isOnView()) void untilOnView().then(() => say(message));
   window.addEventListener('pagehide', () => {
     const titlesOf = (losesEntry: boolean) =>

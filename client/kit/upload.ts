@@ -21,7 +21,7 @@ export interface Upload {
   picked?(file: Attachment): unknown;
   /** The message when "Save" finds no uploaded file. */
   unready?: string;
-  /** Answers undefined when the file was refused: then it stays on view. */
+  /** Returns undefined when the file was refused: the file then stays on view. */
   save(file: Attachment, upload: Written): Promise<unknown>;
 }
 

@@ -7,7 +7,7 @@ import type { Outgoing } from './outgoing.ts';
 /** Whether a save is waiting for its files. Another tap on "Save" must not save a second time. */
 let isWaiting = false;
 
-/** Waits until all files are uploaded. Answers false when one has failed, or when the person has left the screen. */
+/** Waits until all files are uploaded. Returns false when one has failed, or when the person has left the screen. */
 export async function haveArrived(files: () => readonly Outgoing[]) {
   const hasFileIn = (state: Outgoing['state']) => files().some(file => file.state === state);
   const pleaseWait = 'Please wait. Upload in progress';

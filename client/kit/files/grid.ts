@@ -1,5 +1,5 @@
 /**
- * Divides the pictures of a message into groups, and answers the size of each. Up to four are one group; of more, the
+ * Divides the pictures of a message into groups, and returns the size of each. Up to four are one group; of more, the
  * first four are one, and groups of two to four follow, never two of the same size in a row.
  */
 export function groupSizes(count: number, seed: string): number[] {

@@ -105,7 +105,7 @@ export const toDraft = ({ group, id, name, size, duration, path, stored }: Outgo
   path,
   stored,
 });
-/** Goes on with a file of a draft. Answers false when the copy is gone from this device. */
+/** Goes on with a file of a draft. Returns false when the copy is gone from this device. */
 export async function restoreFile(file: Outgoing, kept: DraftFile, module: string) {
   Object.assign(file, kept);
   const data = await readMedia(kept.path);
@@ -150,7 +150,7 @@ export async function send(file: Outgoing, module: string, pauseMs = firstPauseM
     if (control.signal.aborted || file.removed) return;
     if (isFirstTry) say(error instanceof FileRefused ? error.message : 'Upload Failed. Please retry');
     if (!isConnectionLost(error)) return;
-    // A tap on "Retry" begins another upload, which gets a new `control`. Then this one must not try again.
+    // A tap on "Retry" begins another upload, which gets a new `control`. Then the stopped one must not try again.
     const isStillStopped = () => file.control === control && !file.removed;
     do {
       await wait(pauseMs);

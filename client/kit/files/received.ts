@@ -92,7 +92,8 @@ async function keepOnDevice(file: Attachment, data: Blob) {
   return local;
 }
 /**
- * The file lasts as long as the page. The web edition keeps no copies: the browser has what it fetched, until Log Out.
+ * Keeps a file only until the page closes. The web edition stores no copies, because the browser caches what it has
+ * fetched until Log Out.
  */
 const keepInMemory = async ({ name }: Attachment, data: Blob) =>
   new File([await data.arrayBuffer()], name, { type: data.type });
@@ -103,7 +104,8 @@ function canFetch({ state, needsTap }: Received, wanted: boolean) {
   return state === 'away' && !needsTap;
 }
 /**
- * Fetches the file. `wanted`: the person has asked for it and waits. Otherwise it comes because it is in view, or soon.
+ * Fetches the file. `wanted` says that the person has tapped it and waits. Files that are in view, or soon will be, are
+ * fetched without a tap.
  */
 export async function fetchFile(one: Received, { wanted = false } = {}) {
   if (!canFetch(one, wanted)) return;
@@ -141,7 +143,7 @@ export function fetchAhead(files: readonly Attachment[]) {
     void fetchFile(one);
   }
 }
-/** Shows a file for whose copy the device has no room. It lasts as long as the page. */
+/** Shows a file for whose copy the device has no room. The file is lost when the page closes. */
 async function showWithoutCopy(one: Received, signal: AbortSignal) {
   const answer = await fetch(fileAddress(one.file.id), { credentials: 'include', signal }).catch(() => undefined);
   const data = answer?.ok && (await answer.blob().catch(() => undefined));

@@ -5,7 +5,7 @@ import { newName } from '../../device/media.ts';
 import type { Outgoing } from './outgoing.ts';
 
 /**
- * Records until `item.stop` is called, and answers the sound; undefined when the row was removed. Throws without a
+ * Records until `item.stop` is called, and returns the sound; undefined when the row was removed. Throws without a
  * microphone.
  */
 export async function recordInto(item: Outgoing) {

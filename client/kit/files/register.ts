@@ -42,8 +42,8 @@ export async function addCopy({ serverId, name, size, path, duration }: Copy) {
   ]);
 }
 /**
- * Notes the id that a file got from the server. The path says which copy is meant, for the ids of rows are not lasting:
- * in the web edition the register ends with the window.
+ * Notes the id that a file got from the server. The copy is found by its path, because the ids of rows don't last:
+ * in the web edition the register is lost when the window closes.
  */
 export const setServerId = (path: string, serverId: string) =>
   sql([
@@ -57,7 +57,7 @@ export const noteUse = (serverId: string) =>
     { sql: `UPDATE ${register} SET ${columns.used} = ? WHERE ${columns.serverId} = ?`, values: [timeNow(), serverId] },
   ]);
 
-/** Where the copies of these files lie. */
+/** Returns the path of each copy by the server's id of the file. */
 export async function findCopies(serverIds: readonly string[]) {
   const marks = serverIds.map(() => '?').join(',');
   const [, found] = await sql([

@@ -63,9 +63,9 @@ const loginKey = () =>
   /(?:^|; *)ovUserLoginKey=([^;]*)/.exec(shell.loginCookieString ?? '')?.[1]?.replaceAll('"', '') ?? '';
 
 /**
- * Keeps a slow upload from being cut. The browser reports a photo as sent when the device has taken its last bytes,
- * long before the server has them. So the server is asked how many have come; as long as these get more, the line
- * moves. Behind some proxies the server can't tell: there the upload gets the time that a very slow line needs.
+ * Keeps a slow upload from being cancelled. The browser reports a photo as sent long before the server has all its
+ * bytes. So the server is asked how many bytes have arrived, and the upload may go on as long as their number grows.
+ * Behind some proxies the server can't tell. Then the upload gets as much time as a very slow connection needs.
  */
 async function followArrival(tryName: string, size: number, attempt: Attempt, isOpen: () => boolean) {
   const slowestBytesPerMs = 20;
@@ -85,10 +85,10 @@ async function followArrival(tryName: string, size: number, attempt: Attempt, is
     if (answer) bytesBefore = known?.bytes ?? 0;
   }
 }
-/** Sends a file and answers its id on the server. */
+/** Sends a file and returns its id on the server. */
 export function upload(
   file: Blob,
-  /** `sent` names the upload. By this the server notices that it has the file already when it is sent again. */
+  /** `sent` names the upload. By this name the server recognises a file that it already has. */
   about: { name: string; module: string; preview?: Blob; sent: string },
   { signal, onProgress, onRetry }: Transfer,
 ): Promise<string> {
@@ -137,9 +137,7 @@ function readReply(text: string): { fileIdListBean?: string[]; message?: string 
   }
 }
 
-/**
- * Fetches a file and passes it to `keep`, whose result it answers. Answers undefined when the server has no such file.
- */
+/** Fetches a file, and returns what `keep` makes of it. Returns undefined when the server has no such file. */
 export function download<T>(
   file: { id: string },
   urgent: boolean,

@@ -38,7 +38,7 @@ export interface ActionEntry extends EntryBase {
   open(): unknown;
   /** A line below the label, for an entry whose label alone would mislead. */
   note?: string;
-  /** The label in the side menu of a wide window, if it differs there. */
+  /** The label in the side menu of a wide window, if it differs from `label`. */
   menuLabel?: string;
   /** The screens of an entry that has several. The side menu lists them, while `open` asks which one to open. */
   entries?: readonly MenuEntry[];

@@ -40,7 +40,7 @@ const fields = [
   { name: 'monthlyFee', label: 'Monthly Fee', kind: 'amount', rule: money(0, 12) },
 ] as const satisfies Field[];
 type Entered = Record<(typeof fields)[number]['name'], string>;
-/** The form's values as a call takes them: the fees are numbers there. */
+/** Converts the form's values for a call, which takes the fees as numbers. */
 const toBatch = ({ admissionFee, monthlyFee, ...others }: Entered) => ({
   ...others,
   admissionFee: Number(admissionFee),

@@ -8,17 +8,17 @@ import type { Place } from '../people/places.ts';
 
 type Entered = Readonly<Record<string, string>>;
 const total = ({ registration = '', fee = '' }: Entered) => rupees((paise(registration) ?? 0) + (paise(fee) ?? 0));
-/** A school admits students with the same form, but without these fields: there the class decides what is charged. */
-const when = () => !isSchool;
+/** A school admits students with the same form, but without these fields: a school charges by class. */
+const isShown = () => !isSchool;
 const rule = money(1, 12);
 
 export const firstFees = [
-  { name: 'registration', label: 'Registration Fee', kind: 'amount', rule, isShown: when },
-  { name: 'fee', label: 'Fee', kind: 'amount', rule, isShown: when },
-  { name: 'total', label: 'Total', kind: 'fixed', computed: total, isShown: when },
-  { name: 'paid', label: 'Paid', kind: 'amount', rule, isShown: when },
-  { ...wayOfPaying, isShown: when },
-  { name: 'note', label: 'Remark', rule: text(0, 50), isShown: when },
+  { name: 'registration', label: 'Registration Fee', kind: 'amount', rule, isShown },
+  { name: 'fee', label: 'Fee', kind: 'amount', rule, isShown },
+  { name: 'total', label: 'Total', kind: 'fixed', computed: total, isShown },
+  { name: 'paid', label: 'Paid', kind: 'amount', rule, isShown },
+  { ...wayOfPaying, isShown },
+  { name: 'note', label: 'Remark', rule: text(0, 50), isShown },
 ] as const satisfies Field[];
 
 /** The form starts with the batch's fees, and with all of them paid: most students pay at once. */

@@ -1,6 +1,6 @@
 /**
  * The tiles at the top of the home: the account's attendance, the calendar and the fee. Each reply of the server is
- * stored on the device. The tiles are always drawn from there, so they can be read without a connection.
+ * stored on the device. The tiles are drawn from this stored data, so they can be read without a connection.
  */
 import { html, type TemplateResult } from 'lit-html';
 import { absencesIn, lastAbsence, letterOn, monthsBetween, presencePercentage } from '../../../../contract/days.ts';
@@ -52,7 +52,7 @@ const state = store({
   fees: [] as readonly FeeLine[],
 });
 
-/** Shows what is stored on the device. `answered` says whether the server's reply is already among it. */
+/** Shows what is stored on the device. `answered` says whether the server's reply is stored already. */
 async function showStored(answered: boolean) {
   const [[summary], calendar, fees] = await Promise.all([
     ownRows<object>(attendanceTable),

@@ -20,8 +20,8 @@ const monthView = createMonthView();
 export function lessonsTile(attendance: string, starts: string, ends: string) {
   const lessons = lessonsFromText(attendance, starts);
   if (!lessons.length) return undefined;
-  // The last absence is looked for in one text for all subjects, with "A" on each day when a lesson was missed. The last
-  // absences of single subjects can't be compared: they have no year, so December would look later than January.
+  // The last absence is looked for in one text for all subjects, with "A" on each day when a lesson was missed. The
+  // last absences of single subjects can't be compared: they have no year, so December would look later than January.
   const isMissed = (position: number) => lessons.some(({ days }) => days[position] === 'A');
   const allSubjects = [...lessons[0]!.days].map((_, position) => (isMissed(position) ? 'A' : 'X')).join('');
   const lastMissedDay = lastAbsence(allSubjects, starts, schoolDay());

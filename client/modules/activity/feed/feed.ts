@@ -1,6 +1,6 @@
 /**
  * The feed of the open account: notices, homework, fees and all other news of its institute. New items are fetched from
- * the server and stored on the device. The feed is always drawn from there, ten items at a time, the newest on top.
+ * the server and stored on the device. The feed is drawn from these stored items, ten at a time, the newest on top.
  */
 import { html, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
@@ -86,9 +86,9 @@ async function storeItems(items: readonly FeedItem[]) {
 /** With this value of `after` the server sends its newest items. */
 const forNewest = 0;
 /**
- * The next call asks for the items after this one. If it is undefined, the call asks for those after the newest item on
- * the device. A student of a school gets the newest items at each start of the page, because class and section may have
- * changed.
+ * The next call asks for the items after this id. While it is undefined, the call asks for the items after the newest
+ * one on the device. A student of a school gets the newest items at each start of the page, because class and section
+ * may have changed.
  */
 let askAfter: number | undefined = isSchool && isStudent ? forNewest : undefined;
 /**
@@ -99,7 +99,8 @@ function continueAfter(items: readonly FeedItem[], newestKnown: number) {
   if (askAfter === undefined) return undefined;
   // These items have filled a part of the gap. The next call goes on after the newest of them.
   if (askAfter !== forNewest) return items[0]?.id;
-  const hasGap = newestKnown > 0 && (items.at(-1)?.id ?? 0) > newestKnown;
+  const oldestFetched = items.at(-1)?.id ?? 0;
+  const hasGap = newestKnown > 0 && oldestFetched > newestKnown;
   return hasGap ? newestKnown : undefined;
 }
 

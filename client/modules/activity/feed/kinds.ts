@@ -28,7 +28,8 @@ export const titleBeginningsOf = (kind: string) => kinds[kind] ?? [];
 
 /** The kinds of the items with these titles. */
 export function kindsIn(titles: readonly string[]) {
-  // Many titles differ only in their record, as "Notice@12" and "Notice@13". Without it few are left to compare.
+  // Many titles differ only in their record, as "Notice@12" and "Notice@13". Without the record few are left to
+  // compare.
   const shortTitles = [...new Set(titles.map(newsKind))];
   const hasItems = (kind: string) =>
     titleBeginningsOf(kind).some(beginning => shortTitles.some(title => title.startsWith(beginning)));

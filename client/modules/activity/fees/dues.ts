@@ -41,7 +41,7 @@ async function showLines({ id, name }: Owing) {
   });
 }
 
-/** Opens the screen on which the fee is received. Colleagues without that right see what the student owes it for. */
+/** Opens the screen on which the fee is received. Colleagues without that right see what is owed, line by line. */
 function openStudent(student: Owing) {
   debtors.markOpened(student);
   const { name, key, classId, place, placeName } = student;
