@@ -67,7 +67,7 @@ addToContext({ session: () => institute.session?.id ?? (isSchool ? noneChosen : 
 const school = serviceOf(schoolHome);
 const coaching = serviceOf(coachingHome);
 
-/** The current session, or the first of the list if there is none, as between two academic sessions. */
+/** The current session. Between two academic sessions none is current, and the first of the list is taken. */
 const currentSession = ({ sessions }: SchoolHome) => sessions.find(({ current }) => current) ?? sessions[0];
 function applySchoolReply(reply: SchoolHome, session?: string) {
   const { role, access, figures, sessions, classes, payables } = reply;
@@ -105,7 +105,7 @@ function applyHold({ mayEnter }: HomeReply) {
   tell('followDues');
 }
 
-/** Whether the server has answered since the page started. Then the stored reply is out of date and isn't shown. */
+/** Whether the server has answered since the page started. From then on the stored reply is out of date. */
 let hasAnswered = false;
 /** Shows the server's last reply, which is stored on the device together with its day. */
 async function showStoredReply() {
@@ -161,7 +161,7 @@ export async function loadInstitute(session = chosenSession()) {
   if (!('sessions' in reply) || institute.session?.id === currentSession(reply)?.id) await storeReply(reply, day);
   return false;
 }
-/** Loads the lessons of another day of the timetable. The day buttons stay, and so do the figures of today. */
+/** Loads the lessons of another day of the timetable. The day buttons and the home's figures don't change. */
 export async function loadDay(day: string) {
   const reply = await askNewest('day', options => coaching.home({ day, session: noneChosen }, options));
   if (reply) applyLessons(reply, day);

@@ -260,8 +260,8 @@ export const fromCache: Source = {
   openOlder: (group, { id }) => readPage(group, id, nextPageSize),
 
   async newestFetched() {
-    // A message that was sent from this device has no `groupKey` until a poll brings the server's copy. It doesn't count,
-    // because older messages of others may still be missing.
+    // Messages sent from this device have no `groupKey` until a poll brings the server's copies. They don't count,
+    // because older messages of other people may still be missing.
     const found = await rows<{ id: string; newest: number }>(
       `SELECT ${groupColumn} AS id, max(${idColumn}) newest FROM ${messageTable}
        WHERE ${accountColumn}=? AND ${columns.groupKey} IS NOT NULL GROUP BY ${groupColumn}`,

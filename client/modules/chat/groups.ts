@@ -15,7 +15,7 @@ import { type Group, state, thread } from './state.ts';
 import { openThread } from './thread.ts';
 import { legend, toolsOf } from './tools/entries.ts';
 
-/** The number of letters of the last message that a card gets. It shows one line, and laying out more takes time. */
+/** A card shows one line of the last message. Longer texts are cut to this length, since laying them out takes time. */
 const previewLength = 200;
 const preview = ({ text, syncing }: Group) => {
   if (syncing) return 'Syncing';
@@ -50,7 +50,7 @@ function unreadBadge({ unread }: Group) {
   const count = unread > highestBadge ? `${highestBadge}+` : unread;
   return html`<span class="badge" role="img" aria-label="${unread} unread">${count}</span>`;
 }
-/** Beside an open thread the list is narrow: a longer name needs the whole line, and the tools go below it. */
+/** Beside an open thread the list of groups is narrow. Names with more letters need a whole line above the tools. */
 const longestShortName = 9;
 const groupRow = (group: Group) => html`
   <li class="group ${WEB && group.name.length > longestShortName ? 'long' : ''}" aria-current=${group === thread.group ? 'true' : nothing}>

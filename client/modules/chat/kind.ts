@@ -1,4 +1,4 @@
-/** What differs between the chat of schools and that of coaching institutes. Everything else is the same for both. */
+/** The differences between the chat of schools and the chat of coaching institutes. */
 import { isSchool } from '../../frame/session.ts';
 import { fromCache } from './cache.ts';
 import { fromServer } from './source.ts';
@@ -13,7 +13,7 @@ export const homeworkText = (subject: string, text: string) =>
   isSchool ? `${subject} Homework \n${text}` : `<b>${subject} Homework </b>\n${text}`;
 /**
  * Splits the text of a homework message into its heading and the homework, and returns undefined for other messages.
- * The homework is shown as it was typed: it can be a lesson about HTML.
+ * Screens show the homework as it was typed, without reading markup in it: it can be a lesson about HTML.
  */
 export function homeworkIn(message: string) {
   const [, bold, heading, text] = /^(<b>)?(.+ Homework )(?:<\/b>)?\n([\s\S]*)$/.exec(message) ?? [];

@@ -1,7 +1,6 @@
 /**
- * Draws the text of a message. A very long text, such as a pasted book, would take long to draw: it shows only its
- * beginning until somebody taps "Read more". The rest is on the page as hidden plain text, so that searching and
- * copying find it.
+ * Draws the text of a message. Of a very long text, such as a pasted book, only the beginning is drawn until somebody
+ * taps "Read more". The rest is on the page as hidden plain text, so that searching and copying find the whole message.
  */
 import { html, render } from 'lit-html';
 import { richText } from '../../kit/richtext.ts';

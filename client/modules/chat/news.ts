@@ -43,7 +43,7 @@ async function loadGroups() {
   if (thread.group) thread.group = groupOf(thread.group.id) ?? thread.group;
   await source.storeGroups(groups);
   if (!hasCache) {
-    // Without a cache the page has no messages from before this call, so earlier erasures don't concern it.
+    // Without a cache the page has no messages from before this call, so earlier erasures have nothing to remove.
     const lastErasures = Object.fromEntries(groups.map(({ id, erased }) => [id, erased ?? 0]));
     source.erasures = { ...lastErasures, ...source.erasures };
   }
@@ -132,7 +132,7 @@ async function showNew(messages: readonly ChatMessage[]) {
   void removeFromOutbox(messages.filter(isMine));
   const inThread = messages.filter(({ group }) => group === openGroup);
   if (inThread.length) {
-    // This has to be known before the new messages are drawn, because they change how far the thread is scrolled.
+    // This is read before the new messages are drawn, because drawing them changes how far the thread is scrolled.
     const followsEnd = isAtEnd();
     if (inThread.some(message => !isMine(message) && fresh.includes(message))) playIncoming();
     thread.messages = mergeMessages(thread.messages, inThread);

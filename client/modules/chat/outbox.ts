@@ -20,15 +20,15 @@ import { playSent } from './sounds.ts';
 import { chat, deviceId, mergeMessages, state, thread } from './state.ts';
 
 const { columns } = outgoingMessages;
-/** The most that one call sends. */
+/** The most messages, and the most characters of their texts, that one call sends. */
 const mostInCall = { messages: 50, characters: 100_000 };
 /** A message counts as refused after this many calls in a row that ended in a server error or an unreadable reply. */
 const mostFailures = 5;
 let failuresInRow = 0;
 
 /**
- * The journal in `localStorage` has each message until the database has stored it: otherwise a page that is closed
- * meanwhile would lose the message.
+ * The journal in `localStorage` has each message until the database has stored it. Without the journal, a message would
+ * be lost when the page is closed before that.
  */
 const readJournal = (owner = account.id) => (storage.read<object[]>(`chtout${owner}`) ?? []).map(readOutgoing);
 function writeJournal(entries: readonly OutgoingMessage[], owner = account.id) {
@@ -100,7 +100,7 @@ export async function loadOutbox() {
   void sendForOtherAccounts();
 }
 
-/** Sends what the same person wrote in other accounts. Otherwise it would wait until that account is opened again. */
+/** Sends the messages that the same person wrote in other accounts, without waiting until these are opened again. */
 async function sendForOtherAccounts() {
   for (const { id: owner, phone } of readAccounts()) {
     if (owner === account.id || phone !== account.phone) continue;
@@ -122,7 +122,7 @@ async function sendForAccount(owner: string, entry: OutgoingMessage) {
       await storeEntries([{ ...entry, refused: true }], owner);
       return true;
     }
-    // After a lost connection the message is sent again. After any other failure it waits until its account is opened.
+    // After a lost connection the message is sent again. After other failures it waits until its account is opened.
     return !isTemporary(error);
   }
   removeFromJournal([entry], owner);
@@ -209,7 +209,7 @@ async function sendBatch(batch: readonly OutgoingMessage[]) {
     return true;
   } catch (error) {
     const reason = error instanceof CallError ? error.reason : undefined;
-    // A lost connection is no failure of the server, so it starts the count anew.
+    // Only failures of the server are counted. A lost connection sets the count back to 0.
     failuresInRow = reason === 'server' || reason === 'broken' ? failuresInRow + 1 : 0;
     if (!(error instanceof Refused) && failuresInRow < mostFailures) return false;
     failuresInRow = 0;
@@ -242,7 +242,7 @@ async function showSent(batch: readonly OutgoingMessage[], ids: readonly number[
       deviceId,
     }),
   );
-  // A poll may have brought the server's copy already. It is kept, because the copy made here has no keys.
+  // If a poll has already brought the server's copy, that copy stays: the copy made here has no keys.
   const inThread = stored.filter(({ group }) => group === thread.group?.id);
   if (inThread.length) {
     thread.messages = mergeMessages(inThread, thread.messages);

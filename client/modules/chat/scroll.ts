@@ -9,7 +9,7 @@ export const threadElement = () => document.querySelector<HTMLElement>('.thread'
 
 export const isNearTop = ({ scrollHeight, clientHeight, scrollTop }: HTMLElement) =>
   scrollHeight - clientHeight + scrollTop <= nearbyPixels.top;
-/** Whether the newest messages are on view. Then the thread scrolls on when more come. */
+/** Whether the newest messages are on view. If so, the thread scrolls on when new messages come. */
 export const isAtEnd = () => (threadElement()?.scrollTop ?? 0) > -nearbyPixels.bottom;
 export async function scrollToEnd() {
   await drawn();

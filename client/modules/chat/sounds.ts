@@ -6,7 +6,7 @@ let context: AudioContext | undefined;
 function play(startFrequency: number, endFrequency: number) {
   try {
     context ??= new AudioContext();
-    // A browser lets no page play sounds before the first tap. Tones that wait for it would all be heard at once.
+    // Browsers play no sounds before the first tap on a page. Tones that waited for the tap would sound all at once.
     if (context.state !== 'running') {
       void context.resume();
       return;

@@ -11,7 +11,7 @@ export interface ThreadPage {
   hasOlder: boolean;
 }
 export interface Source {
-  /** Turns the stored time of a message into the one that this device shows. */
+  /** Turns the stored time of a message into the time that this device shows. */
   timeOf(text: string): Date;
   /** Turns the time of a message that was written on this device into the stored form. */
   textOf(time: number): string;
@@ -21,9 +21,9 @@ export interface Source {
   knownGroups(): Promise<Group[]>;
   /** Stores the groups that the server has sent. */
   storeGroups(groups: readonly Group[]): Promise<void>;
-  /** The newest messages of a thread. Undefined when they could not be loaded, which the person has been told. */
+  /** Loads the newest messages of a thread. Returns undefined after a failure, which the person has been told. */
   open(group: Group): Promise<ThreadPage | undefined>;
-  /** The messages before `oldest`, which is the first one on view. */
+  /** Loads the messages before `oldest`, which is the first message on view. */
   openOlder(group: Group, oldest: ChatMessage): Promise<ThreadPage | undefined>;
   /** The id of the newest message that this device has fetched, by group. */
   newestFetched(): Promise<Record<string, number>>;
@@ -50,7 +50,8 @@ function isFullPage(messages: readonly ChatMessage[]) {
 /** The messages that this page has loaded, by group. Without a connection a thread opens again with these. */
 const threadsInMemory = new Map<number, readonly ChatMessage[]>();
 /**
- * The id of the newest message that came from the server, by group. It starts with the messages that were seen before.
+ * The id of the newest message that came from the server, by group. When the page starts, these are the messages that
+ * the person has seen last.
  */
 const newestFetched = readSeen();
 const noteFetched = (group: number, message: number) => {

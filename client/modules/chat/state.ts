@@ -70,8 +70,8 @@ export function markThreadSeen() {
   const { group, messages } = thread;
   if (!group) return;
   group.unread = 0;
-  // A message that was sent from this device has no `groupKey` until a poll brings the server's copy. It doesn't count,
-  // because older messages of others may still be missing.
+  // Messages sent from this device have no `groupKey` until a poll brings the server's copies. They don't count,
+  // because older messages of other people may still be missing.
   const newest = messages.findLast(({ groupKey }) => groupKey)?.id ?? 0;
   const seen = readSeen();
   if (newest > (seen[group.id] ?? 0)) storage.write(seenKey, { ...seen, [group.id]: newest });

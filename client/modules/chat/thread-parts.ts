@@ -79,8 +79,8 @@ const lettersOf = ({ message, entry }: Row) => Math.min((message ?? entry)!.text
 export const hasFiles = (row: Row) => !!(row.message?.files ?? row.entry?.files);
 
 /**
- * Splits rows into parts. Where a part of `before` started, a part starts again, so that new rows at either end of the
- * thread leave the parts between them as they are.
+ * Splits rows into parts. Each row that started a part in `before` starts a part again, so that new rows at either end
+ * of the thread don't change the parts in the middle.
  */
 function partsOf(rows: readonly Row[], before: readonly Part[]): Part[] {
   const known = new Map(before.map(part => [part.key, part]));

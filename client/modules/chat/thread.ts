@@ -24,7 +24,7 @@ import { chat, type Group, markThreadSeen, mergeMessages, showOnCard, state, thr
 
 /** The `sessionStorage` key under which the web edition remembers the group whose thread is open. */
 const openThreadKey = 'thread';
-/** Opens the thread again after a reload. It waits until the chat is on view, because an open thread counts as read. */
+/** Opens the thread again after a reload, once the chat is on view: the messages of an open thread count as read. */
 export async function reopenThread() {
   const readGroups = async () => {
     await renewGroups();
@@ -42,7 +42,7 @@ export async function openThread(group: Group) {
   const tap = ++tapCount;
   const page = await source.open(group);
   if (tap !== tapCount) return;
-  // The group may have been deleted. Looking for news then removes its card.
+  // The group may have been deleted. Looking for news removes the card of a deleted group.
   if (!page) {
     void askForNews();
     return;

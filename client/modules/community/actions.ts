@@ -50,7 +50,7 @@ export async function loadComments(post: Post) {
 /** Answers true once the server has saved the comment. */
 export async function addComment(post: Post, text: string, written: Written) {
   const { key, authorKey: author } = post;
-  // A retry after a lost reply sends the count of the first try. With another count it would look like another comment.
+  // A retry after a lost reply sends the count of the first try. With another count it would add a second comment.
   post.countSent ??= post.comments + 1;
   const call = community.addComment({ post: key, text, action: adding, author, counted: post.countSent }, written);
   const reply = await ask(call, { coversPage: false, ...ifPostGone(post) });

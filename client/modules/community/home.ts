@@ -82,7 +82,7 @@ export const refreshFeed = createRefresher(async () => {
   view.cached = [];
   void savePages(reply.pages);
   void savePosts(reply.posts);
-  // Where comments are on view and their number has changed, they are loaded again.
+  // Comments on view are loaded again when the post has more or fewer comments now.
   for (const id of ids) {
     const post = posts.get(id);
     if (post?.thread && post.thread.length !== post.comments) void loadComments(post);
@@ -90,7 +90,7 @@ export const refreshFeed = createRefresher(async () => {
   return false;
 });
 
-// Promotions are shown from the first drawing on: appearing later, they would push the posts down.
+// The first drawing already shows the stored promotions. If they appeared later, they would push the posts down.
 state.promotions = savedPromotions();
 
 /** Shows the pages and posts kept on the device, unless the server has answered already. */
@@ -157,7 +157,7 @@ export const homeScreen: Screen = {
 const openListOf = (kind: 'Pages' | 'Promotion') => async () => (await import('./pages.ts')).openWithoutTabs(kind);
 /** The entries of the side menu in wide windows. */
 export const menu = () => [
-  // The menu returns to the first screen before it opens an entry, so this one has nothing more to open.
+  // The menu returns to the first screen before it opens any entry, so "Home" has nothing more to open.
   { name: 'home', label: 'Home', open() {}, isShown: () => true },
   { name: 'videos', label: 'Videos', open: openVideos },
   { name: 'news', label: 'Notification', open: openNews, reopensWhenChosen: true },

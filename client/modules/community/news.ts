@@ -19,7 +19,7 @@ import { timeSince } from './words.ts';
 
 interface News extends NewsRow {
   happenedAt: Date;
-  /** Whether it came after the list was opened last, and was not opened itself. */
+  /** Whether the notification came after the list was last opened, and has not been tapped yet. */
   isNew: boolean;
 }
 export const news = store({
@@ -39,7 +39,7 @@ const whatHappened: Record<PostNewsKind, string> = {
   laterComment: 'commented on a post you commented',
 };
 
-/** Prepares rows for the list. Those that came after the list was opened last are marked as new. */
+/** Prepares rows for the list, and marks rows as new that came after the list was last opened. */
 const toNews = (rows: readonly NewsRow[], lastOpened: Date) =>
   rows.map(row => {
     const happenedAt = serverTime(row.time);
@@ -53,7 +53,7 @@ export const refreshNews = createRefresher(async () => {
   if (!reply.news.length) return false;
   const added = toNews(reply.news, await savedNewsSeenAt());
   if (added.some(({ isNew }) => isNew)) news.isBellMarked = true;
-  // The first reply has the newest first; all later ones have the oldest first.
+  // The first reply begins with the newest notification, but later replies begin with the oldest.
   if (!newest) {
     news.list = added;
     return false;

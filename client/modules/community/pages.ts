@@ -30,7 +30,7 @@ const changePage = (page: Page, fields: Partial<Page>) => {
   state.pages = state.pages.map(one => (one.id === page.id ? { ...one, ...fields } : one));
 };
 
-/** The fields that follow from the form, as both calls and page records have them. */
+/** Turns the form's values into the fields that calls and page records have in common. */
 function pageFieldsOf({ name, reach }: typeof form.values) {
   if (reach === 'institute')
     return { name, kind: 'institute', owner: account.organisation, audience: account.organisation } as const;

@@ -54,7 +54,7 @@ function measureAll() {
 // Texts wrap differently when the width changes, as when this page becomes a column beside another module.
 window.addEventListener('resize', () => measure(document.querySelectorAll('.words.short')));
 const measureCallbacks = new WeakMap<Post, (text?: Element) => void>();
-/** Has a post's text measured once it appears. A `ref` with a new callback would measure it again at each drawing. */
+/** Has a post's text measured when it appears. With a new callback, `ref` would measure it again at each drawing. */
 function measureWhenDrawn(post: Post) {
   let callback = measureCallbacks.get(post);
   if (!callback) {
@@ -174,7 +174,7 @@ const actionsOf = (post: Post) => {
 };
 
 export interface PostPlace {
-  /** What a tap on the page's name does; without it the name is plain text. */
+  /** Called when somebody taps the page's name. Without this function the name is plain text. */
   openPage?: (page: Page) => void;
   /** Whether the post is shown on its page's own screen, where those who manage the page can delete it. */
   onPage?: boolean;

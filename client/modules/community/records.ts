@@ -1,5 +1,5 @@
 /**
- * The posts and pages that this page knows. Every screen draws the same record of a post, so all of them show the same.
+ * The posts and pages that were loaded. All screens draw the same record of a post, so a change shows on each of them.
  * A feed is a list of post ids.
  */
 import { type Attachment, readStoredList } from '../../../contract/attachments.ts';
@@ -100,7 +100,7 @@ export function forgetPost(post: Post) {
   redraw();
   fillShortFeeds();
 }
-/** Scrolling loads older posts. A feed that has become too short to be scrolled gets them here. */
+/** Loads older posts for feeds that have become too short to be scrolled. Other feeds load them while scrolling. */
 export function fillShortFeeds() {
   for (const feed of [homeFeed, ...pageFeeds]) {
     if (postsOf(feed).length < postsAtOnce) void loadOlder(feed);
@@ -112,12 +112,12 @@ export interface Feed {
   ids: string[];
   /** The keys of the pages whose posts the feed shows. An empty list means all pages. */
   pages: string[];
-  /** True for the feed of a single person, whose key stands in `pages` then. */
+  /** True for the feed of a single person. Its `pages` has the person's key in place of the keys of pages. */
   isOfOnePerson?: boolean;
   loading: boolean;
   /** True when the server has no older posts. */
   ended: boolean;
-  /** The key of the oldest post. It stays when all posts were deleted, because older ones are asked for with it. */
+  /** The key of the oldest post, with which older posts are requested. It stays even if all posts were deleted. */
   oldest: string;
 }
 export const createFeed = (...pages: string[]): Feed =>

@@ -28,7 +28,7 @@ export type ListName = keyof typeof typeCodes;
 export interface KeptRow {
   id: string;
   key: string;
-  /** All other values of the row. The table has them joined in one column. */
+  /** All other values of the row, which the table has joined in one column. */
   parts: readonly (string | number | null)[];
   /** The names of a subject's classes and of its authors, joined by ",". */
   classes?: string;
@@ -48,7 +48,7 @@ export const converterFor = <const S extends string>(columns: S) => ({
 /** The condition for the rows of the open account: all accounts of a device share the tables. */
 const ownRows = ownRowsOf(lessons);
 const { columns } = lessons;
-/** Resolves when the tables exist with all their columns. Everything that reads or writes them waits for it. */
+/** Resolves when the tables exist with all their columns. All functions that read or write the tables wait for this. */
 const tablesReady = prepareTables([lessons, visits]).catch(console.error);
 
 /** A row as the table has it. */

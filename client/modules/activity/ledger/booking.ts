@@ -62,7 +62,7 @@ function openTab(type: Type) {
   state.type = type;
 }
 
-/** One screen with two tabs. Each has a form of its own, so texts are kept when the tab is changed. */
+/** One screen with two tabs. Each tab has a form of its own, which keeps its texts while the other tab is open. */
 const finance: Screen = {
   ...entries.earning.screen,
   actions: () => currentScreen().actions!(),

@@ -1,6 +1,6 @@
 /**
- * Deletes the bookings of some days, or all. The server sends a one-time password by SMS, which has to be entered
- * first.
+ * Deletes the bookings of some days, or all bookings. The person first has to enter a one-time password, which the
+ * server sends by SMS.
  */
 import { html } from 'lit-html';
 import { required } from '../../../../contract/rules.ts';

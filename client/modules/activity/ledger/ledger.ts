@@ -70,11 +70,11 @@ async function openLedger(initial: Period & { type: Type }) {
     page: wantedPage => server.bookings({ ...latestQuery, ...wantedPage }),
   });
   async function show(change: Partial<Query>) {
-    // Another range or type begins with all active bookings, however they were paid.
+    // When the dates or the type change, the list starts again with all active bookings of any way of paying.
     const query: Query = { ...latestQuery, status: 'active', mode: anyMode, ...change };
     latestQuery = query;
     const shown = await pages.open();
-    // The query failed. "Older" then continues the list on view, unless the person has sent another query meanwhile.
+    // After a failed query the previous list stays on view, and "Older" has to load more of that list.
     if (!shown && latestQuery === query && pages.page) latestQuery = pages.page.counted.query;
     return shown;
   }

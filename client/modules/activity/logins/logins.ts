@@ -1,4 +1,4 @@
-/** How many students use the app, section by section, and reminders to those who don't. */
+/** Shows how many students of each section use the app, and sends reminders to students who don't use it. */
 import { html } from 'lit-html';
 import { text } from '../../../../contract/rules.ts';
 import type { RowOf } from '../../../../contract/service.ts';

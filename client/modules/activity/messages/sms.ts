@@ -24,7 +24,7 @@ export function recipientsText(recipients: readonly Pick<Recipient, 'name'>[]) {
   if (others <= 1) return `To ${names.join(', ')}`;
   return `To ${names.slice(0, mostNames).join(', ')} and ${others} others`;
 }
-/** Opens the form. `draft` is a name for these recipients: a text that wasn't sent is shown again only for them. */
+/** Opens the form. `draft` names the recipients: an unsent text is shown again only for the same recipients. */
 export function writeSms(draft: string, recipients: readonly Recipient[]) {
   if (!recipients.some(({ phone }) => phone)) return say('No Participants');
   const form = createForm([

@@ -18,20 +18,20 @@ const groupsOfInstitute = groups.map(({ title, buttons }) => ({
   title,
   buttons: buttons.filter(({ only = account.type }) => only === account.type),
 }));
-/** The stored text ends with the group of the modules, but the screen begins with it. */
+/** The screen begins with the buttons for the modules, which the stored text has at its end. */
 const groupsOnScreen = [groupsOfInstitute.at(-1)!, ...groupsOfInstitute.slice(0, -1)];
 
 /** `member` is the id of the colleague, `access` the stored text of the rights. */
 export function accessTab(member: string, access: string | null): MemberTab {
   const state = store({ marked: new Set<string>(tokensOf(access)), saved: '' });
-  /** A button can give several rights at once: the first one tells whether it is marked. */
+  /** A button can give several rights at once. It is marked when the person has the first of these rights. */
   const isMarked = ({ tokens }: AccessButton) => state.marked.has(tokens[0]!);
   function flip({ tokens: [token] }: AccessButton) {
     const marked = new Set(state.marked);
     if (!marked.delete(token!)) marked.add(token!);
     state.marked = marked;
   }
-  /** The rights as they are marked now, in the text that is stored. */
+  /** The rights that are marked now, as the text that the server stores. */
   const markedAccess = () =>
     accessText([
       ...groupsOfInstitute.flatMap(({ buttons }) => buttons.filter(isMarked).flatMap(({ tokens }) => tokens)),
@@ -39,8 +39,8 @@ export function accessTab(member: string, access: string | null): MemberTab {
     ]);
   state.saved = markedAccess();
   /**
-   * The rights that a save has changed, until the server answers. If the answer is lost, nobody knows whether the server
-   * has changed them. So the next save sends them as changed too, even if the person has put them back.
+   * The rights that a save has changed, until the server answers. If the answer is lost, the server may or may not have
+   * changed these rights. So the next save sends them as changed too, even if the person has put them back.
    */
   const unanswered = new Set<string>();
   const isChanged = () => markedAccess() !== state.saved || unanswered.size > 0;

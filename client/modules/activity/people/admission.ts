@@ -22,7 +22,7 @@ import { choosePlace, type Place, placeName } from './places.ts';
 const school = serviceOf(peopleService);
 const coaching = serviceOf(enrolmentService);
 
-/** True when the server has proposed the admission id: the office can't edit the field then. */
+/** Whether the server has proposed the admission id. The office can't edit a proposed id. */
 const state = store({ isProposed: false });
 
 const form = createForm([
@@ -65,7 +65,7 @@ async function proposeId() {
   return true;
 }
 export async function admitTo(place: Place) {
-  // "Admission Fee" keeps the answer given for the last student: an office that charges none says so only once.
+  // "Admission Fee" keeps the answer of the last admission, so an office that charges no fee answers "No" only once.
   form.begin(`admission ${place.id}`, isSchool ? { withFee: form.values.withFee } : proposedFees(place));
   if (isSchool && !(await proposeId())) return;
   /** Opens the student who was admitted, once the form has been left. */

@@ -78,7 +78,7 @@ interface Details {
 type FieldName = keyof Details;
 const fieldNames = [...detailFields, ...personalFields].map(({ name }) => name);
 
-/** Somebody's details as the texts that the form for changing them starts with. */
+/** The texts with which the form for changing somebody's details starts. */
 export const formValuesOf = (details: Details) =>
   Object.fromEntries(fieldNames.map(name => [name, details[name] ?? ''])) as Record<FieldName, string>;
 

@@ -58,7 +58,7 @@ function attendance({ attendance: days }: StudentProfile) {
     ${percentage ? html`<span class="tag">${percentage} %</span>` : ''}</div>`;
 }
 
-/** `beforeOpening` is called once the profile has loaded: the search, for example, closes itself then. */
+/** `beforeOpening` is called once the profile has loaded. The search closes itself in this function. */
 export async function openProfile(student: Student, beforeOpening?: () => void) {
   /** Whether "Full Details" are shown. They stay open when a sibling's profile takes the place of this one. */
   const state = store({ isFull: false });

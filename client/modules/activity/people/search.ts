@@ -19,7 +19,7 @@ const server = serviceOf(profileService);
 /** `placeLabel` is the class and section, such as "7 - B". */
 type OpenStudent = (student: FoundPerson, placeLabel: string) => unknown;
 const openFoundProfile: OpenStudent = (student, placeLabel) => openProfile({ ...student, placeLabel }, goHome);
-/** The search waits this long after a letter, so that fast typing doesn't send a call for each one. */
+/** The search waits this long after each letter, so that fast typing doesn't send a call for every letter. */
 const typingMs = 80;
 
 const isStudent = ({ role }: FoundPerson) => role === roles.student;

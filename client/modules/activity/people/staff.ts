@@ -76,7 +76,7 @@ function colleagueScreen(colleague: Colleague, { rights, documents }: StoredDeta
     // The screen closes below: changes that are not saved yet would be lost.
     if (!(await screen.mayLeave!())) return;
     if (!(await ask(server.endMember({ member: id, ends, role: roles.staff }), { successText: texts.updated }))) return;
-    // Removed and added again, the colleague stands at the end of the other tab's list, as the newest there.
+    // Removing and adding the colleague moves the row to the end of the other tab's list.
     staff.remove(before);
     staff.add({ ...before, ended: ends });
     await closeScreen(screen);

@@ -1,4 +1,4 @@
-/** A student as lists and searches pass one to the profile, and what the profile reads from the server. */
+/** The data with which lists and searches open a student's profile, and the call that loads the profile. */
 import { roles } from '../../../../contract/records.ts';
 import { profileService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';

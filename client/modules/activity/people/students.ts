@@ -77,7 +77,7 @@ function studentScreen(student: Student, { documents, enrolments }: StoredDetail
       name: 'place',
       label: 'Class',
       kind: 'select',
-      // Offers the places of the student's academic session alone: students get to a later one by promotion.
+      // Offers only places of the student's academic session. Students get to a later session by promotion.
       options: () => {
         const ownPlace = places.all.find(({ id }) => id === current().place);
         const offered = ownPlace?.earlier ? [ownPlace] : places.all.filter(({ earlier }) => !earlier);

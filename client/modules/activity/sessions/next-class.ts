@@ -21,7 +21,7 @@ async function loadPlaces(session: string) {
   return reply?.places.filter(({ earlier }) => !earlier);
 }
 type Place = NonNullable<Awaited<ReturnType<typeof loadPlaces>>>[number];
-/** All students of one place go on to another. */
+/** All students of the place `from` are promoted to the place `to`. */
 interface Step {
   from: Place;
   to: Place;

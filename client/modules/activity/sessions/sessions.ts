@@ -72,7 +72,7 @@ function editSession(session?: Session) {
           return ask(call, { successText: texts.added, onFailure: sessions.refresh });
         };
         const saved = await (session ? change(session) : add());
-        // The home shows a session too, and may have to show this one now: an institute's first, for example.
+        // The home names the session in which the office works. That can be the saved session, such as the first one.
         if (saved) await Promise.all([loadSessions(), loadInstitute()]);
         return saved;
       },
@@ -85,7 +85,7 @@ const switchActive = async (session: Session) => {
   const call = server.switchSession({ session: session.id, value: active ? 'open' : 'closed', what: 'active' });
   if (await sessions.save(session, { active }, call)) await loadInstitute();
 };
-/** Who sees a session after a tap on the switch for staff or for students, by who saw it before. */
+/** For a tap on the switch "Emp" or "Stu": who sees the session afterwards, by who saw it before. */
 const shownAfterTap = {
   staff: { all: 'students', staff: 'nobody', students: 'all', nobody: 'staff' },
   students: { all: 'staff', staff: 'all', students: 'nobody', nobody: 'students' },

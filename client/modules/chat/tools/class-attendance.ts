@@ -1,4 +1,4 @@
-/** The sheet for today's attendance of a class. A coaching institute has one for each subject. */
+/** The sheet for today's attendance of a class. Coaching institutes have a sheet for each subject. */
 import { html } from 'lit-html';
 import { type DaysFormat, letterOn } from '../../../../contract/days.ts';
 import { type LessonSheet, lessonService } from '../../../../contract/services/attendance.ts';

@@ -1,6 +1,6 @@
 /**
- * The tools that staff open from the card of a group: buttons on the card, and entries of its menu. To add a tool, add
- * it to the list `tools` and put its screens into this folder. They are loaded when they are opened.
+ * The tools that staff open from the card of a group: buttons on the card, and entries of the card's menu. A new tool
+ * needs an entry in the list `tools`, and its screens in this folder. Screens are loaded when they are opened.
  */
 import { isAdmin, isSchool, isStudent } from '../../../frame/session.ts';
 import { openHomework } from '../post.ts';

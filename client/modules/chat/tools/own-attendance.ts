@@ -15,7 +15,7 @@ import { createMonthChoice, server } from './sheets.ts';
 
 const state = store({
   loaded: undefined as OwnAttendance | undefined,
-  /** The day on which `loaded` was loaded, and to which its times belong. */
+  /** The day on which `loaded` was loaded. */
   day: '',
   /** Whether the phone is finding out where it is. */
   locating: false,
@@ -26,7 +26,7 @@ const months = createMonthChoice<OwnAttendance['sessions'][number]>();
 const nearEnough = 150;
 const noPlaceText = 'Please contact admin';
 
-/** Says why the colleague can't check in from here. Undefined when it is possible. */
+/** Says why the colleague can't check in from here. Returns undefined when checking in is possible. */
 async function checkInProblem({ latitude, longitude, range }: OwnAttendance['checkIn'][number]) {
   const here = await position();
   if (!here) return 'Please turn on location';

@@ -50,8 +50,8 @@ async function submit(sheet: Sheet) {
     const hadNoReply = lastSaveHadNoAnswer();
     await loadOwnWorksheets();
     const isStored = hadNoReply && !isListed(sheet);
-    // The server has the worksheet, and only its reply was lost. The same call gets that reply again, and then the work
-    // can be removed from this device.
+    // The server has stored the work, and only the reply was lost. The same call gets the reply again, after which the
+    // work can be removed from this device.
     if (!isStored || !(await send())) return;
   }
   removeProgress(workKeyOf(sheet));

@@ -63,8 +63,8 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     others: {} as Record<string, ReadonlyMap<string, string>>,
   });
   /**
-   * The scores of a save that got no reply, by student. Nobody knows whether the server has stored them, so they count
-   * as changed. If it has, they are not taken for the scores of a colleague.
+   * The scores of a save that got no reply, by student. The server may or may not have stored these scores, so they
+   * count as changed. If the next reply has them, they are not taken for the scores of a colleague.
    */
   const unanswered = new Map<string, Scores>();
   const show = (saved: readonly Omit<Score, 'name'>[]) => {
@@ -78,7 +78,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
   const savedScoresOf = (id: string) => state.saved.find(one => one.id === id);
   /**
    * Shows which scores colleagues have entered for the same students meanwhile, because a save would replace them.
-   * Returns whether there are any. `seen` returns the scores that a student had when the new ones were typed.
+   * Returns whether colleagues have entered any. `seen` returns a student's scores from before the person typed.
    */
   function showColleaguesScores(typed: readonly TypedRow[], newest: readonly TypedRow[], seen: ScoreOf) {
     const enteredByOthers = newest.filter(row => {
@@ -217,7 +217,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     purpose: () => sheet.purpose(state.subject),
     full: true,
     needsWholeWidth: true,
-    // While the keypad is open, it covers the place at the bottom where "Save" is otherwise.
+    // The open keypad covers the bottom of the screen, so "Save" stands in the heading.
     actions: () => [{ label: 'Save', run: save, staysInHeading: grid.state.isPadOpen }],
     mayLeave,
     view: () => html`<div class="form">${choice.fields()}</div>

@@ -13,7 +13,7 @@ import type { Group } from '../state.ts';
 
 export const server = serviceOf(attendanceService);
 export const alreadyTaken = 'The Attendance is already taken';
-/** Stands on the sheets of a class without students, as in April before those of last year are promoted. */
+/** Stands on the sheets of a class without students, as in April before last year's students are promoted. */
 export const noStudentsYet = {
   text: 'No students yet',
   hint: 'The office admits students, and promotes those of last year.',
@@ -87,7 +87,7 @@ interface SheetOptions<Loaded, Person, Row> {
 }
 /**
  * Creates today's sheet of a group. Unsaved changes are kept on the device as a draft for the day: when the page was
- * closed, they are there again once the sheet is opened.
+ * closed, the changes are on the sheet again when it is opened the next time.
  */
 export function createTodaysSheet<Person, Loaded extends { people: readonly Person[] }, Row>({
   group,

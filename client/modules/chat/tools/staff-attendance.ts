@@ -40,7 +40,7 @@ function rowOf({ id, name, days }: Person, loaded: StaffSheet): Row {
   const times = loaded.times.find(one => one.id === id);
   const timeOfHalf = { first: times?.came, second: times?.left };
   const missingHalves = halves.filter(half => !timeOfHalf[half]);
-  // Without a letter for today all halves are ticked. Where colleagues check in, only those with a recorded time are.
+  // Without a letter for today both halves are ticked. Where colleagues check in, only halves with a recorded time are.
   const recorded = loaded.checksIn ? halves.filter(half => !missingHalves.includes(half)) : halves;
   const boxes = staffLetters[letterToday(days, loaded)] ?? recorded;
   return {
@@ -89,7 +89,7 @@ function createScreen(group: Group) {
     isMarked,
     load: () => server.staffSheet(sheetParameters(group)),
     // Where colleagues check in, a save changes only the rows that were tapped: the recorded times say the rest.
-    // Elsewhere it also saves everybody who has no letter for today yet.
+    // In other branches a save also includes everybody who has no letter for today yet.
     isSettled: (person, loaded) => loaded.checksIn || isMarked(person, loaded),
     afterShowing(loaded) {
       months.fill(loaded.sessions);

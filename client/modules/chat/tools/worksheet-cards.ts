@@ -1,4 +1,4 @@
-/** The cards of the worksheets that are homework on a day. Teachers and students see the same ones. */
+/** The cards of the worksheets that are homework on a day, for the screens of teachers and of students. */
 import './worksheets.css';
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
@@ -16,10 +16,7 @@ import { coverColour, kindName, orientationOf, pictureOf, playerAddress } from '
 export const server = serviceOf(worksheetService);
 export type Sheet = Worksheet;
 
-/**
- * The address of the worksheet module. It is installed apart from the chat, which loads its list of worksheets from
- * there.
- */
+/** The address of the worksheet module, which is installed apart from the chat and has the list of all worksheets. */
 export const moduleAddress = '../tandrel/';
 const loadScript = (name: string) =>
   new Promise<void>(done => {

@@ -26,7 +26,7 @@ import {
 
 type StudentRow = Standing[number];
 
-/** Opens the worksheet module, where the teacher chooses a worksheet. Once it is handed out, its day is opened here. */
+/** Opens the worksheet module, where the teacher hands out a worksheet. After that, this screen opens its day. */
 function handOut(group: Group, place: string) {
   if (!window.wrkshtArr) return say('Please wait. Updating..', 'note');
   const page = { account: account.id, section: place, group: group.name };

@@ -62,7 +62,7 @@ function followScrolling() {
   // Setting the field draws the page again, even when the value is the same.
   if (turning.index !== index) turning.index = index;
 }
-/** Called with the new strip, and without one when the strip is removed from the page. */
+/** Called with the strip when it appears on the page, and with undefined when it is removed. */
 function startStrip(element?: Element) {
   strip = element as HTMLElement | undefined;
   clearTimeout(timer);

@@ -16,7 +16,7 @@ async function remove({ id }: PromotionRow) {
   if (isGone) removeFromList(id);
   return !!isGone;
 }
-/** `afterDeleting` is called once the promotion is deleted: its page closes itself there. */
+/** `afterDeleting` is called once the promotion is deleted, so that the promotion's page can close itself. */
 export function showOptions(promotion: PromotionRow, afterDeleting: () => unknown = () => {}) {
   showMenu(
     [

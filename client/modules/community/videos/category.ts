@@ -46,11 +46,11 @@ function createCategoryScreen({ id: category, name, audience, lastWatched }: Vid
     });
 
   async function watch({ id, video, title }: LibraryVideo) {
-    // The call fails when a colleague has deleted the video: then the list is loaded again.
+    // If a colleague has deleted the video, the call fails and the list is loaded again.
     const reply = await ask(server.watch({ libraryVideo: id }), { onFailure: videos.refresh });
     if (!reply) return;
     state.watched = id;
-    // The browser opens a video if the site has said that no other page may play it. All others play here.
+    // Some videos may only be played on the video site itself. The browser opens these; all other videos play here.
     if (readSiteData(reply.found)?.embeddable === false) watchOutside(video);
     else play(video, title);
   }

@@ -43,7 +43,7 @@ export function save(entry: GivenAnswer, isTyping = false) {
   const given = Math.max((lastGiven.get(entry.question) ?? 0) + 1, Math.round(entry.given));
   lastGiven.set(entry.question, given);
   writeToJournal({ ...entry, given });
-  // The next round of sending counts exactly. Until then the screen must not say "Saved".
+  // The screen must not say "Saved" before the next round of sending has counted the waiting answers.
   outbox.waiting ||= 1;
   void storeAll();
   if (isTyping) typingTimer ??= setTimeout(flush, typingPauseMs);
@@ -72,7 +72,7 @@ async function deliver(entry: GivenAnswer, account: string) {
 }
 /**
  * The answers that were sent at least once. If an answer is sent again because the reply was lost, the server repeats
- * the old reply. Its time has passed by then and must not set the clock.
+ * the old reply. The time in that reply has passed and must not set the clock.
  */
 const sentBefore = new Set<string>();
 async function send({ account, ...entry }: UnsentAnswer) {

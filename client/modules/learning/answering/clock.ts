@@ -15,5 +15,5 @@ interface NotedTimes {
 const noteKey = `exmclock${account.id}`;
 export const noteTime = () => storage.write(noteKey, { time: clock.now(), device: Date.now() } satisfies NotedTimes);
 const notedBefore = storage.read<NotedTimes>(noteKey);
-// The difference counts as 0 if the phone's clock was set back meanwhile. Otherwise a student could gain time that way.
+// If the phone's clock was set back meanwhile, the difference counts as 0. So nobody gains time by setting the clock.
 if (notedBefore) clock.set(notedBefore.time + Math.max(Date.now() - notedBefore.device, 0));

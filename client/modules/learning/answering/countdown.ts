@@ -6,10 +6,10 @@ import { flush, outbox } from './answers.ts';
 import { clock, noteTime } from './clock.ts';
 
 interface CountdownSettings {
-  /** By the server's clock, in milliseconds. */
+  /** When the time is over, by the server's clock in milliseconds. */
   endsAt: number;
   afterEnd(): unknown;
-  /** Called after the phone has slept or was offline: its idea of the server's time may be wrong then. */
+  /** Called after the phone has slept or was offline, because its copy of the server's clock may be wrong. */
   askForTime(): unknown;
   /** Turns the remaining time into the text on the screen, "01:29:59" by default. */
   format?(leftMs: number): string;

@@ -1,6 +1,6 @@
 /**
  * Stores lists, papers and answers of exams and tests on the device, each under a name. Some browsers keep the database
- * only until the window is closed (`unstored`). There the texts are also kept in `localStorage`.
+ * only until the window is closed (`unstored`). In these browsers the texts are also kept in `localStorage`.
  */
 import { answers, keptReplies } from '../../../../contract/tables.ts';
 import { storage } from '../../../device/storage.ts';
@@ -31,7 +31,7 @@ export const keepStatement = (name: string, text: string, accountId = account.id
 /* localStorage */
 
 const storageKey = (name: string, accountId = account.id) => `exmkept${accountId} ${name}`;
-/** Stores a text in `localStorage` if the database has it only until the window is closed. Otherwise it is removed. */
+/** Stores a text in `localStorage` if the database loses it with the window. Otherwise removes it from `localStorage`. */
 export function keepInStorage(name: string, text: string, unstored = false, accountId = account.id) {
   try {
     if (unstored) storage.set(storageKey(name, accountId), text);

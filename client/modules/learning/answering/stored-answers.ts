@@ -42,7 +42,7 @@ export interface GivenAnswer extends Partial<AnswerParts> {
   /** When the answer was given, by the server's clock in milliseconds. */
   given: number;
 }
-/** Questions of exams and tests are stored in one table. Those of tests begin with this word. */
+/** Answers of exams and of tests are stored in one table, where the questions of tests begin with this word. */
 const testMark = 'test ';
 export const testQuestionId = (key: string) => testMark + key;
 export const isTestQuestion = (question: string) => question.startsWith(testMark);
@@ -96,11 +96,11 @@ function removeFromJournal({ question, given }: Pick<GivenAnswer, 'question' | '
 
 const { columns } = answers;
 /**
- * For each question the time of its answer, if the database keeps that only until the window is closed. Such answers
- * also stay in the journal.
+ * When an answer was given, by question, for answers that the database loses when the window is closed. These answers
+ * stay in the journal too.
  */
 const storedInMemory = new Map<string, number>();
-/** Stores an answer twice: as one that has to be sent, and as the latest answer, which stays after that. */
+/** Stores an answer twice: as an answer to be sent, and as the latest answer, which stays after sending. */
 async function storeAnswer(entry: StoredAnswer) {
   const { question, sheet, given } = entry;
   await tablesReady;

@@ -23,7 +23,7 @@ const lists = store({ ...emptyLists, subjects: [] as Options });
 /** The name that somebody types to find a student of the class. */
 const search = store({ student: '' });
 
-/** For each field, the lists that depend on its choice, empty as they are before anything is chosen. */
+/** The lists that depend on the choice in a field, as they are while nothing is chosen: empty. */
 const dependentLists = {
   subject: { chapters: [], places: [] },
   chapter: { files: [] },
@@ -88,8 +88,8 @@ async function loadPlaceLists() {
     place => service.students({ place }),
     ({ students }) => ({ students: optionsOf(students, 'key') }),
   );
-  // On a phone all students are chosen at first, because most assignments are for the whole class. At a desk nobody is:
-  // there the names of a few students are quickly typed.
+  // On a phone all students are chosen at first, because most assignments are for the whole class. In the web edition
+  // nobody is chosen at first, because the names of a few students are quickly typed on a keyboard.
   if (!WEB && !form.values.students) form.fill({ students: everybody() });
 }
 const everybody = () => (lists.students ?? []).map(({ value }) => value).join();
@@ -135,7 +135,7 @@ const form = createForm([
   },
   { name: 'instructions', label: 'Instructions', kind: 'area', rule: text(0, 500) },
 ]);
-/** Enter in the search box ticks the first student who was found. Without this it would save the form. */
+/** Enter in the search box ticks the first student who was found. Without this function, Enter would save the form. */
 function tickFirstFound(event: KeyboardEvent) {
   if (event.key !== 'Enter') return;
   event.preventDefault();

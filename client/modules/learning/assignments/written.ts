@@ -54,7 +54,7 @@ function deletionQuestion({ submitted }: AssignmentRow) {
   const answers = Number.parseInt(submitted, 10);
   return answers ? `Are you sure ? What was handed in is lost: ${submitted}.` : 'Are you sure ?';
 }
-/** Deletes an assignment. When more answers have come in since the question, it is asked again with the new number. */
+/** Deletes an assignment. If answers have come in since the person was asked, the person is asked once more. */
 async function remove(row: AssignmentRow) {
   const askAgain = async () => {
     await records.refresh();
@@ -112,12 +112,12 @@ function filters() {
   const rows = records.rows;
   const classes = new Map(rows.map(({ classId, place }) => [classId, place]));
   const days = new Map(rows.map(row => [dayGiven(row), dateText(row.created)]));
-  // Each filter offers what occurs in the whole list, so choosing in one clears the other.
+  // Each filter offers the classes or days of the whole list, so a choice in one filter clears the other.
   return html`<div class="narrows">
     ${filterSelect('Class', classes, state.classId, classId => Object.assign(state, { classId, givenOn: '' }))}
     ${filterSelect('Date', days, state.givenOn, givenOn => Object.assign(state, { classId: '', givenOn }))}</div>`;
 }
-/** On the first day of a month the list is empty. The text then says that there are assignments in other months. */
+/** The text of an empty list, as on the first day of a month. It says how many assignments other months have. */
 function noneInMonth() {
   const [count] = stats.reply?.assignments ?? [];
   const inOtherMonths = count ? count.total - count.active : 0;

@@ -35,7 +35,7 @@ interface Subject {
 }
 /**
  * The three pages work alike: the person picks a class, chooses some of its subjects and saves, and the saved subjects
- * leave the list. These are the differences between them.
+ * leave the list. This interface has the differences between the pages.
  */
 interface Page<Reply> {
   title: string;
