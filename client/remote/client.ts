@@ -72,10 +72,10 @@ export const countChange = () => {
 
 type Args = Record<string, unknown>;
 type AccountValues = Record<string, string | null>;
-/** The value to send for a parameter: the caller's, or the open account's. Some methods want an account's in a list. */
-function argumentOf({ name, isFromAccount, isList }: Param, args: Args, ofAccount: AccountValues) {
+/** The value to send for a parameter: the caller's, or one of the open account, which some methods expect in a list. */
+function argumentOf({ name, isFromAccount, isList }: Param, args: Args, accountValues: AccountValues) {
   if (!isFromAccount) return args[name];
-  const value = ofAccount[name];
+  const value = accountValues[name];
   return isList && value != null ? [value] : value;
 }
 
@@ -86,8 +86,8 @@ export function connect<M, Adding extends unknown[] = [written: Written]>(
   context: () => AccountValues = () => ({}),
 ): Client<M, Adding> {
   async function send(method: Method, args: Args = {}, options: CallOptions = {}) {
-    const ofAccount = context();
-    const values = paramsOf(method.params).map(param => paramToWire(param, argumentOf(param, args, ofAccount)));
+    const accountValues = context();
+    const values = paramsOf(method.params).map(param => paramToWire(param, argumentOf(param, args, accountValues)));
     const reply = await remote.call(`/${service.context}/dwr`, service.name, method.wire, values, {
       effect: isRepeatable(method) ? 'reads' : method.effect,
       ...options,

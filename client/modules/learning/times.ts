@@ -19,20 +19,21 @@ export const toDeviceTime = (time: string) => clockText(serverTime(time).getTime
  * "YYYY-MM-DD HH:mm".
  */
 export function spanText(start: string, end: string) {
-  const full = (time: string) => `${dateText(time, 'dd-Mmm')} ${hourText(time)}`;
-  return `${full(start)} to ${start.slice(0, 10) === end.slice(0, 10) ? hourText(end) : full(end)}`;
+  const dayAndHour = (time: string) => `${dateText(time, 'dd-Mmm')} ${hourText(time)}`;
+  const endsOnSameDay = start.slice(0, 10) === end.slice(0, 10);
+  return `${dayAndHour(start)} to ${endsOnSameDay ? hourText(end) : dayAndHour(end)}`;
 }
 export const whenText = ({ startDay, startTime, endDay, endTime }: Times) =>
   spanText(toDeviceTime(`${startDay} ${startTime}:00`), toDeviceTime(`${endDay} ${endTime}:00`));
 
-/** Tells teachers when an answer arrived that came after the exam's end. `time` is null for answers in time. */
+/** Tells teachers that an answer arrived after the exam's end, and when. `time` is null for answers in time. */
 export function lateText(time: string | null) {
   if (!time) return '';
   const arrived = toDeviceTime(time);
   return html`<small class="tag warn">Arrived late, ${dateText(arrived, 'dd-Mmm')} ${hourText(arrived)}</small>`;
 }
 
-/** The heading with the date, above the first exam of each day in a list. It's the date in the server's time zone. */
+/** The heading above the first exam of each day in a list, with the date in the server's time zone. */
 export function dayLine<Row extends Times>(exam: Row, list: readonly Row[] = []) {
   const previous = list[list.indexOf(exam) - 1];
   if (exam.startDay === previous?.startDay) return '';

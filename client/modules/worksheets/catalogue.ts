@@ -3,15 +3,17 @@
  */
 import type { Entry } from './entry.ts';
 
-const sums = (cat: string, name: string, picture: string, colour: string, level: number): Entry => ({
+/** A worksheet with tasks of one kind. No number in them is higher than `level`. `entry.ts` explains the fields. */
+const sums = (cat: 'count' | 'add', name: string, colour: string, level: number): Entry => ({
   cat,
   dcode: '',
   mcode: '',
   level: String(level),
   mode: cat,
   db: '',
-  src: { u: '../tandrel/count', h: name, i: picture, c: colour, o: 'p' },
+  src: { u: '../tandrel/count', h: name, i: cat, c: colour, o: 'p' },
 });
+/** A drawing to colour. `cat` is its name in `drawings.ts`. */
 const colouring = (cat: string): Entry => ({
   cat,
   dcode: '',
@@ -23,9 +25,9 @@ const colouring = (cat: string): Entry => ({
 });
 
 const wrkshtArr: Record<string, Entry> = {
-  'count-5': sums('count', 'Counting', 'count', '#60c4d8', 5),
-  'count-10': sums('count', 'Counting', 'count', '#60c4d8', 10),
-  'add-10': sums('add', 'Adding', 'add', '#80ad38', 10),
+  'count-5': sums('count', 'Counting', '#60c4d8', 5),
+  'count-10': sums('count', 'Counting', '#60c4d8', 10),
+  'add-10': sums('add', 'Adding', '#80ad38', 10),
   'colour-fish': colouring('fish'),
   'colour-flower': colouring('flower'),
 };

@@ -42,6 +42,7 @@ const shades = Object.fromEntries(
     return [name, tones.map(tone => `rgb(${shadeOf(tone).join()})`)];
   }),
 );
+/** Draws a dot: grains at random places around a point. */
 function leaveGrains(x: number, y: number) {
   const context = canvasContext();
   const tones = shades[state.crayon]!;
@@ -52,6 +53,8 @@ function leaveGrains(x: number, y: number) {
     context.fillRect(x + Math.cos(angle) * distance, y + Math.sin(angle) * distance, 2, 2);
   }
 }
+/** A stroke consists of dots that are at most so many pixels apart. */
+const dotDistance = 4;
 interface Point {
   x: number;
   y: number;
@@ -66,9 +69,10 @@ function draw(event: PointerEvent) {
   const { left, top, width } = canvas().getBoundingClientRect();
   const to = { x: ((event.clientX - left) * size) / width, y: ((event.clientY - top) * size) / width };
   const from = fingers.get(event.pointerId) ?? to;
-  const steps = Math.max(1, Math.ceil(Math.hypot(to.x - from.x, to.y - from.y) / 4));
-  for (let step = 1; step <= steps; step++)
-    leaveGrains(from.x + ((to.x - from.x) * step) / steps, from.y + ((to.y - from.y) * step) / steps);
+  const right = to.x - from.x;
+  const down = to.y - from.y;
+  const dots = Math.max(1, Math.ceil(Math.hypot(right, down) / dotDistance));
+  for (let dot = 1; dot <= dots; dot++) leaveGrains(from.x + (right * dot) / dots, from.y + (down * dot) / dots);
   fingers.set(event.pointerId, to);
 }
 function begin(event: PointerEvent) {

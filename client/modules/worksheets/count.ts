@@ -14,8 +14,9 @@ const starsInRound = 5;
  * the round before.
  */
 const shortestRound = 4000;
+const level = Number(queryValue('level')) || 10;
 /** The highest number of apples in a task. */
-const highestSum = Math.max(2, Math.min(10, Number(queryValue('level')) || 10));
+const highestSum = Math.max(2, Math.min(10, level));
 const isAdding = queryValue('mode') === 'add';
 /** A random number from 1 to `highest`. */
 const randomTo = (highest: number) => 1 + Math.floor(Math.random() * highest);
@@ -24,8 +25,9 @@ function newTask(previousSum = 0) {
   let sum = previousSum;
   while (sum === previousSum) sum = isAdding ? 1 + randomTo(highestSum - 1) : randomTo(highestSum);
   const first = isAdding ? randomTo(sum - 1) : sum;
-  // The answers are four numbers in a row, and one of them is right.
-  const lowestAnswer = Math.max(1, Math.min(highestSum - 3, sum - randomTo(4) + 1));
+  // The answers are four numbers in a row. The right one is among them, at a random position.
+  const position = randomTo(4);
+  const lowestAnswer = Math.max(1, Math.min(highestSum - 3, sum - position + 1));
   const answers = [0, 1, 2, 3].map(difference => lowestAnswer + difference);
   return { groups: isAdding ? [first, sum - first] : [first], sum, answers };
 }

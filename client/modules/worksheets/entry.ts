@@ -38,12 +38,17 @@ export const usualColour = '#60c4d8';
 export const coverColour = ({ src }: Entry) => src.c ?? usualColour;
 /** "p" for portrait, "l" for landscape. */
 export const orientationOf = ({ src }: Entry) => src.o;
-/**
- * The address at which a worksheet is played. For homework it includes the homework's id, and the account's id and
- * role. For practice the caller leaves these out.
- */
-export const playerAddress = (code: string, entry: Entry, homework = 'NA', member = 'NA', role = 'NA') => {
+/** A homework, with the id and role of the account that opens it. */
+interface Homework {
+  id: string;
+  member: string;
+  role: string;
+}
+/** In the address of a worksheet, a value that doesn't apply is "NA". */
+const practice: Homework = { id: 'NA', member: 'NA', role: 'NA' };
+/** The address at which a worksheet is played, as homework or for practice. */
+export const playerAddress = (code: string, entry: Entry, { id, member, role } = practice) => {
   const { cat, dcode, mcode, level, mode, db, src } = entry;
-  const query = { wscode: code, cat, dcode, mcode, level, mode, db, wspid: 'NA', hwid: homework, ovid: member, role };
+  const query = { wscode: code, cat, dcode, mcode, level, mode, db, wspid: 'NA', hwid: id, ovid: member, role };
   return `${src.u}?${new URLSearchParams(query)}`;
 };

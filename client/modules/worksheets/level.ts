@@ -1,4 +1,4 @@
-/** The worksheets' menu. If the page's address names a subject it lists its worksheets, otherwise all subjects. */
+/** The worksheets' menu, a list of subjects. With a subject in its address, the page lists the subject's worksheets. */
 import '../../kit/page.css';
 import './worksheets.css';
 import { html } from 'lit-html';
@@ -11,7 +11,7 @@ function openMenu() {
     frame: 'WorksheetMenu',
     title: 'WorkSheet',
     back: () => tell('closeWorkSheet'),
-    // The shell tells every page which worksheet was done, but this one lists only subjects.
+    // The shell tells this page too which worksheet was done, but a list of subjects doesn't show that.
     callbacks: { updWrkshtCompl: () => {} },
     view: () =>
       html`<ul class="cards">${subjects.map(subject => {
@@ -22,7 +22,7 @@ function openMenu() {
         );
       })}</ul>`,
   });
-  // The shell calls this to go back to the outermost level of the menu. Here there is only one.
+  // The shell calls this function to go back to the outermost level of the menu. This menu has only one level.
   Object.assign(window, { showOuterLvl: () => {} });
   tell('showLevel');
 }

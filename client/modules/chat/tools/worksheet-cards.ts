@@ -43,7 +43,7 @@ export const pictureFor = (sheet: { code: string }) => {
 export function play(sheet: Sheet) {
   const entry = entryOf(sheet);
   if (!entry) return say('Please wait. Updating..', 'note');
-  const address = playerAddress(sheet.code, entry, sheet.id, account.member, account.role);
+  const address = playerAddress(sheet.code, entry, { id: sheet.id, member: account.member, role: account.role });
   const returnsToChat = true;
   tell('loadWorkSheet', address, coverColour(entry), orientationOf(entry), returnsToChat);
 }

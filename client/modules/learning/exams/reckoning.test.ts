@@ -8,6 +8,7 @@ test('the sections of a class are listed behind its name, which is written once'
     ['X - A,X - B,XI - A', 'X - A,B, XI - A'],
     ['Pre - Nursery - Red', 'Pre - Nursery - Red'],
     ['10', '10'],
+    // A comma within a name travels as "%2C".
     ['7%2C evening - A', '7, evening - A'],
     ['', ''],
   ] as const)
@@ -15,8 +16,9 @@ test('the sections of a class are listed behind its name, which is written once'
 });
 
 test('each student belongs to one set of each size', () => {
-  const chosen = (formula: string) => [1, 2, 3, 4, 5, 6, 7].filter(number => isInSet(formula, number - 1)).join('');
-  assert.deepEqual(['2A', '2B', '3B', '4D'].map(chosen), ['1357', '246', '25', '4']);
+  /** The numbers of the chosen students in a section of seven. */
+  const chosen = (formula: string) => [1, 2, 3, 4, 5, 6, 7].filter(number => isInSet(formula, number - 1)).join();
+  assert.deepEqual(['2A', '2B', '3B', '4D'].map(chosen), ['1,3,5,7', '2,4,6', '2,5', '4']);
   assert.equal(formulas.length, 9);
 });
 
@@ -28,5 +30,6 @@ test('a class has an average, a best and a lowest score', () => {
   };
   assert.deepEqual(figures(), ['0/0', '0', '0', '0']);
   assert.deepEqual(figures('7.5/10', '3/10'), ['2/2', '5.25', '7.5/10', '3/10']);
+  // A paper without marks has the total 0.
   assert.deepEqual(figures('0/0', '0/0'), ['2/2', '0', '0', '0']);
 });

@@ -5,15 +5,18 @@ import type { CheckingRow } from '../../../../contract/services/exams.ts';
 /** Splits a text of names that are joined by ",". */
 export const namesIn = (list: string) => list.split(',').map(unescapeName);
 
+/** Stands between the name of a class and its section, "7 - A". */
+const separator = ' - ';
 /** Shortens "7 - A,7 - B,8 - A" to "7 - A,B, 8 - A". */
 export function classLine(places: string) {
   const sections = new Map<string, string[]>();
   for (const place of namesIn(places).filter(Boolean)) {
-    const nameEnd = place.lastIndexOf(' - ');
-    const [name, section] = nameEnd < 0 ? [place, ''] : [place.slice(0, nameEnd), place.slice(nameEnd + 3)];
+    const nameEnd = place.lastIndexOf(separator);
+    const name = nameEnd < 0 ? place : place.slice(0, nameEnd);
+    const section = nameEnd < 0 ? '' : place.slice(nameEnd + separator.length);
     sections.set(name, [...(sections.get(name) ?? []), section]);
   }
-  return [...sections].map(([name, names]) => (names[0] ? `${name} - ${names.join()}` : name)).join(', ');
+  return [...sections].map(([name, names]) => (names[0] ? name + separator + names.join() : name)).join(', ');
 }
 
 /**
