@@ -19,8 +19,8 @@ export function addHistoryEntry() {
 }
 window.addEventListener('popstate', () => {
   if (!canGoBack()) return;
-  // That press has used up the entry. Another is added first, since a form may ask whether to leave it, and people may
-  // then press the button again.
+  // The press has removed the entry from the history. A new one is added before `goBack`, because a form may ask
+  // whether to leave it, and people may then press the button again.
   addHistoryEntry();
   void goBack();
 });

@@ -93,7 +93,7 @@ async function showCard(one: Fellow) {
       ${isStudent ? '' : messageSection(one)}`,
   });
 }
-/** The form with which staff write to the person of a card. Students don't get it: they write to no single people. */
+/** The form with which staff write to the person of a card. Students can't write to single people. */
 const messageSection = (one: Fellow) => html`
   <div class="form">${messageForm.fields()}
     <div class="answers">

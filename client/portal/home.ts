@@ -103,8 +103,8 @@ export function showPortal(others: readonly { id: string; branch: string }[]) {
       )}</ul>`,
   };
   Object.assign(shell, {
-    // Called when the server has closed the account, because another window has locked it or signed out. The page that is
-    // loaded then shows the form to unlock the account or to sign in.
+    // Called when the server has closed the account, because another window has locked it or signed out. The page
+    // that is loaded then shows the form to unlock the account or to sign in.
     reopen: () => location.reload(),
     leaveScreen() {
       leaveScreen();
@@ -113,8 +113,8 @@ export function showPortal(others: readonly { id: string; branch: string }[]) {
   });
   startPage({ frame: 'portal', menuItem: '', home, leavePage() {} });
   connectBackButton(() => !isOnTop(home), handleAppBack);
-  // People at a shared computer look for "Lock", which is on the home screen, so the side menu has an entry for it. The
-  // menu returns to the home screen before it opens any entry, and this one has nothing more to open.
+  // People at a shared computer look for "Lock", which is on the home screen, so the side menu has an entry for it.
+  // The menu returns to the home screen before it opens any entry, so the function `open` has nothing to do.
   const homeEntry = { name: 'home', label: 'Home', open() {}, isShown: () => true };
   showSideMenu('Portal', home, () => [homeEntry, ...menu]);
 }

@@ -16,9 +16,10 @@ async function start() {
     keepOpenAccount(account);
     (await import('./home.ts')).showPortal(others);
   } catch (error) {
+    // The server answers with an error when nobody is signed in or the account is locked.
     if (!(error instanceof CallError) || error.reason !== 'server') throw error;
-    const locked = await signIn.lock();
-    (await import('./signin.ts')).showSignIn(locked);
+    const lockedName = await signIn.lock();
+    (await import('./signin.ts')).showSignIn(lockedName);
   }
 }
 showChrome();

@@ -56,6 +56,7 @@ async function signInByPassword() {
   const { user, password } = entryForm.read();
   const opened = await ask(signIn.signIn({ user, password, site: siteInstitute() }), {
     onErrorCode: {
+      // The password was a one-time password, so the person has to choose another.
       [portalCode.signInAnew]() {
         Object.assign(state, { user, step: 'choose', hasRequested: false });
         addHistoryEntry();

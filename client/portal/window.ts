@@ -18,6 +18,7 @@ const storage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'> = {
 };
 Object.defineProperties(window, { parent: { value: window }, localStorage: { value: storage } });
 try {
+  // A browser that denies a page its storage throws an error here.
   window.sessionStorage;
 } catch {
   Object.defineProperty(window, 'sessionStorage', { value: storage });

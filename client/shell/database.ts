@@ -29,7 +29,7 @@ async function openErrorPage(error: DatabaseError, module: string) {
 }
 function handleFailure(error: DatabaseError, isWrite: boolean, module: string) {
   console.error(`SQL ERROR: ${error.message}`);
-  // During a Log Out a closing page may still write to tables that are deleted already. Nobody misses that.
+  // During a Log Out a closing page may still write to tables that are deleted already. Nobody needs these rows.
   if (view.isLoggingOut) return;
   // The web edition keeps its database in memory, where nothing can be repaired.
   if (isWrite && !WEB) void openErrorPage(error, module);

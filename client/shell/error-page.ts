@@ -1,6 +1,6 @@
 /**
- * The page that opens after a failed write to the local database. It offers to restart the app, and from the third
- * failure of a day on a Clean Up, which deletes the modules' tables.
+ * The page that opens after a failed write to the local database. It offers to restart the app. From the third failure
+ * of a day on it offers a Clean Up instead, which deletes the modules' tables.
  */
 import './shell.css';
 import { html } from 'lit-html';

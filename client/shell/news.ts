@@ -43,7 +43,7 @@ async function openNews({ account: id, word }: AlertPlace) {
 export function followServer() {
   push.onMessage(passOn);
   alerts.onTap(openNews);
-  // Back in the app, people see what came meanwhile: the notifications for it can go.
+  // People who come back to the app see the news on its pages, so the notifications of these news are removed.
   device.onPause(isPaused => {
     if (!isPaused) focusPage();
   });

@@ -163,7 +163,7 @@ function recordAccount(account: Account) {
 /** The address of the folder that has the modules' folders. */
 export const appRoot = () => (!WEB && storage.get(keys.appRoot)) || '../';
 
-/** `loadPages` sets these two functions. They tell it how far the page of the first module has loaded. */
+/** `loadPages` sets these two functions, and waits until the page of the first module has called them. */
 let tellFirstReady = () => {};
 let tellFirstFilled = () => {};
 /** A module's page calls this when it has drawn its first screen. */

@@ -27,7 +27,7 @@ let untilBack = new AbortController();
 /** A signal that is aborted when the person goes back, so that a late reply doesn't open the next screen. */
 export const signalUntilBack = () => untilBack.signal;
 
-/** Opens the screen before. Returns false when there is none. */
+/** Goes back from the open screen. Returns false when no screen comes before it. */
 export function goBack(): boolean {
   const previous = previousScreens[view.screen];
   if (!previous) return false;

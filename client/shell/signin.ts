@@ -69,7 +69,7 @@ const state = store({
    * The opaque id of the number. The device has kept it, or the server has answered it to a right one-time password.
    */
   numberKey: '',
-  /** What the last screen asks for. */
+  /** What the screen after the one-time password asks for: a PIN, a PIN that can be skipped, or names and a PIN. */
   next: 'pin' as NextStep,
   /** The address of the page that shows the demo's messages, where the server has one. */
   outbox: '',
@@ -119,9 +119,9 @@ async function chooseTarget() {
     [mail, mailId],
   ];
   state.targets = targets.flatMap(([text, id]) => (text && id ? [{ text, id }] : []));
-  const [only, another] = state.targets;
-  previousScreens.otp = another ? 'target' : 'number';
-  if (only && !another) return sendOtp(only);
+  const [first, second] = state.targets;
+  previousScreens.otp = second ? 'target' : 'number';
+  if (first && !second) return sendOtp(first);
   openSignInScreen('target');
 }
 

@@ -62,15 +62,15 @@ export function createKeptReading<Value>(name: string) {
       return reading.missing;
     },
     /**
-     * Whether something was saved since this was opened. Lists that show counts of its content have to be read again.
+     * Whether something was saved since the list or page was opened. Screens with counts of it have to be read again.
      */
     get changed() {
       return state.changed;
     },
     /**
-     * Sends a change and then reads the value again. Returns the reply, or undefined when the change failed. It doesn't
-     * wait for the reading: a form that stayed open so long could be sent twice. `failed` is called after a failure,
-     * once the newest value has been read.
+     * Sends a change, and returns the reply or, when the change failed, undefined. The value is read again after that:
+     * a form that stayed open until then could be sent twice. `failed` is called after a failure, once the newest value
+     * has been read.
      */
     async save<Reply>(call: Promise<Reply>, { done, failed }: { done?: string; failed?(): unknown } = {}) {
       const reply = await ask(call, { coversPage: true, ...(done ? { successText: done } : {}) });

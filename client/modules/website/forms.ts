@@ -16,6 +16,7 @@ import { save, server } from './server.ts';
 export const openContact = formSection('contact', {
   title: 'Contact Us',
   read: async () => (await server.contact()).contact[0] ?? {},
+  // `other` is a second mail address, which this form doesn't have. An empty text leaves the stored address as it is.
   save: values => server.saveContact({ ...values, other: '' }),
 });
 export const openSocial = formSection('social', {

@@ -1,4 +1,4 @@
-/** The calls to the website's server, and the ticks from its last reply. */
+/** The calls to the website's server. The ticks say which parts of the website are filled in. */
 import { websiteService } from '../../../contract/services/website.ts';
 import { readTicks, type Tick } from '../../../contract/website.ts';
 import { remoteOf } from '../../frame/server.ts';
@@ -11,7 +11,9 @@ import { policies } from '../../remote/policy.ts';
 
 export const server = connect(websiteService, remoteOf(policies.website), context);
 
+/** The reply to every call that changes the website. */
 export interface Saved {
+  /** "YNN...": a letter for each tick. */
   ticks: string;
 }
 const state = store({ ticks: readTicks('') });

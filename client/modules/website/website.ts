@@ -1,6 +1,6 @@
 /**
- * The editor of the institute's website: a list of its sections, each with a tick once it is filled in. Share and Erp
- * both open it.
+ * The editor of the institute's website: a list of its sections, each with a tick once it is filled in. People open it
+ * from the modules "Share" and "Erp".
  */
 import './website.css';
 import { html } from 'lit-html';

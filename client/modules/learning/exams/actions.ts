@@ -131,5 +131,6 @@ async function showInfo(exam: ExamRow) {
   const [details] = (await ask(exams.about({ exam: exam.key })))?.exams ?? [];
   if (!details) return;
   facts.fill({ ...details, created: dateText(details.created), code: exam.id });
+  // The form only shows facts, so it has no button to save them.
   go(formScreen({ title: titleOf(exam), form: facts, keepsDraft: true, save: async () => true, actions: () => [] }));
 }

@@ -29,8 +29,8 @@ interface Choice {
 const noFormula = 'N';
 
 /**
- * The sections of a part's class. `schoolClass` is undefined if this account may not add the class to an exam: then
- * only the sections that sit the exam already are known.
+ * The sections of a part's class. If this account may not add the class to an exam, `schoolClass` is undefined, and the
+ * list has only the sections that sit the exam already.
  */
 function sectionsOf({ sections, places, className }: Part, schoolClass: Class | undefined): Section[] {
   if (schoolClass) return readSections(schoolClass.sections);
@@ -141,7 +141,7 @@ export async function chooseStudents(part: Part, schoolClass: Class | undefined)
     actions: () => [{ label: 'Save', run: save }],
     hasUnsaved: () => isChanged(choice),
     mayLeave: () => leaveUnsaved(() => isChanged(choice)),
-    // If the reply to a save was lost, this finds out who is saved, so that only other ticks count as unsaved.
+    // The reply to a save may have been lost. The server then says who is saved, so that only other ticks are unsaved.
     refresh: async () => Object.assign(choice, await loadStudents()),
     view: () => choiceView(choice),
   });

@@ -1,5 +1,6 @@
 /**
- * The list of the students who sit an exam, with their scores. From here a teacher checks answers and frees devices.
+ * The list of the students who sit an exam, with their scores. Teachers check the answers from here. A student can
+ * answer on one device only, until a teacher clears that device here.
  */
 import { html } from 'lit-html';
 import { commonCodes } from '../../../../contract/codes.ts';

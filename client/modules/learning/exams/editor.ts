@@ -24,7 +24,10 @@ interface OpenPaper extends Paper {
   /** Loads the paper again. Returns false if that failed. */
   reload(): Promise<boolean>;
 }
-/** A section with a stem has no "Delete" in its menu. If it has only other questions, the server refuses to delete it. */
+/**
+ * Whether a section has a stem, which is a text that several questions share. The menu of such a section has no
+ * "Delete". A section with other questions has one, but the server refuses to delete it.
+ */
 const hasStem = ({ questions }: Paper, { id }: SectionRow) => questions.some(one => one.section === id && isStem(one));
 
 const form = createForm([

@@ -55,7 +55,7 @@ const changeAnswer = (sheet: Sheet, id: string, values: Partial<Answer>) => {
   sheet.answers = sheet.answers.map(one => (one.id === id ? { ...one, ...values } : one));
 };
 
-/** The marks and the remark that the teacher has entered. Until they are saved, a draft of them is kept on the phone. */
+/** The marks and the remark that the teacher has entered. Until they are saved, the phone keeps a draft of them. */
 interface Entry {
   marks: string;
   remark: string;
@@ -104,7 +104,7 @@ function remarkField(sheet: Sheet, answer: Answer, label: string) {
 }
 function marksView(sheet: Sheet, answer: Answer, label: string) {
   const { marks, remark } = entryOf(answer);
-  // The remark and the button "Save Marks" appear once the teacher has chosen marks.
+  // The field for the remark and "Save Marks" appear once marks are chosen, or if there is a remark already.
   const isMarking = !!remark || !!readDraft(draftName(answer));
   return html`${!answer.checked && answer.recheck ? recheckNotice : ''}
   <div class="scale" role="radiogroup" aria-label="Marks of ${label}">${possibleMarks(answer).map(

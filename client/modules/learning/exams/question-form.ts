@@ -175,6 +175,7 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
   });
   const section = stem?.section ?? paper.sections.at(-1)?.id ?? '';
   form.begin(draft, { section, parent: stem?.key ?? '' });
+  // The draft of a sub question may have been written for another stem.
   if (stem) form.fill({ section, parent: stem.key });
   // The section of a draft may have been deleted since.
   else if (!paper.sections.some(({ id }) => id === form.values.section)) form.fill({ section });

@@ -56,6 +56,8 @@ function search(typed: string) {
  * Gives the phone's status bar the app's colour. While a topic or chapter is open, it has the colour of the subject.
  */
 const resetStatusBar = () => tell('switchCover', 'ova');
+/** The recent topics are stored without the colours of their subjects, so all open in blue. */
+const recentColour = 'blueD';
 /** Opens a topic and puts it at the top of the recent topics. */
 async function visitTopic({ id, key, name }: Pick<Hit, 'id' | 'key' | 'name'>, colour: string, subject: string) {
   search('');
@@ -100,7 +102,7 @@ export const searchView = () => {
     ${
       recent.length
         ? html`<h2 class="section">Recent Topics</h2><ul class="list" aria-label="Recent Topics">${recent.map(
-            visit => html`<li><button class="row" @click=${() => visitTopic(visit, 'blueD', visit.subject)}>
+            visit => html`<li><button class="row" @click=${() => visitTopic(visit, recentColour, visit.subject)}>
               <span class="text"><b>${visit.name}</b></span>${icon('next')}</button></li>`,
           )}</ul>`
         : ''

@@ -47,7 +47,7 @@ type ThreadState = typeof notLoaded & {
   /** Called when the question was deleted, or when this person may no longer read it. */
   afterRemoval(question: QuestionRow): unknown;
 };
-/** Whether a question was opened in a list or from its duplicate. The server's method asks for that. */
+/** Where a question was opened: in a list, or on the screen of its duplicate. The server's method needs to know. */
 type From = 'list' | 'duplicate';
 
 async function fetchThread(state: ThreadState, from: From): Promise<Thread | undefined> {
@@ -112,7 +112,7 @@ const likeButton = (item: Likeable, what: string, unit = '') =>
 async function addComment(state: ThreadState, text: string, writtenIn: Written) {
   const { question } = state;
   const reply = await ask(service.comment({ question: question.key, text, asker: question.authorId }, writtenIn));
-  // The question may have been closed or marked as a duplicate meanwhile. The loaded thread shows that.
+  // The question may have been closed or marked as a duplicate meanwhile, so the thread is loaded again.
   if (!reply && connection.online) void load(state);
   if (!reply || state.question !== question) return !!reply;
   // A comment that is sent again after a lost reply may have been loaded with the others already.
@@ -262,7 +262,7 @@ export function openQuestion(question: QuestionRow, afterRemoval: (question: Que
     title: 'Question',
     cssClass: 'thread-of',
     full: true,
-    // Of the first question that a duplicate leads to, only the text is known until the rest has loaded.
+    // A duplicate has only the text of the earlier question, which is shown until the whole question has loaded.
     view: () => html`
       ${
         state.question.time

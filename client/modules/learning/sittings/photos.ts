@@ -57,7 +57,8 @@ export function photosOf(question: string, files: string, onChange: Photos['onCh
       },
     },
   });
-  // These photos were still uploading when the page was closed. They belong to the earlier answer, not to a new one.
+  // These photos were still uploading when the page was closed. With the time 0, `save` counts them as given right
+  // after the question's last answer, and not now.
   if (composer.hasPendingFiles) taken = 0;
   const photos: Photos = { composer, onChange };
   openPhotos.set(question, photos);

@@ -165,7 +165,7 @@ const photosFor = (question: SatQuestion) =>
     if (isOnView) changeAnswer(question, { files }, isTyping, taken);
     else void addToStoredAnswer(question.id, files);
   });
-/** How many answers of this exam have photos that are not uploaded yet. */
+/** The number of this exam's answers that have photos which are not uploaded yet. */
 function photosLeft() {
   const ids = questionsWithPhotosLeft();
   return ids.length && answerable().filter(({ question }) => ids.includes(question.id)).length;

@@ -16,7 +16,7 @@ async function openSheet(test: GivenChapterTest) {
   showSheet(() => {
     void lessonContent.refresh();
   });
-  // The list then shows that the test was started.
+  // The list is read again, because it now has to say "Started" for this test.
   void lessonContent.refresh();
 }
 const openOrDescribe = (test: GivenChapterTest) =>

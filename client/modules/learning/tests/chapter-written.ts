@@ -87,6 +87,7 @@ const fieldsOf = ({ type, title, text, options, hours, minutes }: WrittenChapter
   title,
   text,
   options: String(options),
+  // The form for a changed test doesn't show the number of rows, but checks it all the same.
   rows: '1',
   hours: String(hours),
   minutes: String(minutes),

@@ -60,6 +60,7 @@ const fieldsOf = ({ type, title, text, options, reveal }: Test) => ({
   text,
   options: String(options),
   reveal,
+  // The form for a changed test doesn't show the number of rows, but checks it all the same.
   rows: '1',
 });
 /** The fields that can be changed later. The type and the number of rows are only chosen when a test is added. */
