@@ -1,3 +1,4 @@
+import { schoolHome } from '../contract/services/home.ts';
 import { noticeService } from '../contract/services/notices.ts';
 import { peopleService } from '../contract/services/people.ts';
 import { callsOf, endYear, expect, type Person, people, test } from './fixture.ts';
@@ -187,6 +188,11 @@ test('a list that stays open overnight is that of the new academic session on it
   const lastYearsClass = home.getByRole('button', { name: /^7 \(\d{4}-\d\d\) - B/ });
   await expect(home.getByRole('button', { name: /^7 - B/ })).toBeVisible();
   await expect(lastYearsClass).toBeHidden();
+  // The home says which session runs. Its reply comes after the list was read again for the new day.
+  await asha.page.route(callsOf(schoolHome, 'home'), async route => {
+    await new Promise(done => setTimeout(done, 1000));
+    await route.continue();
+  });
   await asha.moveTo(noonOfLastDay + 20 * 3_600_000);
   await asha.lookAgainAt('/notification/');
   await expect(lastYearsClass).toBeVisible();
