@@ -1,7 +1,7 @@
 /**
- * For tests in process: opens the demo in memory and lets a test call the server's methods as one of its people. A call takes
- * the whole way from the client's functions to the handler, without a network. The clock begins at noon of 15 June 2026, an
- * ordinary school day, so tests don't depend on when they run.
+ * For tests in process: opens the demo in memory and lets a test call the server's methods as one of its people. A call
+ * takes the whole way from the client's functions to the handler, without a network. The clock begins at noon of 15
+ * June 2026, an ordinary school day, so tests don't depend on when they run.
  */
 import { type Client, connect, type Written } from '../client/remote/client.ts';
 import type { Remote } from '../client/remote/remote.ts';
@@ -23,6 +23,9 @@ import './services/index.ts';
 import { openAccount } from './domain/callers.ts';
 import { settings } from './settings.ts';
 import { store } from './store/store.ts';
+
+/** Stands in for the function that signs visitors in: people in tests have a session already. */
+export const noSignIn = () => '';
 
 const offsetToNoon = momentOf('2026-06-15', '12:00') - Date.now();
 /** Undoes `setClock`. The clock then shows noon plus the time that the tests have taken so far. */
@@ -81,8 +84,8 @@ export interface ActingPerson {
   service<M>(service: Service<M>): Client<M, [written?: Written]>;
 }
 /**
- * Signs in with a phone number and opens its first account for which `which` returns true. `changedContext` replaces what a
- * page sends of its account, as `{ session: '3' }` for a page on which another academic session is chosen.
+ * Signs in with a phone number and opens its first account for which `which` returns true. `changedContext` replaces
+ * what a page sends of its account, as `{ session: '3' }` for a page on which another academic session is chosen.
  */
 export function actAs(
   phone: string,
@@ -97,7 +100,7 @@ export function actAs(
   const call = async (path: string, service: string, method: string, args: unknown[]) => {
     const { write, read } = textsThatTravel(path.startsWith('/Orvell/'));
     const body = encodeRequest([{ service, method, args: write(args) as unknown[] }], { batchId: 0 });
-    const reply = await answerRequest(body, path.split('/')[1]!, sender, () => '');
+    const reply = await answerRequest(body, path.split('/')[1]!, sender, noSignIn);
     const [answer] = decodeReply(reply, 0).answers;
     if (answer && 'result' in answer) return read(answer.result);
     throw new Error(answer?.error.message ?? 'No answer');
@@ -107,12 +110,12 @@ export function actAs(
 }
 
 /**
- * Adds a second batch, "Late", to Lena Voss's course at Summit Classes, with a physics lesson of Ravi Sen, and enrols her in
- * it too. Returns the ids of both batches and of her enrolments.
+ * Adds a second batch, "Late", to Lena Voss's course at Summit Classes, with a physics lesson of Ravi Sen, and enrols
+ * her in it too. Returns the ids of both batches and of her enrolments.
  */
 export async function joinSecondBatch() {
-  const office = actAs('9000000009');
-  const { id: student, class: course, section: morning } = actAs('9000000010').account;
+  const office = actAs(demoPhones.omar);
+  const { id: student, class: course, section: morning } = actAs(demoPhones.lena).account;
   const work = office.service(batchService);
   const span = { starts: today(), ends: '2027-03-31', until: '' };
   await work.saveBatch({ ...span, name: 'Late', id: Number(course), admissionFee: 0, monthlyFee: 0, change: 'add' });

@@ -9,8 +9,8 @@ import { store } from './store/store.ts';
 import type { ActingPerson } from './testing.ts';
 
 /**
- * The id of a record of Greenfield School for each kind of record. The school is the organisation 12, and its head branch has
- * the id 1. A new kind needs a line here.
+ * The id of a record of Greenfield School for each kind of record. The school is the organisation 12, and its head
+ * branch has the id 1. Some kinds have signed ids, which `opaque` makes. A new kind needs a line here.
  */
 const records: Record<keyof Kinds, () => string> = {
   assignment: () => opaque('assignment', 1),
@@ -146,8 +146,8 @@ const idOf = (query: string) => String(store.one<{ id: number }>(query)!.id);
 
 type ServedMethod = ReturnType<typeof servedMethods>[number];
 /**
- * Calls a method with records of Greenfield School. All other arguments get their value in `values`, or 1. `people` has the
- * callers: "S" calls the methods that only schools have, "C" all others.
+ * Calls a method with records of Greenfield School. All other arguments get their value in `values`, or 1. `people` has
+ * the callers: "S" calls the methods that only schools have, "C" all others.
  */
 export async function tryMethod(
   { address, method }: ServedMethod,
@@ -161,6 +161,7 @@ export async function tryMethod(
       return [name, isList ? [value] : value];
     }),
   );
+  // An address is such as "Orvell noticeService.addNotice". It ends in "S" when only schools have the method.
   const [context, path, only = 'C'] = address.split(' ') as [Context, string, 'S' | 'C' | undefined];
   const [serviceName, methodName] = path.split('.') as [string, string];
   const client = people[only].service(service(serviceName, { [methodName]: method }, context));

@@ -120,11 +120,12 @@ test('a download has the same bytes as the upload, and no browser runs it as a p
   assert.equal((await get(`thumbnail/${id}`, ravi)).status, 404);
   assert.equal((await get(`downloadImg/${id}.jpeg`, ravi)).status, 404);
   // Only a file that begins with the bytes of a picture is sent as one.
-  for (const [bytes, status] of [
-    [[0xff, 0xd8, 0xff, 0xe0], 200],
-    [[0x68, 0x65, 0x6c, 0x6c, 0x6f], 404],
+  const beginningOfJpeg = new Uint8Array([0xff, 0xd8, 0xff, 0xe0]);
+  for (const [content, status] of [
+    [beginningOfJpeg, 200],
+    ['hello', 404],
   ] as const) {
-    const { id: photo } = await upload(ravi, 'me.jpg', new Uint8Array(bytes), {
+    const { id: photo } = await upload(ravi, 'me.jpg', content, {
       module: uploadModules.staffPhoto,
       type: 'image/jpeg',
     });

@@ -68,6 +68,7 @@ const ticketLife = 10 * minute;
 export async function serveFiles(server: FastifyInstance, cookies: CookieNames) {
   await server.register(multipart, {
     throwFileSizeLimit: false,
+    // An upload has up to two files: the file itself and its preview.
     limits: { fileSize: sizeLimit - 1, files: 2, fields: 10, fieldSize: 1000, parts: 12 },
     // @ts-expect-error The types lack this option. Without it names such as "ср.pdf" are garbled.
     defParamCharset: 'utf8',
@@ -109,7 +110,7 @@ export async function serveFiles(server: FastifyInstance, cookies: CookieNames) 
   server.post<FileAddress>('/Upload/RemoveFile/:id', async (request, reply) => {
     const caller = callerIn(request);
     const file = caller && fileOf(request.params.id);
-    // Forms remove their files when people leave them, but a saved record may already use the file.
+    // When people leave a form, it removes its files. But a saved record may already use this one.
     if (!file || !mayRemove(caller, file) || isFileUsed(file)) return reply.code(404).send();
     removeFile(file.id);
     return reply.code(204).send();
@@ -278,7 +279,8 @@ async function sendFile(reply: FastifyReply, file: StoredFile | undefined, { pre
   if (!stored) return reply.code(404).header('Cache-Control', 'no-store').send();
   const start = firstByteAsked(reply.request.headers.range);
   const rangeHeaders: Record<string, string> = { 'Accept-Ranges': 'bytes' };
-  if (start >= stored.size && start) return reply.code(416).header('Content-Range', `bytes */${stored.size}`).send();
+  const isBeyondEnd = start > 0 && start >= stored.size;
+  if (isBeyondEnd) return reply.code(416).header('Content-Range', `bytes */${stored.size}`).send();
   if (start) {
     reply.code(206);
     rangeHeaders['Content-Range'] = `bytes ${start}-${stored.size - 1}/${stored.size}`;

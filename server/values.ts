@@ -21,8 +21,11 @@ const readers: Record<string, (text: string) => unknown> = {
 };
 /** The value, or undefined when the text is not one that the app's pages send. */
 export function readValue(kind: string, text: string): unknown {
+  // One of several words, as "open-O|closed-C".
   if (kind.includes('|')) return wordsByLetter(kind).get(text);
-  if (/^yes$|\//.test(kind)) return readFlag(text, booleanLetters(kind));
+  const isBoolean = kind === 'yes' || kind.includes('/');
+  if (isBoolean) return readFlag(text, booleanLetters(kind));
+  // A text with its greatest length, as "words50" for a name or "text500".
   const [, shape, longest] = /^(words|text)(\d+)$/.exec(kind) ?? [];
   if (shape === 'words') return readName(text, Number(longest));
   if (shape === 'text') return text.trim().length <= Number(longest) ? text.trim() : undefined;

@@ -37,7 +37,7 @@ const typedText = (node: Node | null | undefined) => {
   if (isMissing(node) || !isScalar(node)) return undefined;
   return typeof node.value === 'string' ? node.value.trim() : (node.source ?? String(node.value)).trim();
 };
-/** A single value. `read` returns undefined for a wrong text; the message then says that it is no `what`. */
+/** A single value. `read` returns undefined for a wrong text, and people are told: "31 April" is no `what`. */
 export const value =
   <T>(what: string, read: (text: string) => T | undefined): ReadNode<T> =>
   (node, file) => {

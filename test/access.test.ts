@@ -3,8 +3,8 @@ import { AxeBuilder } from '@axe-core/playwright';
 import { expect, type Person, people, test } from './fixture.ts';
 
 /**
- * How long a new screen takes to slide in. Presses of the back key (here Escape) that follow each other more quickly count
- * as one.
+ * How long a new screen takes to slide in. Presses of the back key (here Escape) that follow each other more quickly
+ * count as one.
  */
 const screenChangeMs = 400;
 
@@ -42,13 +42,13 @@ test('every module can be used with a keyboard and a screen reader', async ({ pe
   await page.waitForTimeout(screenChangeMs);
   expect.soft(await accessFaults(asha), 'thread').toEqual([]);
   await chat.getByRole('button', { name: 'Back' }).click();
-  // The focus returns to the button that has opened a menu, and a question takes it.
+  // When a menu closes, the focus returns to the button that has opened the menu.
   const options = chat.getByRole('button', { name: 'Options, 7 B', exact: true });
   await options.press('Enter');
   await chat.getByRole('dialog').waitFor();
   await page.keyboard.press('Escape');
   await expect(options).toBeFocused();
-  // Back to the accounts, and once more to the question whether to exit the app.
+  // Escape leads back to the accounts. Pressed again, the app asks whether to exit, with the focus on "No".
   await page.waitForTimeout(screenChangeMs);
   await page.keyboard.press('Escape');
   await expect(page.getByRole('heading', { name: 'Users' })).toBeFocused();

@@ -1,8 +1,9 @@
 /**
- * Measures how fast the app and the server are, and prints one figure in each line: `name value unit`. `npm run bench` runs
- * all files of `test/bench`, and `npm run bench exams` only that one.
+ * Measures how fast the app and the server are, and prints one figure in each line: `name value unit`. `npm run bench`
+ * runs all files of `test/bench`, and `npm run bench exams` only that one.
  *
- * Each file runs in a process of its own, because modules of the server cache data of the database that they have opened.
+ * Each file runs in a process of its own, because modules of the server cache data of the database that they have
+ * opened.
  */
 import { spawnSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';

@@ -7,7 +7,9 @@ import { callsOf, type DemoPerson, expect, type Person, people, test } from './f
 const service = (person: Person) => person.service(chatService);
 const groupNamed = async (person: Person, name: string) =>
   (await service(person).groups()).groups.find(group => group.name === name)!;
-/** The parameters with which a page sends these texts to a group. `files` is the stored list of files of each message. */
+/**
+ * The parameters with which a page sends these texts to a group. `files` is the stored list of files of each message.
+ */
 function messages(group: number, texts: readonly string[], files = '') {
   const forEachText = (value: string) => texts.map(() => value);
   const none = forEachText('');

@@ -1,6 +1,7 @@
 import { batchService } from '../contract/services/batches.ts';
 import { courseService } from '../contract/services/courses.ts';
 import { enrolmentService } from '../contract/services/enrolments.ts';
+import { accountService } from '../contract/services/fees.ts';
 import { coachingBox } from '../contract/services/suggestions.ts';
 import { callsOf, dayFrom, expect, farZone, people, test } from './fixture.ts';
 
@@ -67,7 +68,7 @@ test('the owner of an empty institute runs it alone, from the first course to th
   await tap('Add lesson');
   await expect(home.getByRole('list', { name: 'Lessons' })).toContainText('Scales');
   await screenshot('batch');
-  for (const _ of [1, 2, 3]) await back();
+  for (const _ of ['the batch', 'the batches', 'the courses']) await back();
   await home.getByRole('tab', { name: 'Slots' }).click();
   await expect(home.getByRole('list', { name: 'Lessons' })).toContainText('17:00 - 18:00');
   await screenshot('slots');
@@ -111,7 +112,7 @@ test('the owner of an empty institute runs it alone, from the first course to th
   await tap('Show Transactions');
   await expect(home.getByRole('list', { name: 'Transactions' }).getByRole('listitem')).toHaveCount(4);
   await screenshot('transactions');
-  for (const _ of [1, 2, 3]) await back();
+  for (const _ of ['the fees', 'the students', 'the batches']) await back();
   await expect(figures).toContainText(/1,700\s*Earning/);
   await home.getByRole('tab', { name: 'More' }).click();
   await home.getByRole('tabpanel').getByRole('button', { name: 'Finance' }).click();
@@ -161,7 +162,7 @@ test('a student pays online, suggests something to the office, and joins a secon
   await office.getByRole('dialog', { name: 'Leave without saving ?' }).getByRole('button', { name: 'No' }).click();
   await office.getByRole('button', { name: 'Add lesson' }).click();
   await expect(omar.page.getByText('Added Successfully')).toBeVisible();
-  for (const _ of [1, 2, 3]) await back();
+  for (const _ of ['the batch', 'the batches', 'the courses']) await back();
   await student.getByRole('tab', { name: 'Slots' }).click();
   await expect(student.getByLabel('Teacher')).toContainText('Omar Khan');
   await student.getByRole('button', { name: 'Back', exact: true }).click();
@@ -213,7 +214,7 @@ test('a student pays online, suggests something to the office, and joins a secon
   await expect(office.getByRole('button', { name: 'Put back into Foundation - Noon' })).toBeVisible();
 
   // The office cancels the payment in the cash book, and Lena owes the amount again.
-  for (const _ of [1, 2, 3]) await back();
+  for (const _ of ['the student', 'the students', 'the batches']) await back();
   await office
     .getByRole('list', { name: 'Figures' })
     .getByRole('button', { name: /Earning/ })
@@ -287,14 +288,15 @@ test('two counters take a debt once, also when the reply to the payment was lost
     }),
   );
   // The payment is booked, but the reply is lost.
-  await first!.page.context().route(/addFees/, async route => {
+  const paymentCalls = callsOf(accountService, 'book');
+  await first!.page.context().route(paymentCalls, async route => {
     await route.fetch();
     await route.abort();
   });
   await first!.home.getByLabel('Amount').fill('1000');
   await first!.save();
   await expect(first!.home.getByRole('status', { name: 'Please wait' })).toBeHidden();
-  await first!.page.context().unroute(/addFees/);
+  await first!.page.context().unroute(paymentCalls);
 
   await second!.save();
   await expect(second!.page.getByText('the balance is Rs. 800 now')).toBeVisible();

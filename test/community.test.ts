@@ -42,7 +42,7 @@ test('a post reaches the others at once, and everybody sees the same counts', as
   await expect(reader.locator('li[data-post]').first()).toContainText('The telescope');
 
   // A love that the server never got is taken back, and can be given again.
-  await nina.page.route('**/*updLvCnt*', route => route.abort(), { times: 1 });
+  await nina.page.route(callsOf(communityService, 'lovePost'), route => route.abort(), { times: 1 });
   const heart = readersPost.getByRole('button', { name: 'Love' });
   await heart.click();
   await expect(readersPost).toContainText('0 love');
@@ -273,9 +273,9 @@ test('a page is made, withdrawn, renamed and deleted', async ({ person }) => {
 
 test('a student gives an e-mail address once, and a link in a mail proves it', async ({ person, server }) => {
   const maya = await person();
-  await maya.signIn('9000000061');
+  await maya.signIn(people.maya.number);
   const openAccount = async () => {
-    await maya.page.getByRole('button', { name: 'Maya Joshi' }).click();
+    await maya.page.getByRole('button', { name: people.maya.account }).click();
     return maya.module('Share');
   };
   const share = await openAccount();
@@ -305,7 +305,7 @@ test('a student gives an e-mail address once, and a link in a mail proves it', a
   await number.fill('9000000062');
   await maya.page.getByRole('button', { name: 'Confirm' }).click();
   await expect(maya.page.getByRole('alert')).toContainText('not the number');
-  await number.fill('9000000061');
+  await number.fill(people.maya.number);
   await maya.page.getByRole('button', { name: 'Confirm' }).click();
   await expect(maya.page.getByText('Your mail address is confirmed.')).toBeVisible();
 

@@ -31,7 +31,7 @@ test('the office adds an enquiry, sends the person an SMS and closes the enquiry
   const sms = home.getByRole('button', { name: 'Send SMS' });
   await sms.click();
   await home.getByLabel('Message').fill('Dear Rita,');
-  for (const _ of [1, 2]) await back.click();
+  for (const _ of ['the SMS', 'the enquiry']) await back.click();
   // The SMS that was begun for Rita doesn't appear in the form that writes to all.
   await sms.click();
   await expect(home.getByText(/^To .*Rita Bose/)).toBeVisible();

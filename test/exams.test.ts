@@ -37,8 +37,8 @@ async function freeDevice(teacher: Person, student: Person, name: string) {
   await checking.freeDevice({ sitting: students.find(one => one.name === name)!.key, answers: 'keep' });
 }
 /**
- * The questions of the practice exam, with a student's answers as the server has them. To get them, it opens the exam on
- * a device: on the student's own phone, or on another one.
+ * The questions of the practice exam, with a student's answers as the server has them. To get them, it opens the exam
+ * on a device: on the student's own phone, or on another one.
  */
 async function answersOf(person: Person, device?: string) {
   const exam = await practiceKey(person);

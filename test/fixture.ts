@@ -4,7 +4,6 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test as base, expect, type Frame, type Page, type Route } from '@playwright/test';
-
 import { type Client, connect, type Written } from '../client/remote/client.ts';
 import type { Remote } from '../client/remote/remote.ts';
 import { textsThatTravel } from '../contract/markup.ts';
@@ -120,8 +119,11 @@ export const people = {
   ella: { number: '9000000020', account: 'Ella Brook' },
   /** Administrator of a coaching institute that has nothing yet. */
   paul: { number: '9000000030', account: 'Paul Dean' },
-  /** A student of physics at Summit Classes, as Lena is. */
+  /** Students of physics at Summit Classes, as Lena is. */
   saanvi: { number: '9000001027', account: 'Saanvi Kapoor' },
+  arjun: { number: '9000001028', account: 'Arjun Menon' },
+  /** A student of 7 A whom the app still asks for her e-mail address. */
+  maya: { number: '9000000061', account: 'Maya Joshi' },
 } satisfies Record<string, DemoPerson>;
 
 /** Matches the addresses of a method's calls, so that a story can wait for them or stop them. */
@@ -187,8 +189,8 @@ export class Person {
     return this.page.frameLocator(`iframe[title="${caption}"]`);
   }
   /**
-   * Calls a service with this person's session, past the screens. `accountValues` are the parameters that pages usually take
-   * from the open account, such as `session`.
+   * Calls a service with this person's session, past the screens. `accountValues` are the parameters that pages usually
+   * take from the open account, such as `session`.
    */
   service<M>(service: Service<M>, accountValues: Record<string, string> = {}): Client<M, [written?: Written]> {
     const { page, server } = this;
@@ -245,8 +247,8 @@ interface Tools {
 }
 
 /**
- * Each story has a demo of its own, so stories don't influence each other. They run at the real date and time, because the
- * phones' clocks are real. So no story may depend on the day, nor on how much a month or session already contains.
+ * Each story has a demo of its own, so stories don't influence each other. They run at the real date and time, because
+ * the phones' clocks are real. So no story may depend on the day, nor on how much a month or session already contains.
  */
 export const test = base.extend<Tools>({
   // biome-ignore lint/correctness/noEmptyPattern: the test runner wants this form
@@ -276,13 +278,15 @@ export const test = base.extend<Tools>({
 
 const minute = 60_000;
 const day = 24 * 60 * minute;
-/** The time in India, which is 330 minutes ahead of UTC. The UTC methods of this date return the Indian day and hour. */
+/**
+ * The time in India, which is 330 minutes ahead of UTC. The UTC methods of this date return the Indian day and hour.
+ */
 const indianTime = (days = 0) => new Date(Date.now() + 330 * minute + days * day);
 /** Today's date in India, or the date so many days later. */
 export const dayFrom = (days = 0) => indianTime(days).toISOString().slice(0, 10);
 /**
- * Sets the server's clock to noon on the last day of the school year, 31 March. Stories call this before anybody signs in:
- * a sign-in lasts for a year only, and an earlier one could end before the next school year begins.
+ * Sets the server's clock to noon on the last day of the school year, 31 March. Stories call this before anybody signs
+ * in: a sign-in lasts for a year only, and an earlier one could end before the next school year begins.
  */
 export function endYear({ url }: Server) {
   const [year, month] = dayFrom().split('-').map(Number) as [number, number];

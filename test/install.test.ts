@@ -146,9 +146,9 @@ testWithArchives('the installed app opens while the server is down, and logs out
   await page.getByRole('button', { name: 'Refresh' }).click();
   await expect(page.getByRole('button', { name: 'Nina Paul' })).toBeVisible();
 
-  // Nina logs out while the server can't be reached. A late reply to "Refresh" doesn't sign her in again, and the server's
-  // session ends as soon as the phone reaches it.
-  await page.route('**/*refreshUser*', async route => {
+  // Nina logs out while the server can't be reached. A late reply to "Refresh" doesn't sign her in again, and the
+  // server's session ends as soon as the phone reaches it.
+  await page.route(callsOf(appLoginService, 'signIn'), async route => {
     await page.waitForTimeout(1000);
     await route.continue();
   });
@@ -202,7 +202,9 @@ testWithArchives(
   async ({ someone }) => {
     const { page, server } = someone;
     const tools = await page.context().newCDPSession(page);
-    /** Sets the space that the browser gives the app, in bytes. Without a number, the browser's own limit counts again. */
+    /**
+     * Sets the space that the browser gives the app, in bytes. Without a number, the browser's own limit counts again.
+     */
     const limitSpace = (quotaSize?: number) =>
       tools.send('Storage.overrideQuotaForOrigin', { origin: server.url, quotaSize });
     await limitSpace(300_000);
@@ -225,13 +227,13 @@ testWithArchives(
       await chat.getByRole('button', { name: /^7 B/ }).click();
       return chat;
     };
-    await page.route('**/*addMsg*', route => route.abort());
+    await page.route(callsOf(chatService, 'sendMessages'), route => route.abort());
     const thread = await openGroup();
     await thread.getByPlaceholder('Message').fill('Written on a full phone');
     await thread.getByRole('button', { name: 'Send' }).click();
     await expect(thread.getByText('Written on a full phone')).toBeVisible();
     await page.reload();
-    await page.unroute('**/*addMsg*');
+    await page.unroute(callsOf(chatService, 'sendMessages'));
     await someone.open('Nina Paul');
     const written = (await openGroup()).getByRole('listitem').filter({ hasText: 'Written on a full phone' });
     await expect(written).toHaveCount(1);

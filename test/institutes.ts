@@ -1,7 +1,7 @@
 /**
- * Fills a large database for measurements: twenty schools with 2,000 students each and the data of two years. Greenfield
- * School is one of them, and the demo's other institutes are there too. This takes a minute, so a copy of the database is kept
- * beside the builds until the schema or this file changes.
+ * Fills a large database for measurements: twenty schools with 2,000 students each and the data of two years.
+ * Greenfield School is one of them, and the demo's other institutes are there too. This takes a minute, so a copy of
+ * the database is kept beside the builds until the schema or this file changes.
  */
 import { createHash } from 'node:crypto';
 import {
@@ -33,8 +33,7 @@ const twoYears = 2 * 365 * dayLength;
 /** SQL for the time of row "i" of `count` rows, which are spread over the last two years. */
 const timeSql = (count: number) => `${now()} - (${count} - i) * ${twoYears / count}`;
 
-/** Runs an "insert ...
-select ... from n" once for each number from 1 to `count`. The statement calls the number "i". */
+/** Adds `count` rows by a statement "insert ... select ... from n", in which "i" is the number of the row, from 1. */
 const insertRows = (count: number, statement: string, ...values: (string | number)[]) =>
   store.run(
     statement.replace(
@@ -43,7 +42,10 @@ const insertRows = (count: number, statement: string, ...values: (string | numbe
     ),
     ...values,
   );
-/** The id of the first row of a query, or that of a row which `add` adds. Greenfield School has some of the records already. */
+/**
+ * The id of the first row of a query, or that of a row which `add` adds. Greenfield School has some of the records
+ * already.
+ */
 const findOrAdd = (add: () => number, query: string, ...values: (string | number)[]) =>
   store.one<{ id: number }>(query, ...values)?.id ?? add();
 /** The id that the next row of a table gets. */
@@ -145,8 +147,8 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
     }
     store.run(
       `insert into mark(exam, subject, account, marks)
-       select x.id, s.id, e.account, 40 + (e.account + x.id + s.id) % 60
-       from enrolment e join term_exam x on x.class = e.class join subject s on s.class = e.class
+       select t.id, s.id, e.account, 40 + (e.account + t.id + s.id) % 60
+       from enrolment e join term_exam t on t.class = e.class join subject s on s.class = e.class
        where e.academic_session = ? and e.account in ${pupilsSql} and s.name in ('Art', 'Biology', 'Chemistry', 'Geography')`,
       session,
     );
@@ -157,8 +159,9 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
     );
     store.run(
       `insert into rating(cycle, subject, account, area, value)
-       select ?, s.id, e.account, a.area, 1 + e.account % 5
-       from enrolment e join subject s on s.class = e.class join session_area a on a.academic_session = e.academic_session
+       select ?, s.id, e.account, area, 1 + e.account % 5
+       from enrolment e join subject s on s.class = e.class
+         join session_area on session_area.academic_session = e.academic_session
        where e.academic_session = ? and e.account in ${pupilsSql} and s.name in ('Art', 'Biology', 'Chemistry', 'Geography')`,
       store.insert("insert into cycle(branch, academic_session, name) values (?, ?, 'Winter')", branch, session),
       session,
@@ -170,8 +173,8 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
     );
   }
 
-  // Nine of ten students have paid all months. The others owe the last two. In the ledger "C" is an earning and "D" an
-  // expense, and the mode "B" is cash.
+  // Nine of ten students have paid all months. The others owe the last two. In the ledger the type "C" is an
+  // earning and "D" an expense. The mode "B" is cash and "C" a cheque.
   for (let monthsAgo = 24; monthsAgo > 0; monthsAgo--) {
     const day = daysAgo(monthsAgo * 30);
     const firstReceipt = nextId('receipt');

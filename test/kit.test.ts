@@ -8,7 +8,10 @@ test.beforeAll(async () => {
 });
 test.afterAll(() => kit.end());
 
-/** Opens the kit's page. `#toast`, `#menu` and `#place` show what the page asks of the shell, which it doesn't have here. */
+/**
+ * Opens the kit's page. `#toast`, `#menu` and `#place` show what the page asks of the shell, which it doesn't have
+ * here.
+ */
 async function open(page: Page) {
   await page.goto(kit.url);
   const frame = page.frameLocator('iframe');

@@ -1,6 +1,6 @@
 import { expect, people, test } from './fixture.ts';
 
-test('the office books what came in, finds it in the ledger and cancels it', async ({ phone }) => {
+test('the office books an earning, finds it in the ledger and cancels it', async ({ phone }) => {
   const asha = await phone(people.asha);
   const home = await asha.go('Erp');
   const back = home.getByRole('button', { name: 'Back' });
@@ -30,7 +30,7 @@ test('the office books what came in, finds it in the ledger and cancels it', asy
   await expect(home.getByText('Showing 1-1 of 1')).toBeVisible();
   await expect(sums).toContainText((total - 750).toLocaleString('en-US'));
 
-  // The ledger of yesterday, and then of a month.
+  // Asha opens the ledger of yesterday, and then the expenses of a month.
   await home.getByRole('button', { name: 'Previous day' }).click();
   await expect(sums.getByRole('button', { name: /Total/ })).toHaveAttribute('aria-pressed', 'true');
   await back.click();

@@ -1,4 +1,6 @@
-/** Stories of people who run a server: its port and data folder, databases that it can't use, and a school's first day. */
+/**
+ * Stories of people who run a server: its port and data folder, databases that it can't use, and a school's first day.
+ */
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, readdirSync, statSync, writeFileSync } from 'node:fs';

@@ -13,7 +13,7 @@ test('the office admits a student, finds him by two letters of his name, and rea
   await home.getByRole('button', { name: /7 - B.*2 students/s }).click();
   await expect(home.getByLabel('Admission ID')).not.toBeEditable();
   await home.getByLabel('Name').fill('Ravi Kumar Das');
-  await home.getByLabel('Number').fill('9000000003');
+  await home.getByLabel('Number').fill(people.meera.number);
   await home.getByRole('button', { name: 'Save' }).click();
   // The form is not sent without a date of birth.
   await expect(home.getByLabel('DOB')).toBeFocused();

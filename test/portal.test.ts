@@ -2,7 +2,7 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { FrameLocator, Page } from '@playwright/test';
-import { test as base, expect, type Server, startServer } from './fixture.ts';
+import { test as base, expect, people, type Server, startServer } from './fixture.ts';
 
 /** The page of an institute's site. It sends the institute's id to the portal in its frame until it gets an answer. */
 const sitePage = (portal: string, institute: string) => `<!doctype html><iframe src="${portal}"></iframe><script>
@@ -53,7 +53,7 @@ async function choosePassword(page: Page | FrameLocator, server: Server, number:
 
 test('an administrator writes to a colleague, and finds the portal locked after a reload', async ({ page, server }) => {
   await page.goto(`${server.url}/portal/login`);
-  await choosePassword(page, server, '9000000001', 'Asha Rao');
+  await choosePassword(page, server, people.asha.number, 'Asha Rao');
   await page.getByRole('button', { name: 'Staff' }).click();
   await page.getByRole('button', { name: 'Ravi Sen' }).click();
   await page.getByLabel('Message').fill('The hall is free at four.');
@@ -84,7 +84,7 @@ test('an administrator writes to a colleague, and finds the portal locked after 
 
 test('the office sees all of its profile, and finds, sorts and adds branches', async ({ page, server }) => {
   await page.goto(`${server.url}/portal/login`);
-  await choosePassword(page, server, '9000000001', 'Asha Rao');
+  await choosePassword(page, server, people.asha.number, 'Asha Rao');
   await page.getByRole('button', { name: 'My Profile' }).click();
   for (const fact of ['User id', 'Registration ID', 'Blood Group', 'Pin code', 'State'])
     await expect(page.getByText(fact, { exact: true })).toBeVisible();
@@ -120,18 +120,20 @@ test('on the site of an institute only its own people sign in', async ({ page, s
     await page.goto(`${site}/?institute=${institute}&portal=${server.url}/portal/mlogin.html`);
     await expect(page).toHaveTitle('Heard');
   };
-  await open(12);
+  const greenfield = 12;
+  const summit = 40;
+  await open(greenfield);
   // A button without a colour would mean that the styles were not loaded.
   const signInButton = portal.getByRole('button', { name: 'Sign In' });
   await expect(signInButton).not.toHaveCSS('background-color', 'rgba(0, 0, 0, 0)');
-  const user = await choosePassword(portal, server, '9000000008', 'Nina Paul');
+  const user = await choosePassword(portal, server, people.nina.number, 'Nina Paul');
   await portal.getByRole('button', { name: 'Classmates' }).click();
   await expect(portal.getByText('Meera Das')).toBeVisible();
   await portal.locator('body').evaluate(() => history.back());
   await portal.getByRole('button', { name: 'Log Out' }).click();
   await portal.getByLabel('User id').waitFor();
 
-  await open(40);
+  await open(summit);
   await portal.getByLabel('User id').fill(user);
   await portal.getByLabel('Password').fill('Summer2026');
   await portal.getByRole('button', { name: 'Sign In' }).click();

@@ -48,8 +48,8 @@ export async function startPostgres() {
   const data = join(folder, 'data');
   const initdb = ['-D', data, '-U', 'postgres', '-A', 'trust', '-E', 'UTF8', '--locale=C', '--no-sync'];
   execFileSync(join(programFolder!, 'initdb'), initdb, { ...options, stdio: ['ignore', 'ignore', 'inherit'] });
-  // The data isn't needed after the tests, so `fsync=off` saves the time of writing it safely to the disk. The tests use
-  // many temporary tables, and each needs a lock.
+  // The data isn't needed after the tests, so `fsync=off` saves the time of writing it safely to the disk. The tests
+  // use many temporary tables, and each needs a lock.
   const settings = ['listen_addresses=', 'fsync=off', 'max_connections=200', 'max_locks_per_transaction=512'];
   const start = async () => {
     const server = spawn(

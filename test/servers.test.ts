@@ -48,8 +48,8 @@ test('a teacher and a student on different servers chat, also after one of the s
     await chat.getByRole('button', { name: 'Send', exact: true }).click();
   };
   /**
-   * Checks that a message reaches the receiver's chat while another module is open. The chat doesn't ask for messages then,
-   * so the server has to announce the message.
+   * Checks that a message reaches the receiver's chat while another module is open. The chat doesn't ask for messages
+   * then, so the server has to announce the message.
    */
   async function expectToReceive(receiver: Person, chat: FrameLocator, sendersChat: FrameLocator, text: string) {
     await receiver.go('Share');

@@ -321,6 +321,7 @@ test('a person can leave a screen during a slow save, and is told when it has en
   // Once an entry is saved, the person can go back without a question, even if the list is still loading.
   await beginEntry('Sea Day');
   for (const label of ['Start Date', 'End Date']) await home.getByLabel(label).fill(dayFrom());
+  // Only "addHol", the call that saves the entry, gets a reply.
   await page.route(/\/(?!.*addHol)[^/]+\.dwr/, () => {});
   await home.getByRole('button', { name: 'Save' }).click();
   await expect(page.getByText('Added Successfully')).toBeVisible();

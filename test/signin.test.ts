@@ -1,5 +1,5 @@
 import { appLoginService } from '../contract/services/login.ts';
-import { callsOf, expect, test } from './fixture.ts';
+import { callsOf, expect, people, test } from './fixture.ts';
 
 test('a person installs the app, signs in with a code and comes back with a PIN', async ({ person, server }) => {
   const meera = await person();
@@ -13,9 +13,9 @@ test('a person installs the app, signs in with a code and comes back with a PIN'
   await page.keyboard.press('Enter');
   await expect(page.getByText('This number is not registered')).toBeVisible();
 
-  await page.getByLabel('Mobile Number').fill('9000000003');
+  await page.getByLabel('Mobile Number').fill(people.meera.number);
   await page.keyboard.press('Enter');
-  await page.getByRole('button', { name: '9000000003' }).click();
+  await page.getByRole('button', { name: people.meera.number }).click();
   await page.getByText('Enter OTP').waitFor();
   await page.getByRole('button', { name: 'Back', exact: true }).click();
   await page.getByRole('button', { name: 'Back', exact: true }).click();
@@ -46,7 +46,7 @@ test('a person installs the app, signs in with a code and comes back with a PIN'
 
   await page.getByRole('button', { name: 'Log Out' }).click();
   await page.getByText('Enter Your Mobile Number').waitFor();
-  await page.getByLabel('Mobile Number').fill('9000000003');
+  await page.getByLabel('Mobile Number').fill(people.meera.number);
   await page.keyboard.press('Enter');
   await page.getByText('Enter PIN').waitFor();
   await page.keyboard.type('0000');
@@ -61,26 +61,28 @@ test('a person who signs in for the first time enters names, and the account sho
   person,
   server,
 }) => {
+  // A student of 6 A whose name nobody has entered yet.
+  const number = '9000000004';
   const fresh = await person();
   const { page } = fresh;
   await fresh.install();
-  await page.keyboard.type('9000000004');
+  await page.keyboard.type(number);
   await page.keyboard.press('Enter');
   await page.getByText('Enter OTP').waitFor();
-  await page.keyboard.type(await server.otp('9000000004'));
+  await page.keyboard.type(await server.otp(number));
   await page.keyboard.press('Enter');
   await page.getByPlaceholder('First Name').waitFor();
 
   // The person leaves before choosing a PIN. The device knows the number now, so it asks for the missing PIN.
   await page.reload();
-  await page.keyboard.type('9000000004');
+  await page.keyboard.type(number);
   await page.keyboard.press('Enter');
   await page.getByText('Enter PIN').waitFor();
   await page.keyboard.type('1234');
   await page.keyboard.press('Enter');
   await expect(page.getByText('Please create your PIN first.')).toBeVisible();
   await page.getByText('Enter OTP').waitFor();
-  await page.keyboard.type(await server.otp('9000000004'));
+  await page.keyboard.type(await server.otp(number));
   await page.keyboard.press('Enter');
   await page.getByPlaceholder('First Name').fill('Anu');
   await page.getByPlaceholder('Last Name').fill('Rao 2');

@@ -91,8 +91,8 @@ test('a student with two phones keeps the later choice, and both know when the q
   const other = await person();
   const quizzes = [];
   for (const phone of [old, other]) {
-    await phone.signIn('9000001028');
-    await phone.open('Arjun Menon');
+    await phone.signIn(people.arjun.number);
+    await phone.open(people.arjun.account);
     const quiz = await openTests(phone, 'Physics');
     await quiz.tap(/^Laws of motion/);
     if (phone === old) await quiz.tap('Start');

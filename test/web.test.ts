@@ -271,7 +271,7 @@ test('after a new build everybody has to sign in again', async ({ page, server }
   await expect(page.getByText('You were signed out. Please sign in again.')).toBeVisible();
   await expect(page).toHaveURL(`${server.url}/login`);
 
-  await page.getByLabel('Mobile Number').fill('9000000008');
+  await page.getByLabel('Mobile Number').fill(people.nina.number);
   await page.keyboard.press('Enter');
   await page.getByText('Enter PIN').waitFor();
   await page.keyboard.type('1234');
@@ -426,7 +426,7 @@ test('one sign-in counts for sites on several hosts, and Log Out ends it on all 
     .replace(/scheme: "https:\/\/",\s*domain: "\.test[^"]*"/, `scheme: "http://", domain: "${domain}:${port}"`);
   expect(body).toContain(`${domain}:${port}`);
   await page.context().route('**/properties.js*', route => route.fulfill({ body, contentType: 'text/javascript' }));
-  await signInAtDesk(page, { ...server, url: siteAt('accounts') }, '9000000002');
+  await signInAtDesk(page, { ...server, url: siteAt('accounts') }, people.ravi.number);
   const openAccount = async (institute: RegExp) => {
     await page.getByRole('button', { name: institute }).first().click();
     return page.getByRole('navigation', { name: 'Modules' });
@@ -447,14 +447,14 @@ test('one sign-in counts for sites on several hosts, and Log Out ends it on all 
   const cookieText = cookies.find(({ name }) => name === 'wcookie')!.value;
   const record = JSON.parse(JSON.parse(cookieText));
   expect(record).toMatchObject({
-    phone: '9000000002',
+    phone: people.ravi.number,
     fname: 'ravi',
     lname: 'sen',
     org: 'C',
     fsid: 'files',
     bxid: 'box',
   });
-  expect(JSON.parse(record.obj)).toMatchObject({ otype: 'C', phone1: '9000000002' });
+  expect(JSON.parse(record.obj)).toMatchObject({ otype: 'C', phone1: people.ravi.number });
   expect(cookieText).not.toMatch(/cookie|euserid/);
 
   await page.getByRole('link', { name: 'Log Out' }).click();

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { feedService } from '../contract/services/feed.ts';
+import { appLoginService } from '../contract/services/login.ts';
 import { worksheetService } from '../contract/services/worksheets.ts';
 import { callsOf, expect, farZone, people, signInAtDesk, test } from './fixture.ts';
 
@@ -98,7 +99,8 @@ test('a teacher hands worksheets out, a student does them, and the teacher sees 
   await office.getByRole('button', { name: 'Yes' }).click();
   await expect(fish).toBeHidden();
 
-  // The reply to a reminder is lost. The teacher sends it again, and the class still gets only one.
+  // The reply to a reminder, which the call `standing` sends, is lost. Asha sends the reminder again, and the class
+  // still gets only one.
   await asha.loseReply(callsOf(worksheetService, 'standing'));
   for (const told of ['The answer did not arrive', 'Notified Successfully']) {
     await office.getByRole('button', { name: 'Notify' }).click();
@@ -213,7 +215,7 @@ test('a student who does not wait for slow worksheets goes on elsewhere, and is 
   const { page } = tara;
   const worksheetButton = page.getByRole('button', { name: 'WorkSheet' });
   /** Holds back the server's replies to some calls. The returned function lets them go. */
-  async function hold(calls: string) {
+  async function hold(calls: string | RegExp) {
     let release = () => {};
     const released = new Promise<void>(done => {
       release = done;
@@ -222,11 +224,12 @@ test('a student who does not wait for slow worksheets goes on elsewhere, and is 
     return release;
   }
   // The app asks the server whether the student's institute has worksheets.
-  const letQuestionGo = await hold('**/*chkWrksht*');
+  const questionCalls = callsOf(appLoginService, 'findWorksheets');
+  const letQuestionGo = await hold(questionCalls);
   await worksheetButton.click();
   await tara.open(/Tara Sen.*5 A/);
   const chat = await tara.go('Chat');
-  const response = page.waitForResponse('**/*chkWrksht*');
+  const response = page.waitForResponse(questionCalls);
   letQuestionGo();
   await response;
   await chat.getByRole('button', { name: 'Adding' }).click();

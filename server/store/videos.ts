@@ -7,11 +7,12 @@ create table video_category(
   audience text not null);
 create index video_category_in on video_category(organisation);
 create index video_category_by_branch on video_category(branch) where branch is not null;
+-- "video" is its id at the public video site.
 create table library_video(
   id integer primary key, category integer not null references video_category on delete cascade, video text not null,
   title text not null, published integer not null default 0, website integer not null default 0, time integer not null);
 create index library_video_in on library_video(category);
--- The last video that somebody watched in a category.
+-- The last video that each account watched in a category.
 create table watched_video(
   account integer not null references account on delete cascade,
   category integer not null references video_category on delete cascade,

@@ -15,7 +15,7 @@ test('only addresses of the web become links', () => {
     assert.equal(webAddress(typed), address, typed);
 });
 
-test('what is put into a template is text there', () => {
+test('a value that is put into a template is shown as text, also when it contains markup', () => {
   const typed = `"><script>alert('&')</script>`;
   const { text } = html`<a title="${typed}">${[typed, html`<b>${undefined}</b>`]}</a>`;
   assert.match(text, /^<a title="[^"<>]+">[^<>]+<b><\/b><\/a>$/);

@@ -25,7 +25,8 @@ function fillBranch(data: string) {
   const { id: baseId } = database.prepare('select max(id) + 1 id from account').get() as { id: number };
   const { section } = database
     .prepare(
-      'select section from enrolment e join academic_session y on y.id = e.academic_session where section > 0 and ? between starts and ends',
+      `select section from enrolment e join academic_session a on a.id = e.academic_session
+       where section > 0 and ? between starts and ends`,
     )
     .get(new Date().toISOString().slice(0, 10)) as { section: number };
   database.transaction(() => {
@@ -64,7 +65,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
 
   fillBranch(data);
   const cookie = (await context.cookies()).map(({ name, value }) => `${name}=${value}`).join('; ');
-  // The call that the home of an administrator makes, for a school's current session.
+  // This is the call `home` of `contract/services/home.ts`, as an administrator's page makes it.
   const body = encodeRequest(
     [{ service: 'dwrCoachingOVService', method: 'getSlots', args: ['1', '1', '', 'S', '', 'A', 'null@@'] }],
     { batchId: 1 },

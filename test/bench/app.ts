@@ -1,6 +1,6 @@
 /**
- * Measures how soon the app is drawn on phones and computers, how large its scripts are, how fast calls are answered, and
- * what an open app does while nobody uses it.
+ * Measures how soon the app is drawn on phones and computers, how large its scripts are, how fast calls are answered,
+ * and what an open app does while nobody uses it.
  */
 import { readdirSync, readFileSync } from 'node:fs';
 import { Agent, request } from 'node:http';
@@ -30,7 +30,9 @@ async function medianOfPages(
   return median(times);
 }
 
-/** The web edition, for somebody who is signed in: the time from opening `/login` until the posts of the home are drawn. */
+/**
+ * The web edition, for somebody who is signed in: the time from opening `/login` until the posts of the home are drawn.
+ */
 const homeTime = (context: BrowserContext, url: string, slowdown: number) =>
   medianOfPages(context, slowdown, async (page, devTools) => {
     // A Playwright locator would add scripts to the pages, which would then start later.
@@ -67,7 +69,7 @@ const startTime = (context: BrowserContext, url: string, slowdown: number) =>
 
 async function callFigures(url: string): Promise<Figure[]> {
   const agent = new Agent({ keepAlive: true, maxSockets: 32 });
-  const body = encodeRequest([{ service: 'appLoginService', method: 'ecodeTarget', args: ['9000000003'] }], {
+  const body = encodeRequest([{ service: 'appLoginService', method: 'ecodeTarget', args: [people.meera.number] }], {
     batchId: 1,
   });
   const send = (path: string, data?: string) =>

@@ -1,11 +1,13 @@
-/** How smoothly a long feed scrolls. */
+/** Measures how smoothly a long feed scrolls. */
 import { chromium } from '@playwright/test';
 import { communityService } from '../../contract/services/community.ts';
 import config from '../../playwright.config.ts';
 import { Person, people, startServer } from '../fixture.ts';
 
 const postCount = 500;
-/** The first frames are not measured, because the page still finishes its start. */
+/**
+ * How many frames pass at first without scrolling, while the page finishes its start, and how many are then measured.
+ */
 const frames = { still: 30, scrolled: 600 };
 
 export async function bench(): Promise<[name: string, value: number, unit: string][]> {
@@ -23,7 +25,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     for (let number = 0; number < postCount; number++)
       await service.addPost({ ...post, pages: [pages[1]!.key], text: `${number}. ${text}` });
 
-    // The page has the posts already, by push. Opened anew it begins with the newest ones, as for a reader who scrolls.
+    // The open page has received all posts. After a reload it shows only the newest, and loads the others on scrolling.
     await isha.page.reload();
     await isha.open('Isha Nair');
     const posts = isha.module('Share').locator('li[data-post]');
@@ -42,7 +44,8 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
       for (let frame = -frames.still; frame < frames.scrolled; frame++) {
         const start = await new Promise<number>(begin => requestAnimationFrame(() => begin(performance.now())));
         if (frame >= 0) area.scrollBy(0, 120);
-        // A message comes after layout and paint: what lies between is the page's own work for this frame.
+        // The browser delivers this message after layout and paint, so the time until then is the page's own
+        // work for this frame.
         const end = await new Promise<number>(done => {
           channel.port1.onmessage = () => done(performance.now());
           channel.port2.postMessage(0);

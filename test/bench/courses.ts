@@ -13,6 +13,7 @@ const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(val
 /** A chapter with 100 summaries, and 200 chapters with 10 topics each, for the first subject of the demo. */
 function fill(data: string) {
   const database = new Database(join(data, 'orvellium.sqlite'));
+  /** Begins a statement with a table `n` whose column `i` has the numbers from 1 to `count`. */
   const numbers = (count: number) =>
     `with recursive n(i) as (select 1 union all select i + 1 from n where i < ${count})`;
   database.exec(`

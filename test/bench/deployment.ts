@@ -27,7 +27,7 @@ import { startPostgres, whyNoPostgres } from '../postgres.ts';
 type Figure = [name: string, value: number, unit: string];
 /** The number of the first school. The others have the numbers after it. */
 const firstInstitute = 10_000;
-const foundSchool = (index: number) =>
+const createSchool = (index: number) =>
   applyInstitute(
     `number: ${firstInstitute + index}\nname: School ${index}\nkind: school\nbranches:\n  Main:\n    administrators:\n      Rita Paul: ${7_000_000_000 + index}\n`,
   );
@@ -38,7 +38,7 @@ const suggestionsEach = 5;
 /** Adds the schools, each with so many pupils, and signs the pupils in. Returns the cookies of each pupil. */
 function enrolPupils(pupils: number) {
   return Array.from({ length: schools }, (_, school) => {
-    foundSchool(school);
+    createSchool(school);
     return Array.from({ length: pupils }, (_, index) => {
       const phone = String(8_000_000_000 + school * 1000 + index);
       store.run('insert into phone(number) values (?)', phone);
@@ -120,7 +120,7 @@ async function startWithMany(): Promise<Figure[]> {
   await server.stop();
   store.open(server.data);
   store.transaction(() => {
-    for (let index = 0; index < 2000; index++) foundSchool(index);
+    for (let index = 0; index < 2000; index++) createSchool(index);
   });
   store.close();
   const began = performance.now();
@@ -135,8 +135,8 @@ async function startWithMany(): Promise<Figure[]> {
 /** Within this time after a restart each phone looks for news, at a random moment. */
 const spreadMs = 25_000;
 /**
- * Opens the stream of a phone for "Sovall", the topic to which all phones listen. The server refuses connections when too
- * many come at once, so the phone tries again.
+ * Opens the stream of a phone for "Sovall", the topic to which all phones listen. The server refuses connections when
+ * too many come at once, so the phone tries again.
  */
 async function openStream(url: string, cookie: string): Promise<unknown> {
   const stream = fetch(`${url}/push?topics=Sovall`, { headers: { Cookie: cookie } });

@@ -17,7 +17,7 @@ import { openAccount } from '../../server/domain/callers.ts';
 import { opaque } from '../../server/domain/secrets.ts';
 import { sessionByKey, startSession } from '../../server/domain/signin.ts';
 import { store } from '../../server/store/store.ts';
-import { startServer } from '../fixture.ts';
+import { people, startServer } from '../fixture.ts';
 
 const students = 300;
 /** All students start within so many milliseconds. */
@@ -37,7 +37,8 @@ function enrolAll(data: string) {
     "select e.id, p.id part from exam e join exam_part p on p.exam = e.id where e.title = 'Plants, practice'",
   )!;
   const nina = store.one<{ id: number }>(
-    "select a.id from account a join person p on p.id = a.person where p.phone = '9000000008'",
+    'select a.id from account a join person p on p.id = a.person where p.phone = ?',
+    people.nina.number,
   )!.id;
   const cookies = store.transaction(() =>
     Array.from({ length: students }, (_, index) => {

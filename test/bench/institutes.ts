@@ -11,8 +11,8 @@ import { openInstitutes } from '../institutes.ts';
 type Served = ReturnType<typeof servedMethods>[number];
 
 /**
- * The time in milliseconds that the processor has spent on this thread, which handles all calls. Other programs on a busy
- * machine don't change it.
+ * The time in milliseconds that the processor has spent on this thread, which handles all calls. Other programs on a
+ * busy machine don't change it.
  */
 const processorTime = () => Number(readFileSync('/proc/thread-self/schedstat', 'utf8').split(' ')[0]) / 1e6;
 
@@ -57,7 +57,9 @@ const values = {
   files: '',
   picture: '',
 };
-/** Some parameters accept different letters or words in different methods. Each method is tried with all these variants. */
+/**
+ * Some parameters accept different letters or words in different methods. Each method is tried with all these variants.
+ */
 const variants = [
   { ...values, type: 'S', kind: 'S', class: '0', direction: '0', of: 'page' },
   { ...values, type: 'B', kind: 'B', direction: 'N', of: 'pages' },
@@ -117,7 +119,8 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   let answeredMethods = 0;
   for (const served of servedMethods()) {
     if (served.method.right === 'public') continue;
-    // An address is such as "Orvell noticeService.addNotice". It ends in "C" when only coaching institutes have the method.
+    // An address is such as "Orvell noticeService.addNotice". It ends in "C" when only coaching institutes have the
+    // method.
     const [, path = '', instituteType] = served.address.split(' ');
     const name = path.split('.')[1]!;
     const kind = served.method.effect === 'reads' ? 'read' : 'write';

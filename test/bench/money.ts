@@ -20,7 +20,7 @@ async function median(work: () => Promise<unknown>) {
     await work();
     times.push(performance.now() - start);
   }
-  return times.sort((a, b) => a - b)[times.length >> 1]!;
+  return times.sort((a, b) => a - b)[Math.floor(times.length / 2)]!;
 }
 /** SQL for a table `n` whose column `i` counts from 1 to `count`. */
 const numbers = (count: number) => `with recursive n(i) as (select 1 union all select i + 1 from n where i < ${count})`;
@@ -34,8 +34,9 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   const { lastId } = store.one<{ lastId: number }>('select max(id) lastId from account')!;
   const modes = [payMode.cash, payMode.cheque, payMode.online, payMode.draft].join('');
   const place = store.one<{ class: number; section: number; session: number }>(
-    `select c.id class, s.id section, c.academic_session session from running_session y
-     join class c on c.academic_session = y.id join section s on s.class = c.id and s.branch = y.branch where y.branch = 1`,
+    `select c.id class, s.id section, c.academic_session session from running_session r
+     join class c on c.academic_session = r.id join section s on s.class = c.id and s.branch = r.branch
+     where r.branch = 1`,
   )!;
   store.transaction(() => {
     store.run(`insert into ledger(branch, day, type, mode, amount, note)

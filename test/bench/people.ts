@@ -22,8 +22,8 @@ function fillBranch(data: string) {
   const insert = (sql: string, ...values: unknown[]) => Number(database.prepare(sql).run(...values).lastInsertRowid);
   const { id: classId, session } = database
     .prepare(
-      `select c.id, y.id session from running_session y join class c on c.academic_session = y.id
-       where y.branch = 1 order by c.position limit 1`,
+      `select c.id, r.id session from running_session r join class c on c.academic_session = r.id
+       where r.branch = 1 order by c.position limit 1`,
     )
     .get() as { id: number; session: number };
   const first = firstNames.split(' ');

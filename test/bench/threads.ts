@@ -5,10 +5,10 @@ import { chatService } from '../../contract/services/chat.ts';
 import { encodeRequest } from '../../contract/wire.ts';
 import { answerRequest } from '../../server/remoting.ts';
 import { store } from '../../server/store/store.ts';
-import { actAs, demoPhones, openDemo } from '../../server/testing.ts';
+import { actAs, demoPhones, noSignIn, openDemo } from '../../server/testing.ts';
 
 export async function bench(): Promise<[name: string, value: number, unit: string][]> {
-  // `openDemo` silences the log, which is needed for the figures afterwards.
+  // `openDemo` silences the console, but the figures of the bench have to be printed.
   const print = console.log;
   await openDemo();
   console.log = print;
@@ -33,7 +33,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   });
 
   const call = { service: chatService.name, method: 'getMsg', args: [group.key, '', ''] };
-  const openThread = () => answerRequest(encodeRequest([call], { batchId: 0 }), 'Orvell', sender, () => '');
+  const openThread = () => answerRequest(encodeRequest([call], { batchId: 0 }), 'Orvell', sender, noSignIn);
   const reply = await openThread();
   if (!reply.includes('Message 50')) throw new Error('The thread was not opened.');
   const seconds = 2;

@@ -1,6 +1,6 @@
 /**
- * A page that shows every component of `client/kit`, to try it and to copy how it is used. `npm run kit` serves it. Each
- * file of the kit begins with a short example. They are, by purpose:
+ * A page that shows every component of `client/kit`, to try it and to copy how it is used. `npm run kit` serves the
+ * page. Each file of the kit begins with a short example. The files, by purpose:
  *
  * forms             form, form-screen, fields, keypad, composer (a text with files)
  * lists             records, pages (ten rows at a time), names (added and renamed in place), linker (two lists), notes
