@@ -11,4 +11,4 @@ export async function loadBelowGroups() {
   await worksheets.loadOwnWorksheets();
   redraw();
 }
-export const belowGroups = () => (isInPrimaryClass() && worksheets?.ownWorksheets()) || '';
+export const belowGroups = () => (worksheets && isInPrimaryClass() ? worksheets.ownWorksheets() : '');

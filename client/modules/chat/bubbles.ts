@@ -34,6 +34,7 @@ export interface BubbleActions {
   toggleSelection(message: ChatMessage): unknown;
 }
 
+/** Messages to the whole group have no addressee, or the text "null" in place of the id. */
 const addresseeLine = (toId: string | null, toName: string | null) =>
   toId && toId !== 'null' ? html`<span class="to">To ${toId === account.member ? 'me' : toName}</span>` : '';
 const dayLine = (day: string | undefined) => (day ? html`<h2 class="day"><span>${day}</span></h2>` : '');

@@ -143,9 +143,11 @@ const kindLetters = conversionOf(groupKind);
 /** The account's groups whose threads still have to be fetched as a whole. */
 const unfetchedGroups = () =>
   rows<{ id: string; key: string }>(
-    `SELECT t.${threadColumns.group} AS id, g.${chatGroupColumns.key} AS "key" FROM ${threads.name} t JOIN ${chatGroups.name} g
-       ON g.${chatGroupColumns.id}=t.${threadColumns.group} AND g.${chatGroupColumns.account}=t.${threadColumns.account}
-     WHERE t.${threadColumns.account}=? AND t.${threadColumns.done}='N' ORDER BY t.rowid`,
+    `SELECT thread.${threadColumns.group} AS id, chat_group.${chatGroupColumns.key} AS "key"
+     FROM ${threads.name} thread JOIN ${chatGroups.name} chat_group
+       ON chat_group.${chatGroupColumns.id}=thread.${threadColumns.group}
+       AND chat_group.${chatGroupColumns.account}=thread.${threadColumns.account}
+     WHERE thread.${threadColumns.account}=? AND thread.${threadColumns.done}='N' ORDER BY thread.rowid`,
     member,
   );
 

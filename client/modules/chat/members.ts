@@ -25,6 +25,7 @@ export async function openMembers() {
 }
 
 const isStudentMember = ({ role }: ChatMember) => role === roles.student;
+/** Members without a last name can have the text "null" in its place. */
 const nameOf = ({ first, last }: ChatMember) => [first, last === 'null' ? '' : last].filter(Boolean).join(' ');
 
 function memberRow(member: ChatMember) {

@@ -26,8 +26,9 @@ const readOn = ({ currentTarget }: Event) =>
 /** Draws the hidden rest of each message that is being copied, so that the copy has the whole text. */
 export function showCopied() {
   const selection = getSelection();
+  const allowPartly = true;
   for (const rest of document.querySelectorAll<HTMLElement>('.thread .rest[hidden]')) {
-    if (selection?.containsNode(rest, true)) showRest(rest);
+    if (selection?.containsNode(rest, allowPartly)) showRest(rest);
   }
 }
 

@@ -13,7 +13,7 @@ const { columns: openColumns } = threadOnView;
 const { columns: openedColumns } = openedThreads;
 
 let timer: ReturnType<typeof setTimeout> | undefined;
-function noteThread(group: string, isOpen: boolean) {
+function noteThread(group: string, { isOpen }: { isOpen: boolean }) {
   const now = Date.now();
   void sql([
     {
@@ -30,10 +30,11 @@ function noteThread(group: string, isOpen: boolean) {
 /** Renews the note while the thread is open. When the page is closed without `noteLeft`, the last note expires. */
 export function noteOpen({ id }: Group) {
   clearInterval(timer);
-  noteThread(String(id), true);
-  timer = setInterval(() => noteThread(String(id), true), noteEveryMs);
+  const note = () => noteThread(String(id), { isOpen: true });
+  note();
+  timer = setInterval(note, noteEveryMs);
 }
 export function noteLeft({ id }: Group) {
   clearInterval(timer);
-  noteThread(String(id), false);
+  noteThread(String(id), { isOpen: false });
 }

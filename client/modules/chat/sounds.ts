@@ -3,7 +3,7 @@ const volume = 0.1;
 const lengthInSeconds = 0.15;
 let context: AudioContext | undefined;
 
-function play(startFrequency: number, endFrequency: number) {
+function play(startHertz: number, endHertz: number) {
   try {
     context ??= new AudioContext();
     // Browsers play no sounds before the first tap on a page. Tones that waited for the tap would sound all at once.
@@ -14,8 +14,8 @@ function play(startFrequency: number, endFrequency: number) {
     const start = context.currentTime;
     const tone = context.createOscillator();
     const loudness = context.createGain();
-    tone.frequency.setValueAtTime(startFrequency, start);
-    tone.frequency.exponentialRampToValueAtTime(endFrequency, start + lengthInSeconds);
+    tone.frequency.setValueAtTime(startHertz, start);
+    tone.frequency.exponentialRampToValueAtTime(endHertz, start + lengthInSeconds);
     loudness.gain.setValueAtTime(volume, start);
     loudness.gain.exponentialRampToValueAtTime(0.001, start + lengthInSeconds);
     tone.connect(loudness).connect(context.destination);

@@ -28,7 +28,7 @@ export interface Source {
   /** The id of the newest message that this device has fetched, by group. */
   newestFetched(): Promise<Record<string, number>>;
   /**
-   * Stores messages that the server has. The copies that this device made when it sent a message have no `groupKey`, and
+   * Stores messages that the server has. Copies that this device made when it sent a message have no `groupKey`, and
    * never replace the server's copies.
    */
   storeMessages(messages: readonly ChatMessage[]): Promise<void>;

@@ -43,6 +43,11 @@ function dayOf(message: ChatMessage | OutgoingMessage, timeOf: () => Date) {
 }
 const dayText = (time: Date) => dateText(clockText(time.getTime()), 'dd Mmmm');
 
+/** The person's own messages keep their local ids as keys, so that their elements stay once the server has them. */
+function keyOf(message: ChatMessage) {
+  if (isMine(message) && message.localId) return message.localId;
+  return String(message.id);
+}
 function rowsOf(messages: readonly ChatMessage[], outgoing: readonly OutgoingMessage[]): Row[] {
   let dayBefore = '';
   let senderBefore = '';
@@ -59,8 +64,7 @@ function rowsOf(messages: readonly ChatMessage[], outgoing: readonly OutgoingMes
   return [
     ...messages.map(message => ({
       ...contextOf(message, () => source.timeOf(message.time), message.senderId),
-      // An own message keeps its local id as its key, so that its element stays when the server has stored it.
-      key: (isMine(message) && message.localId) || String(message.id),
+      key: keyOf(message),
       message,
     })),
     ...outgoing.map(entry => ({

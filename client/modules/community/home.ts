@@ -58,7 +58,7 @@ function dropDeleted(idsBefore: readonly string[], receivedIds: readonly string[
   }
 }
 
-/** Loads the newest posts. Answering undefined makes `createRefresher` try again later; false says that all is loaded. */
+/** Loads the newest posts. After undefined `createRefresher` tries again later, and after false it has finished. */
 export const refreshFeed = createRefresher(async () => {
   const idsBefore = homeFeed.ids;
   const callNumber = nextSequenceNumber();

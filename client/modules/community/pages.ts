@@ -54,9 +54,11 @@ const addScreen = formScreen({
       author: name,
       text: '',
     };
+    const isMain = false;
+    const page = { ...fields, ...added, active: true, ownerType: toOwnerType(account.type, isMain) };
     // After a push message the page may be in the list before this reply arrives.
-    const others = state.pages.filter(page => page.id !== added.id);
-    state.pages = [...others, { ...fields, ...added, active: true, ownerType: toOwnerType(account.type, false) }];
+    const others = state.pages.filter(({ id }) => id !== page.id);
+    state.pages = [...others, page];
     return true;
   },
 });

@@ -26,13 +26,16 @@ export type Details = NonNullable<Awaited<ReturnType<typeof loadRights>>>;
 
 /** Whether the page belongs to the person's branch or institute. */
 const isOwn = (page: Page) => page.owner === account.branch || page.owner === account.organisation;
-/** The main page of the whole institute, which nobody can change or delete. */
+/** Whether this is the main page of the whole institute, which nobody can change or delete. */
 export const isInstitutePage = (page: Page) =>
   page.kind === 'main' || (page.kind === 'institute' && page.audience === account.organisation && isMainPage(page));
 
 export const mayChange = (page: Page) => rights.manages && isOwn(page) && !isInstitutePage(page);
-export const mayWriteOn = (page: Page) =>
-  rights.manages || (rights.writes && page.owner !== account.organisation && page.owner !== account.head);
+/** Only people who manage the community write on the pages of the institute and of its head branch. */
+export function mayWriteOn(page: Page) {
+  const isOfHeadOrInstitute = page.owner === account.organisation || page.owner === account.head;
+  return rights.manages || (rights.writes && !isOfHeadOrInstitute);
+}
 export const isMine = (post: Post) => post.authorId === account.member;
 export function managesPageOf(post: Post) {
   const page = state.pages.find(({ id }) => id === post.pageId);

@@ -59,8 +59,8 @@ function tabs(): Tab[] {
 }
 const currentTab = () => tabs().find(({ name }) => name === state.tab) ?? tabs()[0]!;
 /**
- * With large letters the row of tabs can lie so low that the chosen tab's content is below the screen. Below this part
- * of the screen's height, a tap on a tab scrolls the row to the top.
+ * With large letters the row of tabs can be so far down that the chosen tab's content is below the screen. When the row
+ * is lower than this share of the screen's height, a tap on a tab scrolls the row to the top.
  */
 const lowestBar = 0.6;
 const chooseTab = (name: Tab['name']) => async (event: Event) => {
@@ -117,7 +117,7 @@ function tabInMenu({ name, label, open }: Named<TabEntry>) {
   // The lists behind the home's counters stand below "Home" in the menu.
   return name === 'activity' ? { ...tab, label: 'Home', entries: shownEntries('counter') } : tab;
 }
-/** An entry that opens several screens asks on a phone which one is meant; the menu lists each of them below it. */
+/** On a phone an entry with several screens asks which screen to open. The menu lists these screens below the entry. */
 const actionInMenu = ({ name, label, menuLabel = label, open, entries }: Named<ActionEntry>) =>
   entries ? { name, label: menuLabel, entries } : { name, label: menuLabel, open };
 /** The entries of a wide window's menu: the tabs of the home, and the actions of its tab "More". */

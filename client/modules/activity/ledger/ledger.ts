@@ -63,10 +63,11 @@ async function openLedger(initial: Period & { type: Type }) {
       const { totals } = await server.totals(query);
       return { query, sums: totals };
     },
-    totalOf: ({ query: { status, mode }, sums }) =>
-      sums
-        .filter(sum => hasStatus(sum, status) && (mode === anyMode || sum.mode === mode))
-        .reduce((count, sum) => count + sum.count, 0),
+    totalOf({ query: { status, mode }, sums }) {
+      const sumsOfStatus = sums.filter(sum => hasStatus(sum, status));
+      const listedSums = mode === anyMode ? sumsOfStatus : sumsOfStatus.filter(sum => sum.mode === mode);
+      return listedSums.reduce((count, sum) => count + sum.count, 0);
+    },
     page: wantedPage => server.bookings({ ...latestQuery, ...wantedPage }),
   });
   async function show(change: Partial<Query>) {

@@ -36,7 +36,7 @@ const form = createForm([
   },
   { name: 'website', label: 'Publish on website', kind: 'check' },
 ]);
-// The audience is stored with the draft of a notice: one that was begun for the staff must not go to everybody.
+// The audience is stored with the draft: a notice that was begun for the staff must not go to everybody.
 form.begin('notice to');
 const composer = createComposer({
   module: 'NOTICE',

@@ -1,4 +1,4 @@
-/** People who change their own phone number prove the new one first, with a one-time password that is sent to it. */
+/** People who change their own phone number first enter a one-time password that is sent to the new number. */
 import { html } from 'lit-html';
 import { activityCodes } from '../../../../contract/codes.ts';
 import { digits } from '../../../../contract/rules.ts';

@@ -29,7 +29,7 @@ const readPlaces = (list: List, options?: CallOptions): Promise<{ places: Place[
 
 export const placeName = ({ className, name }: Place) => (name ? `${className} - ${name}` : className);
 
-/** The places that the screen lists. `current` is the id of the one that was opened last. */
+/** The places that the screen lists. `current` is the id of the place that was opened last. */
 export const places = store({ all: [] as Place[], current: '' });
 /** Loads the places again, since students may have come, left or moved. */
 async function refreshPlaces(list: List) {

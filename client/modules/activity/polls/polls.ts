@@ -1,4 +1,4 @@
-/** A poll of the institute. It covers this page until its answers are sent, while the other modules can be used. */
+/** A poll of the institute, which covers the Activity page until its answers are sent. Other pages can be used. */
 import './polls.css';
 import { html } from 'lit-html';
 import { answerText, optionLetters, type PollQuestion, pollService } from '../../../../contract/services/polls.ts';

@@ -22,8 +22,8 @@ interface Question {
 }
 const loadQuestions = async () => (await ask(server.questions(), { coversPage: true }))?.questions[0];
 /**
- * Saves the text of one question. The server can only store all questions at once, so they are read first: otherwise
- * the changes of a colleague would be lost.
+ * Saves the text of one question. The server can only store all questions at once, so all questions are read first.
+ * Without that, a save would undo the changes of a colleague.
  */
 async function saveQuestion(
   question: string,

@@ -14,7 +14,7 @@ type Mark = string | number;
 /** The grade points of the best grade. */
 const highestPoint = 10;
 
-/** Rounded to two decimals, as the limits of grades are: so no mark falls between "60 to 80.99" and "81 to 100". */
+/** Rounds to two decimals like the limits of grades, so that no mark falls between "60 to 80.99" and "81 to 100". */
 const percent = (mark: Mark, maximum: number) => Math.round((Number(mark) / maximum) * 10_000) / 100;
 const includesPercent = (percentage: number) => (band: Bands[number]) =>
   band.from <= percentage && percentage <= band.to;
@@ -162,7 +162,7 @@ function panelOfGrades(exam: Exam, parts: readonly ResultPart[]): Panel {
   const sum = hasNoMarks ? unmarked : { Marks: total?.grade ?? '', 'Grade Pt.': total?.point ?? '' };
   const showsTotal = parts.includes('marks') && !hasNoMarks;
   return {
-    // The column of the marks has the grades here, so it gets their heading.
+    // In these exams the column "Marks" has the grades, so its heading is "Grade".
     ...table(exam, [...hiddenColumns(parts), 'Grade'], { ...sum, Highest: top }, { Marks: 'Grade' }),
     note: showsTotal ? top : '',
     lines: showsTotal ? [remarkOf(percent(points, subjects.length * highestPoint), bands)] : [],

@@ -20,7 +20,7 @@ import { go } from '../../../kit/screens.ts';
 import type { Student } from '../people/student.ts';
 import { type Panel, panelOf } from './grading.ts';
 
-/** Lets "1520/2000" go on in the next line after its stroke, so that no number is broken on a narrow phone. */
+/** Lets a narrow phone break "1520/2000" after the "/", and not within one of the numbers. */
 const breakable = (cell: string) => cell.split('/').map((part, index) => (index ? html`/<wbr>${part}` : part));
 function table({ columns, rows, hasTotalRow, lines = [] }: Panel) {
   return html`<div class="details">
@@ -54,7 +54,7 @@ function showPanels(title: string, panels: readonly Panel[], emptyText: string) 
   });
 }
 
-const showExams = (results: Results, isOwn: boolean) =>
+const showExams = (results: Results, { isOwn }: { isOwn: boolean }) =>
   showPanels(
     'Exam',
     results.exams.map(exam => panelOf(exam, results, isOwn)),
@@ -62,13 +62,13 @@ const showExams = (results: Results, isOwn: boolean) =>
   );
 export async function showOwnResults() {
   const reply = await ask(serviceOf(resultService).results(), { coversPage: true });
-  if (reply) showExams(reply, true);
+  if (reply) showExams(reply, { isOwn: true });
 }
 export async function showResults({ key, place, classId }: Student) {
   const reply = await ask(serviceOf(memberResultService).results({ student: key, place, classId }), {
     coversPage: true,
   });
-  if (reply) showExams(reply, false);
+  if (reply) showExams(reply, { isOwn: false });
 }
 
 function showMeetings({ areaNames, reports }: Reports) {

@@ -78,7 +78,7 @@ const tools: Tool[] = [
 export const toolsOf = (group: Group, place: Tool['place']) =>
   isStudent ? [] : tools.filter(tool => tool.place === place && tool.isFor(group));
 
-/** Explains the short labels on the cards, and the three dots of the menu: "HW: homework, ATT: attendance, dots: marks". */
+/** Explains the short labels on the cards, and the three dots of their menus: "HW: homework, dots: marks". */
 export function legend(groups: readonly Group[]) {
   const onCards = isStudent ? [] : tools.filter(({ meaning, isFor }) => meaning && groups.some(isFor));
   if (!onCards.length) return undefined;

@@ -41,7 +41,7 @@ async function checkInOrOut(direction: Direction) {
   const place = checkIn[0]!;
   const session = sessions[0]!;
   state.locating = true;
-  tell('startOperation', false);
+  tell('startOperation');
   const problem = await checkInProblem(place).finally(() => {
     state.locating = false;
     tell('endOperation');

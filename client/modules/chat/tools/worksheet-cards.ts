@@ -26,7 +26,7 @@ const loadScript = (name: string) =>
   });
 let catalogue: Promise<unknown> | undefined;
 export const loadCatalogue = () => (catalogue ??= Promise.all([loadScript('wsdb'), loadScript('drawing')]));
-/** Loads the module's list again when it lacks one of the worksheets: a newer version may be installed since. */
+/** Loads the module's list again when a worksheet is missing in it: a newer version may have been installed. */
 async function withEntries(sheets: readonly Sheet[] | undefined) {
   if (!sheets || sheets.every(entryOf)) return sheets;
   catalogue = undefined;

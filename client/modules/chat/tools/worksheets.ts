@@ -133,7 +133,7 @@ export async function showWorksheets(group: Group) {
     const days = reply.days.map(({ day }) => day);
     state.month = month;
     Object.assign(list.state, { place: reply.place, days, day: '' });
-    // Opens today or the last day before it that has worksheets. If all days are still to come, it opens the last one.
+    // Opens the last day with worksheets up to today. If there are worksheets only on later days, the last day opens.
     const day = dayToOpen ?? days.findLast(one => one <= schoolDay()) ?? days.at(-1);
     if (day) await list.open(day);
     return true;

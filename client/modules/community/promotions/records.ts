@@ -17,7 +17,7 @@ export async function reloadPromotions() {
   const reply = await quietly(community.newPosts, { newest: '0' });
   if (reply) state.promotions = reply.promotions;
 }
-/** Sends a change of a promotion. If that fails, a colleague may have changed it too, so the list is loaded again. */
+/** Sends a change of a promotion. After a failure the list is loaded again: a colleague may have changed it. */
 export const save = <T>(call: Promise<T>, done?: string) =>
   ask(call, { onFailure: reloadPromotions, ...(done && { successText: done }) });
 

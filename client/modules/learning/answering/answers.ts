@@ -40,7 +40,8 @@ let typingTimer: ReturnType<typeof setTimeout> | undefined;
 /** Stores an answer on the device and sends it. */
 export function save(entry: GivenAnswer, isTyping = false) {
   // The server keeps the answer with the latest time, so each needs a time of its own, even within one millisecond.
-  const given = Math.max((lastGiven.get(entry.question) ?? 0) + 1, Math.round(entry.given));
+  const previous = lastGiven.get(entry.question) ?? 0;
+  const given = Math.max(previous + 1, Math.round(entry.given));
   lastGiven.set(entry.question, given);
   writeToJournal({ ...entry, given });
   // The screen must not say "Saved" before the next round of sending has counted the waiting answers.
@@ -147,7 +148,11 @@ async function sendRounds() {
       void countRefused();
       for (const listener of listeners) listener(refusals);
     }
-    if (needsRound && outbox.waiting) await wait(Math.min(500 * 2 ** failures++, 8000));
+    if (needsRound && outbox.waiting) {
+      // The pause doubles after each failure, from half a second to 8 seconds.
+      await wait(Math.min(500 * 2 ** failures, 8000));
+      failures++;
+    }
     while (!connection.online) await wait(300);
   }
 }

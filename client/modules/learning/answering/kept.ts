@@ -7,7 +7,7 @@ import { storage } from '../../../device/storage.ts';
 import { account } from '../../../frame/session.ts';
 import { prepareTables, rows, sql } from '../../../kit/cache.ts';
 
-/** Resolves when the tables have today's columns. Nothing is read from them or written to them before that. */
+/** Resolves when the tables have all columns of this version. All functions that read or write them wait for this. */
 export const tablesReady = prepareTables([answers, keptReplies]).catch(console.error);
 
 /* The first words of the names. The id of a question or a paper follows: "answer 12". */
@@ -31,7 +31,7 @@ export const keepStatement = (name: string, text: string, accountId = account.id
 /* localStorage */
 
 const storageKey = (name: string, accountId = account.id) => `exmkept${accountId} ${name}`;
-/** Stores a text in `localStorage` if the database loses it with the window. Otherwise removes it from `localStorage`. */
+/** Stores a text in `localStorage` if the database loses it with the window, and removes it there if not. */
 export function keepInStorage(name: string, text: string, unstored = false, accountId = account.id) {
   try {
     if (unstored) storage.set(storageKey(name, accountId), text);

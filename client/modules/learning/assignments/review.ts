@@ -74,7 +74,7 @@ function openReview(submission: SubmissionRow, title: string, afterReview: () =>
     Object.assign(decision, change);
     writeDraft(draft, JSON.stringify({ rating: decision.rating, comment: decision.comment }));
   }
-  const decide = (accepted: boolean) => async () => {
+  async function decide({ accepted }: { accepted: boolean }) {
     const comment = decision.comment.trim();
     if (problem() || !(await askSure(`${accepted ? 'Accept' : 'Reassign'}: ${submission.student}`))) return;
     const call = service.reviewSubmission({ accepted, rating: decision.rating, comment, submission: submission.key });
@@ -82,14 +82,14 @@ function openReview(submission: SubmissionRow, title: string, afterReview: () =>
     writeDraft(draft, '');
     await closeScreen(screen);
     await afterReview();
-  };
+  }
   const screen: Screen = {
     title: 'Review Assignment',
     cssClass: 'assignment',
     full: true,
     actions: () => [
-      { label: 'Reassign', run: decide(false) },
-      { label: 'Accept', run: decide(true) },
+      { label: 'Reassign', run: () => decide({ accepted: false }) },
+      { label: 'Accept', run: () => decide({ accepted: true }) },
     ],
     view: () => html`
       <section class="card"><h2>${title}</h2><p>${submission.student}</p>

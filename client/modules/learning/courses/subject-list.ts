@@ -19,6 +19,7 @@ import { classOrder, clearFilter, loadSubjects, type Subject, subjectFilter, sub
 const cookieDays = 365;
 /** Adds a subject. New subjects get the colours in turn: a cookie has the index of the next one. */
 async function add(name: string, writtenIn: Written) {
+  // Without the cookie the first colour is taken.
   const index = Number(window.getCookie('clrid').replaceAll('"', '')) % colours.length || 0;
   const added = await subjects.save(courses.addSubject({ name, colour: colours[index]! }, writtenIn));
   // The cookie changes only after the save: a second try that sent another colour would add a second subject.

@@ -22,7 +22,7 @@ export interface Subject {
   authors: string;
 }
 
-/** Cached lists are stored under the id of their parent. The list of subjects has no parent, so it has this id. */
+/** Cached lists are stored under the id of their parent. The list of subjects, which has no parent, has this id. */
 const parentOfSubjects = '-1';
 const toKeptRow = ({ id, key, name, colour, chapters, files, videos, classes, authors }: Subject): KeptRow => ({
   id,
@@ -80,7 +80,7 @@ let isAskingAllowed = true;
 /** Whether students may ask questions about lessons, which each institute decides. */
 export const mayAsk = () => isAskingAllowed;
 
-/** The subjects for a student, each once. One that is learnt in two batches is shown without the name of a batch. */
+/** The subjects for a student, each once. A subject that is learnt in two batches shows no batch beside its name. */
 async function fetchStudied(options: CallOptions): Promise<Subject[]> {
   const reply = await courses.studiedSubjects({}, options);
   sessionText = reply.session ?? '';
