@@ -20,7 +20,9 @@ const extensions: Record<string, string> = {
   '3gpp': '3gp',
   quicktime: 'mov',
 };
-/** Adds an extension to a file name without one, as some documents on phones have. Other devices couldn't open them. */
+/**
+ * Adds a missing extension to a file name. Some documents on phones have none, and other devices couldn't open them.
+ */
 export function withExtension(file: File) {
   const { name, type } = file;
   const lastWord = type.split(/[/.]/).pop()!;

@@ -1,5 +1,5 @@
 /**
- * The phone's functions that the app uses, Those that a browser lacks do nothing. All code that uses
+ * The phone's functions that the app uses. Those that a browser lacks do nothing. All code that uses
  * the device's own functions belongs in this folder.
  */
 import * as keys from './keys.ts';

@@ -34,7 +34,7 @@ export async function writeInstalled(key: string, modules: LiveVersions) {
     const { port1, port2 } = new MessageChannel();
     port1.onmessage = done;
     active?.postMessage(versionsChanged, [port2]);
-    // A service worker that is just being replaced may not answer. The next one reads the new record anyway.
+    // A service worker that is just being replaced may not answer. The new service worker reads the new record anyway.
     setTimeout(done, workerAnswerMs);
   });
 }

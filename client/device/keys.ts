@@ -26,7 +26,7 @@ export const lastName = 'alname';
 /** Host labels of the file server and the box server of the open account. */
 export const fileServer = 'fsid';
 export const boxServer = 'bxid';
-/** "N" while the student owes fees and may only open the Activity page, else "Y". Missing until a login has told. */
+/** "N" while the student owes fees and may only open the Activity page, else "Y". Missing until the server has told. */
 export const isLetIn = 'astu';
 /** The ids of all accounts that were opened here since the last Log Out. */
 export const openedAccounts = 'opened';

@@ -27,7 +27,7 @@ window.addEventListener('offline', () => {
 /** When a stream takes longer than this to open, the pages look for messages that they have missed meanwhile. */
 const slowOpeningMs = 500;
 
-/** Opens a new stream for the changed topics. The timer makes several changes in a row open only one. */
+/** Opens a new stream for the changed topics. The timer lets several changes in a row share one stream. */
 function reopen() {
   storage.write(keys.heldTopics, [...topics]);
   clearTimeout(openTimer);

@@ -21,7 +21,7 @@ async function fromCache(event: FetchEvent, address: string) {
     if (answer.ok) await cache.put(address, answer.clone());
     return answer;
   };
-  // An old installer would refuse the archives that the server has now, so the cached one is only used offline.
+  // An old installer would refuse the archives that the server has now, so cached scripts are only used offline.
   if (address.endsWith('.js')) {
     const answer = await renew().catch(() => undefined);
     if (answer?.ok) return answer;
@@ -75,7 +75,7 @@ async function readVersion(version: string, path: string): Promise<File | undefi
   const slash = fullPath.lastIndexOf('/');
   const folderPath = fullPath.slice(0, slash);
   try {
-    const opening = knownFolders.get(folderPath) ?? openFolder(folderPath.split('/'), false);
+    const opening = knownFolders.get(folderPath) ?? openFolder(folderPath.split('/'));
     knownFolders.set(folderPath, opening);
     const folder = await opening;
     const file = await folder.getFileHandle(fullPath.slice(slash + 1));

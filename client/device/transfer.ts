@@ -16,7 +16,7 @@ export class ConnectionLost extends Error {}
 /** `fetch` throws a TypeError when it can't reach the server or loses the connection. */
 export const isConnectionLost = (error: unknown) => error instanceof ConnectionLost || error instanceof TypeError;
 
-/** `keepTrying` passes a new one to each try of a transfer. */
+/** One try of a transfer. `keepTrying` passes it to the function that transfers the data. */
 export interface Attempt {
   /** Aborted when nothing moves any more, or when the caller has given up. */
   signal: AbortSignal;

@@ -15,7 +15,10 @@ export interface AskOptions {
   quiet?: boolean;
   /** Covers the page, so that it takes no taps until the answer has come. Saves do so by default, unless `quiet`. */
   coversPage?: boolean;
-  /** Functions by the server's error code. The one for the code gets the reply, and the usual message is left out. */
+  /**
+   * Functions by the server's error codes. After such an error, its function gets the reply in place of the usual
+   * message.
+   */
   onErrorCode?: Record<number, (reply: Record<string, unknown>) => void>;
   /** Called after the call has failed or was refused, for example to show cached records. */
   onFailure?: () => unknown;

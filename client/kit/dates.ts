@@ -39,7 +39,9 @@ export function convertMM(text: string) {
   const typed = `${date}/${twoDigits(monthNames.indexOf(month) + 1)}/${year}`;
   return isValidDateFormat(typed) && isValidDate(typed) ? typed : text;
 }
-/** Whole days from the second date to the first. Rounded, because clocks that change make a day of 23 or 25 hours. */
+/**
+ * Whole days from the second date to the first. Rounded, because a day on which the clocks change has 23 or 25 hours.
+ */
 export function dateDiff(date1: string, date2: string) {
   // Of the two forms that are accepted, only "17-Apr-2018" has 11 characters.
   const timeOf = (text: string) => midnight(text.length === 11 ? convertMM(text) : text).getTime();
@@ -50,7 +52,7 @@ export const formatDateForJsp = (text: string | null | undefined) => dateText(te
 
 /** Reads a time of the server, "2018-04-17 21:30:00", which is always India Standard Time. */
 export const serverTime = (text: string) => new Date(`${text.slice(0, 19).replace(' ', 'T')}+05:30`);
-/** Writes a moment as "2018-04-17 21:30:00", in the time zone that is so many minutes ahead of UTC, or the device's. */
+/** Writes a moment as "2018-04-17 21:30:00", in a time zone `minutesAhead` of UTC. */
 export const clockText = (time: number, minutesAhead = -new Date(time).getTimezoneOffset()) =>
   new Date(time + minutesAhead * 60_000).toISOString().slice(0, 19).replace('T', ' ');
 /** India Standard Time is 330 minutes ahead of UTC. */

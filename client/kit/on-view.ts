@@ -49,8 +49,8 @@ export async function focusHeading() {
   (field ?? screen?.querySelector('h1'))?.focus();
 }
 /**
- * After a screen or layer was closed: the focus goes back to the button or row that had opened it, or to the heading
- * where that is gone, as a row that was deleted.
+ * After a screen or layer was closed: the focus goes back to the button or row that had opened it, or to the heading if
+ * that button or row is gone.
  */
 export async function focusAgain(openedBy: Element | null) {
   await drawn();

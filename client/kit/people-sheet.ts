@@ -90,7 +90,7 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
     const sent = unconfirmed.get(row.id);
     return allBoxes.filter(box => isTicked(row, box) !== isTicked(savedRow, box) || sent?.includes(box));
   }
-  /** The draft has no other boxes of a person than the tapped ones: colleagues may change those meanwhile. */
+  /** The draft has only the boxes that were tapped: colleagues may change the others meanwhile. */
   function keepDraft() {
     if (!draftName) return;
     const rows = changedRows().map(row => {

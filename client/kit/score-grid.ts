@@ -87,7 +87,7 @@ export function createScoreGrid(onChange = () => {}) {
   const close = () => {
     state.isPadOpen = false;
   };
-  const clear = (absent: boolean) => change({ cells: activeRow()!.cells.map(() => ''), absent });
+  const clear = ({ absent = false } = {}) => change({ cells: activeRow()!.cells.map(() => ''), absent });
   /** Handles the keys of a keyboard like those of the keypad. */
   const handleKey = (pad: Pad) => (event: KeyboardEvent) => {
     if (event.ctrlKey || event.metaKey) return;
@@ -95,7 +95,7 @@ export function createScoreGrid(onChange = () => {}) {
     const moveByKey: Partial<Record<string, () => unknown>> = { ArrowUp: () => move(-1), ArrowDown: () => move(1) };
     const typing = () => {
       if (typeof pad === 'string' || !state.isPadOpen) return undefined;
-      if (key === 'Backspace') return () => clear(false);
+      if (key === 'Backspace') return () => clear();
       return 'maximum' in pad && /^\d$/.test(key) ? () => typeDigit(key, pad.maximum, pad.movesOnAbove) : undefined;
     };
     const run = moveByKey[key] ?? typing();
@@ -116,8 +116,8 @@ export function createScoreGrid(onChange = () => {}) {
     const tools: [string, () => unknown][] = [
       ['Up', () => move(-1)],
       ['Down', () => move(1)],
-      ['Clear', () => clear(false)],
-      ...('ratedAreas' in pad ? [] : [['Abs', () => clear(true)] as [string, () => unknown]]),
+      ['Clear', () => clear()],
+      ...('ratedAreas' in pad ? [] : [['Abs', () => clear({ absent: true })] as [string, () => unknown]]),
       ['Close', close],
     ];
     return html`<div class="score-pad" role="group" aria-label="Keypad for ${activeRow()!.name}">

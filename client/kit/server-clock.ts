@@ -6,7 +6,7 @@ import { dayLength } from '../../contract/dates.ts';
 import { serverTime } from './dates.ts';
 
 export function createServerClock(steady = () => performance.now(), device = () => Date.now()) {
-  // Until the server has told its time, the device's is the best guess.
+  // Until the server has told its time, the device's time is the best guess.
   let timeWhenSet = device();
   let steadyWhenSet = steady();
   let deviceWhenSet = device();

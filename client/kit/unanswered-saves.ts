@@ -23,7 +23,8 @@ export function tellUnanswered(frame: string) {
   ];
   const message = lines.filter(Boolean).join(' ');
   if (message) say(message);
-  // If another page is on view, the message comes again once the person opens this one, with the named screens.
+  // While another page is on view, the named screens can't be opened. So the message comes again once this page is on
+  // view.
   if (message && !isOnView()) void untilOnView().then(() => say(message));
   window.addEventListener('pagehide', () => {
     const titlesOf = (losesEntry: boolean) =>

@@ -1,6 +1,6 @@
 /**
- * Divides the pictures of a message into groups, and returns the size of each. Up to four are one group; of more, the
- * first four are one, and groups of two to four follow, never two of the same size in a row.
+ * Divides the pictures of a message into groups, and returns the size of each. Up to four pictures are one group. Of
+ * more pictures, the first four are one group. Groups of two to four follow, and neighbours differ in size.
  */
 export function groupSizes(count: number, seed: string): number[] {
   if (count < 5) return count ? [count] : [];

@@ -75,7 +75,7 @@ export function problemOf({ size }: Blob, name: string) {
 
 /**
  * Copies the file into the media folders, where it stays after it was sent, and uploads it. `remember` is called after
- * each of the two, so that the form can note in its draft how far the file has come.
+ * the copy and after the upload, so that the form can note in its draft how far the file has come.
  */
 export async function addFile(file: Outgoing, data: Blob, module: string, remember = () => {}) {
   Object.assign(file, { data, size: data.size, address: URL.createObjectURL(data) });

@@ -26,7 +26,10 @@ function startNext() {
   next.start();
 }
 /** Runs a transfer when its turn comes. Throws when it is cancelled before that. */
-async function inTurn<T>(work: () => Promise<T>, signal: AbortSignal, urgent: boolean): Promise<T> {
+async function inTurn<T>(
+  work: () => Promise<T>,
+  { signal, urgent }: { signal: AbortSignal; urgent: boolean },
+): Promise<T> {
   await new Promise<void>((start, fail) => {
     const turn = { start, urgent };
     waiting.push(turn);
@@ -71,7 +74,7 @@ async function followArrival(tryName: string, size: number, attempt: Attempt, is
   const slowestBytesPerMs = 20;
   let bytesBefore: number | undefined;
   for (;;) {
-    // Most uploads have ended by then, so that the server need not be asked.
+    // Most uploads take less time than this, so the server need not be asked about them.
     await wait(2000);
     if (!isOpen()) return;
     const options = { credentials: 'include', signal: attempt.signal } as const;
@@ -93,8 +96,8 @@ export function upload(
   { signal, onProgress, onRetry }: Transfer,
 ): Promise<string> {
   const form = new FormData();
-  // Each try has a name, by which the server is asked how much has come. It is the first field, so the server has it
-  // early.
+  // The name of the try, by which `followArrival` asks how many bytes have arrived. The server reads this
+  // first field before the file.
   form.append('try', '');
   form.append('module', about.module);
   form.append('page', location.pathname + location.search);
@@ -127,7 +130,7 @@ export function upload(
       request.withCredentials = true;
       request.send(form);
     });
-  return inTurn(() => keepTrying(send, signal, onRetry), signal, true);
+  return inTurn(() => keepTrying(send, signal, onRetry), { signal, urgent: true });
 }
 function readReply(text: string): { fileIdListBean?: string[]; message?: string } {
   try {
@@ -160,7 +163,7 @@ export function download<T>(
       await removeMedia(parts);
     }
   };
-  return inTurn(fetchAndKeep, signal, urgent);
+  return inTurn(fetchAndKeep, { signal, urgent });
 }
 
 /** Whether the server has deleted an upload, as it does after some days when nothing was sent or saved with it. */

@@ -27,11 +27,9 @@ function startOrEndText(batch: Batch) {
   if (!ends) return '';
   return isOver(batch) ? `Ended ${daysAway(ends)}` : `Ending ${daysAway(ends)}`;
 }
-/**
- * The table's second column says when a batch starts or ends. This is its heading on each tab. `tab` is empty until
- * somebody taps one, and the first tab is open.
- */
+/** By tab: the heading of the table's second column, which says when a batch starts or ends. */
 const startOrEndHeadings: Record<string, string> = { Active: 'Ending', Ended: 'Ended', Upcoming: 'Starting' };
+/** `tab` is empty until somebody taps a tab. Until then "Active" is open. */
 const columnsOf = (tab: string) => ({
   Batch: ({ name }: Batch) => name,
   [startOrEndHeadings[tab] ?? 'Ending']: (batch: Batch) => {

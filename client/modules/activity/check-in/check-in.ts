@@ -48,7 +48,7 @@ const form = createForm([
 
 async function fillInPosition() {
   state.locating = true;
-  tell('startOperation', false);
+  tell('startOperation');
   const found = await position();
   state.locating = false;
   tell('endOperation');

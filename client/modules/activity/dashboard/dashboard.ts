@@ -53,12 +53,12 @@ const state = store({
 });
 
 /** Shows what is stored on the device. `answered` says whether the server's reply is stored already. */
-async function showStored(answered: boolean) {
+async function showStored({ answered }: { answered: boolean }) {
   const [[summary], calendar, fees] = await Promise.all([
     ownRows<object>(attendanceTable),
     ownRows<object>(calendarTable, { sql: 'ORDER BY rowid' }),
     ownRows<object>(feeTable, { sql: 'ORDER BY rowid' }),
-    showTopFolders(answered),
+    showTopFolders({ answered }),
   ]);
   state.summary = summary && recordFromWire<Summary>(summary, summaryLetters);
   state.calendar = calendar.map(row => recordFromWire<CalendarRow>(row, entryLetters));
@@ -83,7 +83,7 @@ async function load() {
     ...replaceOwn(feeTable, feeRows),
     ...replaceOwn(attendanceTable, [summaryRow]),
   ]);
-  await showStored(true);
+  await showStored({ answered: true });
   const [poll] = polls;
   if (poll && !poll.answered) (await import('../polls/polls.ts')).offerPoll(poll);
   // With false `createRefresher` knows that there is nothing more to fetch.
@@ -93,7 +93,7 @@ const refresh = createRefresher(load, { alsoWhenHidden: true });
 
 /** Shows what is stored on the device, then the server's reply. */
 export async function refreshDashboard() {
-  if (!state.summary) await showStored(false);
+  if (!state.summary) await showStored({ answered: false });
   await refresh();
 }
 
@@ -113,7 +113,7 @@ function attendanceTile({ attendance: storedAttendance, starts, ends }: Summary)
       : html`<p class="none">No Absent</p>`;
   };
   const months = monthsBetween(starts, ends).map(key => ({ key, title: monthTitle(key), view: () => absences(key) }));
-  // The current month is shown first, or after the end of the session its last one.
+  // The current month is shown first. After the end of the session, its last month is.
   const latestDay = schoolDay() < ends ? schoolDay() : ends;
   const todayText = todayTexts[letterOn(attendance, schoolDay(), starts)] ?? 'Not taken yet today';
   return tile({
@@ -155,7 +155,7 @@ function calendarTile(entries: readonly CalendarRow[]) {
 }
 
 type Payable = (typeof institute.payables)[number];
-/** Starts the payment with this key: for an activity, or without one for the outstanding fee. */
+/** Starts an online payment: for an activity or, without one, for the outstanding fee. `key` names what is paid for. */
 async function payOnline(key: string | null, activity?: Payable) {
   const { payment, owed } = state.summary!;
   if (payment === 'notActivated') return say('Online payment is not activated');

@@ -60,7 +60,7 @@ export const storeTopFolders = (folders: readonly DriveFolder[]) =>
  * Shows the rows of the open folder that are stored on the device. If there are none, the folder is empty only if the
  * server has `answered`. Before that its rows stay undefined.
  */
-async function showFolder(answered: boolean) {
+async function showFolder({ answered }: { answered: boolean }) {
   const { path } = drive;
   const { sql, values } = contentCondition(currentFolder().id, path.length);
   const rows = await ownRows<DriveRow>(driveEntries, { sql: `${sql} ORDER BY rowid`, values });
@@ -71,9 +71,9 @@ async function showFolder(answered: boolean) {
 /** Whether the server has sent the folders on the top level. */
 let hasTopFolders = false;
 /** Called by the dashboard. `answered` says whether its reply, which has the folders on the top level, is stored. */
-export async function showTopFolders(answered: boolean) {
+export async function showTopFolders({ answered }: { answered: boolean }) {
   hasTopFolders ||= answered;
-  if (drive.path.length === 1) await showFolder(hasTopFolders);
+  if (drive.path.length === 1) await showFolder({ answered: hasTopFolders });
 }
 /** Loads the open folder again. */
 export const refreshDrive = () => openFolder(drive.path);
@@ -81,7 +81,7 @@ export const refreshDrive = () => openFolder(drive.path);
 export async function openFolder(path: Folder[]) {
   if (path !== drive.path) drive.rows = undefined;
   Object.assign(drive, { path, failed: false });
-  await showFolder(hasTopFolders && path.length === 1);
+  await showFolder({ answered: hasTopFolders && path.length === 1 });
   /** False once somebody has opened another folder, while this one was still loading. */
   const isStillOpen = () => path === drive.path;
   const { id: parent, key } = path.at(-1)!;
@@ -105,5 +105,5 @@ export async function openFolder(path: Folder[]) {
   if (isStillOpen()) drive.removalKeys = new Map(ownFiles.map(({ id, key }) => [id, key]));
   const folders = reply.folders.map(folder => folderRecord(folder, parent, level));
   await sql(replaceOwn(driveEntries, [...folders, ...files], contentCondition(parent, level)));
-  if (isStillOpen()) await showFolder(true);
+  if (isStillOpen()) await showFolder({ answered: true });
 }

@@ -55,7 +55,7 @@ function createBalance({ key: student, name, balance }: Owing, { classId }: Batc
       return reply?.bookings.map((transaction, index) => ({ ...transaction, id: index }));
     });
   }
-  /** Takes over the balance that the server answered to an entry: the next entry is based on it. */
+  /** Takes over the balance from the server's reply to an entry. The next entry is based on this balance. */
   function takeBalance(newer: string) {
     seen = newer;
     state.current = newer;
