@@ -29,8 +29,11 @@ function positionInYear(date: string, start: string) {
  * The position of a date's letter in a stored attendance text. A session can last more than a year: its second year
  * follows behind the first 366 letters.
  */
-const storedPosition = (date: string, start: string) =>
-  positionInYear(date, start) + (date < `${Number(start.slice(0, 4)) + 1}${start.slice(4)}` ? 0 : yearLength);
+function storedPosition(date: string, start: string) {
+  const secondYearStarts = `${Number(start.slice(0, 4)) + 1}${start.slice(4)}`;
+  const position = positionInYear(date, start);
+  return date < secondYearStarts ? position : position + yearLength;
+}
 /** The position of a date's letter in the sheet of a school: the days since `start`, negative for an earlier date. */
 const sheetPosition = (date: string, start: string) => (Date.parse(date) - Date.parse(start)) / dayLength;
 
@@ -157,6 +160,7 @@ const hasMissedHalf = (letter: string) => staffLetters[letter]?.filter(half => h
 export function monthFigures(days: string, month: string, start: string) {
   const first = sheetPosition(`${month}-01`, start);
   const end = first + lengthOfMonth(month);
+  // `first` is negative when the session begins in the middle of the month.
   const letters = days.slice(Math.max(0, first), Math.max(0, end));
   const count = (wanted: string) => [...letters].filter(letter => wanted.includes(letter)).length;
   // Half a day counts as half an absence. When the colleague also came late, it counts as half a late day instead.

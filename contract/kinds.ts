@@ -68,7 +68,7 @@ export function conversionOf(kind: string): Conversion {
   }
   return conversion;
 }
-/** Tables of the database keep the letters that travel. These two translate a letter into its word, and back. */
+/** Tables of the database keep the letters that travel. `wordOf` translates a letter into its word, `letterOf` back. */
 export const wordOf = <Kind extends string>(kind: Kind, letter: string) =>
   conversionOf(kind).fromWire(letter) as WordOf<Kind>;
 export const letterOf = <Kind extends string>(kind: Kind, word: WordOf<Kind>) => conversionOf(kind).toWire(word);

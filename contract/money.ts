@@ -7,7 +7,10 @@ export const rupees = (paise: number) => (paise % 100 ? (paise / 100).toFixed(2)
 export const paise = (text: string) =>
   /^\d{1,13}(\.\d{1,2})?$/.test(text.trim()) ? Math.round(Number(text) * 100) : undefined;
 /** Reads an amount that can be negative, as the balance "-1200.50". A text that is no amount gives 0. */
-export const signedPaise = (text: string) => (paise(text.replace('-', '')) ?? 0) * (text.startsWith('-') ? -1 : 1);
+export function signedPaise(text: string) {
+  const amount = paise(text.replace('-', '')) ?? 0;
+  return text.startsWith('-') ? -amount : amount;
+}
 
 const yearBefore = (day: string) => `${Number(day.slice(0, 4)) - 1}${day.slice(4)}`;
 /**

@@ -85,8 +85,8 @@ export function numbered<Q extends Pick<PaperQuestion, 'id' | 'parent' | 'marks'
   /** The index of the letter that the next question of a stem gets, by the stem's id. */
   const nextLetters = new Map<string, number>();
   return questions.map(question => {
-    // The server never sends the parent "0". Pages that were installed earlier label such a question "Q1A", so this one
-    // does too.
+    // The server never sends the parent "0". Pages that were installed earlier label such a question "Q1A", and all
+    // pages have to show the same labels.
     const startsLetters = isStem(question) || question.parent === '0';
     if (startsLetters) {
       nextLetters.set(question.id, 0);

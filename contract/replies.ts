@@ -1,6 +1,6 @@
 /**
- * Translates replies: our names and values become the wire's names and letters on the way out, and ours again on the way
- * in. The method tables in `services/` say how (see `service.ts`).
+ * Translates replies: our names and values become the wire's names and letters on the way out, and ours again on the
+ * way in. The method tables in `services/` say how (see `service.ts`).
  */
 import { conversionOf } from './kinds.ts';
 import type { Refusal, Reply, Row, WireNames } from './service.ts';
@@ -89,13 +89,13 @@ const recordNamed = (wireNames: object) =>
       return { name, wire, translation: translationOf(kind) };
     }),
   );
-/** Translate one record, for data that devices keep under the wire's names because other pages read it too. */
+/** Translates one record, for data that devices keep under the wire's names because other pages read it too. */
 export const recordToWire = <T extends object>(record: T, wireNames: WireNames<T>) =>
   recordNamed(wireNames).toWire(record) as Fields;
 export const recordFromWire = <T extends object>(record: object, wireNames: WireNames<T>) =>
   recordNamed(wireNames).fromWire(record) as T;
 
-/** Devices can keep a row of a list as texts, in the order of its columns. These two write and read such texts. */
+/** Devices can keep a row of a list as texts, in the order of its columns. `rowFromTexts` reads them again. */
 export const rowToTexts = (list: string, row: object) =>
   columnsOf(list).map(({ name, translation }) => translation.toWire((row as Fields)[name]) as string | null);
 export const rowFromTexts = <S extends string>(list: S, texts: readonly string[]) =>
@@ -115,7 +115,7 @@ const fieldsOf = (shape: object) =>
     return { name, wire, translation: rowsWith(columns), columns };
   });
 const reason: Field = { name: 'reason', wire: 'freason', translation: unchanged };
-/** Translates whole replies. `shape` is what the method table says of the reply. A missing list becomes an empty one. */
+/** Translates whole replies. `shape` is the reply in the method table. A missing list becomes an empty one. */
 function replyWith(shape: object) {
   const fields = fieldsOf(shape);
   const lists = fields.filter(({ columns }) => columns);
@@ -145,9 +145,7 @@ export const replyFromWire = (shape: unknown, reply: unknown) => replyTranslatio
 /** Translates the refusal of a call whose handler didn't run. */
 export const refusalToWire = (refusal: Refusal) => recordWith([reason]).toWire(refusal);
 
-/**
- * Reads a reply that a device has kept. Earlier versions of the app kept some or all of its fields under the wire's names.
- */
+/** Reads a reply that a device has kept. Earlier versions of the app kept fields under the wire's names. */
 export const readKeptReply = <R>(shape: R, reply: object) =>
   Object.fromEntries(
     fieldsOf(shape as object).map(({ name, wire, translation, columns }) => {

@@ -9,7 +9,9 @@ import { type OrgType, roles } from './records.ts';
 export interface AccessButton {
   label: string;
   tokens: readonly string[];
-  /** The kind of institute that has this button, "S" for schools or "C" for coaching. Without it, both kinds have it. */
+  /**
+   * The kind of institute that has this button, "S" for schools or "C" for coaching. Without it, both kinds have it.
+   */
   only?: OrgType;
 }
 

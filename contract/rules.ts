@@ -1,6 +1,6 @@
 /**
- * Rules for the fields of forms, as in `rule: text(1, 50)`. The two numbers are the fewest and the most characters that the
- * field accepts. `client/kit/rules.ts` checks the values.
+ * Rules for the fields of forms, as in `rule: text(1, 50)`. The two numbers are the fewest and the most characters that
+ * the field accepts. `client/kit/rules.ts` checks the values.
  */
 
 export interface Rule {
@@ -8,7 +8,7 @@ export interface Rule {
   format?: string;
   least: number;
   most?: number | undefined;
-  /** Characters that the value must contain: "1" a digit, "a" a small letter, "A" a capital letter, "@" a special symbol. */
+  /** Characters that the value must contain: "1" a digit, "a" a small and "A" a capital letter, "@" a special symbol. */
   mustContain?: string;
 }
 const rule =

@@ -1,7 +1,7 @@
 /**
  * The language of the method tables in `services/`, and the types that follow from it. A table has one entry for each
- * server method: its name in our code, what it does, its name on the wire, who may call it, its parameters in the order in
- * which they travel, and its reply. The wire's names of methods, lists and fields are written in these tables alone.
+ * server method: its name in our code, what it does, its name on the wire, who may call it, its parameters in the order
+ * in which they travel, and its reply. The wire's names of methods, lists and fields are written in these tables alone.
  */
 import {
   type BooleanKind,
@@ -30,7 +30,7 @@ type Words<S extends string, Out extends string = never> = S extends `${infer Wo
  * - `$name` is a value of the open account, such as its branch. `connect` in `client/remote` adds it to each call, and
  *   handlers don't get it. The one exception is `$session`, the academic session in which the page works.
  * - `notice:notice` is the id of a record, here of a notice, and `notices:notice[]` a list of ids. The server looks the
- *   records up, and the handler gets them in place of the ids. For `notice:notice?`, pages may also send "-1" for "none".
+ *   records up, and the handler gets them in place of the ids. For `notice:notice?`, "-1" stands for no notice.
  * - A kind of value is checked before the handler runs. Such a parameter can be optional or a list, too:
  *   `day:day`, `starts:time`
  *   `amount:paise` an amount above 0, typed in rupees; `fee:sum` an amount that may be 0; `mode:mode` a way of paying
@@ -124,8 +124,8 @@ export type Row<S extends string, Types extends HandlerTypes = ScreenTypes> = {
 declare const shape: unique symbol;
 type RecordIn<T> = NonNullable<T> extends readonly (infer One)[] ? One : NonNullable<T>;
 /**
- * The wire's names for the fields of T, or of each record when T is a list: `{ text: 'ques', isOpen: 'st:yes' }`. A field
- * that isn't listed has the same name on the wire.
+ * The wire's names for the fields of T, or of each record when T is a list: `{ text: 'ques', isOpen: 'st:yes' }`. A
+ * field that isn't listed has the same name on the wire.
  */
 export type WireNames<T> = { readonly [K in keyof RecordIn<T>]?: string };
 /** A reply, or one field of a reply, that has the type T. `as` makes it, as in `time: as<string>('dt')`. */
@@ -183,11 +183,11 @@ export interface Method<P extends string = string, R = unknown, E extends Effect
   readonly params: P;
   readonly reply: R;
   /**
-   * The server still accepts the call after the person has opened another account. It counts for the account in which the
-   * person wrote it. Other methods refuse such a call.
+   * The server still accepts the call after the person has opened another account. It counts for the account in which
+   * the person wrote it. Other methods refuse such a call.
    */
   readonly late?: boolean;
-  /** Calling the method twice does no harm, although it saves something. Its calls are treated like those that only read. */
+  /** Calling the method twice does no harm, although it saves something. It is treated like one that only reads. */
   readonly repeatable?: boolean;
 }
 const method =
@@ -201,21 +201,22 @@ const method =
   ): Method<P, R, E> => ({ wire, effect, right, params, reply: reply ?? ({} as R), ...more });
 /*
  * The functions that write a method table. When a reply is lost, the phone sends the call again. Except for `reads` and
- * `ensures`, the server then answers with the first reply instead of doing the work twice (see `server/domain/replies.ts`).
+ * `ensures`, the server then answers with the first reply instead of doing the work twice (see
+ * `server/domain/replies.ts`).
  */
 
 /** The method only reads. */
 export const reads = method('reads');
 /**
- * The method adds a record. The caller also passes the form in which the person wrote it: so one form adds one record, even
- * when the person changes the words before sending it again.
+ * The method adds a record. The caller also passes the form in which the person wrote it: so one form adds one record,
+ * even when the person changes the words before sending it again.
  */
 export const adds = method('adds');
 /** The method sets a value. After "on" and "off", another "on" is a new call, and not a repetition of the first. */
 export const sets = method('sets');
 /**
- * The method sets a value, and does nothing when the value is set already. A call that is sent again does run again, because
- * a colleague or another phone may have changed the value in the meantime.
+ * The method sets a value, and does nothing when the value is set already. A call that is sent again does run again,
+ * because a colleague or another phone may have changed the value in the meantime.
  */
 export const ensures = method('ensures');
 /** The method undoes what another method of its service has done. Doing the same thing once more is then a new call. */
@@ -253,8 +254,8 @@ export interface Refusal {
 }
 
 /**
- * Parameters with which a page names its own branch (`bid`), head branch (`hbid`) or institute (`oid`). The server refuses
- * a call whose value is none of the caller's places that are listed here.
+ * Parameters with which a page names its own branch (`bid`), head branch (`hbid`) or institute (`oid`). The server
+ * refuses a call whose value is none of the caller's places that are listed here.
  */
 export const placeParams: Readonly<Record<string, readonly ('branch' | 'head' | 'organisation')[]>> = {
   bid: ['branch', 'head'],
@@ -262,15 +263,17 @@ export const placeParams: Readonly<Record<string, readonly ('branch' | 'head' | 
   oid: ['organisation'],
 };
 
-/** The error code for a call from a page whose account is no longer the open one. The client drops it without a message. */
+/**
+ * The error code for a call from a page whose account is no longer the open one. The client drops it without a message.
+ */
 export const lateCallCode = 12_346;
 /** The name of the error that a call gets when its sender has no open account on the server. */
 export const accountNotOpen = 'NotOpen';
 
 type Outcome<R> = Reply<R, HandlerTypes> | Refusal;
 /**
- * The functions that answer the methods of the service S. `Kinds` has the type of record for each kind of id. A handler that
- * has to wait returns a promise of its reply, or of a function that saves something and returns the reply.
+ * The functions that answer the methods of the service S. `Kinds` has the type of record for each kind of id. A handler
+ * that has to wait returns a promise of its reply, or of a function that saves something and returns the reply.
  */
 export type Handlers<S, Caller, Kinds = {}> =
   S extends Service<infer M>

@@ -1,6 +1,6 @@
 /**
- * The tables of the device's database. Pages that are installed separately read and write them too, so the names and types
- * of tables and columns can't change. Our code has clearer names for the columns.
+ * The tables of the device's database. Pages that are installed separately read and write them too, so the names and
+ * types of tables and columns can't change. Our code has clearer names for the columns.
  */
 import { recordFromWire } from './replies.ts';
 
@@ -24,8 +24,9 @@ export interface Table<C extends string = string> {
   readonly definitions: Readonly<Record<string, string>>;
 }
 /**
- * Describes a table. Each column is written `ours=theirs:type`, or `name:type` when both names are the same. `key` names the
- * columns of the primary key; `[]` makes a table without one. When `key` is left out, a column `id` numbers the rows.
+ * Describes a table. Each column is written `ours=theirs:type`, or `name:type` when both names are the same. `key`
+ * names the columns of the primary key; `[]` makes a table without one. When `key` is left out, a column `id` numbers
+ * the rows.
  *
  * @__NO_SIDE_EFFECTS__ Tables that a module doesn't use are left out of its scripts.
  */
@@ -103,8 +104,8 @@ export const driveEntries = table('Drive', [
   'fileCount=fcnt:char(10) level=lvl:char(1)',
 ]);
 /**
- * Attendance, and the unpaid fees. `payment` tells whether fees can be paid online: "A" for active, "I" for not activated.
- * `owed` is the amount that people read, and `owedKey` the encoded id with which its payment is started.
+ * Attendance, and the unpaid fees. `payment` tells whether fees can be paid online: "A" for active, "I" for not
+ * activated. `owed` is the amount that people read, and `owedKey` the encoded id with which its payment is started.
  */
 export const attendance = table('Attendance', [
   member,
@@ -122,8 +123,8 @@ export const fees = table('Unbilled', [
 /* The learning page. */
 
 /**
- * The rows of all lists. `names` has a row's values, joined by "@@". `about` has a subject's classes and authors. The app
- * itself doesn't use the columns from `mapid` to `sdid`.
+ * The rows of all lists. `names` has a row's values, joined by "@@". `about` has a subject's classes and authors. The
+ * app itself doesn't use the columns from `mapid` to `sdid`.
  */
 export const lessons = table('Elearn', [
   'parent=pid:char(30) id=cid:char(30) key=cdid:char(30) names=name:char(800) type:char(4)',
@@ -211,8 +212,8 @@ export const readOutgoing = (entry: object) =>
   recordFromWire<OutgoingMessage>(entry, { group: 'gid', groupName: 'gname', text: 'msg', files: 'attch' });
 
 /**
- * The tables that "Clean Up" removes. It leaves the shell's tables, the copies of files, and answers and messages that the
- * server doesn't have yet.
+ * The tables that "Clean Up" removes. It leaves the shell's tables, the copies of files, and answers and messages that
+ * the server doesn't have yet.
  */
 export const moduleTables = [
   'Attendance',

@@ -40,7 +40,7 @@ export interface WireReply {
 /** The HTTP header with a request's own key. A phone that got no reply sends the request again with the same key. */
 export const callKey = 'idempotency-key';
 
-/** The first line of every reply. A response without it comes from elsewhere, such as the sign-in page of a Wi-Fi network. */
+/** The first line of every reply. Without it a response comes from elsewhere, as the sign-in page of a Wi-Fi network. */
 export const marker = '//#DWR';
 
 /** Thrown for a request that can't be read, or that exceeds the limits. */
@@ -49,14 +49,16 @@ export const tooMuch = 'This is too much to be sent at once.';
 export const tooMuchAsked = 'This is too much to be answered at once. Please try again.';
 
 /**
- * The most that one request may contain. Arguments can refer to the same value many times, and each reference counts as a
- * value of its own. Otherwise a request of a few bytes could grow to gigabytes.
+ * The most that one request may contain. Arguments can refer to the same value many times, and each reference counts as
+ * a value of its own. Otherwise a request of a few bytes could grow to gigabytes.
  */
 export const limits = { values: 20_000, itemsInList: 5000, charactersInText: 100_000, charactersInAll: 2_000_000 };
 
 const encodeText = (text: string) => encodeURIComponent(text.toWellFormed());
 
-/** Where a record from the server keeps the name of its class. When the record is sent back, it needs that name again. */
+/**
+ * Where a record from the server keeps the name of its class. When the record is sent back, it needs that name again.
+ */
 const className = Symbol('class');
 
 export function encodeRequest(calls: readonly WireCall[], envelope: Envelope): string {
@@ -152,8 +154,9 @@ function decoderOf(fields: ReadonlyMap<string, string>) {
     const type = line.slice(0, colon);
     const text = line.slice(colon + 1);
     const follow = (word: string) => {
-      if (!word.startsWith('reference:')) throw new WireError(`The field ${name} can't be read.`);
-      return decode(word.slice(10), depth + 1);
+      const [, referredName] = /^reference:(.*)$/s.exec(word) ?? [];
+      if (referredName === undefined) throw new WireError(`The field ${name} can't be read.`);
+      return decode(referredName, depth + 1);
     };
     // A list or record is remembered before its parts are decoded, because they can refer back to it.
     const remember = <T>(value: T) => {
@@ -203,8 +206,8 @@ function decoderOf(fields: ReadonlyMap<string, string>) {
 }
 
 /**
- * Reads a request. The arguments of a call are decoded when `args` is first read, so a call that is refused before costs
- * next to nothing.
+ * Reads a request. The arguments of a call are decoded when `args` is first read, so a call that is refused before
+ * costs next to nothing.
  */
 export function decodeRequest(body: string): { calls: WireCall[]; batchId: number; page: string } {
   const fields = fieldsIn(body);

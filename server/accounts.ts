@@ -27,15 +27,15 @@ export async function serveAccounts(server: FastifyInstance, cookies: CookieName
     const type = { School: orgTypes.school, Coaching: orgTypes.coaching }[context];
     const session = sessionIn(request);
     const keys = keysIn(request);
-    const opened = type && session && openAccount(session, { type, role, id, key: loginKey }, keys.login);
-    if (!opened) {
+    const accountKey = type && session && openAccount(session, { type, role, id, key: loginKey }, keys.login);
+    if (!accountKey) {
       log('refused', { where: 'login' });
       return reply.code(403).type('text/plain').send('This account can not be opened. Please refresh your accounts.');
     }
     // The cookies last for another year, so people who open an account once a year stay signed in.
     return reply
       .setCookie(cookies.session, keys.session!, cookieOptions(request))
-      .setCookie(cookies.login, opened, { ...everywhere, sameSite: 'lax', maxAge: sessionLife / 1000 })
+      .setCookie(cookies.login, accountKey, { ...everywhere, sameSite: 'lax', maxAge: sessionLife / 1000 })
       .header('Cache-Control', 'no-store')
       .type('text/plain')
       .send(owesTooMuch(Number(reveal('account', id))) ? 'dues' : 'ok');

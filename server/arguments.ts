@@ -1,4 +1,4 @@
-/** Turns the arguments of a call into what its handler gets: records instead of ids, and checked values instead of texts. */
+/** Turns the arguments of a call into what its handler gets: records for ids, and checked values for texts. */
 import { fromMarkup } from '../contract/markup.ts';
 import {
   type Context,
@@ -14,7 +14,7 @@ import { findRecord, type Kinds } from './domain/records.ts';
 import { notFound } from './domain/refusals.ts';
 import { readValue } from './values.ts';
 
-/** Thrown for a call that none of the app's pages sends. Its message goes to the caller; other errors go to the log only. */
+/** Thrown for a call that none of the app's pages sends. The caller gets its message; other errors are only logged. */
 export class BrokenCall extends Error {}
 
 const wrongType = (name: string) => new BrokenCall(`The argument ${name} has a wrong type.`);
@@ -36,8 +36,8 @@ function readArgument(value: unknown, { name, isList, isNumber }: Param, isMarku
   return parsed;
 }
 /**
- * The arguments as a record, by the names in the method table. An argument that is missing or null becomes an empty text.
- * What pages send of their own account, as its branch, is left out: handlers take that from the session.
+ * The arguments as a record, by the names in the method table. An argument that is missing or null becomes an empty
+ * text. What pages send of their own account, as its branch, is left out: handlers take that from the session.
  */
 export function readArguments({ method, context }: { method: Method; context: Context }, sent: readonly unknown[]) {
   const params = paramsOf(method.params);
@@ -59,8 +59,8 @@ export const namesOwnPlaces = ({ params }: Method, args: readonly unknown[], cal
   });
 
 /**
- * The academic session that the page has chosen, or the running one if the page hasn't chosen any. Undefined in an institute
- * without sessions.
+ * The academic session that the page has chosen, or the running one if the page hasn't chosen any. Undefined in an
+ * institute without sessions.
  */
 function findSession(sent: unknown, caller: Caller) {
   const id = Number(sent) ? sent : caller.academicSession;
@@ -96,7 +96,9 @@ export function findRecords(
   }
   return undefined;
 }
-/** Replaces texts in `args` by the dates, amounts and other values that they stand for. Returns false if one is invalid. */
+/**
+ * Replaces texts in `args` by the dates, amounts and other values that they stand for. Returns false if one is invalid.
+ */
 export function readValues({ params }: Method, args: Record<string, unknown>) {
   for (const { name, valueKind, isList, isOptional } of paramsOf(params)) {
     if (!valueKind) continue;

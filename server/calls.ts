@@ -44,8 +44,8 @@ export const cookieOptions = ({ protocol }: FastifyRequest) =>
   }) as const;
 
 /**
- * Limits count a whole IPv6 network as one address, because one person can have millions of IPv6 addresses. Those that begin
- * with "::" stand for this machine or an IPv4 address.
+ * Limits count a whole IPv6 network as one address, because one person can have millions of IPv6 addresses. Those that
+ * begin with "::" stand for this machine or an IPv4 address.
  */
 const networkOf = (address: string) =>
   isIPv6(address) && !address.startsWith('::') ? address.split(':').slice(0, 3).join(':') : address;
@@ -88,8 +88,8 @@ export async function serveCalls(
     return key;
   };
   /**
-   * The name of the device that has sent a call. A device gets its name when it asks for a one-time password, and not with its
-   * first call: calls can run side by side, and each reply would set another name.
+   * The name of the device that has sent a call. A device gets its name when it asks for a one-time password, and not
+   * with its first call: calls can run side by side, and each reply would set another name.
    */
   function deviceOf(request: FastifyRequest<{ Params: CallAddress }>, reply: FastifyReply) {
     const knownDevice = request.cookies[deviceCookie];

@@ -14,7 +14,9 @@ export function cookieReaders(names: CookieNames) {
   const sessionIn = (request: FastifyRequest) => sessionByKey(keysIn(request).session);
   const callerIn = (request: FastifyRequest) =>
     callerInWindow(request.headers.referer, sessionIn(request), keysIn(request).login);
-  /** The account that uploads a file. `page` is the address of the page, which names the account that it was opened for. */
+  /**
+   * The account that uploads a file. `page` is the address of the page, which names the account that it was opened for.
+   */
   const senderIn = (request: FastifyRequest, page: string) =>
     callerOfPage(page, sessionIn(request), keysIn(request).login);
   return { keysIn, sessionIn, callerIn, senderIn };

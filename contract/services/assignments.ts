@@ -57,7 +57,7 @@ export const assignmentService = service('dwrElearningService', {
   assignment: reads('getAsmtDta', ['staff', 'student'], '$bid assignment:assignment $otype', {
     assignments: `schRes: ${assignments}`,
     files: as<Pick<ChapterFile, 'key' | 'name' | 'size' | 'file' | 'duration'>[]>('nts', chapterFileFields),
-    /** A student gets only the own submission. */
+    /** A student gets only their own submission. */
     submissions: `subLst: ${submissions}`,
   }),
   /** If `accepted` is false, the answer is given back to the student. */

@@ -1,7 +1,7 @@
 /**
  * Attendance: the sheets of a class and of the staff, and the check-in of colleagues. `days` is a text with a letter
  * for each day, as `days.ts` describes. To save a sheet, a page sends today's letters as `codes`, for the accounts in
- * `notified`. The server does without the other lists of people: they repeat the same.
+ * `notified`. The server ignores the other lists of people, which repeat the same letters.
  */
 import { orgTypes } from '../records.ts';
 import { as, type ReplyOf, reads, service, sets, valued } from '../service.ts';

@@ -87,7 +87,7 @@ export interface ChatMember {
   phone: string | null;
   role: string;
   photo: string | null;
-  /** The id of the academic session, which `starts` and `ends` on these days. */
+  /** The id of the running academic session. `starts` and `ends` are its first and last day. */
   session: string | null;
   starts: string | null;
   ends: string | null;

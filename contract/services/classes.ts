@@ -1,4 +1,5 @@
 /** The classes of an academic session, their sections in each branch, and their subjects. */
+import { orgTypes } from '../records.ts';
 import { adds, as, reads, service, sets, takesBack } from '../service.ts';
 
 /** The standard classes, one of which is chosen for each class of a school. The numbers are stored. */
@@ -76,5 +77,5 @@ export const sectionService = service(
   'dwrCoachingOVService',
   { sections: reads('getBatchLst', 'setUp', 'schoolClass:class $bid $otype', { sections: 'schRes: id name' }) },
   'Orvell',
-  'S',
+  orgTypes.school,
 );

@@ -21,9 +21,9 @@ export const enrolmentService = service(
         places: 'schRes: className name id students# classId admissionFee monthlyFee',
       },
     ),
-    /** Answers the id of the new student. */
+    /** Returns the id of the new student. */
     admitStudent: adds('setStudentDetails', 'addStudent', `first last phones mail ${joining} $eovid`, added),
-    /** Answers the id of the enrolment. */
+    /** Returns the id of the enrolment. */
     enrol: adds('addToBatch', 'students', `first phone ${joining} student:student $eovid`, added),
     /** Takes a student out of a batch, or back in. */
     changeEnrolment: takesBack(

@@ -38,8 +38,8 @@ const questions = 'id section parent marks# type:options-O|words-S text correct 
 const satQuestions =
   'row id answer answerFiles review:yes section parent marks# type:options-O|words-S text options files _ score marked:yes recheck:yes remark correct key=xd';
 /**
- * A row of the list of students whose answers a teacher checks. `hasDevice` says whether the exam is open on a device of
- * the student. `score` is "7.5/10" marks, `checked` and `attempted` are "2/5" questions, and `late` is the number of
+ * A row of the list of students whose answers a teacher checks. `hasDevice` says whether the exam is open on a device
+ * of the student. `score` is "7.5/10" marks, `checked` and `attempted` are "2/5" questions, and `late` is the number of
  * answers that arrived only after the end.
  */
 const checkingRows =

@@ -57,8 +57,8 @@ export const counterService = service('dwrChatService', {
   ),
 
   /**
-   * `balance` is what earlier receipts left open. The next receipt names it by `key` among its lines. Of the `amount` of a
-   * fee, the student needn't pay what is `waived`, by a rule or by hand.
+   * `balance` is what earlier receipts left open. The next receipt names it by `key` among its lines. Of the `amount`
+   * of a fee, the student needn't pay what is `waived`, by a rule or by hand.
    */
   openFees: reads('getFeeDtlsN', 'addFee', '$otype student:student classId $session $bid $hbid', {
     balance: as<string>(),

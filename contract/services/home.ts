@@ -38,8 +38,8 @@ export const schoolHome = service(
       /** How many students still have to be promoted to this year's classes. Null without the right to promote them. */
       waiting: valued('number?', 'lft'),
       /**
-       * What a student can pay for online beside the fee, such as a trip. `item` names it on the payment page, and `key`
-       * is the encoded id with which the payment is started.
+       * What a student can pay for online beside the fee, such as a trip. `item` names it on the payment page, and
+       * `key` is the encoded id with which the payment is started.
        */
       payables: 'schRes: name _ about? amount item=xd key=xd4',
     }),

@@ -41,8 +41,8 @@ export interface SentOtp {
   before?: Date;
 }
 /**
- * What the app asks for after a right one-time password: a new PIN, a PIN that can be skipped, or names and a PIN. Behind
- * each word are the letters that travel.
+ * What the app asks for after a right one-time password: a new PIN, a PIN that can be skipped, or names and a PIN.
+ * Behind each word are the letters that travel.
  */
 const nextStep = 'pin-YN|optionalPin-YY|namesAndPin-NN';
 export type NextStep = WordOf<typeof nextStep>;
@@ -55,9 +55,7 @@ const signedIn = {
   accounts: as<Account[] | undefined>('account', accountFields),
 };
 
-/**
- * In these calls `numberKey` is the opaque id of a mobile number. `checkOtp` answers it to whoever has proved the number.
- */
+/** `numberKey` is the opaque id of a mobile number. `checkOtp` returns it to people who have proved the number. */
 export const appLoginService = service(
   'appLoginService',
   {

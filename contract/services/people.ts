@@ -3,6 +3,7 @@
  * class that has none; in a coaching institute a batch of a course. `other` is a person's second phone number. `phones`
  * is the main number, or both as in "9000000001,9000000002".
  */
+import { orgTypes } from '../records.ts';
 import { adds, as, does, type RowOf, reads, service, sets, takesBack, valued } from '../service.ts';
 
 const documentType = 'type:addressProof-1|idProof-2|marksheet-3|other-4' as const;
@@ -113,7 +114,7 @@ export const placeService = service(
     ),
   },
   'Orvell',
-  'S',
+  orgTypes.school,
 );
 export type SchoolPlace = RowOf<typeof placeService, 'places', 'places'>;
 

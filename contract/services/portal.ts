@@ -31,7 +31,7 @@ export const portalSignIn = service(
     choosePassword: sets('resetPassword', 'public', 'user password', as<object>()),
     /** Sends a one-time password to a mobile number or mail address, if it belongs to somebody with this name. */
     sendPassword: does('resetPwd', 'public', 'contact name', as<object>()),
-    /** Locks the open account. Answers the name of the person whose account is locked, or null when there is none. */
+    /** Locks the open account. Returns the name of the person whose account is locked, or null when there is none. */
     lock: does('lock', 'public', '', as<string | null>()),
     unlock: does('unlock', 'public', 'password', openedReply),
     signOut: does('logOut', 'public', '', as<null>()),

@@ -1,5 +1,5 @@
 /**
- * The calls of the website's editor. A picture is sent as a list of one file. Every call that changes something answers
+ * The calls of the website's editor. A picture is sent as a list of one file. Every call that changes something returns
  * the new ticks.
  */
 import { joiner } from '../attachments.ts';

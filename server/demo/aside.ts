@@ -1,6 +1,6 @@
 /**
- * Sets the data of a demo aside when another version of the app has made it, so that the demo can start anew. The data of
- * real institutes is never moved.
+ * Sets the data of a demo aside when another version of the app has made it, so that the demo can start anew. The data
+ * of real institutes is never moved.
  */
 import { mkdirSync, readdirSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
@@ -19,11 +19,13 @@ function isDemo(folder: string) {
   }
 }
 
-/** The folders with old demos are called "before-2026-06-15", and further ones of the same day "before-2026-06-15-2". */
+/**
+ * The folders with old demos are called "before-2026-06-15", and further ones of the same day "before-2026-06-15-2".
+ */
 const prefix = 'before-';
 /**
- * Moves a demo into a new folder inside its data folder, and returns the path of the new folder. Returns undefined when the
- * data is no demo. The data folder can't be renamed instead, because it may be a disk of its own.
+ * Moves a demo into a new folder inside its data folder, and returns the path of the new folder. Returns undefined when
+ * the data is no demo. The data folder can't be renamed instead, because it may be a disk of its own.
  */
 export function setDemoAside(folder: string) {
   if (!isDemo(folder)) return undefined;

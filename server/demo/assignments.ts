@@ -60,16 +60,15 @@ const science11: readonly DemoAssignment[] = [
   },
 ];
 
-/** Hands assignments out to students of one class. `phones` has their phone numbers by their first names. */
-function fill(branch: number, phones: Record<string, string>, list: readonly DemoAssignment[]) {
-  const teacher = accountOf('9000000002', 'Ravi', branch, roles.staff);
-  const accounts = new Map(
-    Object.entries(phones).map(([name, phone]) => [name, accountOf(phone, name, branch, roles.student)]),
-  );
+/** Hands assignments out to students of one class, who are given by their first names. */
+function fill(branch: number, firstNames: readonly string[], list: readonly DemoAssignment[]) {
+  const teacher = accountOf('Ravi', branch, roles.staff);
+  const accounts = new Map(firstNames.map(name => [name, accountOf(name, branch, roles.student)]));
   const students = [...accounts.values()];
   const { section } = store.one<{ section: number }>('select section from enrolment where account = ?', students[0])!;
   const { head } = store.one<{ head: number }>(
-    'select h.id head from branch b join branch h on h.organisation = b.organisation and h.head = 1 where b.id = ?',
+    `select head_branch.id head from branch b
+       join branch head_branch on head_branch.organisation = b.organisation and head_branch.head = 1 where b.id = ?`,
     branch,
   )!;
   const place = placeOf({ branch, head }, String(section))!;
@@ -100,6 +99,6 @@ function fill(branch: number, phones: Record<string, string>, list: readonly Dem
   }
 }
 export function fillAssignments({ main, summit }: Institutes) {
-  fill(main, { Meera: '9000000003', Nina: '9000000008' }, class7);
-  fill(summit, { Lena: '9000000010' }, science11);
+  fill(main, ['Meera', 'Nina'], class7);
+  fill(summit, ['Lena'], science11);
 }

@@ -65,8 +65,8 @@ export function fillChat({ main, summit }: { main: number; summit: number }) {
   addMessages(groupNamed(main, 'Staff'), main, staffTalk);
   // The demo's next session is prepared already, and has the same teachers.
   const { running, next } = store.one<{ running: number; next: number }>(
-    `select r.id running, y.id next from running_session r join academic_session y on y.branch = r.branch
-     where r.branch = ? and y.starts > r.starts`,
+    `select r.id running, later.id next from running_session r join academic_session later on later.branch = r.branch
+     where r.branch = ? and later.starts > r.starts`,
     main,
   )!;
   copyTeachers(running, next);

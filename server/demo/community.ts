@@ -302,7 +302,7 @@ const summitPosts: DemoPost[] = [
   },
 ];
 
-/** Renames the main page, which each institute and branch has from the beginning. Answers the page's id. */
+/** Renames the main page, which each institute and branch has from the beginning. Returns the page's id. */
 const changeMainPage = (
   organisation: number,
   branch: number | null,
@@ -322,8 +322,8 @@ function fillPages(branch: number, pages: readonly DemoPage[], posts: readonly D
   const { organisation } = store.one<{ organisation: number }>('select organisation from branch where id = ?', branch)!;
   const account = (name: string) =>
     store.one<{ id: number }>(
-      `select a.id from account a join person n on n.id = a.person
-       where a.branch = ? and ${nameOfSql('n')} = ? order by a.id`,
+      `select a.id from account a join person p on p.id = a.person
+       where a.branch = ? and ${nameOfSql('p')} = ? order by a.id`,
       branch,
       name,
     )!.id;
@@ -391,6 +391,6 @@ export function fillCommunity(branches: Record<'main' | 'lakeside' | 'summit', n
   // Everybody but Maya Joshi has answered the question for a mail address, so that the app asks only her.
   store.run(
     `insert into mail_question(account, phone, time)
-     select a.id, n.phone, 0 from account a join person n on n.id = a.person where n.phone <> '9000000061'`,
+     select a.id, p.phone, 0 from account a join person p on p.id = a.person where p.phone <> '9000000061'`,
   );
 }

@@ -171,24 +171,24 @@ function fill(text: string, { branch, author, classId, batches = [] }: Place) {
 
 export function fillCourses({ main, summit }: { main: number; summit: number }) {
   const classSeven = store.one<{ id: number }>(
-    `select k.id from class k join running_session y on y.id = k.academic_session where y.branch = ? and k.name = '7'`,
+    `select c.id from class c join running_session r on r.id = c.academic_session where r.branch = ? and c.name = '7'`,
     main,
   )!.id;
-  fill(class7, { branch: main, author: accountOf('9000000002', 'Ravi', main, roles.staff), classId: classSeven });
+  fill(class7, { branch: main, author: accountOf('Ravi', main, roles.staff), classId: classSeven });
   // The class 7 of the next academic session studies the same subjects.
   store.run(
-    `insert into subject_class(learning_subject, class) select l.learning_subject, k.id from subject_class l
-       join class k on k.name = '7' and k.academic_session = (
-         select max(y.id) from academic_session y join class c on c.branch = y.branch where c.id = l.class)
-     where l.class = ?`,
+    `insert into subject_class(learning_subject, class) select s.learning_subject, next_class.id from subject_class s
+       join class next_class on next_class.name = '7' and next_class.academic_session = (
+         select max(a.id) from academic_session a join class c on c.branch = a.branch where c.id = s.class)
+     where s.class = ?`,
     classSeven,
   );
   store.run(
     `insert into subject_author(learning_subject, account) select id, ? from learning_subject where name = 'English'`,
-    accountOf('9000000013', 'Joseph', main, roles.staff),
+    accountOf('Joseph', main, roles.staff),
   );
   const course = store.one<{ id: number }>("select id from class where branch = ? and name = 'Science 11'", summit)!.id;
   const [morning] = store.all<{ id: number }>('select id from section where class = ? order by id', course);
-  const ravi = accountOf('9000000002', 'Ravi', summit, roles.staff);
+  const ravi = accountOf('Ravi', summit, roles.staff);
   fill(science11, { branch: summit, author: ravi, classId: course, batches: [morning!.id] });
 }

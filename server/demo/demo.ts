@@ -1,4 +1,7 @@
-/** Fills the demo institutes. Tests and documents know their people by name, so new subjects can add people but not change them. */
+/**
+ * Fills the demo institutes. Tests and documents know their people by name, so new subjects can add people but not
+ * change them.
+ */
 import { payMode } from '../../contract/payment-modes.ts';
 import { roles } from '../../contract/records.ts';
 import { today } from '../domain/clock.ts';
@@ -74,12 +77,13 @@ function fillSchool(main: number) {
   for (const [index, pupil] of addPupils(main).entries()) {
     const paidMonths = index % 4 === 0 ? 2 : 3;
     addFees(pupil, 2500, paidMonths);
+    // Two of three pupils have opened the app in the last days.
     if (index % 3) store.addWithoutId('visit', { account: pupil, day: dayFrom(-(index % 9)) });
   }
   describeStudents(main);
-  const meera = accountOf('9000000003', 'Meera', main, roles.student);
-  const nina = accountOf('9000000008', 'Nina', main, roles.student);
-  const dev = accountOf('9000000005', 'Dev', main, roles.student);
+  const meera = accountOf('Meera', main, roles.student);
+  const nina = accountOf('Nina', main, roles.student);
+  const dev = accountOf('Dev', main, roles.student);
   proveMail(meera, '9000000003', 'meera.das@example.org');
   addFees(meera, 2500, 2);
   addFees(dev, 2500, 0);
@@ -91,14 +95,13 @@ function fillSchool(main: number) {
   addSuggestion(nina, 12, 'Library', 'Could the library stay open until four? The bus of route 3 leaves at ten past.');
   addSuggestion(meera, 5, 'Cycle stand', 'The cycle stand is full every morning.');
   addSuggestion(nina, 2, 'Chess', 'Six of us would like a chess club on Fridays.');
-  // The numbers are the SMS that were used, those that are left, and the days since.
   addSms(main, { text: 'School reopens on Monday at 8:00 AM.', daysAgo: 20, used: 30, balance: 970 });
   addSms(main, { text: 'Parents are invited to the annual day on Saturday.', daysAgo: 4, used: 30, balance: 940 });
 }
 
 function fillCoaching(summit: number) {
   const batches = fillTimetable(summit);
-  const lena = accountOf('9000000010', 'Lena', summit, roles.student);
+  const lena = accountOf('Lena', summit, roles.student);
   addFees(enrol(lena, batches[0]), 1800, 2);
   for (const [index, student] of addCoached(summit, batches).entries()) {
     const paidMonths = index % 3 === 0 ? 2 : 3;

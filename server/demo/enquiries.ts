@@ -11,7 +11,7 @@ const allSources = Object.keys(sources) as Source[];
 /** `people` are the names of those who ask. The first one should have been called yesterday. */
 export function addEnquiries(branch: number, people: string[]) {
   const classes = store.all<{ id: number }>(
-    `select c.id from class c join running_session y on y.branch = ? and c.academic_session = y.id
+    `select c.id from class c join running_session r on r.branch = ? and c.academic_session = r.id
      union select id from class where branch = ? and academic_session is null`,
     branch,
     branch,

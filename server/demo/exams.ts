@@ -1,5 +1,6 @@
 /** The demo's exams of class 7: one that begins soon, a practice that is open for weeks, a checked exam and a draft. */
 import { toOptions } from '../../contract/paper.ts';
+import { roles } from '../../contract/records.ts';
 import { dayLength as day, minute, now } from '../domain/clock.ts';
 import { addExam, addPart, allowRechecks, type Exam, publish, publishResults } from '../domain/exams.ts';
 import { addQuestion, addSection, questionsOf, typeLetters } from '../domain/papers.ts';
@@ -92,9 +93,9 @@ function addAnswers(
 }
 
 export function fillExams({ main }: Institutes) {
-  const ravi = accountOf('9000000002', 'Ravi', main, 'E');
+  const ravi = accountOf('Ravi', main, roles.staff);
   const class7 = store.one<{ id: number }>(
-    `select k.id from class k join running_session y on y.id = k.academic_session where y.branch = ? and k.name = '7'`,
+    `select c.id from class c join running_session r on r.id = c.academic_session where r.branch = ? and c.name = '7'`,
     main,
   )!.id;
   const add = (title: string, subjectName: string, starts: number, length: number, paper: string, otherFields = {}) => {
@@ -119,8 +120,8 @@ export function fillExams({ main }: Institutes) {
   publish(add('Plants, practice', 'Science', thisMinute - day, 60 * day, plants, { practice: 1 }));
   const checked = add('Unit Test 1', 'Mathematics', thisMinute - 6 * day, 60 * minute, integers);
   publish(checked);
-  const meera = accountOf('9000000003', 'Meera', main, 'S');
-  const nina = accountOf('9000000008', 'Nina', main, 'S');
+  const meera = accountOf('Meera', main, roles.student);
+  const nina = accountOf('Nina', main, roles.student);
   addAnswers(checked, meera, ['1', '0', '-2 + 7 - 4 = 1'], { marks: 3, remark: 'Clear and right.' });
   addAnswers(checked, nina, ['1', '1', 'On floor 5'], { marks: 1.5, remark: 'And then 4 down again?' });
   allowRechecks(checked, true);

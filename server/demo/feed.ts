@@ -17,17 +17,11 @@ import { weekdayOf } from '../domain/timetable.ts';
 import { store } from '../store/store.ts';
 import { addDocument } from './files.ts';
 import { doInThePast, momentAgo, schoolDayFrom } from './past.ts';
+import { accountOf } from './people.ts';
 
 /** The date that is this number of school days from today, as "12 March". */
 const dateInWords = (days: number) =>
   new Date(schoolDayFrom(days)).toLocaleDateString('en-GB', { day: 'numeric', month: 'long', timeZone: 'UTC' });
-
-const accountOf = (branch: number, name: string) =>
-  store.one<{ id: number }>(
-    'select a.id from account a join person p on p.id = a.person where a.branch = ? and p.first_name = ? order by a.id',
-    branch,
-    name,
-  )!.id;
 
 /**
  * Adds a feed item for each line: "school days ago, time, audience | kind | text | file". In the text "{3}" stands for
@@ -53,11 +47,11 @@ function addNews(type: OrgType, author: number, audiences: Record<string, Audien
 
 export function fillFeed({ main, summit }: { main: number; summit: number }) {
   const section = store.one<{ id: number; class: number }>(
-    `select s.id, s.class from running_session y join class c on c.academic_session = y.id
-     join section s on s.class = c.id and s.branch = y.branch where y.branch = ? and c.name = '7' and s.name = 'B'`,
+    `select s.id, s.class from running_session r join class c on c.academic_session = r.id
+     join section s on s.class = c.id and s.branch = r.branch where r.branch = ? and c.name = '7' and s.name = 'B'`,
     main,
   )!;
-  const teacher = accountOf(main, 'Ravi');
+  const teacher = accountOf('Ravi', main, roles.staff);
   addNews(
     orgTypes.school,
     teacher,
@@ -70,7 +64,7 @@ export function fillFeed({ main, summit }: { main: number; summit: number }) {
   );
   addNews(
     orgTypes.coaching,
-    accountOf(summit, 'Ravi'),
+    accountOf('Ravi', summit, roles.staff),
     {
       all: { branch: summit, who: 'everybody' },
       staff: { branch: summit, who: 'staff' },
@@ -82,8 +76,8 @@ export function fillFeed({ main, summit }: { main: number; summit: number }) {
   fillCalendar(orgTypes.coaching, summit, coachingCalendar);
   fillAttendance(main);
   fillLessons(summit);
-  const meera = accountOf(main, 'Meera');
-  const lena = accountOf(summit, 'Lena');
+  const meera = accountOf('Meera', main, roles.student);
+  const lena = accountOf('Lena', summit, roles.student);
   const bySms = false;
   doInThePast(3, '17:00', () => remind({ branch: main } as Caller, [{ id: meera } as Member], bySms));
   doInThePast(2, '17:00', () => remind({ branch: summit } as Caller, [{ id: lena } as Member], bySms));
@@ -128,9 +122,10 @@ function fillAttendance(branch: number) {
     'Isha Nair': { 15: 'A' },
   };
   for (const [name, missedDays] of Object.entries(missed)) {
-    const id = accountOf(branch, name.split(' ')[0]!);
+    const role = ['Ravi Sen', 'Isha Nair'].includes(name) ? roles.staff : roles.student;
+    const id = accountOf(name.split(' ')[0]!, branch, role);
     // Staff have another letter for a whole day than students.
-    const present = ['Ravi Sen', 'Isha Nair'].includes(name) ? 'p' : 'P';
+    const present = role === roles.staff ? 'p' : 'P';
     let days = '';
     for (let date = session.starts; date < today(); date = plusDays(date, 1)) {
       const isSunday = weekdayOf(date) === 0;
@@ -149,7 +144,7 @@ function fillAttendance(branch: number) {
 
 /** Takes the attendance of Lena's batch in two subjects for the last weeks. Only Lena missed some lessons. */
 function fillLessons(branch: number) {
-  const lena = accountOf(branch, 'Lena');
+  const lena = accountOf('Lena', branch, roles.student);
   const { section } = store.one<{ section: number }>('select section from enrolment where account = ?', lena)!;
   const batch = store.all<Named>(
     `select e.account id, p.first_name name from enrolment e join account a on a.id = e.account

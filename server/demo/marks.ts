@@ -4,7 +4,7 @@ import { store } from '../store/store.ts';
 /** Runs before the institute's file is applied, because the exams in that file name these subjects. */
 export function addMarkedSubjects(main: number) {
   const classes = store.all<{ id: number }>(
-    'select c.id from class c join running_session y on y.id = c.academic_session where y.branch = ?',
+    'select c.id from class c join running_session r on r.id = c.academic_session where r.branch = ?',
     main,
   );
   for (const { id } of classes) {
@@ -20,10 +20,10 @@ export function fillMarks() {
 /** Gives every student marks in every subject. One in twenty was absent. */
 function markAll(exam: number) {
   const rows = store.all<{ subject: number; graded: number; account: number; maximum: number }>(
-    `select s.id subject, s.graded, e.account, coalesce(m.maximum, x.theory) maximum
-     from term_exam x join subject s on s.class = x.class join enrolment e on e.class = x.class
-       left join term_maximum m on m.exam = x.id and m.subject = s.id
-     where x.id = ? order by e.account, s.id`,
+    `select s.id subject, s.graded, e.account, coalesce(m.maximum, exam.theory) maximum
+     from term_exam exam join subject s on s.class = exam.class join enrolment e on e.class = exam.class
+       left join term_maximum m on m.exam = exam.id and m.subject = s.id
+     where exam.id = ? order by e.account, s.id`,
     exam,
   );
   for (const [index, { subject, graded, account, maximum }] of rows.entries()) {

@@ -24,7 +24,10 @@ export function doInThePast(days: number, time: string, action: () => unknown) {
   setClock(present);
 }
 
-/** Adds the items of all feeds again in the order of their times, because feeds show the item that was added last on top. */
+/**
+ * Adds the items of all feeds again in the order of their times, because feeds show the item that was added last on
+ * top.
+ */
 export function orderFeed() {
   const audience = store.all<{ topic: string; item: number }>('select topic, item from feed_audience');
   const items = store.all<Record<'id' | 'time', number> & Record<'title' | 'text' | 'files', string>>(

@@ -1,6 +1,6 @@
 /**
- * The demo's payment page, in place of a bank's. The page takes the amount from the stored payment. The address names it
- * too, but people could change an address.
+ * The demo's payment page, in place of a bank's. The page takes the amount from the stored payment. The address names
+ * it too, but people could change an address.
  */
 import type { FastifyInstance, FastifyReply } from 'fastify';
 import { rupees } from '../../contract/money.ts';

@@ -7,7 +7,8 @@ import type { Institutes } from './classes.ts';
 /** The date that is `offset` days from today, such as "2026-07-15". */
 export const dayFrom = (offset: number) => plusDays(today(), offset);
 
-const access = {
+/** The rights that some of the staff have, as `contract/rights.ts` explains them. */
+export const access = {
   classTeacher: 'mnMnu_2@mnMnu_17@mnMnu_36@mChat',
   none: 'NA',
   modules: '@@@mShare,mChat',
@@ -35,8 +36,8 @@ function addStudent(person: number, branch: number, place = '') {
   const [className, section = null] = place.split(' ');
   store.run(
     `insert into enrolment(account, academic_session, class, section)
-     select ?, y.id, c.id, s.id from running_session y join class c on c.academic_session = y.id and c.name = ?
-     left join section s on s.class = c.id and s.branch = y.branch and s.name = ? where y.branch = ?`,
+     select ?, r.id, c.id, s.id from running_session r join class c on c.academic_session = r.id and c.name = ?
+     left join section s on s.class = c.id and s.branch = r.branch and s.name = ? where r.branch = ?`,
     id,
     className,
     section,
@@ -78,12 +79,12 @@ export function proveMail(account: number, phone: string, address: string) {
   store.addWithoutId('proof', { phone, address, since: now() });
 }
 
-export const accountOf = (phone: string, first: string, branch: number, role: string) =>
+/** The account of somebody whom tests mention by name. Nobody else in the demo has the first name of such a person. */
+export const accountOf = (firstName: string, branch: number, role: string) =>
   store.one<{ id: number }>(
     `select a.id from account a join person p on p.id = a.person
-     where p.phone = ? and p.first_name = ? and a.branch = ? and a.role = ?`,
-    phone,
-    first,
+     where p.first_name = ? and a.branch = ? and a.role = ?`,
+    firstName,
     branch,
     role,
   )!.id;
@@ -134,9 +135,9 @@ export const addNewcomer = (name: string, branch: number, role: string, rights: 
 /** Adds pupils to the sections of a school, except 7 B, which has only the people whom tests mention by name. */
 export function addPupils(branch: number) {
   const sections = store.all<{ name: string }>(
-    `select c.name || ' ' || s.name name from running_session y join class c on c.academic_session = y.id
-       join section s on s.class = c.id and s.branch = y.branch
-     where y.branch = ? and not (c.name = '7' and s.name = 'B') order by c.position, s.name`,
+    `select c.name || ' ' || s.name name from running_session r join class c on c.academic_session = r.id
+       join section s on s.class = c.id and s.branch = r.branch
+     where r.branch = ? and not (c.name = '7' and s.name = 'B') order by c.position, s.name`,
     branch,
   );
   return names.map((name, index) =>

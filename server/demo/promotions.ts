@@ -65,7 +65,7 @@ const promotions: DemoPromotion[] = [
 ];
 
 export function fillPromotions(branch: number) {
-  const author = accountOf('9000000001', 'Asha', branch, roles.administrator);
+  const author = accountOf('Asha', branch, roles.administrator);
   for (const { heading, subheading, colour, summary, everywhere, unpublished, ...page } of promotions) {
     const pictures = (page.pictures ?? []).map(name => addPicture(author, pictureModule, name));
     const promotion = store.add('promotion', {

@@ -119,9 +119,9 @@ const science11: readonly DemoQuestion[] = [
 function fill(branch: number, questions: readonly DemoQuestion[]) {
   const personOf = (name: string) =>
     store.one<{ id: number; staff: number; place: string }>(
-      `select a.id, a.role <> '${roles.student}' staff, coalesce(k.name || coalesce('-' || s.name, ''), '') place
+      `select a.id, a.role <> '${roles.student}' staff, coalesce(c.name || coalesce('-' || s.name, ''), '') place
        from account a join person p on p.id = a.person left join enrolment e on e.account = a.id
-         left join class k on k.id = e.class left join section s on s.id = e.section
+         left join class c on c.id = e.class left join section s on s.id = e.section
        where a.branch = ? and ${fullNameSql} = ? order by a.id`,
       branch,
       name,

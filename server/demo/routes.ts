@@ -13,9 +13,9 @@ export function fillRoutes(main: number) {
     driverPhone: '9000000904',
   });
   store.run(
-    `insert into traveller(route, account) select ?, e.account from running_session y
-       join enrolment e on e.academic_session = y.id join account a on a.id = e.account and a.branch = y.branch
-       join class c on c.id = e.class where y.branch = ? and c.name in ('6', '7')`,
+    `insert into traveller(route, account) select ?, e.account from running_session r
+       join enrolment e on e.academic_session = r.id join account a on a.id = e.account and a.branch = r.branch
+       join class c on c.id = e.class where r.branch = ? and c.name in ('6', '7')`,
     route,
     main,
   );

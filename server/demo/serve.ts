@@ -8,8 +8,8 @@ import { settings } from '../settings.ts';
 import { outboxPage } from './outbox-page.ts';
 
 /**
- * Whether a request comes from this machine. The host name is checked too: otherwise a website whose name points to this
- * machine could read the outbox.
+ * Whether a request comes from this machine. The host name is checked too: otherwise a website whose name points to
+ * this machine could read the outbox.
  */
 const isLocal = (request: FastifyRequest) =>
   /^(127\.|::1$|::ffff:127\.)/.test(request.ip) &&

@@ -31,9 +31,14 @@ Which of these is a unit of energy? | Newton | Watt | *Joule | Kilogram`;
 export function fillTests({ summit }: Institutes) {
   const subjectId = (name: string) =>
     store.one<{ id: number }>('select id from learning_subject where branch = ? and name = ?', summit, name)!.id;
-  const lena = accountOf('9000000010', 'Lena', summit, roles.student);
+  const lena = accountOf('Lena', summit, roles.student);
   const { section } = store.one<{ section: number }>('select section from enrolment where account = ?', lena)!;
-  const addQuiz = (title: string, text: string, questions: string, minutes: number | null = null, chapter?: number) => {
+  const addQuiz = (
+    title: string,
+    text: string,
+    questions: string,
+    { minutes = null, chapter }: { minutes?: number | null; chapter?: number } = {},
+  ) => {
     const fields = { title, text, options: 4, reveal: answersShown.atOnce, minutes };
     const id = addTest(subjectId('Physics'), 'quiz', fields, chapter);
     for (const line of questions.trim().split('\n')) {
@@ -93,6 +98,9 @@ export function fillTests({ summit }: Institutes) {
     "select id from chapter where learning_subject = ? and name = 'Work and Energy'",
     subjectId('Physics'),
   )!;
-  const chapterQuiz = addQuiz('Work or no work?', 'Three questions, whenever you like.', energy, 10, chapter.id);
+  const chapterQuiz = addQuiz('Work or no work?', 'Three questions, whenever you like.', energy, {
+    minutes: 10,
+    chapter: chapter.id,
+  });
   schedule(chapterQuiz, section, thisMinute - day, noEnd);
 }

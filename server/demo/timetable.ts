@@ -1,12 +1,12 @@
 /** Courses, batches and lessons of the demo's coaching institute. */
 import { roles } from '../../contract/records.ts';
 import { store } from '../store/store.ts';
-import { accountOf, addNewcomer, dayFrom } from './people.ts';
+import { access, accountOf, addNewcomer, dayFrom } from './people.ts';
 
 /** Returns the ids of the two running batches. */
 export function fillTimetable(summit: number): [number, number] {
-  const ravi = accountOf('9000000002', 'Ravi', summit, roles.staff);
-  const tess = addNewcomer('Tess Lowe', summit, roles.staff, 'NA');
+  const ravi = accountOf('Ravi', summit, roles.staff);
+  const tess = addNewcomer('Tess Lowe', summit, roles.staff, access.none);
   const course = (name: string, position: number) => store.add('class', { branch: summit, name, position });
   /** `starts` and `ends` are days from today on, negative for the past. */
   const batch = (course: number, name: string, starts: number, ends: number) => {

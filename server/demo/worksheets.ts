@@ -1,16 +1,17 @@
 /** Worksheets that the demo's fifth class has as homework. */
+import { roles } from '../../contract/records.ts';
 import { store } from '../store/store.ts';
 import { accountOf, dayFrom } from './people.ts';
 
 export function fillWorksheets(main: number) {
-  const creator = accountOf('9000000001', 'Asha', main, 'A');
+  const creator = accountOf('Asha', main, roles.administrator);
   /** `day` is 0 for today and -1 for yesterday. */
   const give = (day: number, code: string, subject: string, topic: string, stars = 0) =>
     store.run(
       `insert into worksheet(branch, class, section, day, code, subject, topic, stars, creator)
-       select s.branch, s.class, s.id, ?, ?, ?, ?, ?, ? from running_session y
-         join class c on c.academic_session = y.id join section s on s.class = c.id and s.branch = y.branch
-       where y.branch = ? and c.name = '5'`,
+       select s.branch, s.class, s.id, ?, ?, ?, ?, ?, ? from running_session r
+         join class c on c.academic_session = r.id join section s on s.class = c.id and s.branch = r.branch
+       where r.branch = ? and c.name = '5'`,
       dayFrom(day),
       code,
       subject,

@@ -38,14 +38,16 @@ export interface AccountRow {
  */
 export const accountsSql = `
   select a.id, a.person, p.phone, p.first_name, p.last_name, a.role, a.access, a.photo, a.since,
-    b.id branch, b.name branch_name, o.id organisation, o.name organisation_name, o.type, coalesce(h.id, b.id) head,
+    b.id branch, b.name branch_name, o.id organisation, o.name organisation_name, o.type,
+    coalesce(head_branch.id, b.id) head,
     c.id class, c.name class_name, s.id section, s.name section_name,
-    coalesce(e.academic_session, y.id) session
+    coalesce(place.academic_session, year.id) session
   from account a join person p on p.id = a.person join branch b on b.id = a.branch
-    join organisation o on o.id = b.organisation left join branch h on h.organisation = o.id and h.head = 1
-    left join academic_session y on y.id = (select id from running_session where branch = b.id)
-    left join belongs e on e.id = ${newestPlaceSql('a.id')}
-    left join class c on c.id = e.class left join section s on s.id = e.section`;
+    join organisation o on o.id = b.organisation
+    left join branch head_branch on head_branch.organisation = o.id and head_branch.head = 1
+    left join academic_session year on year.id = (select id from running_session where branch = b.id)
+    left join belongs place on place.id = ${newestPlaceSql('a.id')}
+    left join class c on c.id = place.class left join section s on s.id = place.section`;
 
 /**
  * Whether an account `a` can be opened. People who have left the institute can't open theirs, nor can students of a

@@ -10,13 +10,14 @@ import { addAccount, type Entered, findNamesake, moveTo } from './people.ts';
 import type { Place } from './places.ts';
 
 /**
- * The next free admission id of a year: "20260007" follows "20260006". Each branch has its own numbering. Ids of
- * another form, which an office has typed itself, don't count.
+ * The next free admission id of a year: "20260007" follows "20260006". Each branch has its own numbering. Ids that
+ * an office has typed in another form don't count, nor do numbers that are too long for an integer of the database.
  */
 export function nextAdmissionId({ branch }: Caller, year: string) {
   const { last } = store.one<{ last: number | null }>(
     `select max(cast(substr(d.admission_id, 5) as integer)) last from details d join account a on a.id = d.account
-     where a.branch = ? and d.admission_id like ? and ltrim(d.admission_id, '0123456789') = '' and length(d.admission_id) < 13`,
+     where a.branch = ? and d.admission_id like ? and ltrim(d.admission_id, '0123456789') = ''
+       and length(d.admission_id) < 13`,
     branch,
     `${year}_%`,
   )!;

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
 import { dateText } from '../../contract/dates.ts';
-import { orgTypes } from '../../contract/records.ts';
+import { orgTypes, roles } from '../../contract/records.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { noticeService } from '../../contract/services/notices.ts';
 import { startPushService } from '../push-testing.ts';
@@ -27,11 +27,11 @@ async function until(isTrue: () => boolean) {
   for (let tries = 0; !isTrue() && tries < 500; tries++) await wait(10);
   assert.ok(isTrue());
 }
-/** How a push service answers. With the status 0 it never does. */
+/** The HTTP statuses with which the push service of these tests answers. With 0 it never answers. */
 const pushStatus = { silent: 0, accepted: 201, unknownPhone: 410, failed: 503 };
 /**
- * Has notifications sent to a new phone of this person. The returned function waits for notifications with exactly these
- * texts.
+ * Has notifications sent to a new phone of this person. The returned function waits for notifications with exactly
+ * these texts.
  */
 function phoneOf(who: ActingPerson, status = pushStatus.accepted) {
   const { subscription, received } = service.phone(status);
@@ -72,7 +72,8 @@ test('a notification says whom the news concern and of what kind they are, and n
   await teacherHears();
   // Once Asha works in two branches, her notifications also name the branch.
   const accountInLakeside = store.insert(
-    `insert into account(person, branch, role, since) select a.person, b.id, 'A', 0 from account a, branch b
+    `insert into account(person, branch, role, since)
+     select a.person, b.id, '${roles.administrator}', 0 from account a, branch b
      where a.id = ? and b.name = 'Lakeside'`,
     Number(asha.account.id),
   );
@@ -104,16 +105,16 @@ test('a push service that is slow, fails or has forgotten a phone holds up no ot
 
 test('a number has notifications on 20 phones at most, and none in the portal', () => {
   const before = countPhones();
-  const kiran = actAs(demoPhones.meera);
+  const meera = actAs(demoPhones.meera);
   for (let phone = 0; phone < 25; phone++) phoneOf(actAs(demoPhones.maya));
   assert.equal(countPhones(), before + 20);
   const { subscription } = service.phone();
   store.run(
     'insert into portal_session(session, person) select ?, person from account where id = ?',
-    session(kiran).hash,
-    Number(kiran.account.id),
+    session(meera).hash,
+    Number(meera.account.id),
   );
-  assert.equal(addPhone(session(kiran), subscription), false);
+  assert.equal(addPhone(session(meera), subscription), false);
 });
 
 test('the server refuses addresses that belong to no push service, and keys that can not encrypt', () => {

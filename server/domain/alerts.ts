@@ -1,6 +1,6 @@
 /**
- * Sends notifications to phones whose app is closed. Those that wait here are lost when the process ends, but their
- * news are not: the app shows them as soon as it is opened.
+ * Sends notifications to phones whose app is closed. Notifications that wait to be sent are lost when the process ends.
+ * The news themselves are stored, and the app shows them as soon as it is opened.
  */
 import { ECDH } from 'node:crypto';
 import { roles } from '../../contract/records.ts';

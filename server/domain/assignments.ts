@@ -41,24 +41,26 @@ export interface Assignment {
   submitted: number;
   accepted: number;
 }
-/** The tables of an assignment "t" with its worksheet "m", chapter "c" and subject "s". */
+/** The tables of an assignment, with its worksheet `m`, chapter `c` and subject `s`. */
 const fromAssignmentsSql = `
-  from assignment t join material m on m.id = t.material join chapter c on c.id = m.chapter
+  from assignment join material m on m.id = assignment.material join chapter c on c.id = m.chapter
     join learning_subject s on s.id = c.learning_subject`;
-const wasGivenSql = 'exists (select 1 from submission where assignment = t.id and account = :account)';
-const isForStaffSql = '(:all or t.author = :account)';
-/** Whether the caller may see an assignment "t". */
+const fromSubmissionsSql = 'from submission where submission.assignment = assignment.id';
+const wasGivenSql = `exists (select 1 ${fromSubmissionsSql} and account = :account)`;
+const isForStaffSql = '(:all or assignment.author = :account)';
+/** Whether the caller may see an assignment. */
 const isForCallerSql = ({ student }: Caller) => `s.branch = :branch and ${student ? wasGivenSql : isForStaffSql}`;
 const assignmentsSql = `
-  select t.*, s.name subject, ${nameOfSql('p')} author_name,
-    (select count(*) from submission where assignment = t.id) students,
-    (select count(*) from submission where assignment = t.id and state <> '${stateLetters.open}') submitted,
-    (select count(*) from submission where assignment = t.id and state = '${stateLetters.accepted}') accepted
-  ${fromAssignmentsSql} join account a on a.id = t.author join person p on p.id = a.person`;
+  select assignment.*, s.name subject, ${nameOfSql('p')} author_name,
+    (select count(*) ${fromSubmissionsSql}) students,
+    (select count(*) ${fromSubmissionsSql} and state <> '${stateLetters.open}') submitted,
+    (select count(*) ${fromSubmissionsSql} and state = '${stateLetters.accepted}') accepted
+  ${fromAssignmentsSql} join account a on a.id = assignment.author join person p on p.id = a.person`;
 
 const assignmentsWhere = (caller: Caller, conditionSql: string, values = {}) =>
   store.all<Assignment>(
-    `${assignmentsSql} where ${isForCallerSql(caller)} and ${conditionSql} order by t.created desc, t.id desc`,
+    `${assignmentsSql} where ${isForCallerSql(caller)} and ${conditionSql}
+     order by assignment.created desc, assignment.id desc`,
     { ...sqlValues(caller), ...values },
   );
 /** The refusal for somebody who still has a deleted assignment on the screen. Undefined if it was not deleted. */
@@ -67,7 +69,7 @@ function refusalIfDeleted(table: 'assignment' | 'submission', id: string | undef
   return refuse('This assignment was deleted meanwhile.');
 }
 const assignmentById = (caller: Caller, id: number | string | undefined): Assignment | undefined =>
-  assignmentsWhere(caller, 't.id = :id', { id: id ?? null })[0];
+  assignmentsWhere(caller, 'assignment.id = :id', { id: id ?? null })[0];
 export function assignmentByKey(caller: Caller, key: string) {
   const id = reveal('assignment', key);
   return refusalIfDeleted('assignment', id) ?? assignmentById(caller, id);
@@ -91,23 +93,25 @@ export const assignmentRow = (caller: Caller, row: Assignment): AssignmentRow =>
 
 /**
  * An assignment is listed in each month from the day on which it was given to its last day. If its last day was moved
- * to an earlier month, it is still listed in the month in which it was given. `:month` is the month's first day, `:from`
- * and `:until` are the moments when it begins and ends.
+ * to an earlier month, it is still listed in the month in which it was given. `:month` is the month's first day,
+ * `:from` and `:until` are the moments when it begins and ends.
  */
-const isInMonthSql = 't.created < :until and (t.due >= :month or t.created >= :from)';
-export const runningAssignments = (caller: Caller) => assignmentsWhere(caller, 't.due >= today()');
+const isInMonthSql = 'assignment.created < :until and (assignment.due >= :month or assignment.created >= :from)';
+export const runningAssignments = (caller: Caller) => assignmentsWhere(caller, 'assignment.due >= today()');
 export const pastAssignments = (caller: Caller, month: string) =>
-  assignmentsWhere(caller, `t.due < today() and ${isInMonthSql}`, { month, ...monthSpan(month) });
+  assignmentsWhere(caller, `assignment.due < today() and ${isInMonthSql}`, { month, ...monthSpan(month) });
 
 const waitsForAnswerSql = `exists (
-  select 1 from submission where assignment = t.id and account = :account and state = '${stateLetters.open}')`;
+  select 1 ${fromSubmissionsSql} and account = :account and state = '${stateLetters.open}')`;
 /** Counts the caller's assignments. `active` are the running ones, for a student those that wait for an answer. */
-export const countAssignments = (caller: Caller) =>
-  store.one<{ active: number; total: number }>(
-    `select count(*) total, count(*) filter (where ${caller.student ? waitsForAnswerSql : 't.due >= today()'}) active
+export function countAssignments(caller: Caller) {
+  const isActiveSql = caller.student ? waitsForAnswerSql : 'assignment.due >= today()';
+  return store.one<{ active: number; total: number }>(
+    `select count(*) total, count(*) filter (where ${isActiveSql}) active
      ${fromAssignmentsSql} where ${isForCallerSql(caller)}`,
     sqlValues(caller),
   )!;
+}
 
 export interface Submission {
   id: number;
@@ -140,7 +144,7 @@ function stateFor({ student }: Caller, { state, reviewed }: Submission) {
   if (reviewed === null) return 'open';
   return state === stateLetters.accepted ? 'accepted' : 'sent';
 }
-/** The answers to an assignment, for its teacher. A student gets only the own one. */
+/** The answers to an assignment, for its teacher. A student gets only their own answer. */
 export const submissionsTo = (caller: Caller, { id }: Assignment) =>
   store
     .all<Submission & { name: string; admission: string | null }>(
@@ -169,9 +173,9 @@ export const submissionsTo = (caller: Caller, { id }: Assignment) =>
 const givenWhere = ({ account, branch }: Caller, conditionSql: string, orderSql: string, values = {}) =>
   store
     .all<Assignment & Submission & { submission: number }>(
-      `select t.*, s.name subject, submission.id submission, submission.state, submission.submitted,
+      `select assignment.*, s.name subject, submission.id submission, submission.state, submission.submitted,
          submission.comment, submission.rating, submission.reviewed
-       ${fromAssignmentsSql} join submission on submission.assignment = t.id and submission.account = :account
+       ${fromAssignmentsSql} join submission on submission.assignment = assignment.id and submission.account = :account
        where s.branch = :branch and ${conditionSql} order by ${orderSql}`,
       { account, branch, ...values },
     )
@@ -194,14 +198,14 @@ const givenWhere = ({ account, branch }: Caller, conditionSql: string, orderSql:
     );
 /** The assignments that wait for a student's answer, ordered by the day on which they are due. */
 export const waitingFor = (caller: Caller) =>
-  givenWhere(caller, `submission.state = '${stateLetters.open}'`, 't.due, t.id');
+  givenWhere(caller, `submission.state = '${stateLetters.open}'`, 'assignment.due, assignment.id');
 /** The assignments that a student had or submitted in a month, the newest first. */
 export function givenInMonth(caller: Caller, month: string, onlySubmitted: boolean) {
   const isWantedSql = onlySubmitted ? `submission.state <> '${stateLetters.open}'` : 'true';
   return givenWhere(
     caller,
-    `${isWantedSql} and (${isInMonthSql} or t.created < :until and submission.submitted >= :from)`,
-    't.created desc, t.id desc',
+    `${isWantedSql} and (${isInMonthSql} or assignment.created < :until and submission.submitted >= :from)`,
+    'assignment.created desc, assignment.id desc',
     { month, ...monthSpan(month) },
   );
 }

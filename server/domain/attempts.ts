@@ -96,7 +96,8 @@ export function hasAllowance(number: string, asker: Asker, source: string) {
       ? countAttempts('sent', within, isFromStrangersSql, number)
       : countAttempts('sent', within, isFromSourceSql, number, source);
   const isBusyAddress = isStranger && countAttempts('sent', hour, 'source = ?', source) >= mostSent.fromAddress;
-  return countSent(dayLength) < (isBusyAddress ? 1 : limits.day) && countSent(hour) < limits.hour;
+  const mostInDay = isBusyAddress ? 1 : limits.day;
+  return countSent(dayLength) < mostInDay && countSent(hour) < limits.hour;
 }
 
 /**
@@ -130,5 +131,6 @@ export function mayTryPassword(number: string, asker: Asker) {
   const isStranger = source === asker.address;
   const isBusyAddress =
     isStranger && countAttempts('password', dayLength, 'source = ?', source) >= mostWrong.fromAddress;
-  return countWrongPasswords(number, source) < (isBusyAddress ? triesFromBusyAddress : mostWrong.bySource);
+  const allowedTries = isBusyAddress ? triesFromBusyAddress : mostWrong.bySource;
+  return countWrongPasswords(number, source) < allowedTries;
 }

@@ -48,8 +48,9 @@ export const writeToday = ({ starts, write }: Register, account: number, days: s
   write(account, withLetter(days, letter, today(), starts));
 
 /**
- * Refuses attendance outside the session, and says who can promote the students to the new one. With `group` it says so
- * only while students of that class are left to promote: its teachers keep the class, to finish its marks.
+ * Refuses attendance outside the session. After its end, the refusal says who can promote the students to the new one.
+ * Once all students of the `group` are promoted, it says only that they have left: teachers still open the group of
+ * last year's class, to finish its marks.
  */
 export function whyClosed(caller: Caller, { name, starts, ends }: AcademicSession, group?: Group): Refusal | undefined {
   if (today() < starts) return refuse(`The session ${name} begins on ${dateText(starts)}.`);
@@ -79,7 +80,7 @@ export const colleaguesOf = ({ branch }: Caller) =>
 
 /**
  * Saves today's letters by account. Accounts that are not among `people` are ignored: a page that was opened long ago
- * can still list them. Returns false when letters were sent, but all of them for such accounts.
+ * can still list them. Returns false when letters were sent, but all of them for ignored accounts.
  */
 export function takeAttendance(register: Register, people: readonly Named[], letters: ReadonlyMap<string, string>) {
   const marked = people.filter(({ id }) => letters.has(String(id)));

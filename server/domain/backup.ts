@@ -1,7 +1,7 @@
 /**
- * Copies the data of a running server into a folder with the same structure as its data folder. People add and delete files
- * meanwhile. So the files are copied before the database and once more after it: every file that the copied database names
- * is then in the backup.
+ * Copies the data of a running server into a folder with the same structure as its data folder. People add and delete
+ * files meanwhile. So the files are copied before the database and once more after it: every file that the copied
+ * database names is then in the backup.
  */
 import { execFile } from 'node:child_process';
 import { constants, existsSync } from 'node:fs';

@@ -41,7 +41,8 @@ export const coursesOf = ({ branch, head }: Caller) =>
     `select c.id, c.name, (
        select count(*) from section s join batch b on b.section = s.id
        where s.class = c.id and s.branch = :branch and ${batchRunsSql}) batches, (
-       select count(*) from section s join batch b on b.section = s.id where s.class = c.id and s.branch = :branch) "all", (
+       select count(*) from section s join batch b on b.section = s.id
+       where s.class = c.id and s.branch = :branch) "all", (
        select count(*) from enquiry where class = c.id and branch = :branch and open = 1) enquiries
      from class c where c.branch = :head and c.academic_session is null order by c.position, c.id`,
     { branch, head, day: today() },
@@ -52,7 +53,8 @@ export const batchesOf = ({ branch }: Caller, { id }: Class) =>
     `select s.id, s.name, b.starts, b.ends, (
        select count(*) from enrolment e join account a on a.id = e.account
        where e.section = s.id and e.ended = 0 and a.active = 1) students
-     from section s join batch b on b.section = s.id where s.class = ? and s.branch = ? order by b.starts, lower(s.name)`,
+     from section s join batch b on b.section = s.id
+     where s.class = ? and s.branch = ? order by b.starts, lower(s.name)`,
     id,
     branch,
   );
@@ -72,7 +74,7 @@ export const saveBatch = (caller: Caller, { id, course }: { id?: number; course:
     return undefined;
   });
 
-/** Whether an "account a" works in :branch. All of the staff can teach. */
+/** Whether the account `a` works in :branch. All of the staff can teach. */
 const worksHereSql = `a.branch = :branch and a.active = 1 and ${isStaffSql('a')}`;
 export const teacherOf = ({ branch }: Caller, id: string) =>
   store.one<{ id: number }>(`select a.id from account a where ${worksHereSql} and a.id = :id`, { branch, id });
@@ -85,7 +87,7 @@ export const teachersOf = ({ branch }: Caller, { id }: Class) =>
     `select * from (select a.id, ${fullNameSql} name, case when ${worksHereSql} then 0 else 1 end gone
      from account a join person p on p.id = a.person
      where (${worksHereSql}) or a.id in (
-       select teacher from slot join section s on s.id = slot.section where s.class = :course)) t
+       select teacher from slot join section s on s.id = slot.section where s.class = :course)) teacher
      order by lower(name), id`,
     { branch, course: id },
   );

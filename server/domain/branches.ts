@@ -41,7 +41,8 @@ export function addAdministrators({ branch }: Caller, { id: newBranch }: Branch)
   const isAdministratorSql = `branch = ? and role = '${roles.administrator}' and active = 1`;
   const administrators = store.all<{ id: number }>(`select id from account where ${isAdministratorSql}`, branch);
   store.run(
-    `insert into account(person, branch, role, since) select person, ?, role, ? from account where ${isAdministratorSql}`,
+    `insert into account(person, branch, role, since)
+     select person, ?, role, ? from account where ${isAdministratorSql}`,
     newBranch,
     now(),
     branch,
@@ -51,7 +52,8 @@ export function addAdministrators({ branch }: Caller, { id: newBranch }: Branch)
 /** Renames a branch, and its page in the community unless the office has given that page a name of its own. */
 export function renameBranch({ id }: Branch, name: string) {
   store.run(
-    'update community_page set name = ? where branch = ? and main = 1 and name = (select name from branch where id = ?)',
+    `update community_page set name = ?
+     where branch = ? and main = 1 and name = (select name from branch where id = ?)`,
     name,
     id,
     id,

@@ -98,8 +98,8 @@ export const showOnWebsite = ({ id }: StoredEntry, website: boolean) =>
   store.change('calendar_entry', id, { website: Number(website) });
 
 /**
- * The entries that the caller sees, ordered by their first day: those since the running session began, and all later
- * ones. Before the session begins, those from today on.
+ * The entries that the caller sees, ordered by their first day. Entries that were over when the running session began
+ * are left out. In an institute without a running session, those that are over today are left out.
  */
 export const calendarOf = (caller: Caller, session: AcademicSession | undefined) =>
   store.all<CalendarEntry>(

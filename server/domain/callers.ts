@@ -67,7 +67,8 @@ export function callerOf(session: Session | undefined, key: string | undefined):
 }
 const findByLogin = (session: Session, hash: string) =>
   store.one<AccountRow>(
-    `${accountsSql} join login l on l.account = a.id where l.hash = ? and l.session = ? and p.phone = ? and ${mayOpenSql}`,
+    `${accountsSql} join login l on l.account = a.id
+     where l.hash = ? and l.session = ? and p.phone = ? and ${mayOpenSql}`,
     hash,
     session.hash,
     session.phone,

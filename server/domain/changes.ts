@@ -1,7 +1,7 @@
 /**
- * The record to save for a form: the fields that the person has changed, as "name,ends", come from the form, and all others
- * from the stored record. So two people who edit the same record at once don't undo each other's changes. A page that
- * sends no names has changed all fields.
+ * The record to save for a form: the fields that the person has changed, as "name,ends", come from the form, and all
+ * others from the stored record. So two people who edit the same record at once don't undo each other's changes. A page
+ * that sends no names has changed all fields.
  */
 export function withChanges<T extends object>(stored: NoInfer<T>, entered: T, changed: string): T {
   const names = changed.split(',').filter(Boolean);
@@ -15,9 +15,9 @@ export function withChanges<T extends object>(stored: NoInfer<T>, entered: T, ch
 }
 
 /**
- * Does what `withChanges` does, for texts that several people write on. `seen` has the values that the changed fields had
- * when the form was opened. Returns undefined when somebody else has changed one of these fields since: the person should
- * read the new text before replacing it.
+ * Does what `withChanges` does, for texts that several people write on. `seen` has the values that the changed fields
+ * had when the form was opened. Returns undefined when somebody else has changed one of these fields since: the person
+ * should read the new text before replacing it.
  */
 export function withSeenChanges<T extends object>(
   stored: NoInfer<T>,

@@ -22,7 +22,7 @@ export interface Member {
   class: number | null;
   section: number | null;
 }
-/** Also has the students who have moved on to next year's class, because marks are still entered for their old one. */
+/** The enrolments of all years. Marks are still entered for students who have moved on to next year's class. */
 const enrolmentsOfAllYearsSql = '(select * from enrolment where ended = 0)';
 const isStudentSql = `a.role = '${roles.student}'`;
 const isEnrolledSql = `(${isStudentSql} and e.id is not null)`;
@@ -35,10 +35,10 @@ const belongsSql = (group: Group) =>
 const readMembers = (group: Group, enrolmentsSql: string, account?: string) =>
   store.all<Member>(
     `select a.id account, a.person, p.phone, p.first_name, p.last_name, a.role, a.photo,
-       y.id session, y.starts, y.ends, e.class, e.section
+       year.id session, year.starts, year.ends, e.class, e.section
      from account a join person p on p.id = a.person
        left join ${enrolmentsSql} e on e.account = a.id and e.class = :class and e.section is :section
-       left join academic_session y on y.id = (select id from running_session where branch = a.branch)
+       left join academic_session year on year.id = (select id from running_session where branch = a.branch)
      where a.branch = :branch and a.active = 1 and a.role <> '${roles.hidden}' and ${belongsSql(group)}
        ${account === undefined ? '' : 'and a.id = :account'}
      order by ${isStudentSql}, p.first_name, p.last_name, a.id`,
@@ -52,7 +52,7 @@ const readMembers = (group: Group, enrolmentsSql: string, account?: string) =>
   );
 /** The members of a group: staff first, then students, by name. With `account` only this member is returned. */
 export const membersOf = (group: Group, account?: string) => readMembers(group, 'belongs', account);
-/** The students of a class, by name. */
+/** The students of a class by name, also those who have moved on to next year's class. */
 export const studentsOf = (group: Group): Named[] =>
   readMembers(group, enrolmentsOfAllYearsSql)
     .filter(isStudent)

@@ -32,12 +32,14 @@ const messagesSql = `
     m.addressee, receiver.first_name to_first, receiver.last_name to_last, m.time, m.device, m.local_id
   from chat_message m
     join account a on a.id = m.sender join person sender on sender.id = a.person
-    left join account b on b.id = m.addressee left join person receiver on receiver.id = b.person`;
+    left join account addressee on addressee.id = m.addressee
+    left join person receiver on receiver.id = addressee.person`;
 
 /** The newest messages of a group that the caller may see, newest first. Their ids are lower than `before`. */
 export const newestMessages = (caller: Caller, group: Group, limit: number, before = Number.MAX_SAFE_INTEGER) =>
   store.all<Message>(
-    `${messagesSql} where m.chat_group = :group and m.id < :before and ${maySeeSql(caller)} order by m.id desc limit :limit`,
+    `${messagesSql} where m.chat_group = :group and m.id < :before and ${maySeeSql(caller)}
+     order by m.id desc limit :limit`,
     { account: caller.account, group: group.id, before, limit },
   );
 /** The messages with higher ids than `after`, oldest first. */
@@ -52,7 +54,8 @@ export const cardsOf = (caller: Caller, groups: readonly Group[]) =>
     store
       .all<{ id: number; text: string | null; erased: number | null }>(
         `select g.id, (select max(id) from chat_erasure where chat_group = g.id) erased, (
-           select m.text from chat_message m where m.chat_group = g.id and ${maySeeSql(caller)} order by m.id desc limit 1) text
+           select m.text from chat_message m where m.chat_group = g.id and ${maySeeSql(caller)}
+           order by m.id desc limit 1) text
          from chat_group g where g.id in (select cast(value as integer) from json_each(:groups))`,
         { account: caller.account, groups: JSON.stringify(groups.map(({ id }) => id)) },
       )

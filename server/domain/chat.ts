@@ -32,14 +32,17 @@ export const isPrimary = ({ level }: Group) => level !== null && level < sixthCl
  */
 const groupsSql = `
   select g.id, g.branch, g.kind, g.class, g.section, o.type, c.level,
-    coalesce(g.name, c.name || coalesce(' ' || s.name, '') || coalesce(' (' || y.name || ')', ''), 'Staff') name
+    coalesce(
+      g.name, c.name || coalesce(' ' || s.name, '') || coalesce(' (' || other_year.name || ')', ''), 'Staff') name
   from chat_group g join branch b on b.id = g.branch join organisation o on o.id = b.organisation
     left join class c on c.id = g.class left join section s on s.id = g.section
-    left join academic_session y on y.id = c.academic_session and y.id <> :session`;
+    left join academic_session other_year
+      on other_year.id = c.academic_session and other_year.id <> :session`;
 
 /** The accounts that teach in a group: those that were added to it, and those that have a lesson of the batch. */
 export const teachersSql = (group: string, section: string) =>
-  `select account from chat_member where chat_group = ${group} union all select teacher from slot where section = ${section}`;
+  `select account from chat_member where chat_group = ${group}
+   union all select teacher from slot where section = ${section}`;
 /** Whether the caller is a student of the group's class or batch. A coaching student can have several batches. */
 const learnsHereSql =
   'exists (select 1 from belongs where account = :account and class = g.class and section is g.section)';
@@ -55,24 +58,25 @@ function isMemberSql({ admin, student, role }: Caller) {
 }
 const sqlValues = ({ account, branch, academicSession: session }: Caller) => ({ account, branch, session });
 
-/** `groupsSql` joins the academic session `y` only to groups of another year. */
-const isOfThisYearSql = 'y.id is null';
+/** `groupsSql` joins an academic session `other_year` only to the groups of another year. */
+const isOfThisYearSql = 'other_year.id is null';
 const thisYearStartsSql = '(select starts from academic_session where id = :session)';
 /**
  * The groups of other years that administrators see: those of the next year, which they prepare, and those of earlier
  * years whose students still have to be promoted.
  */
-const administratorSeesSql = `(y.starts > ${thisYearStartsSql}
-  or exists (select 1 from (${leftBehindSql}) l where l.class = g.class and l.section is g.section))`;
+const administratorSeesSql = `(other_year.starts > ${thisYearStartsSql}
+  or exists (select 1 from (${leftBehindSql}) left_behind
+    where left_behind.class = g.class and left_behind.section is g.section))`;
 /** The groups of other years that everybody else sees: teachers keep those of earlier years. */
-const othersSeeSql = `y.starts < ${thisYearStartsSql}`;
+const othersSeeSql = `other_year.starts < ${thisYearStartsSql}`;
 
 /** The caller's groups. Those with the newest messages come first, and those of other years last. */
 export const groupsOf = (caller: Caller) =>
   store.all<Group>(
     `${groupsSql} where ${isMemberSql(caller)}
        and (${isOfThisYearSql} or ${caller.admin ? administratorSeesSql : othersSeeSql})
-     order by y.id is not null, (select max(id) from chat_message where chat_group = g.id) desc nulls last,
+     order by other_year.id is not null, (select max(id) from chat_message where chat_group = g.id) desc nulls last,
        c.position nulls first, name`,
     sqlValues(caller),
   );

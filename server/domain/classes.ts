@@ -89,8 +89,8 @@ export const subjectsOf = ({ id }: Class) =>
 export const listClasses = ({ branch, head }: Caller, session: AcademicSession | undefined, withEnquiries: boolean) =>
   store.all<Row<'id name session? enquiries#?'>>(
     `select id, name, academic_session session, case when ? then (
-       select count(*) from enquiry e join class k on k.id = e.class
-         where k.name = c.name and k.branch = c.branch and e.branch = ? and e.open = 1) end enquiries
+       select count(*) from enquiry e join class namesake on namesake.id = e.class
+         where namesake.name = c.name and namesake.branch = c.branch and e.branch = ? and e.open = 1) end enquiries
      from class c where branch = ? and academic_session is ? order by position, id`,
     Number(withEnquiries),
     branch,
