@@ -74,6 +74,7 @@ function showBranch(branch: BranchAddress) {
 async function openBranch({ id }: BranchAddress) {
   const branch = (await ask(server.address({ branch: id }), { coversPage: true }))?.branches[0];
   if (!branch) return;
+  // The list behind the screen shows the newest values too.
   branches.change(branch, branch);
   showBranch(branch);
 }
@@ -111,8 +112,10 @@ const compareBranches = (one: BranchAddress, other: BranchAddress) => {
 };
 
 export async function showAddresses() {
-  const read = async () =>
-    (await ask(mayWrite ? server.addresses() : server.ownAddress(), { coversPage: true }))?.branches;
+  async function read() {
+    const call = mayWrite ? server.addresses() : server.ownAddress();
+    return (await ask(call, { coversPage: true }))?.branches;
+  }
   if (!(await branches.load(read))) return;
   if (!mayWrite) return showBranch(branches.rows[0]!);
   Object.assign(state, { search: '', order: 'name' });

@@ -58,13 +58,12 @@ export const finishForgetting = async () => {
 export const endForgetting = () => storage.remove(keys.isForgetting);
 
 /** Counts the worksheets that were begun and not handed in. One worksheet can have both stars and a colouring. */
-const countWorksheets = () =>
-  new Set([
-    ...Object.keys(storage.read<object>(keys.worksheetStars) ?? {}),
-    ...storage
-      .keys()
-      .flatMap(key => (key.startsWith(unsentKeys.colourings) ? key.slice(unsentKeys.colourings.length) : [])),
-  ]).size;
+function countWorksheets() {
+  const withStars = Object.keys(storage.read<object>(keys.worksheetStars) ?? {});
+  const colouringKeys = storage.keys().filter(key => key.startsWith(unsentKeys.colourings));
+  const withColouring = colouringKeys.map(key => key.slice(unsentKeys.colourings.length));
+  return new Set([...withStars, ...withColouring]).size;
+}
 /** Counts the drafts of texts and forms. The text and the files of one draft have a key each. */
 function countDrafts() {
   const isEmpty = (key: string) => ['', '[]', '{}'].includes(storage.get(key)!);

@@ -185,10 +185,10 @@ export function openModule(name: string) {
 }
 /** Has to be called when the server has told whether the student owes fees. If so, the Activity page opens. */
 export function followDues() {
-  const { active, owes } = state;
+  const { active, owes: owedBefore } = state;
   if (readDues() && active && active !== 'Activity') openModule('Activity');
   // When the fees are paid, the Community appears again beside the Activity page.
-  if (WEB && owes && !state.owes) focusPage();
+  if (WEB && owedBefore && !state.owes) focusPage();
 }
 /** Tells each page on view that people see it now. The page then shows or hides the menu as its screen needs it. */
 export function focusPage() {

@@ -22,6 +22,9 @@ import { tabBar } from '../kit/tabs.ts';
 import { typed } from '../kit/typed.ts';
 import { asReceived } from './arrived.ts';
 
+/** The module code of the workbench's uploads. */
+const module = 'WORKBENCH';
+
 interface Edition {
   /** The size and kind of a file are checked before the upload, and "Others" accepts no pictures. */
   checksFiles: boolean;
@@ -40,8 +43,9 @@ const editions: Record<'Earlier' | 'First', Edition> = {
 const state = store({
   edition: 'Earlier' as keyof typeof editions,
   items: [] as readonly Outgoing[],
-  /** The key of the picture that is shown large, or 0, and by how many degrees it is turned. */
+  /** The key of the picture that is shown large, or 0. */
   enlargedKey: 0,
+  /** By how many degrees the large picture is turned. */
   degrees: 0,
 });
 const edition = () => editions[state.edition];
@@ -61,7 +65,7 @@ function removeItem(item: Outgoing, why = '') {
 async function upload(item: Outgoing, file: Blob) {
   const problem = edition().checksFiles && problemOf(file, item.name);
   if (problem || !(await mayTransfer(item.name))) return removeItem(item, problem || '');
-  await addFile(item, file, 'WORKBENCH');
+  await addFile(item, file, module);
 }
 async function takePicture(file: Blob, name: string) {
   const fitted = await fitPicture(file, ...edition().picture);
@@ -132,7 +136,7 @@ function stateButtons(item: Outgoing) {
   const open =
     item.state === 'sent'
       ? wordButton('Open', item, () => data && tell('openFile', data, name))
-      : wordButton('Retry', item, () => send(item, 'WORKBENCH'));
+      : wordButton('Retry', item, () => send(item, module));
   return html`${playButton(item)}${open}${wordButton('Delete', item, () => removeItem(item))}`;
 }
 function playButton(item: Outgoing) {

@@ -1,4 +1,5 @@
 /** The common parts of the worksheet module's pages: they start, read their address, and save a student's stars. */
+import { roles } from '../../../contract/records.ts';
 import { shell, tell } from '../../frame/shell.ts';
 import { say } from '../../kit/messages.ts';
 import { startPage } from '../../kit/page.ts';
@@ -34,7 +35,7 @@ const homework = queryValue('hwid');
 const member = queryValue('ovid');
 const role = queryValue('role');
 /** Whether a student does this worksheet as homework. Teachers can try it out too, but then no stars are saved. */
-export const isOwnHomework = !!homework && homework !== 'NA' && role === 'S';
+export const isOwnHomework = !!homework && homework !== 'NA' && role === roles.student;
 /** The name under which the phone keeps a student's work at a homework, "17-301". */
 export const workKey = `${homework}-${member}`;
 

@@ -16,7 +16,7 @@ import { lessonContent, openLessonKey, type Video } from './open-lesson.ts';
 import { courses } from './server.ts';
 import { chosenTopicKeys, firstTopicId, topicField, topicLabels } from './topic-field.ts';
 
-/** Plays a video in the phone's browser. Without this the video site would replace the app. */
+/** Plays a video in the phone's browser. As a plain link, the video site would replace the app. */
 function openInBrowser(event: Event) {
   event.preventDefault();
   tell('openBrowser', (event.currentTarget as HTMLAnchorElement).href);

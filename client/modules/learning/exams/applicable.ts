@@ -13,7 +13,7 @@ import { exams } from './staff.ts';
 
 type Student = Awaited<ReturnType<typeof exams.students>>['students'][number];
 type Section = ReturnType<typeof readSections>[number];
-/** The students who sit a part of an exam, as the teacher chooses them. */
+/** What the teacher chooses on the screen: which students of a class sit the exam. */
 interface Choice {
   sections: readonly Section[];
   students: readonly Student[];

@@ -1,5 +1,7 @@
 /** The brush with which a teacher draws on the photo of an answer, and the strokes on the photo. */
 
+/** Writes a number from 0 to 255 as two hexadecimal digits. */
+const toHex = (value: number) => value.toString(16).padStart(2, '0');
 /** The colours along the slider, at equal distances. */
 const palette = ['000000', 'ffffff', 'ff5a1f', 'ffd400', '9be000', '1fa83a', '19c8d8', '2457e6', 'ff5ab0', 'ff2d2d'];
 export const colourTrack = `linear-gradient(to right, ${palette.map(colour => `#${colour}`).join()})`;
@@ -15,7 +17,7 @@ export function colourAt(sliderValue: number) {
     const difference = part(after, start) - part(before, start);
     return Math.round(part(before, start) + difference * (position % 1));
   });
-  return `#${mixed.map(value => value.toString(16).padStart(2, '0')).join('')}`;
+  return `#${mixed.map(toHex).join('')}`;
 }
 
 /** The positions of the three sliders, from 0 to 100. */
@@ -31,11 +33,7 @@ export const brushes = {
 /** The width of a stroke, at most 50 pixels. */
 export const widthOf = ({ size }: Brush) => Math.floor((50 * size) / 100);
 /** The colour of a stroke with its opacity, "#ff5a1f4c". */
-export const inkOf = ({ colour, opacity }: Brush) =>
-  colourAt(colour) +
-  Math.floor((opacity / 100) * 255)
-    .toString(16)
-    .padStart(2, '0');
+export const inkOf = ({ colour, opacity }: Brush) => colourAt(colour) + toHex(Math.floor((opacity / 100) * 255));
 
 export interface Stroke {
   ink: string;

@@ -187,9 +187,9 @@ function undo() {
 }
 
 /** Replaces the photo on view with another file. */
-async function showReplacement(id: string, size = currentPhoto().size) {
+async function showReplacement(id: string) {
   const { answer, photoIndex } = state;
-  state.photos = state.photos.map((one, index) => (index === photoIndex ? { ...one, id, size } : one));
+  state.photos = state.photos.map((one, index) => (index === photoIndex ? { ...one, id } : one));
   state.isDrawing = false;
   answer.onChange(toStoredList(state.photos));
   await loadPhoto();
@@ -219,7 +219,7 @@ async function revert() {
   if (reply) await showReplacement(reply.file);
 }
 
-const slider = (label: string, name: keyof Brush, minimum = 0, background = 'var(--well)') =>
+const slider = (label: string, name: keyof Brush, { minimum = 0, background = 'var(--well)' } = {}) =>
   html`<label><span>${label}</span><input type="range" min=${minimum} max="100" style="--track: ${background}"
     .value=${String(state.brush[name])} @input=${(event: Event) => {
       state.brush = { ...state.brush, [name]: Number(typed(event)) };
@@ -229,12 +229,12 @@ function chooseKind(kind: Kind) {
   state.kind = kind;
   if (kind !== 'Custom') state.brush = { ...state.brush, ...brushes[kind] };
 }
-const brushPanel = () => html`<div class="brush">${slider('Color', 'colour', 0, colourTrack)}
+const brushPanel = () => html`<div class="brush">${slider('Color', 'colour', { background: colourTrack })}
   <div class="choices" role="radiogroup" aria-label="Type">${kinds.map(
     kind =>
       html`<button role="radio" aria-checked=${kind === state.kind} @click=${() => chooseKind(kind)}>${kind}</button>`,
   )}</div>
-  ${state.kind === 'Custom' ? [slider('Size', 'size', 15), slider('Opacity', 'opacity', 20)] : ''}</div>`;
+  ${state.kind === 'Custom' ? [slider('Size', 'size', { minimum: 15 }), slider('Opacity', 'opacity', { minimum: 20 })] : ''}</div>`;
 
 const tool = (label: string, iconName: Parameters<typeof icon>[0], run: () => unknown, look = '') =>
   html`<button class="tool ${look}" aria-label=${label} @click=${run}>${icon(iconName)}</button>`;
@@ -245,6 +245,7 @@ const viewingTools = () => html`
   <button class="main" @click=${() => {
     state.isDrawing = true;
   }}>Draw</button>`;
+/** The first button shows a line in the colour of the brush. The line grows with the brush, but only half as fast. */
 const drawingTools = () => html`
   <button class="tool" aria-label="Brush" aria-expanded=${state.isBrushOpen} @click=${() => {
     state.isBrushOpen = !state.isBrushOpen;

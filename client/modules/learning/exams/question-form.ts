@@ -160,6 +160,8 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: 'may' | 'must' |
   return { form, readQuestion, isShared, isObjective, optionRows };
 }
 
+/** The module code of the files that belong to questions. */
+const filesModule = 'LMSASMTQ';
 const hasFiles = (composer: Composer) => composer.hasPendingFiles || composer.files.length > 0;
 
 /** Opens the form for a new question. With `stem` the question will belong to it. */
@@ -169,7 +171,7 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
   const { form, readQuestion, isShared, isObjective, optionRows } = createQuestionForm(paper, mode, stemRule);
   const draft = `exam ${paper.exam.id} ${mode}`;
   const composer = composerFor(`${draft} items`, {
-    module: 'LMSASMTQ',
+    module: filesModule,
     sources: ['camera', 'gallery', 'document'],
     maxFiles: limits.files,
   });

@@ -45,7 +45,7 @@ export const home: Screen = {
 export function menu() {
   const [firstCounter, ...otherCounters] = counters();
   return [
-    // The menu returns to the first screen before it opens an entry, so this one has nothing more to open.
+    // The menu returns to the first screen before it opens any entry, so the function `open` has nothing to do.
     { name: 'home', label: 'Home', open() {}, isShown: () => true },
     ...menuOfSubjects(),
     ...(firstCounter ? [firstCounter] : []),

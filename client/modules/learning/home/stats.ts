@@ -10,6 +10,7 @@ import { courses } from '../courses/server.ts';
 export type Stats = Awaited<ReturnType<typeof courses.figures>>;
 const storageKey = `lmsfigures${account.id}`;
 export const stats = store({ reply: storage.read<Stats>(storageKey) });
+/** The letters of the states in the server's figures. */
 const examStates = { draft: 'D', published: 'P' } as const;
 /** How many exams a teacher has in a state. */
 export const examCount = ({ exams }: Stats, state: keyof typeof examStates) =>

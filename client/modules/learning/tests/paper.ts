@@ -65,7 +65,8 @@ const unsentChoices = async (sheet = paper.sheet) =>
 async function sendChoices(sheet = paper.sheet) {
   const areAllSent = async () => !(await unsentChoices(sheet)).length;
   if (await areAllSent()) return true;
-  const isEverythingSent = await sendAll(10_000);
+  const longestMs = 10_000;
+  const isEverythingSent = await sendAll(longestMs);
   return isEverythingSent || areAllSent();
 }
 
