@@ -34,8 +34,9 @@ test('the server accepts a drawing only from staff, only as a picture and only a
   const { sheet, exam, account, question, starts, ends } = store.one<
     Record<'sheet' | 'exam' | 'account' | 'question' | 'starts' | 'ends', number>
   >(
-    `select s.id sheet, s.exam, s.account, a.question, e.starts, e.ends from exam_sheet s
-       join exam_answer a on a.sheet = s.id join exam e on e.id = s.exam where e.title = 'Unit Test 1'`,
+    `select sheet.id sheet, sheet.exam, sheet.account, answer.question, exam.starts, exam.ends from exam
+       join exam_sheet sheet on sheet.exam = exam.id join exam_answer answer on answer.sheet = sheet.id
+     where exam.title = 'Unit Test 1'`,
   )!;
   const teacher = callerFor(demoPhones.ravi);
   const student = callerFor(demoPhones.nina);

@@ -11,8 +11,8 @@ import { serveFiles } from './uploads.ts';
 const portalCookies = { session: 'ovPortal', login: 'ovUserLoginKey' };
 
 /**
- * Without `maxAge` people stay signed in until they close the browser. When institutes' own sites show the portal in a
- * frame, browsers send only partitioned cookies there, and only by https.
+ * Without `maxAge` people stay signed in until they close the browser. In a frame on an institute's own site, browsers
+ * send the portal only partitioned cookies, and only over https.
  */
 const cookieSettings = {
   path: '/portal',
@@ -33,7 +33,7 @@ export async function servePortal(server: FastifyInstance) {
     });
     await serveFiles(files, portalCookies);
   });
-  // The last three are addresses to which the sites of institutes link. They lead to the same page.
+  // All of these addresses open the portal. The sites of institutes link to the last three.
   for (const address of ['/', '/login', '/mlogin.html', '/admin.html', '/student.html']) {
     server.get(address, (_, reply) =>
       reply

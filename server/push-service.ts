@@ -55,7 +55,7 @@ export function isPushService(address: string) {
   return isKnown && (protocol === 'https:' || hostname === 'localhost');
 }
 
-/** A push service keeps only the newest notification with the same topic, which has at most 32 letters. */
+/** Of several notifications with the same topic, a push service keeps only the newest. A topic has up to 32 letters. */
 const topicOf = (alert: Alert) => createHash('sha256').update(tagOf(alert)).digest('base64url').slice(0, 32);
 
 /**

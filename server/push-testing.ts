@@ -1,4 +1,4 @@
-/** A push service for tests, with phones that decrypt the notifications for them. */
+/** A push service for tests, with phones that decrypt the notifications they get. */
 import { createDecipheriv, createECDH, hkdfSync, randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer } from 'node:http';

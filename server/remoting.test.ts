@@ -104,7 +104,8 @@ test('no method gives the administrator of another institute a record of Greenfi
 
 test('no method gives a student a personal record of another student', async () => {
   const schoolStudent = actAs(demoPhones.maya);
-  const coachingStudent = actAs('9000001026');
+  const kabirOfSummitClasses = '9000001026';
+  const coachingStudent = actAs(kabirOfSummitClasses);
   const personalKinds = ['submission', 'payment', 'receipt', 'examAnswers', 'testSheet', 'ownComment', 'portrait'];
   const methodsOfStudents = servedMethods().filter(
     ({ method }) =>

@@ -68,7 +68,8 @@ function register(service: Service<unknown>, handlers: unknown) {
     const address = `${service.context} ${service.name}.${method.wire}`;
     const ownAddress = service.onlyFor ? `${address} ${service.onlyFor}` : address;
     // A method that all institutes have must not share its name with one that only some of them have.
-    const conflicting = service.onlyFor ? [address, ownAddress] : [address, `${address} S`, `${address} C`];
+    const addressesByType = Object.values(orgTypes).map(type => `${address} ${type}`);
+    const conflicting = [address, ...(service.onlyFor ? [ownAddress] : addressesByType)];
     if (conflicting.some(other => methodsByAddress.has(other))) throw new Error(`Two methods are called ${address}.`);
     methodsByAddress.set(ownAddress, {
       method,
@@ -115,7 +116,7 @@ export interface Sender {
   key?: string;
 }
 
-/** Finds a method that all institutes have, or one that only those of the given types have. */
+/** Finds a method that all institutes have, or one that only institutes of the given types have. */
 function findMethod({ service, method }: WireCall, context: string, types: readonly OrgType[]) {
   const name = `${context} ${service}.${method}`;
   const addresses = [name, ...types.map(type => `${name} ${type}`)];
@@ -124,8 +125,8 @@ function findMethod({ service, method }: WireCall, context: string, types: reado
   return servedMethod;
 }
 /**
- * Checks the arguments, runs the handler and returns the reply for the wire. A handler that has to wait returns a promise,
- * of its reply or of a function that saves something: then this returns a promise of the same kind.
+ * Checks the arguments, runs the handler and returns the reply for the wire. A handler that has to wait returns a
+ * promise of its reply, or of a function that saves something and returns the reply. `handle` then does the same.
  */
 function handle(served: ServedMethod, sentArgs: WireCall['args'], caller: Caller) {
   const { method, context } = served;
@@ -157,10 +158,11 @@ async function answer(call: WireCall, request: RequestState, key: string | undef
   const { context, visitor, findCaller, accountOfPage } = request;
   if (call.service === '__System' && call.method === 'generateId') return randomKey();
   const openAccount = findCaller();
-  // The person wrote this in one account and has opened another one before the call arrived.
+  // A late call comes from a page of one account after the person has opened another account.
   const isLate = !!openAccount && !!accountOfPage && accountOfPage !== openAccount.account;
   const caller = isLate ? visitor.session && callerByAccount(visitor.session, accountOfPage) : openAccount;
-  // Without an open account the type of institute is unknown. A method of any type then leads to the error below.
+  // Without an open account the type of institute is unknown. Methods of both types are then found, so that the caller
+  // gets the error `NotOpen` and not the one for an unknown method.
   const served = findMethod(call, context, caller ? [caller.type] : Object.values(orgTypes));
   const { right, late, effect, reply: fields } = served.method;
   if (right === 'public') {

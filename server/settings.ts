@@ -16,14 +16,14 @@ while (!existsSync(join(project, 'package.json'))) project = dirname(project);
 const isBuilt = existsSync(join(folderOfThisFile, '..', 'start'));
 const build = isBuilt ? join(folderOfThisFile, '..') : join(project, 'dist');
 
-/** The items of a text as "a, b". */
+/** Splits a text as "a, b" into its items. */
 const readList = (text = '') =>
   text
     .split(',')
     .map(one => one.trim())
     .filter(Boolean);
 const readOrigins = (text?: string) => readList(text).map(origin => origin.replace(/\/+$/, ''));
-/** The addresses where people open the app. Only pages from there and from this machine's localhost may call the server. */
+/** The addresses where people open the app. Only pages from these addresses and from localhost may call the server. */
 const origins = readOrigins(env.ORVELLIUM_ORIGINS);
 const hostOf = (origin = '') => (URL.canParse(origin) ? new URL(origin).hostname : 'localhost');
 
@@ -39,7 +39,7 @@ export const settings = {
   data: resolve(env.ORVELLIUM_DATA || join(project, 'data')),
   /** The address of a PostgreSQL server, "postgres://...". Several processes can use it if they share the data folder too. */
   database: env.ORVELLIUM_DATABASE as string | undefined,
-  /** Proxies in front of the server. Only they are trusted to name the sender's address. One on this machine always is. */
+  /** Proxies in front of the server, which may name the sender's address. Those on this machine always may. */
   proxies: ['loopback', ...readList(env.ORVELLIUM_PROXIES)],
   /** The build that this server runs from. */
   build,

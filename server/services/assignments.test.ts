@@ -128,7 +128,8 @@ test('the form takes one chapter, its worksheet and students of one class', asyn
   const form = await filledForm();
   const { chapters } = await ravi().chaptersAndPlaces({ subject: form.subject });
   const studentOfOtherClass = store.one<{ id: number }>(
-    "select a.id from account a join person p on p.id = a.person where p.phone = '9000000061'",
+    'select a.id from account a join person p on p.id = a.person where p.phone = ?',
+    demoPhones.maya,
   )!;
   const refusedEntries = {
     'a title of blanks': { title: ' ' },

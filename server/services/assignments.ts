@@ -30,7 +30,7 @@ import { invalid, notAllowed, outdated, refuse } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
-/** Undefined if `due` is not a valid day. Pages may send it with a time behind the day. */
+/** Reads the fields of the form. Undefined if `due` is not a valid day; pages may add a time, "2027-04-01 23:59:59". */
 function readFields({ title, instructions, due: dayAndTime }: Record<'title' | 'instructions' | 'due', string>) {
   const due = dayAndTime.slice(0, 10);
   return isDay(due) ? { title, instructions, due } : undefined;

@@ -39,7 +39,7 @@ const commonFields = {
   present: [],
   late: [],
   known: false,
-  type: 'S',
+  type: orgTypes.school,
   notify: true,
 };
 const classSheet = {
@@ -64,7 +64,7 @@ const attendanceNews = async (who: ReturnType<typeof actAs>) =>
  */
 async function openSheet(who = ravi()) {
   const server = who.service(attendanceService);
-  const load = async () => server.classSheet({ group: await groupOf(who, '7 B'), branch: 1, type: 'S' });
+  const load = async () => server.classSheet({ group: await groupOf(who, '7 B'), branch: 1, type: orgTypes.school });
   const { people, sessions } = await load();
   const { place, session, starts } = sessions[0]!;
   const idOf = (name: string) => people.find(row => row.name.startsWith(name))!.id;
@@ -157,7 +157,7 @@ test('a save for another class or day, with other letters, or by a colleague of 
   assert.deepEqual((await (await openSheet()).load()).people, []);
   const { groups } = await ravi().service(chatService).groups();
   const group = groups.find(({ name }) => name === '7 B (2026-27)')!.key;
-  await assert.rejects(ravi().service(attendanceService).classSheet({ group, branch: 1, type: 'S' }), {
+  await assert.rejects(ravi().service(attendanceService).classSheet({ group, branch: 1, type: orgTypes.school }), {
     ...refused(commonCodes.withReason),
     message: /Asha Rao can promote/,
   });
@@ -223,6 +223,8 @@ const place = { latitude: '10', longitude: '20', range: 100, starts: '08:00', la
 
 test('the times of coming and leaving decide whether a colleague was late or there for half a day', async () => {
   await asha().service(checkInService).saveCheckInRules(place);
+  // "Q" and "F" stand for coming on time and late. After leaving, "p" is a whole day, "P" a whole day with a late
+  // start, "f" the first half, and "F" the first half with a late start.
   for (const [day, came, left, letterAfterComing, letterAfterLeaving] of [
     ['2026-06-16', '08:15', '14:00', 'Q', 'p'],
     ['2026-06-17', '08:16', '14:00', 'F', 'P'],
@@ -280,7 +282,7 @@ test('a colleague checks in and out, and a letter that the office marks in betwe
   const { people, times, checksIn, sessions } = await office.staffSheet({
     group: await groupOf(asha(), 'Staff'),
     branch: 1,
-    type: 'S',
+    type: orgTypes.school,
   });
   assert.deepEqual([checksIn, times], [true, [{ id, came: '08:05', left: null }]]);
   const letter = (days: string | null) => letterOn(days, today(), sessions[0]!.starts, 'sheet');
@@ -315,7 +317,11 @@ test('in April the office and each colleague still count who was absent in March
   setNoon('2027-03-31');
   await office.saveStaffSheet({ ...sent, date: today() });
   setNoon('2027-04-01');
-  const { sessions } = await office.staffSheet({ group: await groupOf(asha(), 'Staff'), branch: 1, type: 'S' });
+  const { sessions } = await office.staffSheet({
+    group: await groupOf(asha(), 'Staff'),
+    branch: 1,
+    type: orgTypes.school,
+  });
   const [running, last] = sessions;
   assert.deepEqual([running?.starts, last?.ends], ['2027-04-01', '2027-03-31']);
   const { rows } = await office.staffReport({ kind: 'days', session: last!.session });
@@ -329,11 +335,11 @@ test('a coaching institute takes attendance for each subject, with new days ever
   store.run('delete from batch_attendance');
   const teacher = raviAtSummit();
   const group = await groupOf(teacher, 'Physics, morning batch');
-  const { subjects } = await teacher.service(chatService).subjects({ group, type: 'C', toolRole: '' });
+  const { subjects } = await teacher.service(chatService).subjects({ group, type: orgTypes.coaching, toolRole: '' });
   const [physics, chemistry] = ['Physics', 'Chemistry'].map(name => subjects.find(one => one.name === name)!.id);
   // The teacher signs in again each time, because a sign-in doesn't last until the next of these days.
   const lessons = () => raviAtSummit().service(lessonService);
-  const load = (subject = physics) => lessons().lessonSheet({ group, branch: '', subject, type: 'C' });
+  const load = (subject = physics) => lessons().lessonSheet({ group, branch: '', subject, type: orgTypes.coaching });
   for (const [day, position] of [
     ['2026-12-31', 365],
     ['2027-03-01', 60],
@@ -389,10 +395,12 @@ test('each batch of a course has its own attendance, and takes over the days of 
   const { student, morning, enrolments } = await joinSecondBatch();
   const sheetOf = async (batch: string) => {
     const group = await groupOf(raviAtSummit(), batch);
-    const { subjects } = await raviAtSummit().service(chatService).subjects({ group, type: 'C', toolRole: '' });
+    const { subjects } = await raviAtSummit()
+      .service(chatService)
+      .subjects({ group, type: orgTypes.coaching, toolRole: '' });
     const subject = subjects.find(({ name }) => name === 'Physics')!.id;
     const lessons = raviAtSummit().service(lessonService);
-    const { people, sessions } = await lessons.lessonSheet({ group, branch: '', subject, type: 'C' });
+    const { people, sessions } = await lessons.lessonSheet({ group, branch: '', subject, type: orgTypes.coaching });
     const days = people.find(({ id }) => id === student)?.days;
     return {
       letters: ['15', '16', '17'].map(day => letterOn(days, `2026-06-${day}`, '2026-01-01') || '-').join(''),

@@ -1,4 +1,4 @@
-/** The services of attendance. Whatever else a page sends, only today's letters are taken from it. */
+/** The services of attendance. Of all that a page sends, only today's letters are saved, as "P" for present. */
 import { staffLetters, toSheet } from '../../contract/days.ts';
 import {
   attendanceService,
@@ -133,11 +133,11 @@ serve(attendanceService, {
     if (refusal) return refusal;
     const place = checkInPlace(caller);
     const times = ownTimes(caller);
-    const [own] = sheetRows([{ id: caller.account, name: '' }], sheetDays(session));
+    const [ownRow] = sheetRows([{ id: caller.account, name: '' }], sheetDays(session));
     const sessions = runningAndPreviousSession(caller, session);
     const previousSessions = sessions.slice(1);
     return {
-      records: own?.record ? [{ ...own, came: times?.came ?? null, left: times?.left ?? null }] : [],
+      records: ownRow?.record ? [{ ...ownRow, came: times?.came ?? null, left: times?.left ?? null }] : [],
       before: previousSessions.map(one => ({ days: sheetDays(one)(caller.account) ?? null })),
       checkIn: place ? [place] : [],
       sessions: sessions.map(one => sessionRow(one)),

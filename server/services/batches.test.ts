@@ -421,7 +421,8 @@ test('a student whose login has ended with one batch signs in again after joinin
   const noon = await batch('Noon');
   const student = String(
     store.one<{ id: number }>(
-      "select a.id from account a join person p on p.id = a.person where p.phone = '9000000010'",
+      'select a.id from account a join person p on p.id = a.person where p.phone = ?',
+      demoPhones.lena,
     )!.id,
   );
   await omar()

@@ -33,7 +33,7 @@ serve(batchService, {
   }),
 
   saveBatch(caller, { id, change, changed, until, ...sent }) {
-    // `id` is the batch, or for a new one its course.
+    // `id` is the id of the batch to change, or of the course that gets a new batch.
     const isNew = change === 'add';
     if (!holds(caller, isNew ? 'addBatch' : 'batches')) return notAllowed;
     const batch = isNew ? undefined : batchOf(caller, id);

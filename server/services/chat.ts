@@ -50,7 +50,7 @@ import { store } from '../store/store.ts';
 
 /** The number of messages in a reply when a thread is opened, and when older messages are loaded. */
 const threadPage = 50;
-/** The number of messages that a poll brings of one group. The page asks again for the others. */
+/** The number of messages that a poll brings of one group. The next poll brings those that follow. */
 const pollPage = 200;
 /** The number of messages that a poll brings of a group that was never opened. The unread count shows no more. */
 const firstPoll = 100;
@@ -65,7 +65,7 @@ function takeFitting(messages: readonly Message[], least: number, room = replySi
   }
   return messages;
 }
-/** The number of letters of the last message that the card of a group gets. It shows only one line. */
+/** The number of letters that are sent of a group's last message. The list of groups shows only one line of it. */
 const previewLength = 200;
 /** The number of groups that one poll can ask for. */
 const mostGroups = 500;

@@ -23,7 +23,7 @@ import { invalid, noSession } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
-/* Shared by classes and courses. */
+/* The functions from here to `subjectHandlers` serve both classes and courses. */
 
 function renameClass(caller: Caller, { id, academic_session }: Class, name: string) {
   if (isNameTaken('class', name, { branch: caller.head, academic_session }, id)) return duplicate;
@@ -35,9 +35,9 @@ function renameClass(caller: Caller, { id, academic_session }: Class, name: stri
 }
 /** Deletes a class or section together with its chat groups, unless it is in use. */
 function remove(caller: Caller, table: 'class' | 'section', id: number, classId: number) {
-  const refusal = removeUnused(table, id);
-  if (!('errorCode' in refusal)) announceClassChange(caller, classId);
-  return refusal;
+  const reply = removeUnused(table, id);
+  if (!('errorCode' in reply)) announceClassChange(caller, classId);
+  return reply;
 }
 function createSubject(caller: Caller, schoolClass: Class, name: string) {
   if (isNameTaken('subject', name, { class: schoolClass.id })) return duplicate;

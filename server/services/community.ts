@@ -62,8 +62,8 @@ const mostNews = 50;
 const mostLaterNews = 1000;
 const tooManyLinks = refuse('Too many mails were sent. Please try again tomorrow.');
 /**
- * The same comment again within this time is a retry after a lost reply. Phones send the post's number of comments too:
- * when that has changed, the retry can't be recognised as a repeated call.
+ * When the same comment comes again within this time, it is a retry after a lost reply. `answerOnce` doesn't recognise
+ * the retry if the post's number of comments, which phones send too, has changed since.
  */
 const retryTime = 5 * minute;
 
@@ -138,9 +138,10 @@ serve(timelineService, {
   postedFiles: (caller, { person, kind, anchor }) => ({ files: filesBy(caller, person, kind, anchor, postsAtOnce) }),
 
   olderPosts(caller, { anchor, pages, of }) {
-    const [first = ''] = pages;
-    if (of === 'news') return { posts: [], news: newsFor(caller, { before: first, most: mostNews }) };
-    if (of === 'person') return { posts: postsBy(caller, first, anchor, timelinePostsAtOnce), news: [] };
+    // Only a call for the posts of pages sends several keys. Other calls send that of a person or a notification.
+    const [onlyKey = ''] = pages;
+    if (of === 'news') return { posts: [], news: newsFor(caller, { before: onlyKey, most: mostNews }) };
+    if (of === 'person') return { posts: postsBy(caller, onlyKey, anchor, timelinePostsAtOnce), news: [] };
     return { posts: olderPosts(caller, anchor, pages, postsAtOnce), news: [] };
   },
 
@@ -235,7 +236,7 @@ serve(timelineService, {
     return countOf('post_comment', post.id);
   },
 
-  /** The first reply has the newest first. Later ones have the oldest first: phones put each on top of their list. */
+  /** The first reply begins with the newest notification, later ones with the oldest: phones put each one on top. */
   news(caller, { newest }) {
     if (!reveal('news', newest)) return { news: newsFor(caller, { most: mostNews }) };
     return { news: newsFor(caller, { after: newest, most: mostLaterNews }).reverse() };

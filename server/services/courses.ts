@@ -46,7 +46,8 @@ import { serve } from '../remoting.ts';
 
 /** The topic that a form has sent. A form has room for one, so the list has one topic or none. */
 const chosenTopicId = ([topic]: readonly TopicRecord[]) => String(topic?.id ?? '');
-const added = (kind: string, id: number) => ({ id, key: opaque(kind, id) });
+/** The reply of calls that add a record. */
+const idAndKey = (kind: string, id: number) => ({ id, key: opaque(kind, id) });
 const areTopicsOf = (chapter: number, topics: readonly TopicRecord[]) =>
   topics.every(topic => topic.chapter === chapter);
 
@@ -78,7 +79,7 @@ serve(courseService, {
   }),
   addSubject(caller, { name, colour }) {
     if (!colours.some(known => known === colour)) return invalid;
-    return added('learning subject', addSubject(caller, name, colour));
+    return idAndKey('learning subject', addSubject(caller, name, colour));
   },
   renameSubject: (_, { name, subject }) => rename('learning_subject', subject.id, name),
   deleteSubject: (_, { subject }) => remove('learning_subject', subject.id),
@@ -87,7 +88,7 @@ serve(courseService, {
     chapters: chaptersOf(caller, subject.id),
     tests: testsOfSubject(caller, subject.id),
   }),
-  addChapter: (_, { name, subject }) => added('chapter', addChapter(subject.id, name)),
+  addChapter: (_, { name, subject }) => idAndKey('chapter', addChapter(subject.id, name)),
   renameChapter: (_, { name, chapter }) => rename('chapter', chapter.id, name),
   deleteChapter: (_, { chapter }) => remove('chapter', chapter.id),
   publishChapter(_, { published, chapter }) {
@@ -96,7 +97,7 @@ serve(courseService, {
   },
 
   topics: (_, { chapter }) => ({ topics: topicsOf(chapter.id) }),
-  addTopic: (_, { name, chapter }) => added('topic', addTopic(chapter.id, name)),
+  addTopic: (_, { name, chapter }) => idAndKey('topic', addTopic(chapter.id, name)),
   renameTopic: (_, { name, topic }) => rename('topic', topic.id, name),
   deleteTopic: (_, { topic }) => remove('topic', topic.id),
 
@@ -123,7 +124,7 @@ serve(courseService, {
   }),
   addSummary(caller, { heading, text, chapter, topics }) {
     if (!areTopicsOf(chapter.id, topics)) return invalid;
-    return added('summary', addMaterial(caller, 'summary', chapter.id, { title: heading, text }, topics));
+    return idAndKey('summary', addMaterial(caller, 'summary', chapter.id, { title: heading, text }, topics));
   },
   changeSummary(_, { heading, text, summary, topics, changed, seen }) {
     if (!areTopicsOf(summary.chapter, topics)) return invalid;
@@ -141,7 +142,7 @@ serve(courseService, {
     const file = ownFile(caller, id);
     if (!file) return notAllowed;
     const fields = { title: name, link: file.id, size: file.size, duration: duration.slice(0, 10), tag };
-    return added('chapter file', addMaterial(caller, 'file', chapter.id, fields, topics));
+    return idAndKey('chapter file', addMaterial(caller, 'file', chapter.id, fields, topics));
   },
   changeFile(_, { chapterFile, name: fullName, tag, topics, changed, seen }) {
     if (isRefused(fullName) || !isTag(tag) || !areTopicsOf(chapterFile.chapter, topics)) return invalid;
@@ -161,7 +162,7 @@ serve(courseService, {
 
   addVideo(caller, { chapter, video, title, picture, topics }) {
     if (!isVideo(video) || !isPicture(picture) || !areTopicsOf(chapter.id, topics)) return invalid;
-    return added('video', addMaterial(caller, 'video', chapter.id, { title, link: video, text: picture }, topics));
+    return idAndKey('video', addMaterial(caller, 'video', chapter.id, { title, link: video, text: picture }, topics));
   },
   changeVideo(_, { video, title, picture, chapterVideo, topics, changed, seen }) {
     if (!isVideo(video) || !isPicture(picture) || !areTopicsOf(chapterVideo.chapter, topics)) return invalid;
@@ -178,13 +179,13 @@ serve(courseService, {
 
   classesOfSubject: (caller, { subject }) => ({ classes: classCandidates(caller, subject.id) }),
   linkClass: (_, { schoolClass, subject }) =>
-    added('subject class', linkOnce('subject_class', { learning_subject: subject.id, class: schoolClass.id })),
+    idAndKey('subject class', linkOnce('subject_class', { learning_subject: subject.id, class: schoolClass.id })),
   unlinkClass(_, { subjectClass }) {
     unlinkClass(subjectClass.id);
     return {};
   },
   authorsOfSubject: (caller, { subject }) => ({ authors: authorCandidates(caller, subject.id) }),
-  linkAuthor: (_, { subject, author }) => added('subject author', linkAuthor(subject.id, author.id)),
+  linkAuthor: (_, { subject, author }) => idAndKey('subject author', linkAuthor(subject.id, author.id)),
   unlinkAuthor(_, { subjectAuthor }) {
     unlinkAuthor(subjectAuthor.id);
     return {};
@@ -197,7 +198,7 @@ serve(courseService, {
     tests: testsForBatch(caller, batch.id, subject.id),
   }),
   linkChapter: (_, { batch, chapter }) =>
-    added('batch chapter', linkOnce('batch_chapter', { section: batch.id, chapter: chapter.id })),
+    idAndKey('batch chapter', linkOnce('batch_chapter', { section: batch.id, chapter: chapter.id })),
   unlinkChapter(_, { batchChapter }) {
     unlinkChapter(batchChapter.id);
     return {};

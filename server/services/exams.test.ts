@@ -152,8 +152,9 @@ test('a student of two batches counts once, and is listed in both', async () => 
   const evening = readSections(schoolClass.sections).find(({ name }) => name === 'Evening')!.id;
   store.run(
     `insert into enrolment(account, class, section) select e.account, e.class, ? from enrolment e
-     join account a on a.id = e.account join person p on p.id = a.person where p.phone = '9000000010'`,
+     join account a on a.id = e.account join person p on p.id = a.person where p.phone = ?`,
     evening,
+    demoPhones.lena,
   );
   const [part] = (await omar.classes({ exam })).parts;
   const { students: rows } = await omar.students({

@@ -115,7 +115,7 @@ serve(examService, {
     const fields = readExam(typed);
     if (!fields) return invalid;
     changeExam(exam, fields);
-    // Phones that have the exam open get their time to send answers after the new end.
+    // After the new end, phones on which the exam is open get time once more to send the answers that they have kept.
     if (fields.ends !== exam.ends) reopenSeats(exam.id);
     return {};
   },
@@ -244,7 +244,7 @@ serve(examService, {
     const fields = checkedQuestion({ ...typed, type: typeLetters[type] }, !!parent);
     const files = ownFiles(caller, list, limits.files);
     if (!fields || files === undefined || section.exam !== exam.id) return invalid;
-    // A sub question belongs to a stem in the same section.
+    // A sub question belongs to a stem of the same section: a question of 0 marks, which only has a text to read.
     if (parent && (parent.marks > 0 || parent.section !== section.id)) return invalid;
     const id = addQuestion({ ...fields, files, exam: exam.id, section: section.id, parent: parent?.id ?? null });
     return { key: opaque('exam question', id) };

@@ -66,7 +66,7 @@ const chargeLine = ({ name, day, amount }: Charge) => ({
 });
 /** The key by which a page names a charge for a new receipt. */
 const chargeKey = (id: number) => opaque('charge', id);
-/** The lines of a receipt: its charges, and last the balance of earlier receipts. */
+/** The lines of a receipt: its charges, and last the balance of earlier receipts, which pages know as "PBal". */
 const receiptLines = (receipt: Receipt) => [
   ...chargesOn(receipt).map(chargeLine),
   {
@@ -159,8 +159,8 @@ serve(counterService, {
   }),
 
   addCharge(caller, { student, components, days: [day], amounts, types: [type], notes: [note = ''], seen }) {
+    // Each list has a single entry, because a call adds one charge.
     const component = componentsOf(caller).find(({ id }) => opaque('component', id) === components[0]);
-    // The lists have a single entry each: a call adds one charge.
     const [amount, secondAmount] = amounts;
     if (!component || !amount || secondAmount || !day || !type) return invalid;
     const refusal = refusalOfDay(caller, day) ?? refusalOfBalance(student.id, seen);

@@ -85,7 +85,7 @@ servePublic(appLoginService, {
   },
 
   async signIn(visitor, { numberKey, pin }) {
-    // Without a number and a PIN the call asks who is signed in. Sites on another host do that: they have no stored number.
+    // Without a number and a PIN the call asks who is signed in. Sites on another host ask so, as they store no number.
     const { session } = visitor;
     const sessionNumber = session && !isPortalSession(session) ? session.phone : undefined;
     const phone = numberKey || pin ? provedNumber(visitor, numberKey) : sessionNumber;

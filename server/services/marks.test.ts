@@ -72,8 +72,8 @@ test('a student of two courses sees with each result to which course it belongs'
     "select s.id, s.class from section s join class c on c.id = s.class where c.name = 'Foundation'",
   )!;
   const examSubjects = store.all<{ exam: number; subject: number }>(
-    `select x.id exam, min(s.id) subject from term_exam x join subject s on s.class = x.class
-     where x.class in (?, ?) group by x.id order by x.id`,
+    `select t.id exam, min(s.id) subject from term_exam t join subject s on s.class = t.class
+     where t.class in (?, ?) group by t.id order by t.id`,
     lena().account.class,
     foundation.class,
   );
@@ -123,7 +123,7 @@ test('nobody changes published marks and ratings, or the marks of another branch
     exam,
   )!;
   await assert.rejects(save(String(published.id)), refused(commonCodes.withReason));
-  const rating = { first: [1], second: [1], third: [1], fourth: [1], type: 'S' };
+  const rating = { first: [1], second: [1], third: [1], fourth: [1], type: orgTypes.school };
   const [cycle] = store.all<{ id: number }>('select id from cycle where open = 0');
   await assert.rejects(
     asha.service(ratingService).addRatings({ ...ofKiran, ...rating, cycle: String(cycle!.id) }),

@@ -28,7 +28,7 @@ import { ownPupils, type Pupil, pupilWithResults } from '../domain/pupils.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
-/** Refuses marks for an exam that is not active any more. A page that was opened before may still send some. */
+/** Refuses marks for an exam that is not active any more. A page that was opened earlier may still send them. */
 const examIsClosed = refuse('No Active Exam exists');
 /**
  * Joins the three lists of a call into a record for each student. A student without marks gets NaN, which is refused.

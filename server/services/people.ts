@@ -83,7 +83,7 @@ async function onceProved<T extends object>(
     return outcome === 'sent' ? { errorCode: unprovedNumber, others } : tooManyCodes;
   }
   const confirmation = await tryConfirmation(caller, what, code);
-  // The dispatcher calls this function in a transaction, where the password is used up and the number saved together.
+  // The server runs this function in a transaction, so the password is used up and the number saved together.
   return () => {
     const isProven = confirmation && useConfirmation(caller, what, confirmation);
     return isProven ? save() : { errorCode: activityCodes.otherOtp };

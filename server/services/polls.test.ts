@@ -18,7 +18,7 @@ test('a poll is shown to the students that it is for until they have answered al
   const polls = tara().service(pollService);
   const questions = (await polls.questions({ poll, answered: false })).questions.map(({ id }) => id);
   const save = (...answers: string[]) => polls.answer({ poll, questions, answers });
-  // The third answer is missing.
+  // An answer has a digit for each option from A to E, with a 1 for the chosen one. Here the third answer is missing.
   await assert.rejects(save('01000', '10000'), refused(commonCodes.notValid));
   // The second question has no option C.
   await assert.rejects(save('01000', '00100', '00001'), refused(commonCodes.notValid));

@@ -182,8 +182,9 @@ test('students keep their class when somebody switches off the running session',
   // Last year's session gets students too, as in a school's second year. It must not take over.
   store.run(
     `insert into enrolment(account, academic_session, class, section, since)
-     select e.account, (select id from academic_session where branch = y.branch and starts < y.starts), e.class, e.section, e.since
-     from enrolment e join academic_session y on y.id = e.academic_session where y.id = ?`,
+     select e.account, (select id from academic_session where branch = a.branch and starts < a.starts),
+       e.class, e.section, e.since
+     from enrolment e join academic_session a on a.id = e.academic_session where a.id = ?`,
     id,
   );
   await sessions.switchSession({ session: id, value: 'closed', what: 'active' });

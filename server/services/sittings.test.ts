@@ -40,8 +40,10 @@ function begin(title: string, seconds = 60) {
   setClock(exam.starts + seconds * 1000);
   return { ...exam, key: opaque('exam', exam.id) };
 }
-const openPaper = (exam: string, device = 'phone', by = nina(), mode = 'sit') =>
-  by.openPaper({ exam, mode, device, model: 'Pixel' });
+const openPaper = (exam: string, device = 'phone', by = nina()) =>
+  by.openPaper({ exam, mode: 'sit', device, model: 'Pixel' });
+/** Opens Nina's paper with her result. */
+const readResult = (exam: string) => nina().openPaper({ exam, mode: 'read', device: '', model: '' });
 /** A student's row in the list of sheets that teachers see. */
 const rowFor = async (exam: string, student = 'Nina Paul') =>
   (await ravi().sheets({ exam, section: allSections })).students.find(({ name }) => name === student)!;
@@ -49,7 +51,7 @@ const rowFor = async (exam: string, student = 'Nina Paul') =>
 test('a paper opens from the first to the last second, without its right answers', async () => {
   const { key, starts, ends } = begin('Unit Test 2', -1);
   await assert.rejects(openPaper(key), refused(learningCodes.examNotYet));
-  await assert.rejects(openPaper(key, 'phone', nina(), 'read'), refused(commonCodes.notAllowed));
+  await assert.rejects(readResult(key), refused(commonCodes.notAllowed));
   setClock(starts);
   const { questions, time } = await openPaper(key);
   assert.equal(Date.parse(`${time.replace(' ', 'T')}+05:30`), starts);
@@ -111,7 +113,7 @@ test('answers are saved as they change, and every version is kept', async () => 
   assert.deepEqual([score, attempted], ['2/10', '3/6']);
   await asha().publishResults({ exam: key, published: true });
   await assert.rejects(save(1, '1', { given: ends - 1000 }), refused(learningCodes.examOver), 'after the results');
-  assert.equal((await openPaper(key, '', nina(), 'read')).questions[1]?.correct, '2');
+  assert.equal((await readResult(key)).questions[1]?.correct, '2');
 });
 
 test('a late answer counts while its phone may have been offline, and no answer after the right ones were seen', async () => {
@@ -142,7 +144,7 @@ test('a late answer counts while its phone may have been offline, and no answer 
   await publishResults(false);
   await open();
   await publishResults(true);
-  await openPaper(key, '', nina(), 'read');
+  await readResult(key);
   await publishResults(false);
   await assert.rejects(open(), refused(learningCodes.examOver));
 });
@@ -207,7 +209,7 @@ test('a teacher marks answers after the end; the student sees the result and ask
   const mark = (marks: string) => ravi().saveMarks({ sitting: last!.key, question: last!.id, marks, remark: 'Better' });
   await assert.rejects(mark('3.5'), refused(commonCodes.notValid));
 
-  const result = async () => (await openPaper(key, '', nina(), 'read')).questions[2]!;
+  const result = async () => (await readResult(key)).questions[2]!;
   await nina().askForRecheck({ sheet: (await result()).key, question: last!.id });
   assert.deepEqual([(await sheet())[2]?.recheck, (await sheet())[2]?.checked], [true, false]);
   await mark('2.5');

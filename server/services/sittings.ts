@@ -41,7 +41,7 @@ import { serve } from '../remoting.ts';
 
 const wireNow = () => wireTime(now());
 const textOf = (value: string | number | null | undefined) => (value == null ? '' : String(value));
-/** The question with this id, unless it is a stem: that has no answer of its own, only questions below it. */
+/** Finds a question that can be answered. A stem can't: it is only a text, which the questions below it share. */
 const questionIn = (exam: Pick<Exam, 'id'>, id: string) =>
   questionsOf(exam).find(question => question.id === Number(id) && !isStem(question));
 /** Whether an answer is the number of one of the question's options, or empty. */

@@ -193,7 +193,7 @@ test('a choice is still saved after the family has switched to the account of an
   const { key: sheet, questions } = await start(quiz);
   const lenasAccount = actAs(demoPhones.lena).account.id;
   // The phone belongs to Lena and to Nina, who goes to a school and whose account is open now.
-  store.run("update person set phone = '9000000010' where phone = '9000000008'");
+  store.run('update person set phone = ? where phone = ?', demoPhones.lena, demoPhones.nina);
   const { sender } = actAs(demoPhones.lena, ({ type }) => type === orgTypes.school);
   const body = encodeRequest(
     [{ service: 'dwrElearningService', method: 'updAsgnAns', args: [sheet, questions[0]!.key, '2', 'N', ''] }],

@@ -1,4 +1,4 @@
-/** The library of videos, and what the public video site says about any. */
+/** The library of videos, and what the public video site says about a video. */
 import { conversionOf, wordOf } from '../../contract/kinds.ts';
 import { videoAudience, videoReach, videoService } from '../../contract/services/videos.ts';
 import { isVideo, toSiteData } from '../../contract/video-links.ts';

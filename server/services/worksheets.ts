@@ -1,5 +1,6 @@
 /** The service with which teachers give a class worksheets, and students hand them in. */
 import { isDay } from '../../contract/dates.ts';
+import { orgTypes } from '../../contract/records.ts';
 import { isPicture, isReminder, leastColouring, worksheetService } from '../../contract/services/worksheets.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { classGroupOf, type Group, isOfClass, isPrimary, placeIdOf } from '../domain/chat.ts';
@@ -44,7 +45,7 @@ serve(worksheetService, {
   },
 
   giveWorksheet(caller, { group, day, code, subject, topic, stars: typedStars }) {
-    if (group.type !== 'S' || !isPrimary(group)) return notAllowed;
+    if (group.type !== orgTypes.school || !isPrimary(group)) return notAllowed;
     const stars = Number(typedStars);
     if (!/^[\w-]{1,50}$/.test(code)) return invalid;
     if (!Number.isInteger(stars) || stars < 0 || stars > mostStars) return invalid;

@@ -13,7 +13,7 @@ create index assignment_file on assignment(material);
 create index assignment_by_class on assignment(class);
 -- The worksheet's file is kept as long as the assignment, also after it was deleted from its chapter.
 ${watchFiles({ table: 'assignment', text: '(select link from material where id = new.material)' })}
--- "state": "N" waits for an answer, for the first time or after one was given back; "S" is submitted, "Y" accepted.
+-- "state": "N" waits for an answer, also for a new one after a teacher gave one back; "S" is submitted, "Y" accepted.
 create table submission(
   id integer primary key, assignment integer not null references assignment on delete cascade,
   account integer not null references account on delete cascade, state text not null default 'N',

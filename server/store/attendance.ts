@@ -1,6 +1,6 @@
 /** Attendance of students and colleagues, by the day or, for students of a coaching institute, by the lesson. */
 export const attendance = `
--- One letter for each day, from the session's first day on; "X" where nothing was taken.
+-- One letter for each day, from the session's first day on; "X" where no attendance was taken.
 create table attendance(
   account integer not null references account, academic_session integer not null references academic_session,
   days text not null, primary key (account, academic_session)) without rowid;
@@ -11,10 +11,11 @@ create table lesson_attendance(
   days text not null, primary key (account, subject, year)) without rowid;
 create index lesson_attendance_in on lesson_attendance(subject);
 
--- When colleagues came and left, "HH:MM", and where and when the staff of a branch check in.
+-- When colleagues came and left, "HH:MM".
 create table check_in(
   account integer not null references account, day text not null, came text not null, "left" text,
   primary key (account, day)) without rowid;
+-- Where and when the staff of a branch check in. Those who come after "latest" are late.
 create table check_in_place(
   branch integer primary key references branch, latitude real not null, longitude real not null, range integer not null,
   starts text not null, latest text not null, ends text not null);
@@ -34,7 +35,7 @@ insert into batch_attendance(enrolment, subject, year, days)
   select e.id, l.subject, l.year, l.days from lesson_attendance l join subject s on s.id = l.subject
     join enrolment e on e.account = l.account and e.class = s.class
   where e.ended = 0 or e.id = (
-    select n.id from enrolment n where n.account = e.account and n.class = e.class
-    order by n.ended, coalesce(n.since, '') desc, n.id desc limit 1);
+    select latest.id from enrolment latest where latest.account = e.account and latest.class = e.class
+    order by latest.ended, coalesce(latest.since, '') desc, latest.id desc limit 1);
 drop table lesson_attendance;
 `;

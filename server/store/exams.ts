@@ -86,8 +86,8 @@ end;
 -- The students who sit a part of an exam. Students who move to another class or leave the institute still sit the exams
 -- that they have begun, but no others.
 create view exam_sitter as
-  select t.part, t.account from exam_student t join exam_part p on p.id = t.part
-  where exists (select 1 from exam_sheet where exam = p.exam and account = t.account and reset = 0)
+  select student.part, student.account from exam_student student join exam_part part on part.id = student.part
+  where exists (select 1 from exam_sheet where exam = part.exam and account = student.account and reset = 0)
     or exists (select 1 from enrolment e join account a on a.id = e.account
-      where e.account = t.account and e.class = p.class and e.ended = 0 and a.active = 1);
+      where e.account = student.account and e.class = part.class and e.ended = 0 and a.active = 1);
 `;

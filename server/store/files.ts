@@ -18,6 +18,7 @@ export const watchFiles = ({ table, text = 'new.files', key = 'new.id' }: TableW
   const ofOldRow = (sql: string) => sql.replaceAll('new.', 'old.');
   const record = `'${table} ' || ${key}`;
   // Splits the text at each ",". The text can also be JSON with such lists in it, so quotes count as commas.
+  // The "where true" is for SQLite, which can't read an "on conflict" after a query without a "where".
   const added = `
 insert into file_use(file, record) select file, record from (
   with recursive entry(record, item, rest) as (

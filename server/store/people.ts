@@ -17,7 +17,7 @@ create index account_in on account(branch, role);
 create index account_photo on account(photo) where photo is not null;
 ${watchFiles({ table: 'account', text: "coalesce(new.photo, '')" })}
 
--- "other" is the second number.
+-- "other" is a second phone number.
 create table details(
   account integer primary key references account on delete cascade, other text, mail text, gender text, birth text,
   mother text, father text, address text, postcode text, blood text, admission_id text, admitted text);

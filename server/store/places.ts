@@ -25,12 +25,13 @@ drop view if exists running_session;
 --    switches the session off, and holidays between two sessions belong to the later one, which new pupils join.
 -- 3. A session that is switched on, then one that runs today, then one that has begun, then the latest.
 create view running_session as
-  select b.id branch, y.id, y.name, y.starts, y.ends from branch b join academic_session y on y.id = (
-    select id from academic_session s
+  select b.id branch, chosen.id, chosen.name, chosen.starts, chosen.ends from branch b
+  join academic_session chosen on chosen.id = (
+    select id from academic_session a
     where branch = coalesce((select id from branch where organisation = b.organisation and head = 1), b.id)
     order by status = 'P' and today() between starts and ends desc,
-      case when exists (select 1 from enrolment where academic_session = s.id) and not exists (
-        select 1 from academic_session where branch = s.branch and starts < s.starts and ends >= today())
+      case when exists (select 1 from enrolment where academic_session = a.id) and not exists (
+        select 1 from academic_session where branch = a.branch and starts < a.starts and ends >= today())
         then starts else '' end desc,
       status = 'P' desc, today() between starts and ends desc, starts <= today() desc, starts desc limit 1);
 
@@ -41,7 +42,7 @@ create view running_session as
 create view belongs as
   select e.id, e.account, e.class, e.section, e.academic_session from enrolment e
   where e.ended = 0 and (e.academic_session is null or e.id = (
-    select n.id from account a join running_session y on y.branch = a.branch join enrolment n on n.account = a.id
-      join academic_session l on l.id = n.academic_session
-    where a.id = e.account and n.ended = 0 and l.starts <= y.starts order by l.starts desc limit 1));
+    select newest.id from account a join running_session r on r.branch = a.branch
+      join enrolment newest on newest.account = a.id join academic_session year on year.id = newest.academic_session
+    where a.id = e.account and newest.ended = 0 and year.starts <= r.starts order by year.starts desc limit 1));
 `;

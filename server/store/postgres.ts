@@ -43,9 +43,10 @@ interface Statement {
 
 /** PostgreSQL's numbers for the types of values. */
 const bigint = 20;
-const numberTypes = [bigint, 21, 23, 700, 701, 1700];
+const otherNumberTypes = { smallint: 21, integer: 23, real: 700, double: 701, numeric: 1700 };
+const numberTypes = [bigint, ...Object.values(otherNumberTypes)];
 const boolean = 16;
-/** The library returns every value as a text. This finds the function that turns a column's texts into its values. */
+/** Returns the function that turns the texts of a column into its values: the library returns every value as a text. */
 function readerOf(type: number) {
   if (numberTypes.includes(type)) return Number;
   return type === boolean ? (text: string) => Number(text === 't') : String;
@@ -211,9 +212,10 @@ export class PostgresDatabase implements Database {
   }
   referencesTo(table: string) {
     return this.all(
-      `select t.relname name, f.attname "column" from pg_constraint c join pg_class t on t.oid = c.conrelid
-         join pg_attribute f on f.attrelid = t.oid and f.attnum = c.conkey[1]
-       where c.contype = 'f' and c.confrelid = to_regclass(?)`,
+      `select pg_class.relname name, pg_attribute.attname "column" from pg_constraint
+         join pg_class on pg_class.oid = pg_constraint.conrelid
+         join pg_attribute on pg_attribute.attrelid = pg_class.oid and pg_attribute.attnum = pg_constraint.conkey[1]
+       where pg_constraint.contype = 'f' and pg_constraint.confrelid = to_regclass(?)`,
       [table],
     ) as unknown as Reference[];
   }

@@ -8,9 +8,9 @@ create index proof_of on proof(address);
 -- A proved address gets passwords only while the record of a person with this number still has it. So the office can
 -- take it back by changing the record.
 create view recovery as
-  select f.phone, f.address, f.since from proof f where exists (
+  select phone, address, since from proof where exists (
     select 1 from person p join account a on a.person = p.id join details d on d.account = a.id
-    where p.phone = f.phone and a.active = 1 and f.address in (lower(d.mail), d.other));
+    where p.phone = proof.phone and a.active = 1 and proof.address in (lower(d.mail), d.other));
 -- The accounts that were asked for a mail address. "address" is null when the person has none, "hash" is that of the
 -- key in the link that was mailed. "phone" is the account's number at that time: if the account gets another number,
 -- the link must not prove the address for that one.

@@ -112,17 +112,18 @@ const tables = [
  */
 const openBranches = `
 update branch set sms_left = 0 where not exists (select 1 from institute_branch i where i.branch = branch.id)
-  and not exists (select 1 from account o where o.branch = branch.id);
+  and not exists (select 1 from account a where a.branch = branch.id);
 insert into account(person, branch, role, since)
   select a.person, b.id, 'A', a.since from branch b
-    join branch h on h.organisation = b.organisation and h.head = 1 join account a on a.branch = h.id
+    join branch head on head.organisation = b.organisation and head.head = 1 join account a on a.branch = head.id
   where a.role = 'A' and a.active = 1 and not exists (select 1 from institute_branch i where i.branch = b.id)
-    and not exists (select 1 from account o where o.branch = b.id);
+    and not exists (select 1 from account own where own.branch = b.id);
 `;
 
 /**
- * A student gives the text, the photos and the review mark of an answer one by one, so each has its own time; "time" is that
- * of the text or the chosen option. "unseen" are photos that a phone sent after the student had gone on at another phone.
+ * A student gives the text, the photos and the review mark of an answer one by one, so each has its own time. The
+ * column "time" has the time of the text or the chosen option. "unseen" lists photos that a phone sent after the student
+ * had gone on at another phone.
  */
 const answerTimes = `
 alter table exam_answer add column files_time integer;

@@ -1,4 +1,4 @@
-/** The database as a file in the data folder, or in memory. Only one server can use it. */
+/** The database as a file in the data folder, or in memory. Only one server can use such a database. */
 import { chmodSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
@@ -28,7 +28,7 @@ export class SqliteDatabase implements Database {
     if (path !== ':memory:') chmodSync(path, 0o600);
     this.#file.pragma(`locking_mode = ${locking}`);
     this.#file.pragma('journal_mode = wal');
-    // After a power cut everything is there that people were told is saved.
+    // Whatever people were told is saved has to survive a power cut.
     this.#file.pragma('synchronous = full');
     this.#file.pragma('foreign_keys = on');
     this.#file.function('today', today);
@@ -66,8 +66,9 @@ export class SqliteDatabase implements Database {
   }
   referencesTo(table: string) {
     return this.all(
-      `select t.name, f."from" "column" from sqlite_master t, pragma_foreign_key_list(t.name) f
-       where t.type = 'table' and f."table" = ?`,
+      `select master.name, reference."from" "column"
+       from sqlite_master master, pragma_foreign_key_list(master.name) reference
+       where master.type = 'table' and reference."table" = ?`,
       [table],
     ) as Reference[];
   }

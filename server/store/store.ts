@@ -174,7 +174,7 @@ class Store {
 }
 export const store = new Store();
 
-/** A value that the server makes for itself on first use and finds again after a restart, as its keys. */
+/** A value that the server makes on first use and finds again after a restart, such as the keys with which it signs. */
 export function persistentValue(name: string, make: () => string): string {
   const find = () => store.one<{ value: string }>('select value from setting where name = ?', name)?.value;
   // Another server may make the value at the same time. Both then use the one that was saved first.
