@@ -16,6 +16,7 @@ const records: Record<keyof Kinds, () => string> = {
   assignment: () => opaque('assignment', 1),
   batch: () => records.section(),
   // Chapters of batches are something that only coaching institutes have, so this adds one to a section of the school.
+  // Without "where true" SQLite would take "on conflict" for a part of the "from".
   batchChapter: () =>
     opaque(
       'batch chapter',

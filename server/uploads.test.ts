@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { after, before, test } from 'node:test';
 import cookies from '@fastify/cookie';
 import fastify from 'fastify';
+import { dayLength } from '../contract/dates.ts';
 import { uploadModules } from '../contract/files.ts';
 import { sizeLimit } from '../contract/uploads.ts';
 import { accountsOf } from './domain/accounts.ts';
@@ -72,7 +73,7 @@ test('one person can store only so much, and files that nothing uses are removed
   const countLeft = () => store.all("select 1 from file where name in ('one.txt', 'two.txt')").length;
   removeNeverUsed();
   assert.equal(countLeft(), 2);
-  setClock(now() + 8 * 86_400_000);
+  setClock(now() + 8 * dayLength);
   removeNeverUsed();
   assert.equal(countLeft(), 0);
   resetClock();

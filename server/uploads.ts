@@ -87,7 +87,8 @@ export async function serveFiles(server: FastifyInstance, cookies: CookieNames) 
       // An incomplete request was cut off on its way, which is no fault of the server.
       const otherStatus = request.raw.complete ? 500 : 400;
       const status = isFull ? 507 : (error.statusCode ?? otherStatus);
-      log(status < 500 ? 'refused' : 'failed', { where: 'upload', error: status < 500 ? error.message : error });
+      if (status < 500) log('refused', { where: 'upload', error: error.message });
+      else log('failed', { where: 'upload', error });
       const reason = isFull ? 'The server has no room for this file.' : error.message;
       return reply
         .code(status)
@@ -119,7 +120,9 @@ export async function serveFiles(server: FastifyInstance, cookies: CookieNames) 
   /** The file with an id, if the sender of the request can read it. */
   const readableFile = (request: FastifyRequest, id: string) => {
     const file = fileOf(id);
-    return file && (mayRead(sessionIn(request), file) || isOnWebsite(file)) ? file : undefined;
+    if (!file) return undefined;
+    const isReadable = mayRead(sessionIn(request), file) || isOnWebsite(file);
+    return isReadable ? file : undefined;
   };
   const onlyPicture = (file: StoredFile | undefined) => (file && pictureType.test(file.type) ? file : undefined);
   server.get<FileAddress>('/Upload/download/:id', async (request, reply) =>

@@ -1,3 +1,4 @@
+import { dayLength } from '../contract/dates.ts';
 import { schoolHome } from '../contract/services/home.ts';
 import { noticeService } from '../contract/services/notices.ts';
 import { peopleService } from '../contract/services/people.ts';
@@ -278,7 +279,7 @@ test('a coaching institute reads its timetable, adds a branch, and takes a notic
   await home.getByRole('button', { name: 'Back' }).click();
   await expect(home.getByRole('list', { name: 'Figures' })).toContainText(/7,200\s*Earning/);
   await omar.page.clock.install();
-  await omar.moveTo(Date.now() + 86_400_000);
+  await omar.moveTo(Date.now() + dayLength);
   await omar.lookAgainAt('/notification/');
   await expect(home.getByRole('list', { name: 'Figures' })).toContainText(/2\s*Batch.*Enquiry\s*0\s*Earning/s);
 });

@@ -102,7 +102,10 @@ test('a phone whose app is closed shows a notification of a notice, and a tap op
     await expect.poll(() => worker!.evaluate(`clients.matchAll().then(open => open.length)`)).toBe(0);
   };
   await worker!.evaluate(notificationsInCache);
-  /** Lets an event happen in the service worker, and waits until it is handled. */
+  /**
+   * Lets an event happen in the service worker, and waits until it is handled. `content` is a script that makes its
+   * fields.
+   */
   const dispatch = (event: string, content: string) =>
     worker!.evaluate<unknown>(`(async () => {
       const event = new Event('${event}');

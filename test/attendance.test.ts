@@ -61,7 +61,8 @@ test('a teacher marks the class; a parent hears of the absence once', async ({ p
 /** Moves the phone and the server some days on. In March it moves them back, to stay within the academic session. */
 function moveToMorning(person: Person, nights: number) {
   const isMarch = dayFrom().slice(5, 7) === '03';
-  return person.moveTo(Date.now() + (isMarch ? -nights : nights) * dayLength);
+  const days = isMarch ? -nights : nights;
+  return person.moveTo(Date.now() + days * dayLength);
 }
 
 test('a sheet that stayed open overnight is replaced by the sheet of the new day', async ({ phone }) => {

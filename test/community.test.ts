@@ -1,4 +1,5 @@
 import { commonCodes, communityCodes } from '../contract/codes.ts';
+import { dayLength } from '../contract/dates.ts';
 import { orgTypes } from '../contract/records.ts';
 import { adding, communityService } from '../contract/services/community.ts';
 import { callsOf, type DemoPerson, expect, type Person, people, test } from './fixture.ts';
@@ -86,7 +87,7 @@ test('a post reaches the others at once, and everybody sees the same counts', as
 
 test('a phone whose clock has stayed in last year knows which news were seen', async ({ person }) => {
   const lena = await person();
-  await lena.page.clock.install({ time: Date.now() - 400 * 86_400_000 });
+  await lena.page.clock.install({ time: Date.now() - 400 * dayLength });
   const share = await open(lena, people.lena);
   await share.getByRole('button', { name: 'Notifications, new' }).click();
   const marks = share.getByRole('img', { name: 'New', exact: true });
@@ -183,7 +184,9 @@ test('without a network the device shows what it kept, and goes live again by it
   await expect(commentField).toHaveValue('Is the key');
 });
 
-test('rights follow the account, on the screen and on the server', async ({ person }) => {
+test('only people with the right to manage pages find the buttons for that, and the server refuses all others', async ({
+  person,
+}) => {
   const opened = [people.nina, people.devAtWork, people.isha, people.asha].map(async who => {
     const someone = await person();
     return { someone, who, manages: who === people.isha || who === people.asha, share: await open(someone, who) };

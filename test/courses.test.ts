@@ -138,7 +138,7 @@ test('a course is built from the phone and read in class, also without a network
   await expect(home.getByText('A sensor turns light into a <b>number</b>.')).toBeHidden();
 });
 
-test('two write on one summary and both texts are there to choose from; picked files outlive the page', async ({
+test('a teacher who changes a summary after a colleague sees both texts, and chosen files are still there after a reload', async ({
   phone,
 }) => {
   const asha = await phone(people.asha);

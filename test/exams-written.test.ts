@@ -1,4 +1,5 @@
 import type { FrameLocator } from '@playwright/test';
+import { dayLength } from '../contract/dates.ts';
 import { allMonths, examService, sittingService } from '../contract/services/exams.ts';
 import { callsOf, dayFrom, expect, type Person, people, test } from './fixture.ts';
 
@@ -176,7 +177,7 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   await click('Yes');
   await click('Check Nina Paul');
   await expect(ravi.page.getByText(/Checking allowed after/)).toBeVisible();
-  await fetch(`${server.url}/clock?now=${new Date(Date.now() + 86_400_000).toISOString()}`, { method: 'POST' });
+  await fetch(`${server.url}/clock?now=${new Date(Date.now() + dayLength).toISOString()}`, { method: 'POST' });
   await click('Check Nina Paul');
   await expect(teacher.getByText('Scored 1/3.5')).toBeVisible();
 

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import type { FrameLocator, Page } from '@playwright/test';
 import { readStoredList } from '../contract/attachments.ts';
 import { learningCodes } from '../contract/codes.ts';
+import { dayLength } from '../contract/dates.ts';
 import { noStem } from '../contract/paper.ts';
 import { allMonths, allSections, examService, sittingService } from '../contract/services/exams.ts';
 import { callsOf, dayFrom, expect, Person, people, signInAtDesk, test } from './fixture.ts';
@@ -99,7 +100,7 @@ test('a student loses the network and the page in the middle of an exam, but no 
   await storeAsOldVersion(nina);
   const context = nina.page.context();
   // The phone's clock is corrected by more time than the exam takes.
-  await exam.locator('body').evaluate(() => localStorage.setItem('correction', String(400 * 86_400_000)));
+  await exam.locator('body').evaluate(() => localStorage.setItem('correction', String(400 * dayLength)));
   await nina.page.close({ runBeforeUnload: true });
 
   const again = new Person(await context.newPage(), server);
@@ -120,6 +121,7 @@ test('a student loses the network and the page in the middle of an exam, but no 
   await expect(examAgain.getByRole('status').getByText('Saved')).toBeVisible();
 
   const saved = await answersOf(again);
+  // The answer to a question with options is the number of the option, from 0.
   expect(saved.map(({ answer }) => answer)).toEqual(['1', '0', 'It lacks nitrogen']);
   expect(saved.map(({ review }) => review)).toEqual([false, true, false]);
   await expect.poll(() => photosOfThird(again)).toHaveLength(1);
@@ -398,7 +400,7 @@ test('the pictures of a paper are on the phone before the network is lost', asyn
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
 });
 
-test('a student changes phones: what the old one had not sent counts, and a reset says what it takes', async ({
+test('a student changes phones: the unsent answers of the old one count, and a reset first says how many answers it deletes', async ({
   phone,
   server,
 }) => {
@@ -466,7 +468,7 @@ test('a student changes phones: what the old one had not sent counts, and a rese
   const question = office.getByRole('dialog', { name: /loses what was answered: 2\/3/ });
   await question.waitFor();
   if (process.env.SHOTS) await ravi.page.screenshot({ path: `${process.env.SHOTS}/reset.png` });
-  await fetch(`${server.url}/clock?now=${new Date(Date.now() + 90 * 86_400_000).toISOString()}`, { method: 'POST' });
+  await fetch(`${server.url}/clock?now=${new Date(Date.now() + 90 * dayLength).toISOString()}`, { method: 'POST' });
   await question.getByRole('button', { name: 'Yes' }).click();
   await expect(ravi.page.getByText('This exam is over: what was answered stays.')).toBeVisible();
   await click('Back');
@@ -481,7 +483,7 @@ test('a list of exams that stayed open overnight no longer shows those of the da
   const exams = await openExams(nina);
   const examOfToday = exams.getByRole('button', { name: 'Start, Unit Test 2 - Science' });
   await expect(examOfToday).toBeVisible();
-  await nina.moveTo(Date.now() + 86_400_000);
+  await nina.moveTo(Date.now() + dayLength);
   await nina.lookAgainAt('/lms/');
   await expect(examOfToday).toHaveCount(0);
   await expect(exams.getByRole('button', { name: startPractice })).toBeVisible();

@@ -167,7 +167,7 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
       session,
     );
     store.run(
-      `insert into attendance(account, academic_session, days) select id, ?, ? from ${pupilsSql} where true`,
+      `insert into attendance(account, academic_session, days) select id, ?, ? from ${pupilsSql}`,
       session,
       'PPPPPPX'.repeat(52),
     );
@@ -188,7 +188,7 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
     store.run(
       `insert into charge(account, name, day, amount, receipt)
        select id, 'Fee', ?, 250000, case when ${isPaid} then ${firstReceipt} - ${firstAccount} + id end
-         from ${pupilsSql} where true`,
+         from ${pupilsSql}`,
       day,
     );
     store.run(

@@ -1,6 +1,7 @@
 /** The tables of the institutes' videos, and of what the public video site said about them. */
 export const videos = `
--- A category without a branch is for the whole institute.
+-- A category without a branch is for the whole institute. "audience" is "A" for everybody, "S" for students, "E" for
+-- staff or "X" for the people who manage the community.
 create table video_category(
   id integer primary key, organisation integer not null references organisation on delete cascade,
   branch integer references branch on delete cascade, name text not null, language text not null,

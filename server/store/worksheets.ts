@@ -9,7 +9,7 @@ create index worksheet_for on worksheet(class, day);
 create index worksheet_by_creator on worksheet(creator);
 create index worksheet_by_section on worksheet(section) where section is not null;
 create index worksheet_by_branch on worksheet(branch);
--- "picture" is a colouring as a data URL.
+-- "rounds" is how many rounds the student has played. "picture" is a colouring as a data URL.
 create table worksheet_submission(
   id integer primary key, worksheet integer not null references worksheet on delete cascade,
   account integer not null references account on delete cascade, rounds integer not null default 0,

@@ -69,6 +69,7 @@ const startTime = (context: BrowserContext, url: string, slowdown: number) =>
 
 async function callFigures(url: string): Promise<Figure[]> {
   const agent = new Agent({ keepAlive: true, maxSockets: 32 });
+  // This is the first call of a sign-in, which asks where a one-time password can be sent.
   const body = encodeRequest([{ service: 'appLoginService', method: 'ecodeTarget', args: [people.meera.number] }], {
     batchId: 1,
   });

@@ -32,6 +32,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     addresseeNames: empty,
   });
 
+  // This is the call `newestMessages`, as it travels.
   const call = { service: chatService.name, method: 'getMsg', args: [group.key, '', ''] };
   const openThread = () => answerRequest(encodeRequest([call], { batchId: 0 }), 'Orvell', sender, noSignIn);
   const reply = await openThread();

@@ -17,10 +17,12 @@ const belowOrAbove: Position = (box, { left, top, bottom }) => [
   top < innerHeight / 4 ? bottom : top - box.height,
 ];
 const toTheLeft: Position = (box, { left, top }) => [left - box.width - 5, top + 5];
-const centredAbove: Position = (box, { left, top, width }) => [
-  Math.min(Math.max(0, left + (width - box.width) / 2), innerWidth - box.width),
-  top - box.height - 10,
-];
+/** Above the middle of an element, but never beyond the edges of the window. */
+const centredAbove: Position = (box, { left, top, width }) => {
+  const centred = left + (width - box.width) / 2;
+  const lastInWindow = innerWidth - box.width;
+  return [Math.min(Math.max(0, centred), lastInWindow), top - box.height - 10];
+};
 
 interface FloatOptions {
   /** The element to which the text belongs. Without one, the text belongs to the whole window. */
