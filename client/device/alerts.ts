@@ -56,7 +56,8 @@ export const alerts = {
     'This phone shows news of a closed app that is on its home screen: tap Share, then "Add to Home Screen".',
   /** Whether to ask if notifications are wanted. Nobody who has answered is asked again. */
   get canAsk() {
-    return (needsHomeScreen || (isSupported && Notification.permission !== 'denied')) && !storage.get(answerKey);
+    const canBeAllowed = needsHomeScreen || (isSupported && Notification.permission !== 'denied');
+    return canBeAllowed && !storage.get(answerKey);
   },
   get areOn() {
     return isSupported && Notification.permission === 'granted' && storage.get(answerKey) === 'yes';

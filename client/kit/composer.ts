@@ -102,8 +102,10 @@ export function createComposer(settings: ComposerSettings): Composer {
     state.text = text;
     remember();
   }
-  const lengthProblem = (mostLetters: number | undefined) =>
-    mostLetters && state.text.trim().length > mostLetters ? (settings.tooLong ?? texts.tooLong + mostLetters) : '';
+  function lengthProblem(mostLetters = Infinity) {
+    const isTooLong = state.text.trim().length > mostLetters;
+    return isTooLong ? (settings.tooLong ?? texts.tooLong + mostLetters) : '';
+  }
   const itemsInOrder = () => groups.flatMap(group => state.items.filter(item => item.group === group));
   const add = (group: Group, name: string) => {
     const item = newOutgoing(group, name);

@@ -62,7 +62,9 @@ export const serverText = (time: number) => clockText(time, indiaMinutes);
 /** "09:30 PM" for "2018-04-17 21:30". */
 export function hourText(time: string | null | undefined) {
   const [, hour = '', minute = ''] = /\b(\d\d):(\d\d)/.exec(time ?? '') ?? [];
-  return hour && `${twoDigits(Number(hour) % 12 || 12)}:${minute} ${Number(hour) < 12 ? 'AM' : 'PM'}`;
+  if (!hour) return '';
+  const hourOnDial = Number(hour) % 12 || 12;
+  return `${twoDigits(hourOnDial)}:${minute} ${Number(hour) < 12 ? 'AM' : 'PM'}`;
 }
 /** "17-Apr-2018 09:30 PM", by the device's clock. */
 export function fullTime(time: Date) {

@@ -116,7 +116,8 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
       const shown = problems[field.name];
       if (!shown) continue;
       const problem = problemOf(field);
-      problems[field.name] = field.name === fieldInUse && problem !== shown ? undefined : problem;
+      const isNewMessage = problem !== shown;
+      problems[field.name] = isNewMessage && field.name === fieldInUse ? undefined : problem;
     }
   }
   function write(field: Field, value: string) {

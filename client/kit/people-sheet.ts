@@ -162,7 +162,8 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
       draftName = name;
       savedRows = rows ?? [];
       unconfirmed.clear();
-      const taps: Record<string, Taps<Box>> = JSON.parse((name && readDraft(name)) || '{}');
+      const draft = name && readDraft(name);
+      const taps: Record<string, Taps<Box>> = draft ? JSON.parse(draft) : {};
       Object.assign(state, {
         rows: rows?.map(row => (taps[row.id] ? withTaps(row, taps[row.id]!) : row)),
         reasonOf: '',

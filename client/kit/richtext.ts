@@ -35,8 +35,10 @@ const lastEnding = (typed: string) => typed.split('.').at(-1)!.split(/[/-]/)[0]!
  * Whether an address becomes a link. Without "https://" it needs one of these endings. "example.org/notes.pdf" has one
  * in the name of its host, which counts only where `linksFiles` is set.
  */
-const becomesLink = ({ typed, address, isBare }: Link) =>
-  !isBare || endings.has(settings.linksFiles ? hostEnding(address) : lastEnding(typed));
+function becomesLink({ typed, address, isBare }: Link) {
+  if (!isBare) return true;
+  return endings.has(settings.linksFiles ? hostEnding(address) : lastEnding(typed));
+}
 
 const escapeText = (text: string) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;');
 function withLinks(text: string) {

@@ -40,7 +40,8 @@ export { type HeadingAction, isOnTop, recordsOpen, type Screen, screenAside, scr
  */
 export function go(screen: Screen, record: string | false = false) {
   const before = screenOnTop();
-  if (before === screen || (isRepeatedTap() && screenTitle(before) === screenTitle(screen))) return;
+  const isDoubleTap = isRepeatedTap() && screenTitle(before) === screenTitle(screen);
+  if (before === screen || isDoubleTap) return;
   closeLayers();
   stack.push({ key: newKey(), screen, changesWhenRead: changesSoFar(), openedBy: document.activeElement });
   if (WEB) top().record = record;

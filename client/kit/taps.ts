@@ -92,7 +92,8 @@ function checkClick(event: MouseEvent) {
   // grows.
   const isSameTap = stamp === taps.stamp && x === taps.x && y === taps.y && detail <= taps.detail;
   // Keys and assistive software click without a finger. These clicks always count.
-  if (!detail || (isTouch && !taps.finger && !isSameTap)) {
+  const isWithoutFinger = !detail || (isTouch && !taps.finger && !isSameTap);
+  if (isWithoutFinger) {
     repeated = false;
     return;
   }
