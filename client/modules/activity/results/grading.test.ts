@@ -1,6 +1,12 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { type Results, toLook } from '../../../../contract/services/marks.ts';
+import {
+  noMark,
+  type ResultSubject,
+  type Results,
+  toLook,
+  toSubjectTexts,
+} from '../../../../contract/services/marks.ts';
 import { gradeOf, panelOf, remarkOf } from './grading.ts';
 
 const wholeLook = toLook(['marks', 'highest', 'grades', 'grade points', 'remarks']);
@@ -14,42 +20,41 @@ const band = (grade: string, from: number, to: number, point: number, look = who
   look,
 });
 const bands = [band('B', 0, 60, 5), band('A', 60, 100, 10)];
-/**
- * An exam with a text "mark:name:graded:id:type" for each subject, the subject's own maximum, and whether the student
- * was absent. The type is "S", or "C" when all subjects with marks get the grade "A".
- */
-function exam(subjects: [text: string, maximum?: number, absent?: boolean][], grades = bands): Results {
+interface Subject extends Partial<ResultSubject> {
+  name: string;
+  mark: string;
+  /** The subject's own maximum. Without one the maximum of the exam counts. */
+  maximum?: number;
+}
+const unmarked = String(noMark);
+function exam(subjects: Subject[], grades = bands): Results {
+  const numbered = subjects.map((subject, index) => ({
+    id: String(index + 1),
+    graded: false,
+    absent: false,
+    type: 'S',
+    ...subject,
+  }));
   return {
-    exams: [
-      {
-        subjects: subjects.map(([text]) => text).join(','),
-        absent: subjects.map(([, , absent]) => (absent ? 'Y' : 'N')).join(','),
-        theory: 80,
-        practical: 20,
-        name: 'Term',
-        id: '9',
-      },
-    ],
-    maxima: subjects.map(([text, maximum = -1]) => ({
-      exam: '9',
-      subject: text.split(':')[3]!,
-      maximum,
-    })),
+    exams: [{ ...toSubjectTexts(numbered), theory: 80, practical: 20, name: 'Term', id: '9' }],
+    maxima: numbered.map(({ id, maximum = noMark }) => ({ exam: '9', subject: id, maximum })),
     highest: [],
     totals: [{ exam: '9', marks: 80, points: 20 }],
     grades,
   };
 }
-const read = (results: Results, isOwn = true) => panelOf(results.exams[0]!, results, isOwn);
+/** The table of the exam, as the student reads it or, with `isOwn: false`, as staff read it. */
+const read = (results: Results, { isOwn = true } = {}) => panelOf(results.exams[0]!, results, isOwn);
 
 test('marks become sums, percentages and grades', () => {
   const ownMaxima = read(
     exam([
-      ['45.50:English:N:1:S', 50],
-      ['30:History:N:2:S', 50],
+      { name: 'English', mark: '45.50', maximum: 50 },
+      { name: 'History', mark: '30', maximum: 50 },
     ]),
   );
   assert.equal(ownMaxima.note, '75.5/100');
+  assert.equal(ownMaxima.hasTotalRow, true);
   assert.deepEqual(ownMaxima.lines, ['Percentage : 75.50', 'A!']);
   assert.deepEqual(ownMaxima.rows, [
     ['English', '45.5/50', '', '10', 'A'],
@@ -58,17 +63,23 @@ test('marks become sums, percentages and grades', () => {
   ]);
   const withAbsence = read(
     exam([
-      ['45.50:English:N:1:S', 50],
-      ['30:History:N:2:S', 50],
-      ['-1:Hindi:N:3:S', 50, true],
+      { name: 'English', mark: '45.50', maximum: 50 },
+      { name: 'History', mark: '30', maximum: 50 },
+      { name: 'Hindi', mark: unmarked, maximum: 50, absent: true },
     ]),
-    false,
+    { isOwn: false },
   );
   assert.equal(withAbsence.rows[0]![1], '45.50/50');
   assert.deepEqual(withAbsence.rows[2], ['Hindi', 'Abs', '', 'Abs', 'Abs']);
   assert.equal(withAbsence.lines?.[0], 'Percentage : 50.33');
   // The marks are shown out of the theory's 80, but the grade is that of 45 out of 100.
-  const examMaxima = read(exam([['45:English:N:1:S'], ['18:Lab Practical:N:2:S'], ['-1:Hindi:N:3:S']]));
+  const examMaxima = read(
+    exam([
+      { name: 'English', mark: '45' },
+      { name: 'Lab Practical', mark: '18' },
+      { name: 'Hindi', mark: unmarked },
+    ]),
+  );
   assert.deepEqual(
     examMaxima.rows.map(([, marks, , , grade]) => [marks, grade]),
     [
@@ -81,17 +92,28 @@ test('marks become sums, percentages and grades', () => {
 });
 
 test('a student without any marks has no total, grade or remark either', () => {
-  const none = read(exam([['-1:English:N:1:S'], ['-1:History:N:2:S'], ['9:Art:Y:3:S']]));
+  const none = read(
+    exam([
+      { name: 'English', mark: unmarked },
+      { name: 'History', mark: unmarked },
+      { name: 'Art', mark: '9', graded: true },
+    ]),
+  );
   assert.deepEqual(none.rows.at(-1), ['Total', '-', '', '-', '-']);
   assert.deepEqual([none.note, none.lines], [undefined, undefined]);
-  assert.equal(read(exam([['-1:English:N:1:S', 50, true]])).rows.at(-1)?.[1], '0/50');
-  const grades = read(exam([['-1:Art:Y:1:S'], ['-1:Music:Y:2:S']]));
+  assert.equal(read(exam([{ name: 'English', mark: unmarked, maximum: 50, absent: true }])).rows.at(-1)?.[1], '0/50');
+  const grades = read(
+    exam([
+      { name: 'Art', mark: unmarked, graded: true },
+      { name: 'Music', mark: unmarked, graded: true },
+    ]),
+  );
   assert.deepEqual(grades.rows.at(-1), ['Total', '-', 'A', '-']);
   assert.deepEqual([grades.note, grades.lines], ['', []]);
 });
 
 test('in an exam without practical marks, "Lab Practical" is marked like any other subject', () => {
-  const results = exam([['40:Lab Practical:N:1:S']]);
+  const results = exam([{ name: 'Lab Practical', mark: '40' }]);
   results.exams[0]!.practical = 0;
   assert.deepEqual(read(results).rows[0]?.slice(0, 2), ['Lab Practical', '40/80']);
   assert.equal(read(results).note, '40/80');
@@ -99,14 +121,25 @@ test('in an exam without practical marks, "Lab Practical" is marked like any oth
 
 test('an exam with grades alone has an average grade, and an institute can hide columns', () => {
   const points = [band('A', 81, 100, 9), band('B', 61, 80.99, 8), band('C', 0, 60.99, 5)];
-  const graded = read(exam([['9:Art:Y:1:S'], ['8:Music:Y:2:S'], ['-1:Sport:Y:3:S', -1, true]], points));
+  const graded = read(
+    exam(
+      [
+        { name: 'Art', mark: '9', graded: true },
+        { name: 'Music', mark: '8', graded: true },
+        { name: 'Sport', mark: unmarked, graded: true, absent: true },
+      ],
+      points,
+    ),
+  );
   assert.deepEqual(graded.columns, ['Subject', 'Grade', 'Highest', 'Grade Pt.']);
   assert.deepEqual(graded.rows.at(-1), ['Total', 'C', 'B', '5']);
   assert.deepEqual(graded.lines, ['C!']);
   const withoutMarks = [band('A', 0, 100, 10, toLook(['grades', 'grade points', 'remarks']))];
-  const bare = read(exam([['45:English:N:1:S', 50]], withoutMarks));
+  const bare = read(exam([{ name: 'English', mark: '45', maximum: 50 }], withoutMarks));
   assert.deepEqual([bare.columns, bare.note, bare.lines], [['Subject', 'Grade'], '', ['A!']]);
-  assert.deepEqual(read(exam([['5:English:N:1:C', 50]], [])).columns, ['Subject', 'Marks', 'Highest']);
+  // The type "C" gives every subject the grade "A", so the columns for grades are left out.
+  const allGetA = read(exam([{ name: 'English', mark: '5', type: 'C', maximum: 50 }], []));
+  assert.deepEqual(allGetA.columns, ['Subject', 'Marks', 'Highest']);
 });
 
 test('a mark on the border of two grades gets the name of the first and the remark of the last, and none falls between', () => {
