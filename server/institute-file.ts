@@ -67,7 +67,7 @@ const rules = {
 export type Rules = ValuesOf<typeof rules>;
 /** The rules of an institute whose file has none of them. */
 export const usualRules = record(rules)(undefined, new ParsedFile(new LineCounter()));
-/** The rules in an institute's file. "late marks" has its line there, which is left out here. */
+/** The rules in an institute's file. The value of "late marks" comes with its line, which the rules leave out. */
 export const rulesIn = ({ 'late marks': late, ...institute }: Institute) => {
   const values: Partial<Rules> = { ...institute, 'late marks': late.value };
   return Object.fromEntries(Object.keys(rules).map(name => [name, values[name as keyof Rules]])) as Rules;
@@ -84,7 +84,7 @@ const folders =
   };
 
 const institute = record({
-  /** The institute's id. It never changes, because a changed file finds its institute by it. */
+  /** The institute's id. It never changes, because a changed file finds its institute by this number. */
   number: withLine(value('whole number from 1 on', text => (/^[1-9]\d{0,8}$/.test(text) ? Number(text) : undefined))),
   name,
   kind: withLine(value('kind: "school" or "coaching"', text => (orgTypes as Partial<Record<string, OrgType>>)[text])),

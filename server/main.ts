@@ -32,7 +32,7 @@ import { serveWeb } from './web.ts';
 import { serveWebsites } from './website/serve.ts';
 
 const megabyte = 1024 * 1024;
-/** The names stay as they are: pages read the second cookie and send it along with uploads. */
+/** These names can't change: pages read the cookie `ovUserLoginKey` and send it along with uploads. */
 const appCookies = { session: 'ovSession', login: 'ovUserLoginKey' };
 
 /** Thrown with the reason why the server can't start. Its message is printed without a stack trace. */

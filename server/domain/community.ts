@@ -52,6 +52,7 @@ export const mayChangePage = (caller: Caller, { branch, main }: Page) =>
 /** Staff write on pages of their branch. Only managers write on those of the head branch and of the whole institute. */
 export function mayWriteOn(caller: Caller, page: Page) {
   if (isManager(caller)) return true;
+  // The access of colleagues without any rights is "" or "NA".
   const hasAccess = caller.access !== '' && caller.access !== 'NA';
   return !caller.student && hasAccess && page.branch !== null && page.branch !== caller.head;
 }
@@ -66,12 +67,15 @@ export const sqlValues = (caller: Caller) => ({
 const authorNameSql = nameOfSql('author');
 
 const pagesSql = `
-  select g.*, ${authorNameSql} author_name from community_page g left join account a on a.id = g.author
+  select page.*, ${authorNameSql} author_name from community_page page left join account a on a.id = page.author
     left join person author on author.id = a.person
-  where g.organisation = :organisation and (g.branch is null or g.branch = :branch) and (g.active = 1 or :manager)`;
+  where page.organisation = :organisation and (page.branch is null or page.branch = :branch) and (page.active = 1 or :manager)`;
 
 export function pagesOf(caller: Caller): PageRow[] {
-  const rows = store.all<Page & { author_name: string }>(`${pagesSql} order by g.main desc, g.id`, sqlValues(caller));
+  const rows = store.all<Page & { author_name: string }>(
+    `${pagesSql} order by page.main desc, page.id`,
+    sqlValues(caller),
+  );
   return rows.map(row => ({
     id: String(row.id),
     key: opaque('page', row.id),
@@ -88,7 +92,7 @@ export function pagesOf(caller: Caller): PageRow[] {
   }));
 }
 const findPage = (caller: Caller, key: string) =>
-  store.one<Page>(`${pagesSql} and g.id = :id`, { ...sqlValues(caller), id: reveal('page', key) ?? null });
+  store.one<Page>(`${pagesSql} and page.id = :id`, { ...sqlValues(caller), id: reveal('page', key) ?? null });
 
 /**
  * The refusal for a post or page that was deleted. Undefined when the record exists but the caller may not see it: the
@@ -124,11 +128,11 @@ export interface StoredPost {
 export const isSeenSql = `p.organisation = :organisation and (p.branch is null or p.branch = :branch)`;
 /** The caller's posts. `cross join` makes SQLite read the posts first, in the order of their ids. */
 export const postsSql = `
-  select p.*, g.name page_name, g.branch page_branch, a.role, ${authorNameSql} author_name,
+  select p.*, page.name page_name, page.branch page_branch, a.role, ${authorNameSql} author_name,
     (select count(*) from post_comment c where c.post = p.id) comments,
     (select count(*) from post_love l where l.post = p.id) loves,
     exists (select 1 from post_love l where l.post = p.id and l.account = :account) loved
-  from post p cross join community_page g on g.id = p.page join account a on a.id = p.author
+  from post p cross join community_page page on page.id = p.page join account a on a.id = p.author
     join person author on author.id = a.person
   where ${isSeenSql}`;
 
@@ -153,7 +157,7 @@ export const postRow = (row: StoredPost): PostRow => ({
   loved: !!row.loved,
 });
 
-/** Higher than every id: the records before it are the newest ones. */
+/** Stands for an id after all others. A search for the records before it finds the newest ones. */
 export const afterAll = Number.MAX_SAFE_INTEGER;
 export const postId = (key: string) => Number(reveal('post', key) ?? 0);
 
@@ -161,7 +165,7 @@ export const postId = (key: string) => Number(reveal('post', key) ?? 0);
 export const newestPosts = (caller: Caller, known: string, least: number) =>
   store
     .all<StoredPost>(
-      `${postsSql} and g.active = 1 order by p.id desc
+      `${postsSql} and page.active = 1 order by p.id desc
        limit (select case when count(*) > :least then count(*) else :least end from post p
          where ${isSeenSql} and p.id > :known)`,
       { ...sqlValues(caller), known: postId(known) || afterAll, least },
@@ -179,7 +183,7 @@ export function olderPosts(caller: Caller, anchor: string | undefined, pages: re
   const isChosen = Number(ids.length > 0);
   return store
     .all<StoredPost>(
-      `${postsSql} and p.id < :before and (g.active = 1 or (:manager and :isChosen))
+      `${postsSql} and p.id < :before and (page.active = 1 or (:manager and :isChosen))
        and (not :isChosen or p.page in (select cast(value as integer) from json_each(:pages)))
        order by p.id desc limit :most`,
       { ...sqlValues(caller), before, pages: JSON.stringify(ids), isChosen, most },
@@ -197,7 +201,7 @@ export const postsOn = (caller: Caller, page: Page, most: number) =>
 
 /** Undefined when the caller may not see the post. */
 const findPost = (caller: Caller, key: string) =>
-  store.one<StoredPost>(`${postsSql} and p.id = :id and (g.active = 1 or :manager)`, {
+  store.one<StoredPost>(`${postsSql} and p.id = :id and (page.active = 1 or :manager)`, {
     ...sqlValues(caller),
     id: postId(key),
   });
@@ -220,7 +224,7 @@ interface News {
   kind: PostNewsKind;
   post: number;
   comment?: number;
-  /** The account that is notified. Without it, everybody who sees the post is. */
+  /** The account that is notified. If there is none, everybody who sees the post is notified. */
   recipient?: number;
 }
 export function recordNews(caller: Caller, { kind, post, comment, recipient }: News) {
@@ -240,18 +244,18 @@ export function newsFor(
   caller: Caller,
   { after = '', before = '', most }: { after?: string; before?: string; most: number },
 ): NewsRow[] {
-  const id = (key: string) => Number(reveal('news', key) ?? 0);
+  const idOf = (key: string) => Number(reveal('news', key) ?? 0);
   const newestSql = (isForCallerSql: string) => `
     select * from (
-      select e.id, e.kind, e.post, e.created, ${authorNameSql} who from post_news e cross join post p on p.id = e.post
-        join community_page g on g.id = p.page join account a on a.id = e.actor
+      select n.id, n.kind, n.post, n.created, ${authorNameSql} who from post_news n cross join post p on p.id = n.post
+        join community_page page on page.id = p.page join account a on a.id = n.actor
         join person author on author.id = a.person
-      where ${isForCallerSql} and e.actor <> :account and e.id > :after and e.id < :before and ${isSeenSql}
-        and (g.active = 1 or :manager)
-      order by e.id desc limit :most) e`;
+      where ${isForCallerSql} and n.actor <> :account and n.id > :after and n.id < :before and ${isSeenSql}
+        and (page.active = 1 or :manager)
+      order by n.id desc limit :most) n`;
   const rows = store.all<{ id: number; kind: string; post: number; created: number; who: string }>(
-    `${newestSql('e.recipient = :account')} union all ${newestSql('e.organisation = :organisation')} order by id desc limit :most`,
-    { ...sqlValues(caller), after: id(after), before: id(before) || afterAll, most },
+    `${newestSql('n.recipient = :account')} union all ${newestSql('n.organisation = :organisation')} order by id desc limit :most`,
+    { ...sqlValues(caller), after: idOf(after), before: idOf(before) || afterAll, most },
   );
   return rows.map(row => ({
     id: String(row.id),
@@ -327,7 +331,7 @@ export const addPost = (caller: Caller, { page, branch, text, files, time }: New
 export const removePost = ({ id }: StoredPost) => store.run('delete from post where id = ?', id);
 export const showOnWebsite = ({ id }: StoredPost, isShown: boolean) =>
   store.change('post', id, { website: Number(isShown) });
-/** A person loves a post only once. Answers false when this love was saved before. */
+/** A person loves a post only once. Returns false when that was saved before. */
 export const love = ({ account }: Caller, { id }: StoredPost) =>
   !!store.addIfMissing('post_love', { post: id, account });
 
@@ -338,7 +342,7 @@ export const newestComment = ({ id }: StoredPost) =>
   );
 export const commentatorsOf = ({ id }: StoredPost) =>
   store.all<{ author: number }>('select distinct author from post_comment where post = ?', id).map(row => row.author);
-/** `others` are the accounts that commented before. They are notified as the post's author is. */
+/** Adds a comment, and notifies the post's author and `others`, the accounts that have commented on the post before. */
 export const addComment = (
   caller: Caller,
   { id: post, author }: StoredPost,

@@ -219,7 +219,7 @@ test('a branch takes courses over and renews them without losing what it changed
   const [english, , science] = (await imports.headSubjects({ schoolClass: seven!.key })).subjects;
   await imports.takeSubjects({ subjects: [english!.key] });
   const copied = (await branch.subjects()).subjects;
-  // Only one of its authors works in both branches.
+  // Joseph Varghese is the only author of English who works in both branches.
   assert.deepEqual([copied[0]!.name, copied[0]!.classes, copied[0]!.authors], ['English', '7', 'Joseph Varghese']);
   await imports.takeContents({ subjects: [english!.key, science!.key], ownClass: seven!.key });
 
@@ -276,7 +276,7 @@ test('a branch takes courses over and renews them without losing what it changed
   await branch.linkAuthor({ subject: copies.subject, author: authors.find(({ link }) => link)!.key });
   assert.equal(await author(), 'Joseph Varghese');
 
-  // The head branch unpublishes the chapter. What it writes there now is a draft, which is not copied.
+  // The head branch unpublishes the chapter. Summaries that are added to it now are drafts, which are not copied.
   await headOffice.publishChapter({ published: false, chapter: originals.list[0]!.key });
   await headOffice.addSummary({ heading: 'Not ready', text: 'Yet', chapter: originals.list[0]!.key, topics: [] });
   await imports.syncContents();

@@ -27,8 +27,9 @@ import { opaque, reveal } from './secrets.ts';
 export const managesCourses = (caller: Caller) => holds(caller, 'learn');
 
 /*
- * All statements below use these short names: `s` is a learning subject, `c` a chapter, `t` a topic, `m` material, `k` a
- * class, `b` a batch, `e` a class or batch that the student attends, `a` an account, and `l` a link between two records.
+ * All statements below use these short names: `s` is a learning subject, `c` a chapter, `t` a topic, `m` material, `b` a
+ * batch (a row of `section`), `e` a class or batch that the student attends, `a` an account, and `l` a link between two
+ * records.
  */
 
 /** The classes and batches that a student is in. */
@@ -66,18 +67,18 @@ const findAll = <Row>(caller: Caller, sql: string, values = {}) =>
 const findOne = <Row>(caller: Caller, sql: string, values = {}) =>
   store.one<Row>(sql, { ...sqlValues(caller), ...values });
 
-/** Whether a "class k" belongs to the running academic session. The courses of a coaching institute have no session. */
-export const classRunsSql = '(k.academic_session = :session or k.academic_session is null)';
+/** Whether a "class" belongs to the running academic session. The courses of a coaching institute have no session. */
+export const classRunsSql = '(class.academic_session = :session or class.academic_session is null)';
 /**
- * Whether a "class k" has students. In the first days of a year, students still wait in last year's classes to be
+ * Whether a "class" has students. In the first days of a year, students still wait in last year's classes to be
  * promoted.
  */
-const classHasStudentsSql = `(${classRunsSql} or k.id in (select class from (${leftBehindSql}) w))`;
-/** The order of classes "k": those of the running session come first. */
-const classOrderSql = 'k.academic_session <> :session, k.position, k.id';
-/** The name of a "class k". A class of another session has that session's name behind it, "7 (2026-27)". */
-const classNameSql = `k.name || coalesce((
-  select ' (' || name || ')' from academic_session where id = k.academic_session and id <> :session), '')`;
+const classHasStudentsSql = `(${classRunsSql} or class.id in (select class from (${leftBehindSql}) w))`;
+/** The order of classes: those of the running session come first. */
+const classOrderSql = 'class.academic_session <> :session, class.position, class.id';
+/** The name of a "class". A class of another session has that session's name behind it, "7 (2026-27)". */
+const classNameSql = `class.name || coalesce((
+  select ' (' || name || ')' from academic_session where id = class.academic_session and id <> :session), '')`;
 /** The tables of a chapter "c" with its subject "s". */
 const chaptersSql = 'chapter c join learning_subject s on s.id = c.learning_subject';
 
@@ -175,7 +176,7 @@ export const writtenSubjects = (caller: Caller) =>
     caller,
     `select s.id, s.name, s.colour, (select count(*) from chapter c where ${isInSubjectSql}) chapters,
        ${countInSubjectSql('file')} files, ${countInSubjectSql('video')} videos,
-       (select json_group_array(name) from (select ${classNameSql} name from subject_class l join class k on k.id = l.class
+       (select json_group_array(name) from (select ${classNameSql} name from subject_class l join class on class.id = l.class
          where l.learning_subject = s.id and ${classHasStudentsSql} order by ${classOrderSql}) n) classes,
        (select json_group_array(name) from (select ${fullNameSql} name from subject_author l join account a on a.id = l.account
          join person p on p.id = a.person where l.learning_subject = s.id and ${worksHereSql} order by l.id) n) authors
@@ -194,8 +195,8 @@ export const writtenSubjects = (caller: Caller) =>
 export const studyingClasses = (caller: Caller) =>
   findAll<{ id: number; name: string }>(
     caller,
-    `select k.id, ${classNameSql} name from class k where ${classHasStudentsSql} and exists (select 1 from subject_class l
-       join learning_subject s on s.id = l.learning_subject where l.class = k.id and ${maySeeSubjectSql(caller)})
+    `select class.id, ${classNameSql} name from class where ${classHasStudentsSql} and exists (select 1 from subject_class l
+       join learning_subject s on s.id = l.learning_subject where l.class = class.id and ${maySeeSubjectSql(caller)})
      order by ${classOrderSql}`,
   );
 
@@ -203,12 +204,12 @@ export function studiedSubjects(caller: Caller) {
   const isReadableSql = isForStudentsSql(caller);
   return findAll<Omit<StudiedSubject, 'key' | 'classKey' | 'sectionKey'>>(
     caller,
-    `select s.id, s.name, s.colour, k.id classId, k.name className, b.id sectionId, b.name sectionName,
+    `select s.id, s.name, s.colour, class.id classId, class.name className, b.id sectionId, b.name sectionName,
        (select count(*) from chapter c where ${isInSubjectSql} and ${isReadableSql}) chapters,
        ${countInSubjectSql('file', isReadableSql)} files, ${countInSubjectSql('video', isReadableSql)} videos
-     from ${attendedSql} e join class k on k.id = e.class left join section b on b.id = e.section
-       join subject_class l on l.class = k.id join learning_subject s on s.id = l.learning_subject
-     where s.branch = :branch and s.removed = 0 order by s.id, k.id, b.id`,
+     from ${attendedSql} e join class on class.id = e.class left join section b on b.id = e.section
+       join subject_class l on l.class = class.id join learning_subject s on s.id = l.learning_subject
+     where s.branch = :branch and s.removed = 0 order by s.id, class.id, b.id`,
   ).map(
     (row): StudiedSubject => ({
       ...row,
@@ -264,9 +265,9 @@ const linkKey = (kind: string, id: number | null) => (id === null ? null : opaqu
 export const classCandidates = (caller: Caller, subject: number) =>
   findAll<LinkRow>(
     caller,
-    `select k.id, k.name, l.id linkId from class k
-       left join subject_class l on l.class = k.id and l.learning_subject = :subject
-     where k.branch = :head and ${classRunsSql} order by k.position, k.id`,
+    `select class.id, class.name, l.id linkId from class
+       left join subject_class l on l.class = class.id and l.learning_subject = :subject
+     where class.branch = :head and ${classRunsSql} order by class.position, class.id`,
     { subject },
   ).map((row): Candidate => ({ ...row, key: String(row.id), link: linkKey('subject class', row.linkId) }));
 export const authorCandidates = (caller: Caller, subject: number) =>
@@ -282,12 +283,12 @@ export const authorCandidates = (caller: Caller, subject: number) =>
 export const batchesOf = (caller: Caller) =>
   findAll<Omit<Batch, 'key' | 'classKey'>>(
     caller,
-    `select b.id, b.name, k.id classId, k.name className from section b join class k on k.id = b.class
+    `select b.id, b.name, class.id classId, class.name className from section b join class on class.id = b.class
        left join batch dates on dates.section = b.id
      where b.branch = :branch and ${classRunsSql} and today() <= coalesce(dates.ends, '${noLastDay}')
        and (:all or exists (select 1 from subject_class l join learning_subject s on s.id = l.learning_subject
-         where l.class = k.id and ${maySeeSubjectSql(caller)}))
-     order by k.position, k.id, b.id`,
+         where l.class = class.id and ${maySeeSubjectSql(caller)}))
+     order by class.position, class.id, b.id`,
   ).map((row): Batch => ({ ...row, key: String(row.id), classKey: String(row.classId) }));
 export const subjectsOfClass = (caller: Caller, classId: number) =>
   findAll<{ id: number; name: string }>(
@@ -318,8 +319,8 @@ export const batchChapters = (caller: Caller, batch: number, subject: number) =>
 export const unlinkClass = (id: number) =>
   store.transaction(() => {
     store.run(
-      `delete from subject_taught where (learning_subject, subject) in (select l.learning_subject, u.id
-         from subject_class l join subject u on u.class = l.class where l.id = ?)`,
+      `delete from subject_taught where (learning_subject, subject) in (select l.learning_subject, subject.id
+         from subject_class l join subject on subject.class = l.class where l.id = ?)`,
       id,
     );
     store.run('delete from subject_class where id = ?', id);

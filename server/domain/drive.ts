@@ -29,7 +29,8 @@ interface FolderRow {
 }
 /** The classes that a folder is for. Each year has new classes, so a folder for class 7 is for each class named "7". */
 const classesSql = `
-  select c.id from drive_class d join class k on k.id = d.class join class c on c.name = k.name and c.branch = k.branch
+  select c.id from drive_class d join class chosen on chosen.id = d.class
+    join class c on c.name = chosen.name and c.branch = chosen.branch
   where d.folder = ?`;
 const folderSql = `
   select f.id, f.branch, f.parent, f.name, f.owner,
@@ -108,14 +109,15 @@ export function folderOf(caller: Caller, id: string): Folder | undefined {
 }
 type ClassId = Pick<Named, 'id'>;
 /**
- * Has to run before a class is renamed. A folder that was made for last year's class 7 finds this year's by its name:
- * from now on the folder is linked to this year's class itself.
+ * Has to run before a class is renamed. A folder for last year's class 7 is also for this year's, as long as both have
+ * the same name. This links the folder to this year's class itself, so that it stays for this class.
  */
 export const linkFoldersToClass = ({ id }: ClassId) =>
   store.run(
     `insert into drive_class(folder, class)
-     select distinct d.folder, c.id from class c join class k on k.name = c.name and k.branch = c.branch
-       join drive_class d on d.class = k.id where c.id = ? on conflict do nothing`,
+     select distinct d.folder, c.id from class c
+       join class namesake on namesake.name = c.name and namesake.branch = c.branch
+       join drive_class d on d.class = namesake.id where c.id = ? on conflict do nothing`,
     id,
   );
 /** The classes of the current session that a folder is for. */

@@ -117,13 +117,13 @@ export const placesIn = (exam: Pick<Exam, 'id'>, part: number | null = null) =>
          left join enrolment e on e.account = exam_sitter.account and e.class = p.class and e.ended = 0
        where p.exam = ? and (cast(? as integer) is null or p.id = ?)),
      certain as (select distinct class, section from sitter where batches = 1)
-     select listed.class, c.name className, coalesce(cast(b.id as text), 'c' || c.id) id, b.name
+     select listed.class, c.name className, coalesce(cast(s.id as text), 'c' || c.id) id, s.name
      from (select class, section from certain union select class, section from sitter s
          where batches > 1 and not exists (
            select 1 from sitter other join certain on certain.class = other.class and certain.section = other.section
            where other.account = s.account and other.class = s.class)) listed
-       join class c on c.id = listed.class left join section b on b.id = listed.section
-     order by c.position, c.id, b.name`,
+       join class c on c.id = listed.class left join section s on s.id = listed.section
+     order by c.position, c.id, s.name`,
     exam.id,
     part,
     part,

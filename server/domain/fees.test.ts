@@ -25,6 +25,7 @@ import { cancelPayment, isWanted, openPayment, type Payment, takePayment, totalO
 import { cancelReceipt, receiptsOf, receiveMoney } from './receipts.ts';
 
 const day = '2026-05-02';
+/** The ids of the students' accounts. The tests pass them as plain numbers, as in `balanceOf(1)`. */
 const students = [1, 2, 3];
 const office = { branch: 1, role: roles.administrator } as Caller;
 const figures = () => figuresOf(office, 1, day);

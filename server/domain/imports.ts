@@ -33,9 +33,9 @@ interface Named {
 }
 export const headClasses = (caller: Caller) =>
   store.all<Named>(
-    `select k.id, k.name from class k where ${classRunsSql} and exists (select 1 from subject_class l
-       join learning_subject s on s.id = l.learning_subject where l.class = k.id and ${canBeTakenSql})
-     order by k.position, k.id`,
+    `select class.id, class.name from class where ${classRunsSql} and exists (select 1 from subject_class l
+       join learning_subject s on s.id = l.learning_subject where l.class = class.id and ${canBeTakenSql})
+     order by class.position, class.id`,
     sqlValues(caller),
   );
 
@@ -107,8 +107,8 @@ export const takeSubjects = (caller: Caller, subjects: readonly HeadSubject[]) =
 /** The subjects "s" of a branch that are copies, if their originals still exist. */
 const findCopies = (branch: number, conditionSql = 'true') =>
   store.all<{ id: number; source: number }>(
-    `select s.id, s.source from learning_subject s join learning_subject h on h.id = s.source
-     where s.branch = ? and s.removed = 0 and h.removed = 0 and ${conditionSql}`,
+    `select s.id, s.source from learning_subject s join learning_subject original on original.id = s.source
+     where s.branch = ? and s.removed = 0 and original.removed = 0 and ${conditionSql}`,
     branch,
   );
 export const syncAuthors = ({ branch }: Caller) =>
@@ -229,21 +229,21 @@ export const syncContents = ({ branch }: Caller) =>
 /* Links between the subjects of a class's timetable (`subject`) and the subjects of Learn that teach them. */
 
 /**
- * Whether the "subject u" of a timetable still needs a link. It also needs none if its class studies a subject of Learn
- * with the same name.
+ * Whether a "subject" of a timetable still needs a link to a subject of Learn. It also needs none if its class studies a
+ * subject of Learn with the same name.
  */
 const isUnlinkedSql = `not exists (select 1 from subject_taught t join learning_subject s on s.id = t.learning_subject
-    where t.subject = u.id and s.branch = :branch and s.removed = 0)
+    where t.subject = subject.id and s.branch = :branch and s.removed = 0)
   and not exists (select 1 from subject_class l join learning_subject s on s.id = l.learning_subject
-    where l.class = u.class and s.branch = :branch and s.removed = 0 and s.name = u.name)`;
+    where l.class = subject.class and s.branch = :branch and s.removed = 0 and s.name = subject.name)`;
 export const unlinkedClasses = (caller: Caller) =>
   store.all<Named>(
-    `select k.id, k.name from class k where k.branch = :head and ${classRunsSql}
-       and exists (select 1 from subject u where u.class = k.id and ${isUnlinkedSql}) order by k.position, k.id`,
+    `select class.id, class.name from class where class.branch = :head and ${classRunsSql}
+       and exists (select 1 from subject where subject.class = class.id and ${isUnlinkedSql}) order by class.position, class.id`,
     sqlValues(caller),
   );
 export const unlinkedSubjects = (caller: Caller, classId: number) =>
-  store.all<Named>(`select u.id, u.name from subject u where u.class = :classId and ${isUnlinkedSql} order by u.id`, {
+  store.all<Named>(`select id, name from subject where class = :classId and ${isUnlinkedSql} order by id`, {
     ...sqlValues(caller),
     classId,
   });

@@ -37,7 +37,7 @@ export function namesIn({ name, value: phone }: { name: string; value: string })
 const nameOf = ({ first, last }: Names) => `${first} ${last}`.trim();
 /** "9000000001 Asha Rao" */
 const toLine = (names: Names) => `${names.phone} ${nameOf(names)}`;
-/** The people in a text of such lines. */
+/** Reads the people from a text of lines that `toLine` has written. */
 export const readLines = (administrators: string) =>
   administrators
     .split('\n')

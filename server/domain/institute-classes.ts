@@ -13,9 +13,10 @@ const runningSessionSql = '(select id from running_session where branch = c.bran
  */
 export const classesToSet = (headBranch: number) =>
   store.all<NamedRow & { runs: number }>(
-    `select c.id, c.name, case when y.id is null or y.id = ${runningSessionSql} then 1 else 0 end runs
-     from class c left join academic_session y on y.id = c.academic_session
-     where c.branch = ? and (y.id is null or y.id = ${runningSessionSql} or y.starts > ?) order by y.starts, c.position, c.id`,
+    `select c.id, c.name, case when year.id is null or year.id = ${runningSessionSql} then 1 else 0 end runs
+     from class c left join academic_session year on year.id = c.academic_session
+     where c.branch = ? and (year.id is null or year.id = ${runningSessionSql} or year.starts > ?)
+     order by year.starts, c.position, c.id`,
     headBranch,
     today(),
   );
@@ -189,6 +190,7 @@ function saveOtherMaxima(schoolClass: NamedRow, { name, value }: Exam, { report 
 }
 /** Saves the exams of one class, and tells its students of results that they can see from now on. */
 function saveExamsOf(schoolClass: NamedRow, exams: readonly Exam[], inWork: WithReport) {
+  const mayRemove = (exam: number) => !hasMarks(exam);
   const changeable = examsWithChangeableMaximum(schoolClass, exams, inWork);
   const wanted = exams.map(exam => ({
     name: exam.name,
@@ -202,7 +204,7 @@ function saveExamsOf(schoolClass: NamedRow, exams: readonly Exam[], inWork: With
     { table: 'term_exam', where: { class: schoolClass.id }, what: `for ${schoolClass.name} the exam` },
     wanted,
     inWork.report,
-    id => !hasMarks(id),
+    mayRemove,
   );
   for (const exam of publishedExamsOf(schoolClass)) {
     if (!publishedBefore.some(({ id }) => id === exam.id)) announceResults(exam);
@@ -214,6 +216,7 @@ export function saveExams(
   inWork: InstituteInWork,
 ) {
   const { headBranch, report, isUnchanged } = inWork;
+  const mayRemoveArea = (area: number) => !isAreaUsed(area);
   const wantedGrades = grades.map(({ name, value: { from, to, point, remark } }) => ({
     name,
     point,
@@ -227,7 +230,7 @@ export function saveExams(
     { table: 'rating_area', where: { branch: headBranch }, what: 'the rating area' },
     areas.value.map(name => ({ name })),
     report,
-    id => !isAreaUsed(id),
+    mayRemoveArea,
   );
   for (const schoolClass of classesToSet(headBranch).filter(({ runs }) => runs)) {
     saveGradedSubjects(schoolClass, graded.value, inWork);

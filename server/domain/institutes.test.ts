@@ -59,6 +59,7 @@ test('an unchanged file changes nothing, and a changed one only what is differen
   const smsBefore = smsLeft();
   const report = applyInstitute(changed);
   assert.equal(smsLeft(), smsBefore + 500);
+  // Several classes have the price. Without their names, the sentences about it are the same.
   assert.deepEqual(
     new Set(report.map(line => line.replace(/for \d+ /, ''))),
     new Set(['Main has 500 more SMS.', 'Changed the price Annual Fee.', 'Changed the grade A1.']),
@@ -137,7 +138,8 @@ test('the file of a new school adds its administrator, and prices and exams as s
   const price = store.one<{ amount: number }>('select amount from class_fee where class = ?', id);
   assert.equal(price!.amount, 250_050);
   await classes.addSubject({ name: 'Art', schoolClass: id });
-  const maximumSql = 'select m.maximum from term_maximum m join term_exam x on x.id = m.exam where x.class = ?';
+  const maximumSql =
+    'select m.maximum from term_maximum m join term_exam exam on exam.id = m.exam where exam.class = ?';
   assert.equal(store.one<{ maximum: number }>(maximumSql, id)!.maximum, 20);
   // When the office renames the class, the class keeps its price although the file doesn't name it any more.
   await classes.renameClass({ name: 'I', schoolClass: id });
@@ -165,8 +167,7 @@ test('colleagues get the special rights that the file gives them, even if they a
     first: 'Tom',
     member: String(id),
     role: roles.staff,
-    from: -1,
-    to: -1,
+
     changed: 'name',
   };
   await office.changeDetails({ ...corrected, mother: '', father: '', address: '' });

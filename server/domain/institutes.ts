@@ -241,7 +241,7 @@ function compareWithLastFile(institute: Institute, text: string): (part: Part) =
 }
 /** The id of the academic session that an institute is in. */
 const runningSessionSql = (organisation: string) =>
-  `(select y.id from running_session y join branch b on b.id = y.branch where b.organisation = ${organisation} and b.head = 1)`;
+  `(select r.id from running_session r join branch b on b.id = r.branch where b.organisation = ${organisation} and b.head = 1)`;
 /**
  * Applies the text of a file, or only some parts of it, and returns a report of the changes. A file with a mistake changes
  * nothing. `isNew` is false for a file that was applied before.
@@ -292,8 +292,8 @@ export function reapplyFile(organisation: number) {
   }
 }
 /**
- * Applies the files of institutes whose academic session has changed while no server was running. Calls of people are
- * answered between two institutes.
+ * Applies the files of institutes whose academic session has changed while no server was running. After each institute
+ * the server first answers the calls that have come in meanwhile.
  */
 export async function reapplyFilesAfterSessionChange() {
   const institutes = store.all<{ id: number }>(

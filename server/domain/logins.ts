@@ -8,8 +8,8 @@ import { nameOrNumberSql } from './names.ts';
 import { type Place, staysUntilSql } from './places.ts';
 
 /**
- * Students whose last visit was on this day or earlier count as not signed in. For the whole session it is the last day
- * of the session before, so that visits in the holidays between the two count.
+ * Students whose last visit was on this day or earlier count as not signed in. If the period is the whole session, this
+ * is the last day of the session before, so that visits in the holidays between the two sessions count.
  */
 export function lastSilentDay(caller: Caller, period: keyof typeof periods, session: AcademicSession | undefined) {
   const previousEnd = period === wholeSession && session ? neighboursOf(caller, session).previousEnd : null;

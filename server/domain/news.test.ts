@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { afterEach, before, test } from 'node:test';
 import { orgTypes } from '../../contract/records.ts';
+import { accessText, tokenOf } from '../../contract/rights.ts';
 import { feedService } from '../../contract/services/feed.ts';
 import { leaveService } from '../../contract/services/leave.ts';
 import { appLoginService } from '../../contract/services/login.ts';
@@ -39,6 +40,7 @@ async function newsOf(happens: () => unknown) {
   return store
     .all<{ id: number; title: string }>('select id, title from feed_item where id > ? order by id', last)
     .map(({ id, title }) => {
+      // An account's own topic is "SD12" in a school and "CD12" in a coaching institute.
       const readers = store.all<{ name: string }>(
         `select p.first_name name from feed_audience f
            join account a on f.topic in ('SD' || a.id, 'CD' || a.id) join person p on p.id = a.person
@@ -55,7 +57,8 @@ test('each event is told once, and only to the people whom it concerns', async (
   const member = { id: idOf(meera()) } as Member;
   addUpload(asha(), { id: 'f1', module: 'DOC', name: 'Marks.pdf', type: 'application/pdf' });
   const exam = () => store.one<Exam>("select * from exam where title = 'Unit Test 1'")!;
-  const rights = (access: string) =>
+  const readsSuggestions = accessText([tokenOf('suggestions'), tokenOf('chat')]);
+  const changeRights = (access: string) =>
     asha()
       .service(peopleService)
       .changeRights({ member: opaque('member', idOf(ravi())), access, before: '' });
@@ -68,7 +71,7 @@ test('each event is told once, and only to the people whom it concerns', async (
   const { text: file } = store.one<{ text: string }>("select text from institute_file where text like '%Greenfield%'")!;
   const withoutResults = file.replaceAll('students see results: yes', 'students see results: no');
   const ten = store.one<{ id: number }>(
-    "select c.id from class c join running_session y on y.id = c.academic_session where y.branch = ? and c.name = '10'",
+    "select c.id from class c join running_session r on r.id = c.academic_session where r.branch = ? and c.name = '10'",
     main,
   )!;
   const wrongFee = () => openCharges(member.id).at(-1)!;
@@ -101,8 +104,8 @@ test('each event is told once, and only to the people whom it concerns', async (
       'Leave: Asha Ravi',
     ],
     ['a student makes a suggestion', suggest, 'Suggestion Box: Asha'],
-    ['a colleague gets other rights', () => rights('@@mnMnu_24@mChat'), 'Access: Ravi'],
-    ['the colleague gets the same rights again', () => rights('@@mnMnu_24@mChat')],
+    ['a colleague gets other rights', () => changeRights(readsSuggestions), 'Access: Ravi'],
+    ['the colleague gets the same rights again', () => changeRights(readsSuggestions)],
     ['a suggestion comes after the colleague got the right to read them', suggest, 'Suggestion Box: Asha Ravi'],
     [
       'a wrong PIN is entered four times',

@@ -13,6 +13,7 @@ export type Channel = 'sms' | 'mail';
 
 /** The pauses between the tries. Together they are long enough for a gateway that is down for a night. */
 const pausesInMinutes = [1, 5, 15, 60, 180, 360, 720];
+/** How many messages are sent at the same time. */
 const mostAtOnce = 5;
 /**
  * A message that a server is sending is reserved for this long. If the server ends meanwhile, another one sends the
@@ -27,8 +28,8 @@ export const appAddress = () => settings.origins[0] ?? `http://localhost:${setti
 export const canSend = (channel: Channel) => settings.demo || canDeliver(channel);
 
 /**
- * Stores a message. One of the demo gets no time for its next try, so it is never sent, even if a gateway is set for
- * the same data later: the demo's numbers may belong to real people.
+ * Stores a message. The demo's messages get no time for their next try, so they are never sent, even if a gateway is
+ * set for the same data later: the demo's numbers may belong to real people.
  */
 const addMessage = (to: string, channel: Channel, text: string, sms?: number) =>
   store.add('outbox', { recipient: to, channel, text, time: now(), next: settings.demo ? null : now(), sms });
@@ -76,7 +77,7 @@ interface Waiting {
   sms: number | null;
 }
 let delivering: Promise<unknown> | undefined;
-/** Sends all messages that are due. A call during that time waits for the same run. */
+/** Sends all messages that are due. If they are being sent already, this waits until that is done. */
 export function deliver(): Promise<unknown> {
   if (settings.demo) return Promise.resolve();
   delivering ??= Promise.all(Array.from({ length: mostAtOnce }, deliverNext))

@@ -133,8 +133,8 @@ test('two people who save the same student keep both changes', async () => {
   await assert.rejects(people(asha()).changeDetails(asNina), refused(activityCodes.duplicate));
   // Next year's sections are for those who are promoted.
   const later = store.one<{ id: number }>(
-    `select s.id from section s join class c on c.id = s.class join academic_session y on y.id = c.academic_session
-     where s.branch = 1 order by y.starts desc limit 1`,
+    `select s.id from section s join class c on c.id = s.class join academic_session year on year.id = c.academic_session
+     where s.branch = 1 order by year.starts desc limit 1`,
   )!;
   await assert.rejects(
     people(asha()).changeDetails({ ...detailsOf(nina), from: to.id, to: later.id }),

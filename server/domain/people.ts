@@ -143,8 +143,10 @@ export const findNamesake = ({ branch }: Caller, among: 'students' | 'staff', na
     exceptId,
   );
 /** Whether the branch would list the same person twice if this member got these names. */
-const hasNamesake = (caller: Caller, { id, role }: Member, names: Names) =>
-  Boolean(findNamesake(caller, isStudent({ role }) ? 'students' : 'staff', names, id));
+function hasNamesake(caller: Caller, member: Member, names: Names) {
+  const among = isStudent(member) ? 'students' : 'staff';
+  return Boolean(findNamesake(caller, among, names, member.id));
+}
 /** Moves a student to another place of the same academic session. A student without a place in it gets this one. */
 export function moveTo(caller: Caller, student: number, { class: classId, section, session }: Place) {
   const moved = store.run(

@@ -23,30 +23,32 @@ export const batchGroupsOf = (account: number): Audience[] =>
  * joined last. A student who has left all batches keeps the last one.
  */
 export const newestPlaceSql = (account: string) => `coalesce(
-  (select n.id from belongs b join enrolment n on n.id = b.id where b.account = ${account}
-   order by coalesce(n.since, '') desc, n.id desc limit 1),
-  (select n.id from enrolment n where n.account = ${account}
-   order by n.ended, coalesce(n.since, '') desc, n.id desc limit 1))`;
+  (select newest.id from belongs b join enrolment newest on newest.id = b.id where b.account = ${account}
+   order by coalesce(newest.since, '') desc, newest.id desc limit 1),
+  (select newest.id from enrolment newest where newest.account = ${account}
+   order by newest.ended, coalesce(newest.since, '') desc, newest.id desc limit 1))`;
 /**
  * SQL for the students of :branch who wait to be promoted: they have no place in :session, but in an earlier one. There
  * are none unless :session is the academic session that runs.
  */
 export const leftBehindSql = `
   select e.account, e.class, e.section, e.academic_session session from account a join enrolment e on e.id = (
-    select n.id from enrolment n join academic_session y on y.id = n.academic_session
-    where n.account = a.id and n.ended = 0 and y.starts < (select starts from academic_session where id = :session)
-    order by y.starts desc limit 1)
+    select earlier.id from enrolment earlier join academic_session year on year.id = earlier.academic_session
+    where earlier.account = a.id and earlier.ended = 0
+      and year.starts < (select starts from academic_session where id = :session)
+    order by year.starts desc limit 1)
   where a.branch = :branch and a.role = '${roles.student}' and a.active = 1
     and :session = (select id from running_session where branch = :branch)
     and not exists (select 1 from enrolment where academic_session = :session and account = a.id)`;
 /**
- * SQL condition: the student of the enrolment `e` has not gone on to a later class by the session with this id. With
- * it, a class of an earlier year lists only those students who still wait there.
+ * SQL condition: the student of the enrolment `e` has not gone on to a later class by the session with this id. So the
+ * list of a class of an earlier year has only the students who still wait in it to be promoted.
  */
 export const staysUntilSql = (session: string) => `not exists (
-  select 1 from enrolment n join academic_session y on y.id = n.academic_session where n.account = e.account
-    and y.starts > (select starts from academic_session where id = e.academic_session)
-    and y.starts <= (select starts from academic_session where id = ${session}))`;
+  select 1 from enrolment later join academic_session year on year.id = later.academic_session
+  where later.account = e.account
+    and year.starts > (select starts from academic_session where id = e.academic_session)
+    and year.starts <= (select starts from academic_session where id = ${session}))`;
 /** The batch that a coaching student has joined last, or null in a school. */
 export const newestBatchOf = (account: number) =>
   store.one<{ section: number }>(
@@ -138,11 +140,11 @@ export const placesOf = ({ branch, head, type }: Caller, session: AcademicSessio
  */
 export const waitingPlacesOf = ({ branch }: Caller, session: AcademicSession | undefined) =>
   store.all<Place & { students: number }>(
-    `select coalesce(cast(s.id as text), 'c' || c.id) id, s.id section, c.id class, y.id session, s.name,
-       c.name || ' (' || y.name || ')' className, l.students
-     from (select class, section, count(*) students from (${leftBehindSql}) l group by class, section) l
-       join class c on c.id = l.class join academic_session y on y.id = c.academic_session
-       left join section s on s.id = l.section order by y.starts desc, c.position, c.id, s.name`,
+    `select coalesce(cast(s.id as text), 'c' || c.id) id, s.id section, c.id class, year.id session, s.name,
+       c.name || ' (' || year.name || ')' className, waiting.students
+     from (select class, section, count(*) students from (${leftBehindSql}) l group by class, section) waiting
+       join class c on c.id = waiting.class join academic_session year on year.id = c.academic_session
+       left join section s on s.id = waiting.section order by year.starts desc, c.position, c.id, s.name`,
     { branch, session: session?.id ?? null },
   );
 
@@ -158,12 +160,12 @@ export function addMissingGroups(organisation: number) {
   store.run(
     `insert into chat_group(branch, kind, class, section)
      select b.id, 'S', c.id, s.id from branch b
-       left join branch h on h.organisation = b.organisation and h.head = 1
-       join class c on c.branch = coalesce(h.id, b.id)
+       left join branch head on head.organisation = b.organisation and head.head = 1
+       join class c on c.branch = coalesce(head.id, b.id)
        left join section s on s.class = c.id and s.branch = b.id
-       left join academic_session y on y.id = c.academic_session
+       left join academic_session year on year.id = c.academic_session
      where b.organisation = ?
-       and (y.id is null or y.ends >= today() or y.id = (select id from running_session where branch = b.id))
+       and (year.id is null or year.ends >= today() or year.id = (select id from running_session where branch = b.id))
        and not exists (select 1 from chat_group g where g.branch = b.id and g.class = c.id and g.section is s.id)`,
     organisation,
   );

@@ -153,9 +153,9 @@ export function fellowsOf(caller: Caller, groups: 'class' | 'staff'): Fellow[] {
 /** The subjects that each teacher teaches the caller's class, by the teacher's account: "Mathematics, Science". */
 export function subjectsTaught({ account: student }: Caller) {
   const rows = store.all<{ account: number; name: string }>(
-    `select distinct w.account, s.name from subject_class l
+    `select distinct author.account, s.name from subject_class l
        join learning_subject s on s.id = l.learning_subject and s.removed = 0
-       join subject_author w on w.learning_subject = s.id
+       join subject_author author on author.learning_subject = s.id
      where l.class in (select class from belongs where account = ?) order by s.name`,
     student,
   );

@@ -1,4 +1,4 @@
-/** The rules of questions about chapters: who sees which, which answer is the accepted one, who hears of an answer. */
+/** The rules of questions about chapters: who sees a question, which answer is accepted, and who is told of an answer. */
 import {
   type AnswerRow,
   acceptedText,
@@ -58,21 +58,24 @@ const likesSql = (table: LikedTable, row: string) => `
   exists (select 1 from ${table}_like l where l.${table} = ${row}.id and l.account = :account) liked`;
 
 /**
- * Selects questions "q" with their accepted answer "r" and, for a duplicate, the question "d" that was asked first.
- * That question may belong to an unpublished chapter or to another class: callers who may not read it there get no "d".
+ * Selects questions "q", each with its accepted answer. A duplicate also comes with the `original`, the question that was
+ * asked first, unless the caller may not read the chapter of the original.
  */
 const questionsSql = (caller: Caller) => `
-  select q.*, d.id primary_id, t.name topic_name, s.name subject, ${nameOfSql('p')} author_name, d.text primary_text,
-    r.text answer, r.created answered, ${nameOfSql('rp')} answered_by,
+  select q.*, original.id primary_id, t.name topic_name, s.name subject, ${nameOfSql('p')} author_name,
+    original.text primary_text, accepted.text answer, accepted.created answered, ${nameOfSql('helper')} answered_by,
     (select count(*) from answer where question = q.id) answers,
     (select count(*) from question_comment where question = q.id) comments, ${likesSql('question', 'q')}
   from question q join chapter c on c.id = q.chapter join learning_subject s on s.id = c.learning_subject
     join account a on a.id = q.author join person p on p.id = a.person
-    left join topic t on t.id = q.topic and t.removed = 0 left join question d on d.id = q.duplicate_of and exists (
+    left join topic t on t.id = q.topic and t.removed = 0
+    left join question original on original.id = q.duplicate_of and exists (
       select 1 from chapter c join learning_subject s on s.id = c.learning_subject
-      where c.id = d.chapter and ${maySeeChapterSql(caller)})
-    left join answer r on r.id = (select id from answer where question = q.id order by staff desc, id limit 1)
-    left join account ra on ra.id = r.author left join person rp on rp.id = ra.person`;
+      where c.id = original.chapter and ${maySeeChapterSql(caller)})
+    left join answer accepted on accepted.id = (
+      select id from answer where question = q.id order by staff desc, id limit 1)
+    left join account helper_account on helper_account.id = accepted.author
+    left join person helper on helper.id = helper_account.person`;
 
 const questionRow = (row: StoredQuestion): QuestionRow => ({
   text: row.text,
@@ -115,8 +118,8 @@ export const questionsIn = (caller: Caller, { chapter, topic }: Lesson) =>
 export const questionRowOf = (caller: Caller, { id }: Question) => questionsWhere(caller, 'q.id = :id', { id });
 
 /**
- * The newest 200 open questions of the subjects that the caller writes, or of all subjects for who manages the courses.
- * Older ones appear as these are closed.
+ * The newest 200 open questions of the subjects that the caller writes, or of all subjects if the caller manages the
+ * courses. Older questions appear as newer ones are closed.
  */
 export const openQuestions = (caller: Caller) =>
   questionsWhere(caller, `q.closed is null and ${maySeeChapterSql(caller)}`, {}, 'q.id desc limit 200');
@@ -166,8 +169,8 @@ export const like = ({ account }: Caller, { table, id }: Contribution) =>
  */
 const placeNameFor = ({ account }: Caller, chapter: number) =>
   store.one<{ name: string }>(
-    `select k.name || coalesce('-' || s.name, '') name
-     from ${attendedSql} e join class k on k.id = e.class left join section s on s.id = e.section
+    `select c.name || coalesce('-' || s.name, '') name
+     from ${attendedSql} e join class c on c.id = e.class left join section s on s.id = e.section
      order by exists (select 1 from batch_chapter b where b.chapter = :chapter and b.section = e.section) desc limit 1`,
     { account, chapter },
   )?.name ?? '';
@@ -190,9 +193,9 @@ interface StoredAnswer {
 export const answersTo = (caller: Caller, { id }: Question) =>
   store
     .all<StoredAnswer>(
-      `select r.*, ${nameOfSql('p')} author_name, ${likesSql('answer', 'r')}
-       from answer r join account a on a.id = r.author join person p on p.id = a.person
-       where r.question = :id order by r.staff desc, r.id`,
+      `select answer.*, ${nameOfSql('p')} author_name, ${likesSql('answer', 'answer')}
+       from answer join account a on a.id = answer.author join person p on p.id = a.person
+       where answer.question = :id order by answer.staff desc, answer.id`,
       { id, account: caller.account },
     )
     .map(

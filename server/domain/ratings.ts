@@ -86,7 +86,7 @@ interface Report {
   name: string;
   values: AreaRatings;
 }
-/** The reports of a cycle, one for each subject, by the pupil's id. With `pupil` only the reports of that one. */
+/** The reports of a cycle, one for each subject, by the pupil's id. With `pupil` only the reports of this pupil. */
 function reportsIn(cycle: Cycle, pupil?: number) {
   const areas = chosenAreas(cycle.academic_session);
   // A session may have no areas yet. No area has the id 0, so the pupils' ratings are then 0.

@@ -130,9 +130,10 @@ const obstacles = {
   balance: "A later online payment took over its balance, so this receipt can't be cancelled.",
 };
 type Obstacle = keyof typeof obstacles;
-/** Whether the student of receipt `r` has a later receipt `n` that fulfils the condition. */
+/** Whether the student of receipt `r` has another receipt, called `later`, that fulfils the condition. */
 const hasLaterReceiptSql = (condition = '') => `exists (
-  select 1 from receipt n where n.account = r.account and n.id > r.id and n.charge is null and n.cancelled = 0 ${condition})`;
+  select 1 from receipt later where later.account = r.account and later.id > r.id and later.charge is null
+    and later.cancelled = 0 ${condition})`;
 /**
  * The obstacle to cancelling receipt `r`, or null. A later online payment is no obstacle when `r` paid exactly its
  * charges: then `r` hasn't changed the balance that the later payment carried over.
@@ -140,7 +141,7 @@ const hasLaterReceiptSql = (condition = '') => `exists (
 const obstacleSql = `case
   when ${isByBankSql('r')} then 'bank'
   when ${isForBatchesSql} then null
-  when ${hasLaterReceiptSql(`and not ${isByBankSql('n')}`)} then 'later'
+  when ${hasLaterReceiptSql(`and not ${isByBankSql('later')}`)} then 'later'
   when ${hasLaterReceiptSql()} and r.amount <> (select coalesce(sum(amount), 0) from charge where receipt = r.id) then 'balance'
   end`;
 

@@ -7,7 +7,7 @@ import { portalSignIn } from '../../contract/services/portal.ts';
 import { timelineService } from '../../contract/services/timelines.ts';
 import { store } from '../store/store.ts';
 import { type ActingPerson, actAs, demoPhones, openDemo, resetClock } from '../testing.ts';
-import { now, setClock } from './clock.ts';
+import { dayLength, now, setClock } from './clock.ts';
 import { otpTargets, sendOtp } from './codes.ts';
 import { contactsOfAccounts } from './messages.ts';
 import { readOutbox } from './outbox.ts';
@@ -42,10 +42,11 @@ test('a mail address gets notices and passwords after its owner has opened the l
   assert.equal(await isAsked(child), false);
 
   const key = linkKey(address);
-  // Opening the link alone proves nothing, nor does it with the number of somebody else.
+  // Opening the link alone proves nothing, and neither does entering the number of somebody else.
   assert.ok(isValidLink(key));
   assert.equal(followLink(key, demoPhones.meera), false);
   assert.equal(otpTargets(maya).mail, null);
+  // Maya's number, in a form that people may type.
   assert.equal(followLink(key, '+91 90000 00061'), true);
   assert.equal(followLink(key, maya), false, 'a link works once');
   assert.match(newestMessage(maya), /can go to m\*ya@example\.org/);
@@ -54,11 +55,11 @@ test('a mail address gets notices and passwords after its owner has opened the l
 
   assert.equal((await sendOtp(maya, otpTargets(maya).mailId!, asker)).outcome, 'sent');
   assert.match(newestMessage(address), /^\d{4} is your/);
-  // The portal sends a forgotten password there too, with the user id.
+  // The portal also sends a forgotten password to this address, with the user id.
   await child.service(portalSignIn).sendPassword({ contact: 'MAYA@example.org', name: 'Maya Joshi' });
   assert.match(newestMessage(address), new RegExp(`Your user id: ${child.account.member} `));
 
-  // The office can take it back.
+  // When the office enters another address, the old one counts no more, and the new one has to be proved.
   store.run("update details set mail = 'other@example.org' where account = ?", accountId(child));
   assert.equal(otpTargets(maya).mail, null);
   assert.ok(await isAsked(child));
@@ -75,7 +76,7 @@ test('staff and parents who work at a school are not asked to confirm an address
   const suggested = async () => (await contacts(child)).email;
   assert.equal(await suggested(), 'clerk@example.org');
   const staffAccount = store.insert(
-    "insert into account(person, branch, role, since) select person, 5, 'E', 0 from account where id = ?",
+    `insert into account(person, branch, role, since) select person, 5, '${roles.staff}', 0 from account where id = ?`,
     accountId(child),
   );
   assert.equal(await suggested(), null);
@@ -92,12 +93,13 @@ test('a link stops working after five wrong numbers, after three days, and when 
   const second = linkKey(address);
   await enterMail(child, 'typed@example.org');
   assert.equal(isValidLink(second), false);
-  setClock(now() + 4 * 24 * 3_600_000);
+  setClock(now() + 4 * dayLength);
   assert.equal(isValidLink(linkKey('typed@example.org')), false);
   assert.ok(await isAsked(child));
   resetClock();
   const brother = store.insert(
-    "insert into account(person, branch, role, since) select person, branch, 'S', 0 from account where id = ?",
+    `insert into account(person, branch, role, since)
+     select person, branch, '${roles.student}', 0 from account where id = ?`,
     accountId(child),
   );
   const asBrother = () => actAs(maya, ({ id }) => id === String(brother));

@@ -12,7 +12,7 @@ export const notFound = { ...notAllowed, reason: 'This is not there any more. Pl
 export const invalid = { errorCode: commonCodes.notValid };
 /** The call needs an academic session, and the school has none yet. */
 export const noSession = refuse('Add a session first');
-/** Somebody else has changed the same text meanwhile, as `withSeenChanges` has found. The person should read it first. */
+/** A colleague has changed the same text meanwhile (`withSeenChanges`). The person should read the new text first. */
 export const outdated = { errorCode: commonCodes.changedMeanwhile };
 export const nobodyChosen = { errorCode: commonCodes.chooseOne };
 export const nothingWritten = { errorCode: activityCodes.nothingToPost };

@@ -87,7 +87,7 @@ test('a form whose reply was lost adds one record, even if the person has change
 /** Two administrators of the same branch. */
 function twoAdministrators() {
   const isha = actAs(demoPhones.isha);
-  store.run("update account set role = 'A' where id = ?", isha.account.id);
+  store.run('update account set role = ? where id = ?', roles.administrator, isha.account.id);
   return [actAs(demoPhones.asha), actAs(demoPhones.isha)] as const;
 }
 /** The number of rows, as in "receipt where cancelled = 0". */
@@ -220,7 +220,7 @@ test('a repeated call changes a record again if a colleague has changed it in be
   await calendar(asha, 'picnic').addEntry(picnic);
   await calendar(isha, 'no visit').deleteEntry({ entry: entry.id });
   await calendar(asha, 'picnic').addEntry(picnic);
-  assert.equal(count("calendar_entry where name = 'Picnic'"), 1, 'something else was taken back');
+  assert.equal(count("calendar_entry where name = 'Picnic'"), 1, 'only another entry was taken back');
   await calendar(isha, 'no visit').deleteEntry({ entry: entry.id });
 });
 

@@ -73,7 +73,7 @@ function isRecordValid(record: string) {
 /** Whether all records that a call has added were taken back since. */
 const isTakenBack = ({ made }: StoredReply) => !!made && !made.split(',').some(isRecordValid);
 
-/** Whether a related call of anybody in the institute came later. It may have changed what this one had set. */
+/** Whether somebody in the institute made a related call later, which may have changed what the stored call had set. */
 const isOvertaken = ({ organisation }: Caller, { key, time }: StoredReply, related: WritingCall['related']) =>
   store
     .all<{ key: string }>(

@@ -19,9 +19,7 @@ export interface Phone {
   pin: string | null;
   pin_failures: number;
 }
-/**
- * A mobile number with which people can sign in. Undefined when nobody has it, also when all its people changed theirs.
- */
+/** A mobile number with which people can sign in. Undefined when no person has this number, or none any more. */
 export const phoneOf = (number: string) =>
   store.one<Phone>(
     'select * from phone where number = ? and exists (select 1 from person where phone = number)',
@@ -63,9 +61,7 @@ export const isTrialBranch = (branch: number) =>
     branch,
     settings.deployment.trial.number,
   );
-/**
- * Whether a text can be a PIN, or a one-time password as it usually is. Longer ones are sent after too many requests.
- */
+/** Whether a text looks like a PIN or a usual one-time password. After too many requests, the password is longer. */
 export const hasFourDigits = (text: string) => /^\d{4}$/.test(text);
 /** Sets a new PIN and signs the number out on all other devices, because people do this when they have lost a phone. */
 export async function setPin({ phone, hash }: Session, pin: string) {
@@ -102,7 +98,8 @@ export const sessionByKey = (key: string | undefined) =>
       })
     : undefined;
 /**
- * Whether the session began with a portal password. That stands for one person, and doesn't prove the mobile number.
+ * Whether the session began with a portal password. Such a password belongs to one person, and doesn't prove that this
+ * person holds the mobile number.
  */
 export const isPortalSession = ({ hash }: Pick<Session, 'hash'>) =>
   !!store.one('select 1 from portal_session where session = ?', hash);

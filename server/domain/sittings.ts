@@ -110,7 +110,7 @@ export function sit(
   store.run("update exam_answer set unseen = '' where sheet = ? and unseen <> ''", heldSheet.id);
   return { sheet: heldSheet };
 }
-/** The sheet as `seats.ts` needs it, which decides whether late answers count. */
+/** The sheet in the form that `seats.ts` needs to decide whether late answers count. */
 const toSitting = ({ ends }: Exam, { id, turn, started }: Sheet): Sitting => ({
   kind: 'exam_sheet',
   id,
@@ -158,8 +158,8 @@ function keepVersion(
 }
 /**
  * Works out the photos of an answer when a phone sends its list of them. A phone that held the exam earlier may send
- * photos late. The phone that holds it now doesn't know these until it opens the paper again: they are noted as
- * "unseen", and stay though its list lacks them. Returns undefined if the list changes nothing.
+ * photos late. The phone that holds the exam now learns of them only when it opens the paper again. Until then these
+ * photos are stored as "unseen", and stay although its lists lack them. Returns undefined if a list changes nothing.
  */
 function joinPhotos(
   sheet: Sheet,
@@ -358,8 +358,9 @@ export function givenExam({ account }: Caller, exam: Exam): GivenExam {
 }
 
 /**
- * The students of an exam, in the order of their classes and names. `place` is "7 - B". For a student of several
- * batches it names the one with the id in `section`.
+ * The students of an exam, in the order of their classes and names. A student's `place` is "7 - B", and `section` is the
+ * id of this section, or "c12" for the class 12 without sections. Students who attend several batches of a course are
+ * listed in the batch with the id `section`, if it is given.
  */
 export const sitters = ({ id }: Exam, section = '') =>
   store.all<{ id: number; name: string; admission: string | null; section: string; place: string }>(

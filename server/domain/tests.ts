@@ -312,7 +312,7 @@ export function startTest(test: ScheduledTest, { account, device }: Caller) {
   takeSeat(toSitting(test, sheet), device);
   return sheet;
 }
-/** The sheet as `seats.ts` needs it, which decides whether late choices count. */
+/** The sheet in the form that `seats.ts` needs to decide whether late choices count. */
 const toSitting = ({ ends }: ScheduledTest, { id, started }: Sheet): Sitting => ({
   kind: 'test_sheet',
   id,
@@ -333,13 +333,16 @@ export interface Choice {
  */
 export function saveChoices({ device }: Caller, sheet: Sheet, choices: readonly Choice[], submits: boolean) {
   const test = store.one<ScheduledTest>('select * from test where id = ?', sheet.test)!;
-  const isSaved = ({ question, givenAt }: Choice) =>
-    !!store.one(
+  const isSaved = ({ question, givenAt }: Choice) => {
+    // A phone's clock may be ahead of the server's.
+    const given = Math.min(givenAt || now(), now());
+    return !!store.one(
       'select 1 from test_choice where sheet = ? and question = ? and given >= ?',
       sheet.id,
       question,
-      Math.min(givenAt || now(), now()),
+      given,
     );
+  };
   // A submitted test takes no new choices. A phone may still repeat one that was saved with the submission: no error.
   if (sheet.submitted) return !submits && choices.every(isSaved) ? undefined : learningCodes.submitted;
   // A call without choices only submits the test. Its own time (0 stands for now) then has to be before the end.
@@ -392,8 +395,8 @@ const sheetInAnyCopy = ({ id, origin }: ScheduledTest, account: number) =>
 function choicesIn(test: ScheduledTest, sheet: Sheet): Choices {
   if (sheet.test === test.id) return choicesOf(sheet);
   const choices = store.all<{ question: number; option: number }>(
-    `select q.id question, c.option from test_choice c join test_question a on a.id = c.question
-       join test_question q on q.origin = a.origin and q.test = ? where c.sheet = ? and c.option <> ?`,
+    `select q.id question, c.option from test_choice c join test_question answered on answered.id = c.question
+       join test_question q on q.origin = answered.origin and q.test = ? where c.sheet = ? and c.option <> ?`,
     test.id,
     sheet.id,
     noChoice,

@@ -7,8 +7,8 @@ import type { Caller } from './accounts.ts';
 import { afterAll, isSeenSql, postId, postRow, postsSql, type StoredPost, sqlValues } from './community.ts';
 import { opaque, reveal } from './secrets.ts';
 
-const isByPersonSql = 'p.author = :author and p.id < :before and (g.active = 1 or :manager)';
-/** `anchor` is the key of the last post on view: the list continues behind it. Without one, it begins at the top. */
+const isByPersonSql = 'p.author = :author and p.id < :before and (page.active = 1 or :manager)';
+/** `anchor` is the key of the last post that the page shows. The reply continues after it, or begins with the newest. */
 const valuesFor = (caller: Caller, person: string, anchor: string, most: number) => ({
   ...sqlValues(caller),
   author: reveal('member', person) ?? null,
@@ -28,7 +28,7 @@ const stripKinds = { pictures: ['image'], media: ['audio', 'video'], documents: 
 export type FileStrip = keyof typeof stripKinds;
 const isOfKind = ({ name }: Attachment, kind: FileStrip) =>
   (stripKinds[kind] as readonly FileKind[]).includes(fileKind(name));
-/** Files are looked for in this many posts at most. */
+/** How many posts are searched for files at most. */
 const mostSearched = 1000;
 /**
  * The files of one kind that a person posted, newest first. The last post's files are all returned, also when they are
@@ -36,7 +36,7 @@ const mostSearched = 1000;
  */
 export function filesBy(caller: Caller, person: string, kind: FileStrip, anchor: string, least: number) {
   const posts = store.all<{ id: number; files: string }>(
-    `select p.id, p.files from post p join community_page g on g.id = p.page
+    `select p.id, p.files from post p join community_page page on page.id = p.page
      where ${isSeenSql} and ${isByPersonSql} and p.files is not null order by p.id desc limit :most`,
     valuesFor(caller, person, anchor, mostSearched),
   );
