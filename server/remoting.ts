@@ -188,7 +188,7 @@ async function answer(call: WireCall, request: RequestState, key: string | undef
 /** Answers a request with all its calls. Errors are part of the reply, in the wire's own format, and are never thrown. */
 export async function answerRequest(body: string, context: string, sender: Sender, signIn: Visitor['signIn']) {
   const session = sessionByKey(sender.session);
-  const who = session?.phone ?? sender.address ?? '';
+  const phoneOrAddress = session?.phone ?? sender.address ?? '';
   const errors = new RequestErrors();
   const batchId = Number(/^batchId=(\d{1,9})\r?$/m.exec(body)?.[1] ?? 0);
   try {
@@ -217,7 +217,7 @@ export async function answerRequest(body: string, context: string, sender: Sende
     // other people get their turn.
     for (const [id, call] of request.calls.entries()) {
       const isFirst = id === 0;
-      if (!isFirst) await waitForTurn(who);
+      if (!isFirst) await waitForTurn(phoneOrAddress);
       try {
         if (length > longestReply) throw new BrokenCall(tooMuchAsked);
         add({ id, result: await answer(call, state, sender.key && `${sender.key} ${id}`) });

@@ -57,7 +57,7 @@ const firstPoll = 100;
 /** The number of characters in a reply. Very long messages that don't fit come with a later call. */
 const replySize = 1_000_000;
 /** The first messages that fit into `room` characters together, but never fewer than `least`. */
-function takeFitting(messages: readonly Message[], least: number, room = replySize) {
+function takeFitting(messages: readonly Message[], { least, room = replySize }: { least: number; room?: number }) {
   let characters = 0;
   for (const [index, { text }] of messages.entries()) {
     characters += text.length;
@@ -147,7 +147,8 @@ serve(chatService, {
     // In a coaching institute devices fetch whole threads, and take a reply with few messages for the end of the
     // thread.
     const isOfCoaching = group.type === orgTypes.coaching;
-    const sent = isOfCoaching ? takeFitting(newest, leastOlderMessages) : takeFitting(newest, 1, mostOpeningLetters);
+    const limits = isOfCoaching ? { least: leastOlderMessages } : { least: 1, room: mostOpeningLetters };
+    const sent = takeFitting(newest, limits);
     return { messages: sent.map(toWire) };
   },
 
@@ -155,7 +156,7 @@ serve(chatService, {
     const before = reveal('chat message', oldest);
     if (!before) return noGroup;
     const older = newestMessages(caller, group, threadPage, Number(before));
-    return { messages: takeFitting(older, leastOlderMessages).map(toWire) };
+    return { messages: takeFitting(older, { least: leastOlderMessages }).map(toWire) };
   },
 
   newMessages(caller, { groups, seen, erased }) {
@@ -180,7 +181,7 @@ serve(chatService, {
       const news = needsAll
         ? messagesAfter(caller, group, lastSeen, pollPage)
         : newestMessages(caller, group, firstPoll);
-      const sent = takeFitting(news, 1, room);
+      const sent = takeFitting(news, { least: 1, room });
       for (const { text } of sent) room -= text.length;
       messages.push(...sent);
     }

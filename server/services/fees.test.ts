@@ -67,7 +67,8 @@ test('a receipt is saved once, for the amount that is really owed, and can be ca
   // A charge on a receipt can't be deleted.
   const removal = { charge: firstCharge!.id, student, amount: '', type: '', name: '' };
   await assert.rejects(counter.deleteCharge(removal), refused(commonCodes.withReason));
-  assert.equal(balanceOf(idOf(demoPhones.dev)), -10_000);
+  // Rs. 100 more were paid than owed. Balances are in paise.
+  assert.equal(balanceOf(idOf(demoPhones.dev)), -100_00);
   // A charge that is based on the old balance of 7500 is refused.
   const { kinds } = await counter.feeKinds();
   const line = { names: [], components: [kinds[0]!.key], days: [today()], amounts: ['50'], types: ['debit'] };

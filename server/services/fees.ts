@@ -105,8 +105,9 @@ serve(counterService, {
   receiptLines(_, { student, receipt }) {
     const receipts = receiptsOf(student.id);
     // The newest receipt comes first. All receipts that are older than the last cancellable one are settled.
-    const settled = receipts[receipts.findLastIndex(({ keptBecause }) => !keptBecause) + 1];
-    return { settled: settled?.id ?? 0, lines: receiptLines(receipt) };
+    const lastCancellable = receipts.findLastIndex(({ keptBecause }) => !keptBecause);
+    const newestSettled = receipts[lastCancellable + 1];
+    return { settled: newestSettled?.id ?? 0, lines: receiptLines(receipt) };
   },
 
   cancelReceipt(_, { student, receipt }) {

@@ -61,6 +61,7 @@ test('a one-time password works once, for a while, and allows few tries', async 
   assert.equal((await signIn(numberKey)).code, loginCode.ok);
   assert.equal((await enterOtp(first)).code, loginCode.wrong);
 
+  // A one-time password is valid for five minutes.
   const late = await newOtp();
   setClock(now() + 6 * 60_000);
   assert.equal((await enterOtp(late)).code, loginCode.wrong);

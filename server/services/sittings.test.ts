@@ -120,7 +120,7 @@ test('a late answer counts while its phone may have been offline, and no answer 
   const { key, ends } = begin('Unit Test 3');
   await asha().publishExam({ exam: key, published: true });
   const phone = meera();
-  const open = async () => (await openPaper(key, 'm', phone)).questions;
+  const open = async () => (await openPaper(key, 'phone of Meera', phone)).questions;
   const [question] = await open();
   const save = (answer: string, given: number | '') =>
     phone.saveAnswer({ answer, files: '', review: false, sheet: question!.key, question: question!.id, given });
@@ -193,9 +193,9 @@ test('when too many students open their papers in the same second, the next one 
   settings.examOpenings = 1;
   const { key } = begin('Plants, practice', 120);
   for (let times = 0; times < 2; times++) await openPaper(key);
-  await assert.rejects(openPaper(key, 'm', meera()), refused(learningCodes.queue));
+  await assert.rejects(openPaper(key, 'phone of Meera', meera()), refused(learningCodes.queue));
   begin('Plants, practice', 121);
-  await openPaper(key, 'm', meera());
+  await openPaper(key, 'phone of Meera', meera());
 });
 
 test('a teacher marks answers after the end; the student sees the result and asks for a recheck', async () => {
@@ -316,7 +316,7 @@ test('text, photos and review mark of an answer arrive late and twice from two p
 
 test('the options of a question keep their order once a student has opened the exam', async () => {
   const { key: exam } = begin('Plants, practice');
-  await openPaper(exam, 'm', meera());
+  await openPaper(exam, 'phone of Meera', meera());
   const writer = actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school).service(examService);
   await writer.publishExam({ exam, published: false });
   const { sections, questions } = await writer.questions({ exam });

@@ -176,7 +176,7 @@ test('of two choices on two phones the later one counts, whichever phone submits
   await choose(third, noChoice, starts + 5 * minute);
   // The first phone had no network until now. It submits the test together with the choices that it has kept.
   const rows = [first, second, third];
-  const kept = { rows, options: [1, 3, 1], given: [1, 2, 3].map(at => starts + at * minute) };
+  const kept = { rows, options: [1, 3, 1], given: [1, 2, 3].map(minutes => starts + minutes * minute) };
   const { choices } = await lena.tests().saveChoices({ sheet, ...kept, submits: true });
   const expected = { [questions[0]!.id]: 2, [questions[1]!.id]: 3 };
   assert.deepEqual(choices, expected);
@@ -195,6 +195,7 @@ test('a choice is still saved after the family has switched to the account of an
   // The phone belongs to Lena and to Nina, who goes to a school and whose account is open now.
   store.run('update person set phone = ? where phone = ?', demoPhones.lena, demoPhones.nina);
   const { sender } = actAs(demoPhones.lena, ({ type }) => type === orgTypes.school);
+  // These are the arguments of `saveChoice`: option 2 is chosen, and "N" means that the test isn't submitted yet.
   const body = encodeRequest(
     [{ service: 'dwrElearningService', method: 'updAsgnAns', args: [sheet, questions[0]!.key, '2', 'N', ''] }],
     { batchId: 0, page: `/device/learning/index?account=${lenasAccount}` },
@@ -226,7 +227,7 @@ test("students get marks and ranks, but nobody's choices", async () => {
     ranked(takers, answerKey).map(({ taker, marks, rank }) => [taker.name, marks, rank]);
   assert.deepEqual(table(own), table(all));
   assert.ok(own.takers.every(({ choices }) => Object.values(choices ?? {}).every(option => option === 1)));
-  assert.ok(own.answerKey.every(({ id, answer }, at) => id === at + 1 && answer === 1));
+  assert.ok(own.answerKey.every(({ id, answer }, index) => id === index + 1 && answer === 1));
 });
 
 test('in a scheduled test only the right answers can still be changed', async () => {
@@ -429,6 +430,7 @@ test('a student who missed a test in one batch can take it in her other batch', 
     return tests.filter(({ title }) => title === 'Twice').map(({ starts }) => starts!.slice(11, 16));
   };
   assert.deepEqual(await shown(), ['10:00']);
+  // At 11:30 the first batch's test is over, and at 17:30 the second batch takes it.
   setClock(starts + 90 * minute);
   assert.deepEqual(await shown(), ['17:00']);
   assert.equal((await start(first)).state, 'early');

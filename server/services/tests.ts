@@ -200,6 +200,7 @@ serve(testService, {
     if (!isStudied || !(test.chapter || areTimesValid)) return invalid;
     const starts = test.chapter ? now() : momentOf(day, start);
     const ends = test.chapter ? noEnd : momentOf(day, end);
+    // A day that doesn't exist gives NaN, which is neither smaller nor larger than any time.
     if (!(starts < ends)) return invalid;
     if (ends <= now()) return refuse('It would be over already.');
     if (!questionsOf(test).length) return refuse('It has no questions yet.');

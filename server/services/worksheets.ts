@@ -55,6 +55,7 @@ serve(worksheetService, {
   },
 
   standing(caller, { id, asked }) {
+    // The app also reminds a class by this call. `id` is then the class's place, and otherwise a worksheet.
     if (isReminder(asked)) {
       const group = classGroupOf(caller, id);
       if (!group) return notAllowed;

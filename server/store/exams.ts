@@ -64,6 +64,7 @@ create table exam_answer(
   primary key (sheet, question)) without rowid;
 create index exam_answer_to on exam_answer(question);
 ${watchFiles({ table: 'exam_answer', key: "new.sheet || ' ' || new.question" })}
+-- Every version of an answer, the current one included.
 create table exam_version(
   id integer primary key, sheet integer not null references exam_sheet on delete cascade,
   question integer not null references exam_question on delete cascade, answer text not null, files text not null,

@@ -1,4 +1,7 @@
-/** The messages that wait for a gateway. "next" is the time of the next try, "tries" the number of earlier ones. */
+/**
+ * The messages that wait for a gateway. "next" is the time of the next try, or null in the demo, which sends nothing.
+ * "tries" is the number of earlier tries.
+ */
 export const outbox = `
 create table outbox(
   id integer primary key, recipient text not null, channel text not null, text text not null, time integer not null,

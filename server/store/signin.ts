@@ -9,8 +9,9 @@ create table one_time_password(
 create table proved_device(
   device text not null, phone text not null references phone, primary key (device, phone)) without rowid;
 create index proved_device_by_phone on proved_device(phone);
--- For limits. "what" is "sent" for a code that was sent, "wrong" for a wrong one that was tried, and "password" for a
--- wrong portal password. "source" is the IP address, or the device if it has proved the number before.
+-- What is counted for the limits of the sign-in. "what" is "sent" for a code that was sent, "wrong" for a wrong code that
+-- was tried, and "password" for a wrong portal password. "source" is the IP address, or the device if it has proved the
+-- number before.
 create table attempt(what text not null, phone text not null, source text not null, time integer not null);
 create index attempt_for on attempt(phone, what, source);
 create index attempt_by on attempt(source, what);
