@@ -39,7 +39,8 @@ after(async () => {
 
 /** Signs a mobile number in and opens the account with this index. Returns the cookies. */
 function signIn(phone: string, index = 0) {
-  const session = startSession(phone, true);
+  const byOtp = true;
+  const session = startSession(phone, byOtp);
   const { type, role, loginId: id, loginKey: key } = accountsOf(phone)[index]!;
   return `session=${session}; login=${openAccount(sessionByKey(session)!, { type, role, id, key })}`;
 }

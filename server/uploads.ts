@@ -111,7 +111,7 @@ export async function serveFiles(server: FastifyInstance, cookies: CookieNames) 
   server.post<FileAddress>('/Upload/RemoveFile/:id', async (request, reply) => {
     const caller = callerIn(request);
     const file = caller && fileOf(request.params.id);
-    // When people leave a form, it removes its files. But a saved record may already use this one.
+    // When people leave a form, the form removes its files. But a saved record may already use the file.
     if (!file || !mayRemove(caller, file) || isFileUsed(file)) return reply.code(404).send();
     removeFile(file.id);
     return reply.code(204).send();
@@ -188,7 +188,7 @@ interface Upload {
   attempt: string;
   about: { name: string; type: string; module: string; sent: string; preview?: Buffer };
   file: ArrivedFile | undefined;
-  /** To be called at the end: people can only have some uploads at the same time, and this one no longer counts. */
+  /** Has to be called at the end of an upload, because people can have only a few uploads at the same time. */
   release(): void;
 }
 type CallerOfPage = (page: string) => Caller | undefined;
@@ -288,7 +288,7 @@ async function sendFile(reply: FastifyReply, file: StoredFile | undefined, { pre
     reply.code(206);
     rangeHeaders['Content-Range'] = `bytes ${start}-${stored.size - 1}/${stored.size}`;
   }
-  // `encodeURIComponent` leaves these four signs as they are, but the header doesn't allow them.
+  // `encodeURIComponent` doesn't replace the signs '()*, which the header doesn't allow.
   const name = encodeURIComponent(file.name.toWellFormed()).replace(/['()*]/g, escape);
   return reply
     .headers({

@@ -81,7 +81,7 @@ test('a class gets its attendance and marks with the keyboard alone', async ({ p
   await keyboard.press('Space');
   await keyboard.press('ArrowRight');
   await expectFocus('L, Nina Paul');
-  // Tab leads from any student straight to "Save", past the rest of the class.
+  // Tab leads from any student straight to "Save", past the students below.
   await keyboard.press('Tab');
   await expectFocus('Save', 'button');
   await keyboard.press('Enter');

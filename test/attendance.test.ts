@@ -3,7 +3,7 @@ import { attendanceService } from '../contract/services/attendance.ts';
 import { peopleService, placeService } from '../contract/services/people.ts';
 import { callsOf, dayFrom, expect, type Person, people, test } from './fixture.ts';
 
-test('a teacher marks the class; a parent hears of the absence once', async ({ phone }) => {
+test('a teacher marks the attendance of a class, and a parent is told of an absence once', async ({ phone }) => {
   const [ravi, meera, nina] = await Promise.all([phone(people.ravi), phone(people.meera), phone(people.nina)]);
   // The home of the module "Erp" also has a way to attendance.
   await (await ravi.go('Erp')).getByRole('button', { name: 'Attendance, homework, marks' }).click();
@@ -87,7 +87,7 @@ test('a sheet that stayed open overnight is replaced by the sheet of the new day
   await expect(nina).toBeChecked();
 });
 
-test('a colleague checks in where the school stands, and the office sees it', async ({ phone }) => {
+test('a colleague can check in only near the school, and the office sees her times', async ({ phone }) => {
   const [asha, isha] = await Promise.all([phone(people.asha), phone(people.isha)]);
   const stand = async ({ page }: Person, latitude: number) => {
     await page.context().grantPermissions(['geolocation']);
@@ -120,7 +120,7 @@ test('a colleague checks in where the school stands, and the office sees it', as
   await stand(isha, 10.001_439);
   await ishasChat.getByRole('button', { name: 'IN', exact: true }).click();
   await expect(isha.page.getByText('You are not in range')).toBeVisible();
-  // 140 metres are more than the 100 of the settings. They are accepted, because positions are not exact.
+  // 140 metres from the school. The settings allow 100, and the server allows more because positions are not exact.
   await stand(isha, 10.001_259);
   await ishasChat.getByRole('button', { name: 'IN', exact: true }).click();
   await expect(ishasChat.getByRole('button', { name: 'IN', exact: true })).toBeDisabled();
@@ -152,7 +152,7 @@ test('a colleague checks in where the school stands, and the office sees it', as
   await ashasChat.getByRole('tab', { name: 'Summary' }).click();
   await ashasChat.getByLabel('Select Month').selectOption({ index: 1 });
   await expect(row.getByRole('cell').first()).toHaveText(/\d/);
-  // The list of months continues with those of the previous session.
+  // Below the months of this session, the list has the months of the session before.
   await ashasChat.getByLabel('Select Month').selectOption({ index: 24 });
   await expect(row.getByRole('cell').first()).toHaveText('0');
 

@@ -104,7 +104,7 @@ test('a teacher and two students talk, and each sees only the messages for them'
   expect((await asNina.newMessages({ groups: [staff.id], seen: ['0'], device: '' })).messages).toEqual([]);
 });
 
-test('the chat stays usable while an answer is slow and more messages come', async ({ person }) => {
+test('the chat stays usable while a reply of the server is slow and more messages come', async ({ person }) => {
   const ravi = await person();
   const isha = await person();
   const [ravisChat, ishasChat] = await Promise.all([chatOf(ravi, people.ravi), chatOf(isha, people.isha)]);
@@ -274,7 +274,7 @@ test('a very long message shows its beginning first, and is complete when it is 
   await expect(more).toBeHidden();
   expect(Math.abs((await beginningTop()) - topBefore)).toBeLessThan(3);
 
-  // The older messages are loaded too, although the thread opened with few: these are very long.
+  // The thread opened with only a few messages, because they are very long. Older messages are loaded on scrolling.
   await expect(async () => {
     await ravi.frame('/chat/').evaluate(() => document.querySelector('.thread')!.scrollTo(0, -1e7));
     await expect(thread(chat).getByText('First begins.')).toBeVisible({ timeout: 1000 });

@@ -179,7 +179,7 @@ test('a student pays online, suggests something to the office, and joins a secon
   await student.getByRole('button', { name: 'Suggestion Box' }).click();
   await student.getByLabel('Title').fill('Lights');
   await student.getByLabel('Suggestion', { exact: true }).fill('The lamp over the last row flickers.');
-  // The reply to the suggestion is lost. It is listed all the same, and sending it again doesn't add it twice.
+  // The reply to the suggestion is lost. The list shows the suggestion, and sending it again doesn't add it twice.
   await lena.loseReply(callsOf(coachingBox, 'addSuggestion'));
   await student.getByRole('button', { name: 'Send' }).click();
   await expect(student.getByRole('list', { name: 'Previous Suggestions' })).toContainText('Lights');
@@ -271,7 +271,7 @@ test('the office keeps the photo and the documents of a colleague', async ({ pho
   await expect(page.getByRole('button', { name: /^Omar Khan/ }).locator('.avatar img')).toBeVisible();
 });
 
-test('two counters take a debt once, also when the reply to the payment was lost', async ({ phone }) => {
+test('two clerks receive the same debt only once, also when the reply to the payment was lost', async ({ phone }) => {
   const clerks = [await phone(people.omar), await phone(people.omar)];
   const [first, second] = await Promise.all(
     clerks.map(async clerk => {

@@ -52,7 +52,7 @@ test('a post reaches the others at once, and everybody sees the same counts', as
   await expect(readersPost).toContainText('1 love');
   await expect(heart).toHaveAttribute('aria-pressed', 'true');
 
-  // A comment that is sent again after a lost reply is there once.
+  // A comment that is sent again after a lost reply is added only once.
   const comment = readersPost.getByPlaceholder('Your comments here...');
   await comment.fill('May we look at Saturn?');
   await nina.loseReply(callsOf(communityService, 'addComment'));
@@ -99,7 +99,7 @@ test('a phone whose clock has stayed in last year knows which news were seen', a
   await expect(marks).toHaveCount(0);
 });
 
-test('a press on back while a post is on its way leads one step back', async ({ person }) => {
+test('a press on the back key while a post is being saved leads only one screen back', async ({ person }) => {
   const isha = await person();
   const share = await open(isha, people.isha);
   await share.getByRole('button', { name: 'Science Club' }).first().click();
@@ -163,7 +163,10 @@ test('older posts come while scrolling, each once and in order', async ({ person
   expect(ids).toEqual([...new Set(ids)].sort((a, b) => b - a));
 });
 
-test('without a network the device shows what it kept, and goes live again by itself', async ({ person, server }) => {
+test('without a network the phone shows the posts that it has stored, and it connects again by itself', async ({
+  person,
+  server,
+}) => {
   const lena = await person();
   const share = await open(lena, people.lena);
   const commentField = post(share, 'Mock test 6').getByPlaceholder('Your comments here...');

@@ -189,7 +189,7 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   await ravi.page.mouse.move(photo.x + 50, photo.y + 50);
   await ravi.page.mouse.down();
   await ravi.page.mouse.move(photo.x + 100, photo.y + 80, { steps: 5 });
-  // A palm that lay on the screen lifts, and the line goes on all the same.
+  // The palm of the hand leaves the screen, which doesn't end the line.
   const canvas = teacher.locator('canvas');
   const drawn = () => canvas.evaluate((element: HTMLCanvasElement) => element.toDataURL());
   await canvas.dispatchEvent('pointerup', { pointerId: 99, pointerType: 'touch', isPrimary: true, bubbles: true });

@@ -179,7 +179,7 @@ test('a photo that can not be uploaded holds nobody up, and arrives after Log Ou
   await expect.poll(() => photosOfThird(meera)).toHaveLength(1);
 });
 
-test('at a computer a reload keeps photos that are on their way, and answers that were not taken', async ({
+test('at a computer, photos that are not uploaded yet and answers that the server refused are still there after a reload', async ({
   page,
   phone,
   server,
@@ -206,7 +206,8 @@ test('at a computer a reload keeps photos that are on their way, and answers tha
   // The teacher frees the device, and the exam is opened on another one.
   await freeDevice(await phone(people.ravi), nina, 'Nina Paul');
   await answersOf(nina, 'another');
-  // A choice from before the other device opened the exam would count. The wait makes sure that this one is later.
+  // An answer given before the other device opened the exam would count. After this wait the next answer is clearly
+  // later.
   await page.waitForTimeout(3000);
   await exam.getByRole('radio', { name: 'The root' }).click();
   await exam.getByRole('dialog', { name: /another device/ }).waitFor();
@@ -215,7 +216,7 @@ test('at a computer a reload keeps photos that are on their way, and answers tha
   await expect(exam.getByRole('list', { name: 'Answers that were not taken' })).toContainText('The root');
 });
 
-test('a photo that an old phone was still sending counts, and stays when the new one changes the rest', async ({
+test('a photo that the old phone sends late counts, and stays when the answer is changed on the new phone', async ({
   phone,
 }) => {
   const nina = await phone(people.nina);
@@ -310,7 +311,7 @@ test('the time ends by the clock of the server, and what was typed last counts',
   await expect.poll(async () => readStoredList((await savedAnswer())?.answerFiles).length).toBe(1);
 });
 
-test('a reply that was lost sets no clock back; who answers on a device that was freed is told to stop', async ({
+test('a lost reply does not change the time that is left, and a student on a device that was freed is told to stop', async ({
   phone,
 }) => {
   const meera = await phone(people.meera);
@@ -320,7 +321,7 @@ test('a reply that was lost sets no clock back; who answers on a device that was
   await exam.getByRole('button', { name: 'Add Answer, Q1' }).click();
   const { exams } = await meera.service(sittingService).givenExams({ over: false, month: allMonths });
   const { endDay, endTime } = exams.find(({ title }) => title === 'Plants, practice')!;
-  /** By how many seconds the time that the phone shows is longer than the time that is really left. */
+  /** How many seconds more the phone shows than are really left. */
   const surplus = async () => {
     const left = (Date.parse(`${endDay}T${endTime}:00+05:30`) - Date.now()) / 1000;
     const [, days, ...clock] = /(\d+) days (\d+):(\d+):(\d+)/.exec(await exam.getByRole('timer').last().innerText())!;
@@ -349,7 +350,8 @@ test('a reply that was lost sets no clock back; who answers on a device that was
 
   await freeDevice(ravi, meera, 'Meera Das');
   expect((await answersOf(meera, 'another'))[0]?.answer).toBe('1');
-  // A choice from before the other device opened the exam would count. The wait makes sure that this one is later.
+  // An answer given before the other device opened the exam would count. After this wait the next answer is clearly
+  // later.
   await meera.page.waitForTimeout(3000);
   await exam.getByRole('radio', { name: 'The root' }).click();
   const notice = exam.getByRole('dialog', { name: /another device/ });

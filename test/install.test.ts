@@ -96,7 +96,7 @@ testWithArchives(
     damage(publishNewTitle(archives, 'Activity', 'notification'));
     publishNewTitle(archives, 'Chat', 'chat');
     publishNewTitle(archives, 'Worksheet', 'tandrel', 'level.html');
-    // This download never ends, and the other modules are updated all the same.
+    // The download of this module never ends. The other modules are still updated.
     publishNewTitle(archives, 'Community', 'wall');
     await page.route('**/Community-*.zip', () => {});
     await page.reload();

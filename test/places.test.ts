@@ -3,7 +3,7 @@ import { placeService } from '../contract/services/people.ts';
 import { sessionService } from '../contract/services/sessions.ts';
 import { dayFrom, endYear, expect, people, test } from './fixture.ts';
 
-test('phones that stay on show new classes at once, and the groups of a new year on its first day', async ({
+test('open phones show the group of a new class at once, and the groups of a new school year on its first day', async ({
   phone,
   server,
 }) => {
@@ -41,7 +41,7 @@ test('phones that stay on show new classes at once, and the groups of a new year
   await fetch(`${server.url}/clock?now=${next.starts}T00:00:05%2B05:30`, { method: 'POST' });
   await expect(group(ninasChat, '8 B')).toBeVisible();
   await expect(group(ninasChat, '7 B')).toHaveCount(0);
-  // Asha saw the groups of the new year before it began. Those of the old one stay only while students are left there.
+  // Asha saw the groups of the new year before it began. Groups of the old year stay only while they have students.
   await expect(group(ashasChat, `7 B (${next.name})`)).toHaveCount(0);
   await expect(group(ashasChat, `7 B (${running.name})`)).toHaveCount(0);
   await expect(group(ashasChat, '7 B')).toHaveCount(1);

@@ -2,7 +2,7 @@ import { communityService } from '../contract/services/community.ts';
 import { promotionService } from '../contract/services/promotions.ts';
 import { callsOf, expect, people, test } from './fixture.ts';
 
-test('a promotion is written, published, announced and deleted, and the phones of its audience follow', async ({
+test('a promotion is written, published, announced and deleted, and students see each change at once', async ({
   phone,
 }) => {
   const omar = await phone(people.omar);
@@ -58,7 +58,7 @@ test('a promotion is written, published, announced and deleted, and the phones o
   await expect(home.getByRole('region', { name: 'Promotions' })).toHaveCount(0);
 });
 
-test('several promotions take turns if the phone allows motion, and stand there before the server answers', async ({
+test('several promotions take turns if the phone allows motion, and are shown before the server answers', async ({
   phone,
 }) => {
   const omar = await phone(people.omar);

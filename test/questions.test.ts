@@ -181,7 +181,8 @@ test('on a slow phone a new question is saved once, and the lesson is on view ag
   };
   const question = (text: string) => student.getByRole('button', { name: text, exact: true });
 
-  // The form closes before the slow lesson has loaded again. Otherwise people would send the question twice.
+  // The form closes before the slow lesson has loaded again: people who still saw the form would send the question
+  // twice.
   const heldCalls: (() => Promise<void>)[] = [];
   await nina.page.route(
     callsOf(courseService, 'lesson'),

@@ -84,7 +84,7 @@ test('a teacher writes a quiz and an answer sheet, schedules them for a batch an
     await learning.getByLabel('End Time').fill('09:00');
     await click('Save');
     await learning.getByLabel('End Time').fill('11:00');
-    // The reply is lost. After "Back", the list shows that the test was scheduled all the same.
+    // The reply is lost. After "Back", the list shows that the test was scheduled.
     await ravi.saveAndLoseReply(callsOf(testService, 'schedule'), () => click('Save'));
     await click('Back');
     await expect(

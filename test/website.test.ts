@@ -109,7 +109,8 @@ test('an empty website is filled in on two phones at once, and visitors see it',
   await visitor.getByRole('link', { name: 'Sports day' }).click();
   await expect(visitor.getByRole('img', { name: 'Sports day, picture 2 of 2' })).toBeVisible();
 
-  // The accessibility check is a script. The page's headers forbid scripts, so they are left out here.
+  // The accessibility check is a script, which the page's headers would forbid. So the page is sent without its
+  // headers.
   await visitor.route('**/site/1', async route => {
     const body = await (await route.fetch()).body();
     await route.fulfill({ body, contentType: 'text/html; charset=utf-8' });
@@ -118,7 +119,7 @@ test('an empty website is filled in on two phones at once, and visitors see it',
   expect((await new AxeBuilder({ page: visitor }).analyze()).violations).toEqual([]);
   await visitor.context().close();
 
-  // A file for parents has a name that they understand.
+  // The office gives a file a name that parents understand.
   await mine.tap('Back');
   await mine.section('Admission').click();
   const chooser = myPhone.page().waitForEvent('filechooser');

@@ -7,7 +7,7 @@ import { callsOf, expect, farZone, people, signInAtDesk, test } from './fixture.
 // The phones are in a time zone where another day may have begun. Homework belongs to the day at the institute.
 test.use({ timezoneId: farZone });
 
-test('a teacher hands worksheets out, a student does them, and the teacher sees it and takes one back', async ({
+test('worksheets are handed out to a class, a student does them, and the office sees the result and takes one back', async ({
   phone,
 }) => {
   const asha = await phone(people.asha);
@@ -237,7 +237,8 @@ test('a student who does not wait for slow worksheets goes on elsewhere, and is 
   await page.keyboard.press('Escape');
   await tara.go('Switch');
 
-  // Each account can have servers of its own. The worksheets use those of the student, not those that were used last.
+  // Each account can have servers of its own. Worksheets use the servers of the student's account, not the servers that
+  // were used last.
   await page.evaluate(() => localStorage.setItem('bxid', 'elsewhere'));
   await worksheetButton.click();
   await tara.module('WorksheetMenu').getByRole('button', { name: 'Back' }).click();

@@ -22,7 +22,7 @@ const cards = (list: readonly Content[]) => html`<ul class="cards">${list}</ul>`
 function hero(view: View) {
   const { heading, subHeading } = textsOf(view, 'slider');
   const phone = firstPhone(textsOf(view, 'contact').phone);
-  // The first slide lies behind the heading, the others are in a row below.
+  // The first slide lies behind the heading. The other slides are in a row below the heading.
   const [slide, ...others] = partsOf(view, 'slide').map(({ texts }, index) =>
     firstPicture(texts, index === 0 ? '100vw' : '20rem'),
   );

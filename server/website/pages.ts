@@ -79,7 +79,7 @@ export const newsPage = (view: View) =>
     title: 'News',
     main: html`<main id="main"><section><h1>News</h1><ul class="news">${websiteNewsOf(view.site).map(newsItem)}</ul></section></main>`,
   });
-/** Each card links to its video at the video site: these pages run no scripts, so they have no player. */
+/** Each card links to the video site, because the pages of a website run no scripts and so can't have a player. */
 export const videoCards = (videos: ReturnType<typeof websiteVideosOf>) =>
   html`<ul class="cards videos">${videos.map(
     ({

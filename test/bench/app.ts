@@ -113,7 +113,7 @@ async function callFigures(url: string): Promise<Figure[]> {
   ];
 }
 
-/** The size of all scripts of each module, those of later screens included. */
+/** The size of all scripts of each module, also of the scripts that are loaded when a screen is opened. */
 function scriptSizes(): Figure[] {
   return readdirSync('dist/app').flatMap(folder => {
     const scripts = readdirSync(`dist/app/${folder}`).filter(file => file.endsWith('.js'));

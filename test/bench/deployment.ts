@@ -48,7 +48,8 @@ function enrolPupils(pupils: number) {
         person,
         firstInstitute + school,
       );
-      const session = startSession(phone, true);
+      const byOtp = true;
+      const session = startSession(phone, byOtp);
       const { type, role, loginId: id, loginKey: key } = accountsOf(phone)[0]!;
       return `ovSession=${session}; ovUserLoginKey=${openAccount(sessionByKey(session)!, { type, role, id, key })}`;
     });
