@@ -1,6 +1,6 @@
 /**
  * The portal's lists of colleagues, teachers and classmates, and the card of each person. Colleagues can print a card,
- * and write to the person from there.
+ * and write to the person of a card.
  */
 import { html } from 'lit-html';
 import { holds } from '../../contract/rights.ts';

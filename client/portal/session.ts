@@ -1,4 +1,4 @@
-/** The portal's connection to the server, and how an account is opened and left there. */
+/** The portal's connection to the server, and the functions that open and leave an account. */
 import { portalCode, portalService, portalSignIn } from '../../contract/services/portal.ts';
 import { ask } from '../kit/ask.ts';
 import { settings } from '../kit/settings.ts';

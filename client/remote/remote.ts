@@ -59,7 +59,7 @@ export interface CallOptions {
   entry?: string | undefined;
   /**
    * Called when the call is sent, to remember what the form holds at that moment. Returns a function that empties the
-   * form once that is saved, even if the person has left the screen by then.
+   * form after the save, even if the person has left the screen by then.
    */
   rememberSent?(): () => void;
 }

@@ -30,7 +30,7 @@ function openFonts() {
 }
 
 if (showStoredList(document.getElementById('home')!)) {
-  // The shell starts after the list was painted: its scripts would delay that.
+  // The shell starts only after the list was painted, because the shell's scripts would delay the painting.
   new PerformanceObserver(startShell).observe({ type: 'paint', buffered: true });
   // A hidden window never paints, so there a timer starts the shell.
   setTimeout(startShell, 200);

@@ -1,4 +1,4 @@
-/** Deletes people's data at a Log Out, so that the next person on this device finds nothing of it. */
+/** Deletes people's data at a Log Out, so that the next person on this device can't read it. */
 import { answers, colourings, keptReplies, outgoingMessages } from '../../contract/tables.ts';
 import { entryNames, remove } from '../device/files.ts';
 import * as keys from '../device/keys.ts';

@@ -10,7 +10,7 @@ interface Pad {
   label: string;
   value: string;
   length: number;
-  /** The country code before a mobile number: "+91". Without it the field is for a code. */
+  /** The country code before a mobile number: "+91". A field without a prefix is for a code. */
   prefix?: string;
   /** Shows a dot in place of each digit. */
   hidesDigits?: boolean;

@@ -14,7 +14,7 @@ export interface Module {
   frame?: { id: string; caption: string; icon: IconName; script: string };
   /**
    * `word` is the push message that announces news of the module. `refresh` is the page's function that fetches the
-   * news, and `show` the one that also opens them.
+   * news, and `show` the function that also opens the news.
    */
   push?: { word: AlertPlace['word']; refresh: string; show?: string };
   /** The page's function for the push message "places": somebody has changed to another class, section or batch. */

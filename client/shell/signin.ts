@@ -88,7 +88,7 @@ export function openSignInScreen(screen: ScreenName) {
  * Calls the server. The call is cancelled when the person goes back, so that its reply doesn't open the next screen.
  */
 async function ask<Args, T>(method: (args: Args, options: CallOptions) => Promise<T>, args: Args) {
-  // The server may still be ending the session of the last Log Out, and would end a new one with it.
+  // The server may still be ending the session of the last Log Out, and would end a new session too.
   await sessionEnd;
   return askServer(method(args, { signal: signalUntilBack() }));
 }
@@ -125,7 +125,9 @@ async function chooseTarget() {
   openSignInScreen('target');
 }
 
-/** Looks for the page with the demo's messages: no SMS reaches a phone there, so the screen has a link to that page. */
+/**
+ * Looks for the page with the demo's messages. The demo sends no SMS to phones, so the screen has a link to this page.
+ */
 async function findOutbox() {
   const address = `${window.OVConfig.account}/outbox`;
   const answer = await fetch(address, { method: 'HEAD' }).catch(() => undefined);

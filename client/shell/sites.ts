@@ -60,7 +60,7 @@ function writeAccountCookies(account: Account) {
     fsid: fileServer ?? '',
   };
   for (const name of accountCookies) {
-    // A browser ignores a cookie that is too long. Without this line another account's cookie would stay then.
+    // A browser ignores a cookie that is too long. Without this line the cookie of another account would then stay.
     removeCookie(name);
     window.setCookie(name, values[name], cookieDays);
   }

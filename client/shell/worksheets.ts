@@ -195,7 +195,7 @@ function updWorksheetCompletion(code: unknown) {
   for (const frame of ['WorksheetMenu', 'WsSubject'] as const)
     queueOf(frame)?.push({ success: 'updWrkshtCompl', param: [code] });
 }
-/** With this, a separately installed worksheet calls a function of its subject's page. */
+/** With this function, a separately installed worksheet calls a function of its subject's page. */
 const routeWsCallback = (method: string) => {
   queueOf('WsSubject')?.push({ success: method, param: [] });
 };

@@ -7,8 +7,8 @@ import { go } from '../kit/screens.ts';
 const page = html`<iframe title="Activity" src="../notification/${isSchool ? 'index' : 'coaching'}"></iframe>`;
 
 export function showActivity() {
-  // The page calls the shell through its parent window, which is this one. Functions that are missing here have no
-  // effect.
+  // The page in the frame calls the shell's functions on its parent window, which is the workbench. A call of a
+  // function that the workbench doesn't have does nothing.
   Object.assign(window, shell);
   go({ title: 'Activity', cssClass: 'workbench', full: true, view: () => page });
 }

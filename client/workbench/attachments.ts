@@ -28,7 +28,7 @@ const module = 'WORKBENCH';
 interface Edition {
   /** The size and kind of a file are checked before the upload, and "Others" accepts no pictures. */
   checksFiles: boolean;
-  /** The most letters of a name before its extension. Without this option a file can't be renamed in its row. */
+  /** The most letters of a name before its extension. Editions without this option can't rename a file. */
   nameLength?: number;
   /** The pixels of a picture's longer side, and its quality from 0 to 1. */
   picture: [pixels: number, quality: number];

@@ -17,7 +17,7 @@ interface Options {
   correct: number;
   /** Marks the option at an index as the correct one. */
   choose(index: number): unknown;
-  /** Called with all texts when one of them has changed. Without it the options can't be edited. */
+  /** Called with all texts when one of them has changed. If `write` is undefined, the options can't be edited. */
   write?: ((texts: readonly string[]) => unknown) | undefined;
   remove?(index: number): unknown;
   /** The last field, for a further option. `add` is called when the option is complete. */

@@ -28,7 +28,7 @@ interface Look<Question, Section> {
   below?(one: Numbered<Question>): unknown;
   isShown?(one: Numbered<Question>): boolean;
   marksHidden?: boolean;
-  /** Drawn in sections without questions. Without it, such sections are left out. */
+  /** Drawn in sections without questions. If `empty` is undefined, sections without questions are left out. */
   empty?: unknown;
 }
 

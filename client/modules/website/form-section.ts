@@ -61,7 +61,7 @@ export function formSection<Name extends Form>(name: Name, section: Section<Name
   async function takeStored() {
     const changesBefore = changesSoFar();
     const record = await ask(section.read(), { quiet: true });
-    // A save during this request makes the record outdated. It is loaded again then.
+    // After a save during this request, the record is outdated. That save loads it again.
     if (record && changesBefore === changesSoFar()) form.takeNewer(textsOf(record));
   }
   const { actions } = section;

@@ -108,7 +108,7 @@ async function restore() {
   const picture = isOwnHomework && (await readColouring(workKey));
   if (picture) await drawPicture(picture);
 }
-// If the same sheet is open in two windows, each shows what the child colours in the other.
+// If the same sheet is open in two windows, each window shows what the child colours in the other one.
 window.addEventListener('storage', ({ key, newValue }) => {
   if (key === storageKey(workKey) && newValue && !fingers.size) void drawPicture(newValue).catch(console.error);
 });

@@ -36,7 +36,8 @@ function openForm(subject: Subject, code: string, entry: Entry) {
     const sheet = { code, subject, topic: topicOf(subject, entry), stars: isDrawing ? 0 : stars };
     const call = server.giveWorksheet({ group: place, day, ...sheet }, { entry: `${form.entry} ${place} ${code}` });
     const showDay = () => tell('routeIframeCall', 'Chat', 'showWrkshtHw', [day]);
-    // If the server's answer was lost, the worksheet may be saved all the same: then the chat lists it on that day.
+    // If the server's answer was lost, the worksheet may be saved all the same. So the chat opens the chosen day, which
+    // then lists the worksheet.
     if (!(await ask(call, { successText: 'Handed Out Successfully', onFailure: showDay }))) return;
     showDay();
     tell('showSubject');

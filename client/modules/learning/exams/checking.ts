@@ -178,7 +178,7 @@ export function openChecking(exam: ExamRow, afterLeaving: () => unknown) {
           ? students.view(rows => studentTable(checking, rows))
           : noRows('people', { text: 'Choose a class, or all', hint: 'Then the answers can be checked.' })
       }`,
-    // The teacher may have saved marks on the screen of a student's answers, which opens over this one.
+    // The teacher may have saved marks on the screen of a student's answers, which opens over the list.
     refresh,
     afterLeaving: () => {
       void afterLeaving();

@@ -164,7 +164,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: 'may' | 'must' |
 const filesModule = 'LMSASMTQ';
 const hasFiles = (composer: Composer) => composer.hasPendingFiles || composer.files.length > 0;
 
-/** Opens the form for a new question. With `stem` the question will belong to it. */
+/** Opens the form for a new question. If `stem` is given, the new question belongs to this stem. */
 export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload: () => unknown) {
   const mode = stem ? 'part' : 'question';
   const stemRule = stem ? 'never' : 'may';

@@ -41,7 +41,9 @@ export const home: Screen = {
     html`${countersView()}${isStudent && window.OVConfig.learnSearch ? searchWhenLoaded() : ''}${tabs.view()}`,
   ...(WEB && { reopen: reopenSubject }),
 };
-/** The items of the menu that stands beside the screens in a wide window. Students also find their subjects there. */
+/**
+ * The items of the menu that stands beside the screens in a wide window. For students the menu also has their subjects.
+ */
 export function menu() {
   const [firstCounter, ...otherCounters] = counters();
   return [
@@ -55,6 +57,6 @@ export function menu() {
 }
 export async function startHome() {
   await Promise.all([tabs.load(), loadStats()]);
-  // `loadStats` tries again until there is a connection. Subjects that could not be loaded before can be read then.
+  // `loadStats` tries again until there is a connection, so subjects that could not be loaded before can be loaded now.
   await loadMissing();
 }

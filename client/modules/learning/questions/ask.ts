@@ -23,7 +23,10 @@ const settings: ComposerSettings = {
   maxFiles: limits.files,
   tooMany: 'Maximum 5 files allowed',
 };
-/** The topic that was chosen last in each lesson, `{ lessonId: topicKey }`. The next question starts with it. */
+/**
+ * The topic that was chosen last in each lesson, `{ lessonId: topicKey }`. The form for the lesson's next question
+ * starts with this topic.
+ */
 const state = store({ topics: {} as Readonly<Record<string, string>> });
 
 /**

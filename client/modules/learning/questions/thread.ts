@@ -135,7 +135,7 @@ async function addComment(state: ThreadState, text: string, writtenIn: Written) 
 async function removeComment(state: ThreadState, { key, text }: CommentRow) {
   if (!(await askSure(`Delete: ${text}`, { danger: true }))) return;
   const isDeleted = await ask(service.deleteComment({ comment: key }), { successText: texts.deleted });
-  // When only the reply was lost, the comment is deleted all the same, so the thread is loaded in that case too.
+  // When only the reply was lost, the comment is deleted all the same, so the thread is loaded after a failure too.
   if (isDeleted || connection.online) await load(state);
 }
 async function loadMoreComments(state: ThreadState) {

@@ -35,7 +35,7 @@ export interface PaperSettings {
   photosView?: ((question: SatQuestion) => unknown) | undefined;
   /** Whether the student may go on to another question. If not, it also tells the student why. */
   mayLeaveQuestion?: ((question: SatQuestion) => boolean) | undefined;
-  /** Ends the exam. The last question has a button for it instead of "Next". */
+  /** Ends the exam. The last question has the button "Exit" for this, in the place of "Next". */
   endExam?: (() => unknown) | undefined;
   /** Asked before the paper is closed, like the `mayLeave` of every screen. */
   mayLeave?: (() => Promise<boolean>) | undefined;

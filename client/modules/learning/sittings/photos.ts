@@ -90,7 +90,9 @@ export async function sendLeftPhotos() {
 export function retryPhotos() {
   for (const { composer } of openPhotos.values()) composer.retry();
 }
-/** Forgets the photos that are uploaded. When the paper is opened again, the server sends them with it. */
+/**
+ * Forgets the photos that are uploaded. When the paper is opened again, the server sends these photos with the paper.
+ */
 export function closePhotos() {
   for (const [question, { composer }] of openPhotos) {
     if (!composer.hasPendingFiles) openPhotos.delete(question);

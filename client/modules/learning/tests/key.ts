@@ -1,7 +1,7 @@
 /**
  * The screen on which staff mark the right options of an answer sheet, its key. Marks are kept on the device until they
- * are saved, and leaving the screen saves them. Only changed rows are sent, because a colleague may be working on
- * others.
+ * are saved, and leaving the screen saves them. Only changed rows are sent, because a colleague may be working on other
+ * rows.
  */
 import { html } from 'lit-html';
 import type { AnswerKeyRow, Test } from '../../../../contract/services/tests.ts';

@@ -61,7 +61,10 @@ export function timeText(milliseconds: number) {
 /** The choices of a test that the server doesn't have yet. */
 const unsentChoices = async (sheet = paper.sheet) =>
   [...(await readUnsent()).values()].filter(entry => entry.sheet === sheet);
-/** Sends the choices of a test. Returns whether the server has them all, even if the phone still has to send others. */
+/**
+ * Sends the choices of a test. Returns whether the server has them all, even if the phone still has to send answers of
+ * other tests.
+ */
 async function sendChoices(sheet = paper.sheet) {
   const areAllSent = async () => !(await unsentChoices(sheet)).length;
   if (await areAllSent()) return true;
@@ -141,7 +144,10 @@ async function refresh(call: (test: string) => Promise<AnswerKey | undefined>) {
   if (areAllSent && choices === paper.choices) paper.choices = reply.choices;
   return reply.over;
 }
-/** Gets the newest state of the test from the server. If it is over there, the student can't choose any more. */
+/**
+ * Gets the newest state of the test from the server. If the server says that the test is over, the student can't choose
+ * any more.
+ */
 async function checkForEnd() {
   // After the end `refresh` brings the right answers, and choices that reach the server later don't count.
   if (!(await sendChoices())) return;

@@ -109,7 +109,7 @@ function createQuiz(test: Test) {
       if (!(await ask(call, { onFailure: showNewer }))) return false;
       state.questions = state.questions.map(one => (one === question ? { ...one, ...saved } : one));
       form.markSaved(sent);
-      // Another question may have been opened while this one was saved. "Saved" would be wrong there.
+      // Another question may have been opened during the save, and the screen must not say "Saved" for it.
       state.saved = current === state.current;
       return true;
     }

@@ -1,4 +1,4 @@
-/** The list of a batch's tests in a subject. Below the scheduled ones are those that can still be scheduled. */
+/** The list of a batch's tests in a subject. Below the scheduled tests are the tests that can still be scheduled. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { required } from '../../../../contract/rules.ts';
