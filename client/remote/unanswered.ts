@@ -36,6 +36,7 @@ function hashOf(text: string) {
   let second = 0x41c6ce57;
   for (let index = 0; index < text.length; index++) {
     const letter = text.charCodeAt(index);
+    // Large odd factors give similar texts very different sums.
     first = Math.imul(first ^ letter, 2654435761);
     second = Math.imul(second ^ letter, 1597334677);
   }

@@ -64,7 +64,7 @@ function accountRow(account: Account) {
 }
 
 /** Fetches the person's accounts again. With `silent`, at the start of the app, no progress bar is shown. */
-export async function refresh(silent = false) {
+export async function refresh({ silent = false } = {}) {
   if (WEB && !silent) showError('Refreshing. Please wait....', 'note');
   const person = people.users.find(({ phone }) => phone === people.number);
   if (!person || view.isLoggingOut) return;

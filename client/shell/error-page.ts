@@ -29,7 +29,8 @@ const restart = () => location.replace('login');
 
 async function cleanUp() {
   Object.assign(state, { cleaning: true, problem: '' });
-  const database = createDatabase('database.js', () => {});
+  const whenTakenOver = () => {};
+  const database = createDatabase('database.js', whenTakenOver);
   database.open();
   try {
     await database.run(moduleTables.map(table => ({ sql: `DROP TABLE IF EXISTS ${table}` })));

@@ -98,7 +98,7 @@ function startBackgroundWork() {
   setInterval(() => {
     void readInstalled();
   }, 4 * 60_000);
-  if (people.number) setTimeout(() => refresh(true), 100);
+  if (people.number) setTimeout(() => refresh({ silent: true }), 100);
   if (view.screen === 'accounts' && !view.inModules) storeAccountList(home!);
 }
 // A hidden window never paints, so there the timer starts the work.

@@ -237,7 +237,8 @@ const frameArea = () => html`
 
 function moduleFrame({ name, id }: (typeof frames)[number]) {
   const cssClass = `frame ${state.active === name ? 'open' : ''} ${isBeside(name) ? 'beside' : ''}`;
-  const below = state.spaceBelow ?? (state.isMenuShown ? menuHeight : 0);
+  const spaceForMenu = state.isMenuShown ? menuHeight : 0;
+  const below = state.spaceBelow ?? spaceForMenu;
   const address = firstAddresses[name];
   return html`<div class=${cssClass} ?inert=${!checkMenu(name)} style="height:calc(100dvh - ${below}px)">${
     address

@@ -20,7 +20,7 @@ function callbackOf({ push, refreshPlaces }: Module, word: PushWord, isTapped: b
 /** Passes a push message on to the modules' pages. With `isTapped`, the page also shows what the message announces. */
 function passOn(word: PushWord, { isTapped }: { isTapped: boolean } = { isTapped: false }) {
   // The account list names people's places too, and the device's push topics follow from it.
-  if (word === 'places') void refresh(true);
+  if (word === 'places') void refresh({ silent: true });
   for (const module of modules) {
     const callback = callbackOf(module, word, isTapped);
     if (!callback) continue;

@@ -33,7 +33,7 @@ let reopening: Promise<boolean> | undefined;
 function reopen() {
   reopening ??= (async () => {
     await signInAgain();
-    if (!opened.signedIn) await refresh(true);
+    if (!opened.signedIn) await refresh({ silent: true });
     return !!opened.account && opened.signedIn;
   })().finally(() => {
     reopening = undefined;
@@ -85,7 +85,7 @@ const services = {
   },
   /** Pages call this when the person has a new photo, which the account list shows too. */
   updProfilePic: () => {
-    void refresh(true);
+    void refresh({ silent: true });
   },
   launchGal,
   closeGallery,

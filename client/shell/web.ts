@@ -35,7 +35,7 @@ function showSignIn() {
   if (people.number) {
     view.screen = 'accounts';
     watchSession();
-    void refresh(true);
+    void refresh({ silent: true });
   } else openSignInScreen('number');
   mount(home!, () => (view.inModules ? undefined : signInPage()));
   openDatabase();

@@ -71,8 +71,9 @@ async function fetchThread(state: ThreadState, from: From): Promise<Thread | und
 async function load(state: ThreadState, from: From = 'list') {
   const { question } = state;
   const fetched = await fetchThread(state, from);
-  // When the server can't be reached, a loaded thread stays on the screen; otherwise the cached one is shown.
-  const thread = fetched ?? (state.progress === 'loaded' ? undefined : await readCachedThread(question));
+  let thread = fetched;
+  // Without a reply, a loaded thread stays on the screen. If none has loaded yet, the cached thread is shown.
+  if (!thread && state.progress !== 'loaded') thread = await readCachedThread(question);
   if (state.question !== question) return;
   if (!thread) {
     if (state.progress === 'loading') state.progress = 'failed';
