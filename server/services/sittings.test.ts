@@ -11,7 +11,7 @@ import {
   progressText,
   sittingService,
 } from '../../contract/services/exams.ts';
-import { setClock, wireTime } from '../domain/clock.ts';
+import { hour, minute, setClock, wireTime } from '../domain/clock.ts';
 import { isFileUsed } from '../domain/files.ts';
 import { opaque } from '../domain/secrets.ts';
 import { settings } from '../settings.ts';
@@ -124,7 +124,6 @@ test('a late answer counts while its phone may have been offline, and no answer 
   const [question] = await open();
   const save = (answer: string, given: number | '') =>
     phone.saveAnswer({ answer, files: '', review: false, sheet: question!.key, question: question!.id, given });
-  const hour = 3_600_000;
   const callServer = (by: ReturnType<typeof meera>) => by.givenExams({ over: false, month: allMonths });
   // The exam that ends first is on top: a practice has begun earlier, but is open for longer.
   assert.equal((await callServer(phone)).exams[0]?.title, 'Unit Test 3');
@@ -223,7 +222,7 @@ test('a teacher marks answers after the end; the student sees the result and ask
 
 test('late answers of the first phone count where the next phone has no newer ones', async () => {
   const { key, starts, ends } = begin('Plants, practice');
-  const at = (minutes: number) => starts + minutes * 60_000;
+  const minutesIn = (minutes: number) => starts + minutes * minute;
   const oldPhone = nina();
   const nextPhone = nina();
   const free = async () => ravi().freeDevice({ sitting: (await rowFor(key)).key, answers: 'keep' });
@@ -233,24 +232,31 @@ test('late answers of the first phone count where the next phone has no newer on
     by.saveAnswer({ answer, files: '', review: false, sheet, question: questions[question]!.id, given });
   const oldSheet = questions[0]!.key;
   await free();
-  setClock(at(10));
+  setClock(minutesIn(10));
   const nextSheet = (await openPaper(key, 'next', nextPhone)).questions[0]!.key;
-  setClock(at(12));
-  await save(nextPhone, nextSheet, 0, '1', at(11));
+  setClock(minutesIn(12));
+  await save(nextPhone, nextSheet, 0, '1', minutesIn(11));
   // On the next phone, the student only marks the second question for review.
-  const marked = { answer: '', files: '', review: true, sheet: nextSheet, question: questions[1]!.id, given: at(11) };
+  const marked = {
+    answer: '',
+    files: '',
+    review: true,
+    sheet: nextSheet,
+    question: questions[1]!.id,
+    given: minutesIn(11),
+  };
   await nextPhone.saveAnswer(marked);
   // These two answers were given on the old phone, which had no network then.
-  await save(oldPhone, oldSheet, 0, '0', at(9));
-  await save(oldPhone, oldSheet, 1, '0', at(9));
+  await save(oldPhone, oldSheet, 0, '0', minutesIn(9));
+  await save(oldPhone, oldSheet, 1, '0', minutesIn(9));
   await assert.rejects(
-    save(oldPhone, oldSheet, 1, '1', at(11)),
+    save(oldPhone, oldSheet, 1, '1', minutesIn(11)),
     refused(learningCodes.otherDevice),
     'after it was taken over',
   );
-  setClock(at(30));
+  setClock(minutesIn(30));
   await assert.rejects(
-    save(oldPhone, oldSheet, 1, '1', at(9) + 1),
+    save(oldPhone, oldSheet, 1, '1', minutesIn(9) + 1),
     refused(learningCodes.otherDevice),
     'it was back long ago',
   );
@@ -276,7 +282,7 @@ test('late answers of the first phone count where the next phone has no newer on
 
 test('text, photos and review mark of an answer arrive late and twice from two phones, and none is lost', async () => {
   const { key, starts } = begin('Plants, practice');
-  const at = (minutes: number) => starts + minutes * 60_000;
+  const minutesIn = (minutes: number) => starts + minutes * minute;
   const oldPhone = nina();
   const nextPhone = nina();
   const free = async () => ravi().freeDevice({ sitting: (await rowFor(key)).key, answers: 'keep' });
@@ -285,13 +291,22 @@ test('text, photos and review mark of an answer arrive late and twice from two p
   const onOldPhone = await openThird('with photo', oldPhone);
   type Question = typeof onOldPhone;
   const save = (by: typeof oldPhone, { id, key: sheet }: Question, minutes: number, changed: string, part: object) =>
-    by.saveAnswer({ answer: '', files: '', review: false, sheet, question: id, given: at(minutes), changed, ...part });
+    by.saveAnswer({
+      answer: '',
+      files: '',
+      review: false,
+      sheet,
+      question: id,
+      given: minutesIn(minutes),
+      changed,
+      ...part,
+    });
   await save(oldPhone, onOldPhone, 2, 'answer', { answer: 'See the photo' });
   const files = uploaded('late');
   await free();
-  setClock(at(5));
+  setClock(minutesIn(5));
   const onNextPhone = await openThird('without photo', nextPhone);
-  setClock(at(8));
+  setClock(minutesIn(8));
   await save(nextPhone, onNextPhone, 6, 'review', { review: true });
   const sendPhoto = () => save(oldPhone, onOldPhone, 3, 'files', { files });
   await sendPhoto();

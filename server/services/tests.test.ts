@@ -16,14 +16,13 @@ import {
   withheld,
 } from '../../contract/services/tests.ts';
 import { decodeReply, encodeRequest } from '../../contract/wire.ts';
-import { daysAgo, minute, now, setClock, wireTime } from '../domain/clock.ts';
+import { dayLength, daysAgo, minute, now, setClock, wireTime } from '../domain/clock.ts';
 import { answerRequest } from '../remoting.ts';
 import { store } from '../store/store.ts';
 import { actAs, demoPhones, joinSecondBatch, openDemo, refused, resetClock } from '../testing.ts';
 
 before(openDemo);
 afterEach(resetClock);
-const day = 86_400_000;
 
 const staff = person(demoPhones.ravi);
 const lena = person(demoPhones.lena);
@@ -362,7 +361,7 @@ test("a chapter's test has no end: a student can submit it days after the start"
   const [mirrors] = await lenasTests();
   assert.deepEqual([mirrors!.title, mirrors!.hours, mirrors!.minutes], ['Mirrors', 0, 30]);
   const { key: sheet, started, questions } = await start(mirrors!.key);
-  setClock(now() + 3 * day);
+  setClock(now() + 3 * dayLength);
   assert.equal((await start(mirrors!.key)).started, started);
   await lena.tests().saveChoice({ sheet: sheet!, question: questions[0]!.key, option: '1', submits: true, given: '' });
   const review = await start(mirrors!.key);
