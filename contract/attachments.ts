@@ -30,7 +30,7 @@ export const toStoredList = (files: readonly Attachment[]) => files.map(file => 
 export const toNameAndSize = ({ name, size, duration }: Omit<Attachment, 'id'>) =>
   [escapeName(name), size, duration].join(joiner);
 
-/** Reads the text of a record, or a list of such entries. Null, "" and "[]" give an empty list. */
+/** Reads the stored text, or a list of its entries. Null, "" and "[]" give an empty list. */
 export function readStoredList(list: string | readonly string[] | null | undefined): Attachment[] {
   const entries = typeof list === 'string' ? list.split(',') : (list ?? []);
   return entries.flatMap(entry => {

@@ -1,6 +1,6 @@
 /** The operator's settings that every phone reads, also before anybody signs in. */
 export interface Deployment {
-  /** The edition of the app that phones show, one of those in `client/config/personal.ts`. */
+  /** The edition of the app that phones show. `client/config/personal.ts` lists the editions. */
   edition: string;
   /** How to reach the helpline. The fourth phone number is for escalations, and `place` is the postal address. */
   help: { phones: string[]; mail: string; place: string };
@@ -11,6 +11,6 @@ export interface Deployment {
 }
 /** The id of the institute whose students see the worksheets and no other part of the app. */
 export const worksheetsOnlyInstitute = 500;
-/** Whether a number starts with the trial number's first six digits: then its owner can always open worksheets. */
+/** Owners of numbers that start with the trial number's first six digits can always open worksheets. */
 export const isTrialNumber = (trial: Deployment['trial'], number: string) =>
   !!trial && number.startsWith(trial.number.slice(0, 6));

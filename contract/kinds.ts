@@ -17,7 +17,7 @@ export interface ScreenTypes {
   text: string;
   yes: boolean;
 }
-/** The types that a handler may answer with: SQL gives numbers for both. */
+/** The types that a handler may return. SQL gives numbers for ids and for booleans. */
 export interface HandlerTypes {
   text: string | number;
   yes: boolean | number;

@@ -8,7 +8,7 @@ export interface Rule {
   format?: string;
   least: number;
   most?: number | undefined;
-  /** Characters that the value must contain: "1" a digit, "a" a small and "A" a capital letter, "@" a special symbol. */
+  /** What the value must contain: "1" a digit, "a" a small letter, "A" a capital letter, "@" a special symbol. */
   mustContain?: string;
 }
 const rule =

@@ -1,4 +1,4 @@
-/** The topics of push messages. A device subscribes to those of its accounts, and the server allows it no others. */
+/** The topics of push messages. The server lets a device subscribe only to the topics of its own accounts. */
 import { type Account, type OrgType, roles } from './records.ts';
 
 type TopicAccount = Pick<Account, 'type' | 'role' | 'organisation' | 'branch' | 'section' | 'class' | 'member'>;
@@ -17,8 +17,8 @@ export interface Alert {
   text: string;
   time: number;
   /**
-   * The record that the notification is about. Then only a newer notification about this record replaces it. Without
-   * `about`, any newer one for the same account and word does.
+   * The record that the notification is about: only a newer notification about this record replaces it. A notification
+   * without `about` is replaced by the next one for the same account and word.
    */
   about?: string;
 }

@@ -1,4 +1,4 @@
-/** The sections of an institute's website: the form of each, and the ticks at those that are filled in. */
+/** The sections of an institute's website: the form of each, and the ticks at sections that are filled in. */
 import { text, webPage } from './rules.ts';
 import { flag } from './wire.ts';
 

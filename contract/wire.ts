@@ -40,7 +40,7 @@ export interface WireReply {
 /** The HTTP header with a request's own key. A phone that got no reply sends the request again with the same key. */
 export const callKey = 'idempotency-key';
 
-/** The first line of every reply. Without it a response comes from elsewhere, as the sign-in page of a Wi-Fi network. */
+/** The first line of every reply. A page without this line comes from elsewhere, such as a Wi-Fi's sign-in page. */
 export const marker = '//#DWR';
 
 /** Thrown for a request that can't be read, or that exceeds the limits. */
@@ -71,7 +71,7 @@ export function encodeRequest(calls: readonly WireCall[], envelope: Envelope): s
   let elementCount = 0;
   calls.forEach((call, index) => {
     const prefix = `c${index}-`;
-    /** The names of the fields that hold a list or record already. Another field then only refers to that one. */
+    /** The names of the fields by the list or record that they hold. Later fields with the same value refer to them. */
     const fieldNames = new Map<unknown, string>();
     const encode = (value: unknown, fieldName: string): string => {
       if (value == null) return 'null:null';

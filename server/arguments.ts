@@ -49,7 +49,7 @@ export function readArguments({ method, context }: { method: Method; context: Co
   return args;
 }
 
-/** Whether the branch and the institute that a page sends along are those of the caller. */
+/** Whether the caller belongs to the branch and the institute that a page sends along. */
 export const namesOwnPlaces = ({ params }: Method, args: readonly unknown[], caller: Caller) =>
   paramsOf(params).every(({ name, isFromAccount, isList }, index) => {
     const id = args[index];

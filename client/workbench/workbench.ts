@@ -101,6 +101,7 @@ const pieces: Record<string, (Piece | false)[]> = {
 
 showChrome();
 connection.onChange(online => say(online ? 'Internet available' : 'No Internet available', 'note'));
+// Other windows can't take over a database that is only in memory, so the function for that case is empty.
 const database = createDatabase('../app/database.js?memory', () => {});
 database.open();
 Object.assign(shell, {

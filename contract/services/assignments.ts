@@ -50,7 +50,7 @@ export const assignmentService = service('dwrElearningService', {
     'staff',
     `subject:learningSubject chapter:chapter file:chapterFile due place:place ${instructions} $eovid $name ${title} label? students:student[] subjectName? $bid $otype`,
   ),
-  /** `running`: all running assignments. `over`: those of a month that are over. */
+  /** `running`: all running assignments. `over`: the assignments of a month that are over. */
   assignments: reads('getAsmt', 'staff', 'kind:running-A|over-I $bid $eovid month $role', {
     assignments: `schRes: ${assignments}`,
   }),
@@ -74,7 +74,7 @@ export const assignmentService = service('dwrElearningService', {
    */
   deleteAssignment: takesBack('delAsmt', 'staff', 'assignment:assignment seen?'),
 
-  /** `open`: all assignments that wait for an answer. `submitted` and `all`: those of a month. */
+  /** `open`: all assignments that wait for an answer. `submitted` and `all`: the assignments of a month. */
   givenAssignments: reads('getAsmtS', 'student', 'kind:open-P|submitted-S|all-A $eovid section? month', {
     assignments: `schRes: ${given}`,
   }),

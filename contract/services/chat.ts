@@ -46,7 +46,7 @@ export interface ChatMessage {
   time: string;
   role: string;
   files: string | null;
-  /** The one member it was addressed to; null means the whole group. */
+  /** The one member to whom the message is addressed. Null means the whole group. */
   toId: string | null;
   toName: string | null;
   deviceId: string | null;
@@ -109,7 +109,7 @@ const chatMemberFields: WireNames<ChatMember> = {
   class: 'clsid',
 };
 
-/** A staff member who can be added to a group. Those who belong to it already have a membership. */
+/** A staff member who can be added to a group. Colleagues who belong to it already have a membership. */
 export interface ChatCandidate {
   id: string;
   key: string;

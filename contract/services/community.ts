@@ -19,7 +19,7 @@ const reach = 'branch-A|institute-O' as const;
 export type PageReach = WordOf<typeof reach>;
 /** Some servers send the kind "main" for an institute's main page. Ours sends "institute". */
 export const pageKind = `${reach}|main-X` as const;
-/** Such servers also send pages of these kinds. They belong to other modules and are left out of all lists. */
+/** Some servers also send pages of these kinds. They belong to other modules and are left out of all lists. */
 export const hiddenKinds: readonly string[] = ['S', 'B', 'E', 'D'];
 /** `owner` is the id of the branch or institute. `audience` is the institute's id, or 0 for a page of one branch. */
 const pages =
@@ -80,8 +80,8 @@ export const communityService = service('dwrCommunityGroupService', {
     owner: as<string>('orgId'),
   }),
   /**
-   * The posts before the one with the key `anchor`. `of` says whose keys `pages` has: those of pages, that of a person,
-   * or that of the phone's oldest notification, which asks for older notifications instead.
+   * The posts before the one with the key `anchor`. `of` says whose keys `pages` has: the keys of pages, the key of a
+   * person, or the key of the phone's oldest notification. With `news` the call returns older notifications instead.
    */
   olderPosts: reads(
     'loadMorePost',

@@ -105,7 +105,7 @@ export const examService = service('dwrElearningService', {
   hideMarks: ensures('updAsmtMrksFlg', 'staff', 'hidden:yes exam:examDraft $otype'),
   about: reads('asmtInfo', 'staff', 'exam:exam $otype', { exams: 'schRes: author created registration' }),
 
-  /** `classes` are those that the caller may add to the exam. Each of `parts` is a class that sits it in a subject. */
+  /** The caller may add the `classes` to the exam. Each of `parts` is a class that sits the exam in a subject. */
   classes: reads('getClsByUser', 'staff', 'exam:exam $bid $hbid $eovid $role $otype', {
     classes: 'schRes: id name sections key=xd',
     parts: 'subLst: className class subject subjectName sections places students# key=xd',

@@ -1,4 +1,4 @@
-/** Which students use the app, and reminders to those who don't. */
+/** Which students use the app, and reminders to students who don't. */
 import { adds, reads, service } from '../service.ts';
 
 /** Sent in place of a number of days: it stands for the whole academic session and the holidays before it. */

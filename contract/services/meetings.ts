@@ -2,7 +2,7 @@
 import { adds, as, ensures, reads, service, takesBack } from '../service.ts';
 
 export const areaCount = 4;
-/** The only kind of cycle. Calls have to name it all the same. */
+/** The only kind of cycle. Calls have to send it as `kind`. */
 export const cycleKind = 'B';
 
 /** The new state of a cycle's switch. Each of the two switches has a word of its own for on and off. */

@@ -1,4 +1,4 @@
-/** Sends SMS from a branch, and lists those that it has sent. */
+/** Sends SMS from a branch, and lists the SMS that it has sent. */
 import { pageParams } from '../pages.ts';
 import { adds, as, reads, service } from '../service.ts';
 

@@ -67,7 +67,9 @@ export const peopleService = service('dwrCoachingOVService', {
   /** Changes only the rights in which `access` differs from `before`: colleagues may have changed others meanwhile. */
   changeRights: sets('updEmpAccess', 'colleagues', 'member:member access $bid $otype before?'),
 
-  /** `rights` are those of staff, `enrolments` the batches of a coaching student: `ended` marks one that was left. */
+  /**
+   * `rights` are the rights of staff, `enrolments` the batches of a coaching student: `ended` marks one that was left.
+   */
   details: reads('getEmpDtls', managers, 'role member:member $bid $otype', {
     documents: `schRes: file name _ ${documentType}`,
     enrolments: 'subLst: id course batch since? ended:1/0 place',
@@ -76,7 +78,7 @@ export const peopleService = service('dwrCoachingOVService', {
   addDocument: adds('saveDocument', managers, `file:upload name ${documentType} member:member $otype`),
   changeDocument: sets('updDocument', managers, `${documentType} document:document $otype`),
   deleteDocument: takesBack('delDocument', managers, 'document:document $otype'),
-  /** People change their own photo, or that of somebody whose details they look after. */
+  /** People change their own photo, or the photo of somebody whose details they look after. */
   changePhoto: sets('updPhoto', 'anyone', 'file:upload person:portrait $otype'),
   /** The caller's own profile. `unproved` is set while the second number waits to be confirmed with `proveOther`. */
   profile: reads('getProfile', 'anyone', '$ovid $otype $sid $role', {

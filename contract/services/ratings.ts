@@ -9,7 +9,7 @@ import { profileReaders } from './people.ts';
 interface RatedSubject {
   id: string;
   name: string;
-  /** Always "S". Pages send it back when they ask for the ratings, and nothing depends on it. */
+  /** Always "S". Pages send this value back when they ask for the ratings, and the server ignores it. */
   kind: string;
 }
 const ratedSubjectFields: WireNames<RatedSubject> = { id: 'byId', name: 'byName', kind: 'attch' };

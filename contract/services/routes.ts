@@ -17,8 +17,8 @@ export const routeService = service('dwrVTService', {
     students: 'schRes: name id travels?',
   }),
   /**
-   * `students` are those of the place who travel on the route from now on. If `changed` has ids, as "12,15", only these
-   * students are put on the route or taken off it.
+   * `students` are all students of the place who travel on the route from now on. If `changed` has ids, as "12,15",
+   * only these students are put on the route or taken off it.
    */
   chooseTravellers: sets('addRouteMap', 'buses', 'route:route students:student[] $bid place:place? changed?'),
   travellers: reads('getRouteList', 'buses', '$bid route:route $otype', {

@@ -2,14 +2,14 @@
 import type { WordOf } from '../kinds.ts';
 import { adds, as, type Row, reads, service, sets, takesBack } from '../service.ts';
 
-/** Whom a category's videos are for. Managers are those who run the community. */
+/** Whom a category's videos are for. Managers are the people who run the community. */
 export const videoAudience = 'everybody-A|students-S|staff-E|managers-X';
 export type VideoAudience = WordOf<typeof videoAudience>;
 export const videoReach = 'branch-B|institute-O';
 
 /**
- * `watched` tells whether the caller has watched a video of the category, `lastWatched` is the id of the last one.
- * `key` is the category's id once more.
+ * `watched` tells whether the caller has watched a video of the category, `lastWatched` is the id of the video that the
+ * caller watched last. `key` is the category's id once more.
  */
 const categories =
   `id name reach:${videoReach} watched:yes? lastWatched? videos# audience:${videoAudience} language key=xd1` as const;

@@ -8,7 +8,7 @@ import Sqlite from 'better-sqlite3';
 import { today } from '../domain/clock.ts';
 import { demoNames } from './classes.ts';
 
-/** Whether a data folder has no other institutes than those of the demo. */
+/** Whether a data folder has only institutes of the demo. */
 function isDemo(folder: string) {
   const file = new Sqlite(join(folder, 'orvellium.sqlite'), { readonly: true });
   try {

@@ -13,11 +13,11 @@ const apply = (name: string, parts?: Parameters<typeof applyFile>[2]) =>
   applyFile(pathOf(name), readFileSync(pathOf(name), 'utf8'), parts);
 /** The names of the demo's institutes. */
 export const demoNames = () => names.map(name => readInstitute(readFileSync(pathOf(name), 'utf8')).name);
-/** Applies the whole files. They mention classes, subjects and people, so those have to exist before. */
+/** Applies the whole files. The classes, subjects and people in the files have to exist before. */
 export const applyFiles = () => {
   for (const name of names) apply(name);
 };
-/** The number of an institute stands in its file: 12 is Greenfield School, for example. */
+/** `organisation` is the institute's number in its file, such as 12 for Greenfield School. */
 const branchOf = (organisation: number, name: string) =>
   store.one<{ id: number }>('select id from branch where organisation = ? and name = ?', organisation, name)!.id;
 

@@ -8,7 +8,7 @@ import { dayFrom } from './people.ts';
 const allLevels = Object.keys(levels) as Level[];
 const allSources = Object.keys(sources) as Source[];
 
-/** `people` are the names of those who ask. The first one should have been called yesterday. */
+/** Adds an enquiry for each name. The office should have called the first person yesterday. */
 export function addEnquiries(branch: number, people: string[]) {
   const classes = store.all<{ id: number }>(
     `select c.id from class c join running_session r on r.branch = ? and c.academic_session = r.id

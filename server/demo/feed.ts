@@ -108,7 +108,8 @@ function fillCalendar(type: OrgType, branch: number, lines: string) {
 }
 
 /**
- * Fills the attendance of some people, who were present on all days of the session but Sundays and those in `missed`.
+ * Fills the attendance of some people, who were present on all days of the session but Sundays and their
+ * `missed` days.
  */
 function fillAttendance(branch: number) {
   const session = store.one<AcademicSession>('select * from running_session where branch = ?', branch)!;

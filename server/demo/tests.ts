@@ -83,7 +83,7 @@ export function fillTests({ summit }: Institutes) {
       store.addWithoutId('test_choice', { sheet, question: questions[index]!.id, option: Number(option) });
   }
 
-  // These two run for a month, so that people who try the demo can take them.
+  // The next two tests run for a month, so that people who try the demo can take them.
   const forcesQuiz = addQuiz(
     'Laws of motion',
     'Read each question twice. You see the right answers when you submit.',

@@ -36,7 +36,7 @@ export const admit = (caller: Caller, place: Place, entered: Entered, withFee: b
     if (findNamesake(caller, 'students', entered)) return duplicate;
     const student = addAccount(caller, roles.student, entered);
     moveTo(caller, student, place);
-    // Without the admission fee, the student pays what those pay who come from another class.
+    // Without the admission fee, new students pay the same as students who come from another class.
     chargeForClass([student], place.class, withFee ? 'admission' : 'new year');
     return student;
   });

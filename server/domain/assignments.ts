@@ -1,6 +1,6 @@
 /**
- * The rules of assignments. Teachers see those that they have handed out, staff who manage the courses all of the
- * branch, and students those that they were given.
+ * The rules of assignments. Teachers see the assignments that they have handed out, and students the ones that they
+ * were given. Staff who manage the courses see all assignments of the branch.
  */
 import type { AssignmentRow, GivenRow, SubmissionRow } from '../../contract/services/assignments.ts';
 import { store } from '../store/store.ts';
@@ -103,7 +103,7 @@ export const pastAssignments = (caller: Caller, month: string) =>
 
 const waitsForAnswerSql = `exists (
   select 1 ${fromSubmissionsSql} and account = :account and state = '${stateLetters.open}')`;
-/** Counts the caller's assignments. `active` are the running ones, for a student those that wait for an answer. */
+/** Counts the caller's assignments. `active` are running ones. For students these are the ones without an answer. */
 export function countAssignments(caller: Caller) {
   const isActiveSql = caller.student ? waitsForAnswerSql : 'assignment.due >= today()';
   return store.one<{ active: number; total: number }>(

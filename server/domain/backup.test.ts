@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { after, test } from 'node:test';
+import { orgTypes } from '../../contract/records.ts';
 import { noticeService } from '../../contract/services/notices.ts';
 import { fillDemo } from '../demo/demo.ts';
 import { settings } from '../settings.ts';
@@ -72,7 +73,7 @@ test('a backup has a dump of the PostgreSQL database that the settings name', { 
 test('a database of an earlier version gets the new columns, and one of a later version is refused', { skip }, () => {
   const folder = join(root, 'versions');
   store.open(folder);
-  store.run("insert into organisation(id, name, type) values (1, 'Old School', 'S')");
+  store.add('organisation', { id: 1, name: 'Old School', type: orgTypes.school });
   store.close();
   steps.mottos = "alter table organisation add column motto text not null default 'Learn'";
   for (const _ of ['update', 'start again']) {

@@ -68,7 +68,7 @@ async function copyDatabase({ data, database }: DataLocation, to: string) {
   await rename(unfinished, target);
 }
 
-/** Makes a backup in the folder `to`, or brings the one that is there up to date. Returns the number of its files. */
+/** Makes a backup in the folder `to`, or updates the backup in that folder. Returns the number of its files. */
 export async function backUp(location: DataLocation, to: string) {
   const from = join(location.data, 'files');
   const target = join(to, 'files');

@@ -99,7 +99,7 @@ export const showOnWebsite = ({ id }: StoredEntry, website: boolean) =>
 
 /**
  * The entries that the caller sees, ordered by their first day. Entries that were over when the running session began
- * are left out. In an institute without a running session, those that are over today are left out.
+ * are left out. Without a running session, all entries that are over are left out.
  */
 export const calendarOf = (caller: Caller, session: AcademicSession | undefined) =>
   store.all<CalendarEntry>(

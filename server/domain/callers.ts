@@ -73,7 +73,7 @@ const findByLogin = (session: Session, hash: string) =>
     session.hash,
     session.phone,
   );
-/** Any account that the session can open, by its id. It need not be open. */
+/** Any account that the session can open, by its id. The account need not be open. */
 export function callerByAccount(session: Session, account: number): Caller | undefined {
   const row = findAccount(session, account);
   return row && isForPerson(session, row) ? toCaller(row, session) : undefined;

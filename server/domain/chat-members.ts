@@ -137,7 +137,7 @@ export const teachersOf = (group: number) =>
       group,
     )
     .map(({ name }) => name);
-/** Copies the teachers of each class and section to the one with the same name in another academic session. */
+/** Copies the teachers of all classes and sections to their namesakes in another academic session. */
 export const copyTeachers = (from: number, to: number) =>
   store.run(
     `insert into chat_member(chat_group, account)

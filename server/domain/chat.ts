@@ -22,7 +22,7 @@ export interface Group {
   level: number | null;
 }
 export const isOfClass = ({ kind }: Group) => kind === kindLetters.class;
-/** The classes below this one are primary classes. */
+/** The id of Class 6 in `masterClasses`. All classes below Class 6 are primary classes. */
 const sixthClass = masterClasses.find(([, name]) => name === 'Class 6')![0];
 export const isPrimary = ({ level }: Group) => level !== null && level < sixthClass;
 
@@ -39,7 +39,7 @@ const groupsSql = `
     left join academic_session other_year
       on other_year.id = c.academic_session and other_year.id <> :session`;
 
-/** The accounts that teach in a group: those that were added to it, and those that have a lesson of the batch. */
+/** The accounts that teach in a group: its added members, and the teachers of the batch's lessons. */
 export const teachersSql = (group: string, section: string) =>
   `select account from chat_member where chat_group = ${group}
    union all select teacher from slot where section = ${section}`;
@@ -62,16 +62,16 @@ const sqlValues = ({ account, branch, academicSession: session }: Caller) => ({ 
 const isOfThisYearSql = 'other_year.id is null';
 const thisYearStartsSql = '(select starts from academic_session where id = :session)';
 /**
- * The groups of other years that administrators see: those of the next year, which they prepare, and those of earlier
- * years whose students still have to be promoted.
+ * The groups of other years that administrators see: the groups of the next year, which they prepare, and groups of
+ * earlier years whose students still have to be promoted.
  */
 const administratorSeesSql = `(other_year.starts > ${thisYearStartsSql}
   or exists (select 1 from (${leftBehindSql}) left_behind
     where left_behind.class = g.class and left_behind.section is g.section))`;
-/** The groups of other years that everybody else sees: teachers keep those of earlier years. */
+/** Everybody else sees no groups of the next year. Teachers keep their groups of earlier years. */
 const othersSeeSql = `other_year.starts < ${thisYearStartsSql}`;
 
-/** The caller's groups. Those with the newest messages come first, and those of other years last. */
+/** The caller's groups. Groups with the newest messages come first, groups of other years last. */
 export const groupsOf = (caller: Caller) =>
   store.all<Group>(
     `${groupsSql} where ${isMemberSql(caller)}

@@ -83,8 +83,8 @@ export const subjectsOf = ({ id }: Class) =>
   store.all<Row<'id name'>>('select id, name from subject where class = ? order by id', id);
 
 /**
- * The classes of a session. `withEnquiries` adds how many enquiries about each are open at the caller's branch. Those
- * about a class of the same name in another session count too.
+ * The classes of a session. `withEnquiries` adds how many enquiries about each are open at the caller's branch.
+ * Enquiries about the class of the same name in another session count too.
  */
 export const listClasses = ({ branch, head }: Caller, session: AcademicSession | undefined, withEnquiries: boolean) =>
   store.all<Row<'id name session? enquiries#?'>>(
