@@ -103,7 +103,7 @@ export const pastAssignments = (caller: Caller, month: string) =>
 
 const waitsForAnswerSql = `exists (
   select 1 ${fromSubmissionsSql} and account = :account and state = '${stateLetters.open}')`;
-/** Counts the caller's assignments. `active` are running ones. For students these are the ones without an answer. */
+/** Counts the caller's assignments. `active`: the running ones, for a student the ones that still need an answer. */
 export function countAssignments(caller: Caller) {
   const isActiveSql = caller.student ? waitsForAnswerSql : 'assignment.due >= today()';
   return store.one<{ active: number; total: number }>(
