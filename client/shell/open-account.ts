@@ -144,7 +144,7 @@ function closeAccount() {
 /** The ids of the accounts that were opened on this device since the last Log Out. */
 const openedHere = () => storage.read<string[]>(keys.openedAccounts) ?? [];
 const wasOpened = ({ id }: Account) => openedHere().includes(id);
-/** Whether the server has ended the session, and not the person: a Log Out by the person empties this list. */
+/** Whether the server has ended the session, and not the person, whose Log Out empties the list of opened accounts. */
 export const isSignedOut = () => openedHere().length > 0;
 
 /** Stores the account's servers, where every page that loads after this finds them. */

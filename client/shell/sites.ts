@@ -14,7 +14,7 @@ import { view } from './screens.ts';
 import { accountsService, quietly, signInArguments } from './server.ts';
 import { goToAccounts } from './ways-out.ts';
 
-/** The site for each kind of institute. This word is its path, and the name of its host in the settings. */
+/** The path of the site for each kind of institute. The setting with the site's host has the same name. */
 const sites = { S: 'school', C: 'coaching' } as const satisfies Record<OrgType, string>;
 const addressOf = (type: OrgType) => `${window.OVConfig[sites[type]]}/${sites[type]}`;
 const currentAddress = () => location.origin + location.pathname;

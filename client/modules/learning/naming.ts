@@ -2,9 +2,9 @@
  * Adds, renames and deletes the rows of a list of subjects, chapters or topics.
  *
  *   const names = createNaming<Topic>({ what: 'Topic', add, rename, remove });
- *   names.begin(chapter.id)   // the name that was typed for this list and not added yet comes back
- *   names.options(topic)   // the button in a row that opens its menu
- *   names.adding()         // the field below the list that adds a name
+ *   names.begin(chapter.id)  // restores a name that was typed for this list before, but not added
+ *   names.options(topic)     // the button in a row that opens its menu
+ *   names.adding()           // the field below the list that adds a name
  */
 import { createAddLine, nameRule } from '../../kit/add-line.ts';
 import { createForm } from '../../kit/form.ts';

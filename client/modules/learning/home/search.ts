@@ -46,7 +46,7 @@ function search(typed: string) {
   if (!text) return;
   timer = setTimeout(async () => {
     let found = connection.online ? await fetchHits(text, signal) : undefined;
-    // `connection.online` is asked again: this call may have been the first to fail for lack of a connection.
+    // `connection.online` is read again, because `fetchHits` may have been the first call to fail without a connection.
     if (!connection.online) found = await searchKept(text);
     if (found && !signal.aborted) state.found = found;
   }, pauseMs);

@@ -22,7 +22,7 @@ export const loadStats = createRefresher(
     if (!reply) return undefined;
     stats.reply = reply;
     storage.write(storageKey, reply);
-    // One call is enough: there is no next page.
+    // `false` ends the refresh, because one call brings all figures.
     return false;
   },
   // The figures are read also while another module is on view.

@@ -91,7 +91,7 @@ function continueTest() {
     askForTime: checkForEnd,
     format: countsUp(paper.test) ? () => timeText(elapsedMs()) : timeText,
   });
-  // The server repeats a reply that was lost before, with the time of the first try. So the clock is set once more.
+  // When a reply to `start` was lost, the server repeats it with its old time. So the clock is set once more.
   void checkForEnd();
 }
 async function loadPaper(test: GivenTest) {
