@@ -36,7 +36,10 @@ const records: Record<keyof Kinds, () => string> = {
   charge: () =>
     idOf('select c.id from charge c join account a on a.id = c.account where branch = 1 and receipt is null'),
   comment: () =>
-    opaque('comment', idOf('select c.id from post_comment c join post p on p.id = c.post where p.branch = 1')),
+    opaque(
+      'comment',
+      idOf('select comment.id from post_comment comment join post on post.id = comment.post where post.branch = 1'),
+    ),
   cycle: () => idOf('select max(id) id from cycle where branch = 1'),
   document: () => {
     const file = records.upload();
