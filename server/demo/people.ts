@@ -15,6 +15,7 @@ export const access = {
   chat: '@@@mChat',
 };
 
+/** Adds a phone number. `pin` is the hash of its PIN, or null when nobody has set one yet. */
 function addPhone(number: string, pin: string | null) {
   store.addWithoutId('phone', { number, pin });
   return number;

@@ -33,8 +33,9 @@ function isValidKey(key: string) {
  */
 export function addPhone(session: Session, { address, key, secret }: Phone) {
   const { hash, phone } = session;
-  if (!isPushService(address) || !isValidKey(key) || !/^[\w-]{22}$/.test(secret) || isPortalSession(session))
-    return false;
+  // The secret has 16 bytes, which are 22 characters in base64url.
+  const isValid = isPushService(address) && isValidKey(key) && /^[\w-]{22}$/.test(secret);
+  if (!isValid || isPortalSession(session)) return false;
   store.transaction(() => {
     // The phone's last person may have signed out without a network, so that the server still has that entry.
     store.run('delete from alerted_phone where session = ? or address = ?', hash, address);

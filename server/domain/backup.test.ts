@@ -34,18 +34,18 @@ test('a backup that is made while people add and delete files has every file tha
   let areBackupsDone = false;
   let firstFile: string | undefined;
   const addNotices = async () => {
-    for (let n = 0; !areBackupsDone; n++) {
-      const file = await receiveFile(Readable.from([`file ${n}`]));
-      const id = await keepFile(file, caller, { name: `${n}.txt`, type: 'text/plain', module: 'NOTICE' });
+    for (let index = 0; !areBackupsDone; index++) {
+      const file = await receiveFile(Readable.from([`file ${index}`]));
+      const id = await keepFile(file, caller, { name: `${index}.txt`, type: 'text/plain', module: 'NOTICE' });
       const notice = { title: 'Notice', text: id, audience: 'everybody', ids: [], names: [], website: false };
-      await service(noticeService).addNotice({ ...notice, files: `${id}@${n}.txt@6@` });
+      await service(noticeService).addNotice({ ...notice, files: `${id}@${index}.txt@6@` });
       firstFile ??= id;
       // Somebody deletes a file that a backup may have copied already.
-      if (n === 33) removeFile(firstFile);
+      if (index === 33) removeFile(firstFile);
     }
   };
   const adding = addNotices();
-  for (let n = 0; n < 3; n++) await backUp(settings, join(root, 'copy'));
+  for (let backup = 0; backup < 3; backup++) await backUp(settings, join(root, 'copy'));
   areBackupsDone = true;
   await adding;
   const noticeCount = store.all('select 1 from notice').length;
