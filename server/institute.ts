@@ -6,6 +6,7 @@ import { isForbidden, OtherVersion, store } from './store/store.ts';
 import { FileFaults } from './written-file.ts';
 
 const [path] = process.argv.slice(2);
+// No other user of this machine may read the files that this command writes.
 process.umask(0o077);
 const readErrors = { ENOENT: 'There is no file', EISDIR: 'This is a folder and no file:', EACCES: 'You may not read' };
 function readText(file: string) {

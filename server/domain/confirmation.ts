@@ -38,6 +38,7 @@ export async function sendConfirmation(
     if (to !== caller.phone) noteAskedElsewhere(to, caller.account);
     return 'sent';
   }
+  // The person never got this code, and can ask for another one at once.
   useConfirmation(caller, action, hash);
   return 'unsent';
 }

@@ -63,7 +63,10 @@ export function setPhoto({ id }: { id: number }, { id: photo, type }: StoredFile
   store.change('account', id, { photo });
   return true;
 }
-/** Deletes a document, and locks it in the feed of its person: it may have been filed for the wrong one. */
+/**
+ * Deletes a document, and replaces the news of it in the person's feed, from which the file could still be opened: it may
+ * have been filed for the wrong person.
+ */
 export function removeDocument({ account: author }: Caller, { file, account, name }: Document) {
   store.run('delete from document where file = ?', file);
   const text = `Removed by the office: ${name}`;

@@ -24,12 +24,12 @@ export interface Owing {
 }
 /** Selects the students of @branch with their balances. A query that uses it has to join an enrolment `e`. */
 const studentsSql = `
-  select a.id, ${nameOrNumberSql} name, ${owedSql('m')} balance,
+  select a.id, ${nameOrNumberSql} name, ${owedSql('student')} balance,
     p.phone || coalesce(',' || d.other, '') phones,
     coalesce(c.name || coalesce(' - ' || s.name, ''), '') placeName, e.class, e.section,
     coalesce(e.ended, 0) = 1 or a.active = 0 ended
-  from (select id account from account where branch = @branch and role = '${roles.student}') m
-    join account a on a.id = m.account join person p on p.id = a.person left join details d on d.account = a.id`;
+  from (select id account from account where branch = @branch and role = '${roles.student}') student
+    join account a on a.id = student.account join person p on p.id = a.person left join details d on d.account = a.id`;
 /** Joins the class `c` and the section `s` of the enrolment, whose names `studentsSql` selects. */
 const joinPlaceSql = 'left join class c on c.id = e.class left join section s on s.id = e.section';
 

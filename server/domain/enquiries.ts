@@ -32,7 +32,8 @@ const mostClosed = 300;
  * class of that name.
  */
 const isAboutClassSql = `class in (
-  select k.id from class k join class c on c.name = k.name and c.branch = k.branch where c.id = :classId)`;
+  select namesake.id from class c join class namesake on namesake.name = c.name and namesake.branch = c.branch
+  where c.id = :classId)`;
 /** The enquiries about a class, or with `allClasses` about all of them, ordered by the day of the next call. */
 export const enquiriesOf = ({ branch }: Caller, classId: string) =>
   store.all<Enquiry>(

@@ -15,7 +15,7 @@ export interface NewFeedItem {
   type: OrgType;
   /** The kind of news, as "Calendar". */
   kind: string;
-  /** The id of what the item is about, if it can be corrected later: the next item with this id replaces this one. */
+  /** The id of what the item is about, such as a notice. A later item with the same id replaces this item. */
   record?: string | number | undefined;
   text: string;
   /** The text that a locked phone shows, which is the kind if none is given. With false the phone shows nothing. */

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { commonCodes } from '../../contract/codes.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { noticeService } from '../../contract/services/notices.ts';
 import { settings } from '../settings.ts';
@@ -50,7 +51,7 @@ test('a file stays while any record uses it, and goes with the last one', async 
 
   // A message can name a file that its sender has removed in the meantime.
   const removed = `f${'d'.repeat(28)}`;
-  await assert.rejects(write(entry(removed)), { code: 2000, message: /not there any more/ });
+  await assert.rejects(write(entry(removed)), { code: commonCodes.withReason, message: /not there any more/ });
 
   const newest = (await chat.newestMessages({ group: group.key })).messages;
   await chat.deleteMessages({ messages: [newest[0]!.key] });

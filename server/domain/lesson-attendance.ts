@@ -50,8 +50,8 @@ export function lessonsOf({ account }: Pick<Caller, 'account'>) {
 
 /**
  * Returns a function that gives a student's attendance of the last twelve months in one subject of a batch. For
- * students who came from another batch of the course, it includes the days there. Today's letter of the other batch is
- * left out, because the sheet would show today's attendance as taken.
+ * students who came from another batch of the course, it includes the days in that batch. Today's letter of the other
+ * batch is left out, because the sheet would show today's attendance as taken.
  */
 export function lessonsOfBatch(batch: number | null, { id: subject }: Named) {
   const thisYear = Number(today().slice(0, 4));

@@ -127,7 +127,7 @@ export const firstTopicId = ({ id }: Material) =>
 /** Without `topics` the material keeps those that it has. */
 export function changeMaterial(material: Material, values: Partial<Fields>, topics?: readonly { id: number }[]) {
   const { id, title, text, link, tag } = { ...material, ...values };
-  // Files are listed by `time` under their tag. A file that gets another tag comes last there.
+  // Files are listed by `time` under their tag. A file that gets another tag comes last under the new one.
   const time = tag === material.tag ? material.time : now();
   store.transaction(() => {
     // The mark `changed` keeps the new values when a copy is synchronised with the head branch.

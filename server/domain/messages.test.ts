@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { activityCodes } from '../../contract/codes.ts';
-import { loginService } from '../../contract/services/logins.ts';
+import { roles } from '../../contract/records.ts';
+import { allPlaces, loginService } from '../../contract/services/logins.ts';
 import { peopleService, placeService } from '../../contract/services/people.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
@@ -19,7 +20,8 @@ test('an SMS goes to each number once, is paid for and is listed in the SMS trac
   const before = smsLeft();
   const { section } = store.one<{ section: number }>(
     `select e.section from enrolment e join account a on a.id = e.account join person p on p.id = a.person
-     where p.phone = '9000000003' and e.section is not null`,
+     where p.phone = ? and e.section is not null`,
+    demoPhones.meera,
   )!;
   const numbers = contactsOf({ section }).map(({ phone }) => phone);
   assert.ok(numbers.includes(demoPhones.meera) && numbers.includes(demoPhones.nina));
@@ -53,7 +55,7 @@ test('the trial account can send nothing to people outside the app', async () =>
   const sent = readOutbox();
   store.run('delete from visit');
   const visitor = actAs(demoPhones.asha);
-  const { rows } = await visitor.service(loginService).logins({ place: '-1', period: '15' });
+  const { rows } = await visitor.service(loginService).logins({ place: allPlaces, period: '15' });
   const reminder = { places: rows.flatMap(({ key }) => key ?? []), period: '15', text: 'Buy this' };
   for (const sms of [true, false]) {
     await assert.rejects(visitor.service(loginService).remind({ ...reminder, sms }), /so nothing is sent/);
@@ -63,7 +65,13 @@ test('the trial account can send nothing to people outside the app', async () =>
   const people = visitor.service(peopleService);
   const { id } = (await people.students({ place: places[0]!.id })).students[0]!;
   const otherDetails = { first: '', last: '', mother: '', father: '', address: '', mail: '' };
-  await people.changeDetails({ ...otherDetails, member: id, role: 'S', phones: '9111111111', changed: 'phone' });
+  await people.changeDetails({
+    ...otherDetails,
+    member: id,
+    role: roles.student,
+    phones: '9111111111',
+    changed: 'phone',
+  });
   assert.deepEqual(readOutbox(), sent);
   settings.deployment.trial = null;
 });

@@ -58,9 +58,9 @@ export async function announceSessionChanges() {
   const [before, now] = [dayBefore, today()].sort() as [string, string];
   if (before === now) return;
   const concernedInstitutes = store.all<{ organisation: number; type: OrgType }>(
-    `select distinct o.id organisation, o.type from academic_session y join branch b on b.id = y.branch
+    `select distinct o.id organisation, o.type from academic_session year join branch b on b.id = year.branch
        join organisation o on o.id = b.organisation
-     where (y.starts > :before and y.starts <= :now) or (y.ends >= :before and y.ends < :now)`,
+     where (year.starts > :before and year.starts <= :now) or (year.ends >= :before and year.ends < :now)`,
     { before, now },
   );
   announcedDay = today();

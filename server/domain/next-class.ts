@@ -61,8 +61,8 @@ export function waitingToday(caller: Caller) {
 export function haveGoneElsewhere(caller: Caller, step: Step, session: AcademicSession) {
   const { all, elsewhere } = store.one<{ all: number; elsewhere: number }>(
     `select count(*) "all", count(*) filter (where exists (
-       select 1 from enrolment n where n.account = e.account and n.academic_session = :session
-         and not (n.class = :toClass and n.section is :toSection))) elsewhere ${studentsOfStepSql}`,
+       select 1 from enrolment later where later.account = e.account and later.academic_session = :session
+         and not (later.class = :toClass and later.section is :toSection))) elsewhere ${studentsOfStepSql}`,
     stepValues(caller, step, session),
   )!;
   return all > 0 && elsewhere === all;

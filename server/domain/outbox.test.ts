@@ -10,8 +10,9 @@ import { otpTargets, sendOtp } from './codes.ts';
 import { sendSms } from './messages.ts';
 import { deliver, outboxState } from './outbox.ts';
 
-/** The messages that the gateway has accepted. It replies with `status` and `answer`. */
+/** The messages that the gateway has accepted, each with its key and address. */
 const accepted: string[] = [];
+/** The status and the text with which the gateway replies. The tests change them. */
 let status = 200;
 let answer = 'ok';
 const gateway = createServer((request, response) => {
@@ -75,6 +76,7 @@ test('an SMS that can not be sent for a day is given back to the branch once', a
   status = 500;
   sendSms(1, [demoPhones.ravi, demoPhones.meera, demoPhones.nina], 'Sports day');
   const start = now();
+  // The pauses between the tries grow, from a minute to half a day.
   for (const hours of [0, 1, 2, 5, 9, 16, 30, 50]) {
     setClock(start + hours * hour);
     await Promise.all([deliver(), deliver()]);

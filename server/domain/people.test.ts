@@ -4,7 +4,13 @@ import { activityCodes, commonCodes } from '../../contract/codes.ts';
 import { uploadModules } from '../../contract/files.ts';
 import { roles } from '../../contract/records.ts';
 import { accessText, type OfficeRight, tokenOf } from '../../contract/rights.ts';
-import { peopleService, placeService, profileService, unprovedNumber } from '../../contract/services/people.ts';
+import {
+  peopleService,
+  placeService,
+  profileService,
+  sessionText,
+  unprovedNumber,
+} from '../../contract/services/people.ts';
 import { store } from '../store/store.ts';
 import { type ActingPerson, actAs, addUpload, demoPhones, openDemo, refused } from '../testing.ts';
 import { accountsOf } from './accounts.ts';
@@ -400,7 +406,8 @@ test('a document keeps its type until it is deleted', async () => {
 
 test('a search finds students of the session and staff; a profile has family, fee and remarks', async () => {
   const profile = asha().service(profileService);
-  const search = async (text: string) => (await profile.search({ text, session: 'null@@' })).people;
+  const search = async (text: string) =>
+    (await profile.search({ text, session: sessionText({ id: 'null', starts: '', ends: '' }) })).people;
   const found = await search('DAS');
   assert.deepEqual(
     found.map(({ name, role, className, placeName }) => [name, role, className, placeName]),

@@ -38,7 +38,7 @@ const knownPeopleSql = `
 /** People whose name contains the text. Names that begin with it come first, then those with a later word that does. */
 export const searchPeople = ({ branch }: Caller, text: string, session: AcademicSession | undefined) =>
   store.all<KnownPerson>(
-    `select * from (${knownPeopleSql}) k where lower(name) like @any escape '\\'
+    `select * from (${knownPeopleSql}) known where lower(name) like @any escape '\\'
      order by lower(name) like @first escape '\\' desc, lower(name) like @word escape '\\' desc, lower(name), id
      limit ${searchLimit}`,
     { branch, session: session?.id ?? null, ...searchPatterns(text.toLowerCase().replace(/[\\%_]/g, '\\$&')) },
@@ -48,7 +48,7 @@ const searchPatterns = (text: string) => ({ any: `%${text}%`, first: `${text}%`,
 /** The other students with the same mobile number, who are mostly brothers and sisters. */
 export const siblingsOf = ({ branch }: Caller, { id, person }: Member, session: AcademicSession | undefined) =>
   store.all<KnownPerson>(
-    `select * from (${knownPeopleSql}) k where role = '${roles.student}' and id <> @id
+    `select * from (${knownPeopleSql}) known where role = '${roles.student}' and id <> @id
        and phone = (select phone from person where id = @person) order by name`,
     { branch, id, person, session: session?.id ?? null },
   );
@@ -88,12 +88,12 @@ export const classNameOf = ({ class: classId, section }: Caller) =>
 export const attendanceOf = ({ id }: Member, session: AcademicSession | undefined) =>
   store.one<{ days: string }>('select days from attendance where account = ? and academic_session = ?', id, session?.id)
     ?.days ?? '';
-/** Whether a student has gone on from `session` to a later one that runs now. Fees are received in that one then. */
+/** Whether a student has gone on from `session` to a later one that runs now. Fees are then received in the later one. */
 export const hasGoneOn = ({ id }: Member, session: AcademicSession | undefined, running: typeof session) =>
   Boolean(
     store.one(
-      `select 1 from enrolment e join academic_session y on y.id = e.academic_session
-       where e.account = ? and y.starts > ? and y.starts <= ?`,
+      `select 1 from enrolment e join academic_session year on year.id = e.academic_session
+       where e.account = ? and year.starts > ? and year.starts <= ?`,
       id,
       session?.starts,
       running?.starts,

@@ -19,7 +19,8 @@ export interface Site {
 export function siteOf(branch: string) {
   const site = store.one<Site>(
     `select b.id branch, o.id organisation, o.name, case o.logo when '' then 0 else 1 end logo, case when exists (
-       select 1 from branch c where c.organisation = o.id and c.id <> b.id and c.active = 1) then b.name else '' end branchName
+       select 1 from branch other where other.organisation = o.id and other.id <> b.id and other.active = 1)
+       then b.name else '' end branchName
      from branch b join organisation o on o.id = b.organisation where b.id = ? and b.active = 1`,
     Number(branch) || 0,
   );
@@ -42,8 +43,8 @@ export const websiteNewsOf = ({ branch, organisation }: Site): WebsiteNews[] =>
     .all<{ key: string; text: string; files: string | null; time: number }>(
       `select 'notice' || id "key", text, files, time from notice where branch = ? and website = 1
        union all
-       select 'post' || p.id, p.text, p.files, p.created from post p join community_page g on g.id = p.page
-       where p.organisation = ? and (p.branch is null or p.branch = ?) and p.website = 1 and g.active = 1
+       select 'post' || p.id, p.text, p.files, p.created from post p join community_page page on page.id = p.page
+       where p.organisation = ? and (p.branch is null or p.branch = ?) and p.website = 1 and page.active = 1
        order by time desc limit ${mostNews}`,
       branch,
       organisation,

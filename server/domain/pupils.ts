@@ -27,14 +27,14 @@ export const placesOfPupil = (student: number, classId: number) =>
     )
     .map(({ section }) => String(section ?? `c${classId}`));
 
-/** SQL condition: the office shows the academic session `y` to the caller. Who promotes students sees all of them. */
+/** SQL condition: the caller may see the academic session `year`. People who promote students see all sessions. */
 function isShownSql(caller: Caller) {
-  if (caller.student) return 'y.shown_to_students = 1';
-  return holds(caller, 'promotion') ? 'true' : 'y.shown_to_staff = 1';
+  if (caller.student) return 'year.shown_to_students = 1';
+  return holds(caller, 'promotion') ? 'true' : 'year.shown_to_staff = 1';
 }
 /**
- * A student as a pupil of this class, or of the year before if only that one has results: results often come shortly
- * before students are promoted. So families and staff see the same results.
+ * A student as a pupil of this class, or of last year's class if only that one has results: results often come shortly
+ * before students are promoted. Families and staff both find a pupil here, so they see the same results.
  */
 export function pupilWithResults(
   caller: Caller,
@@ -45,10 +45,10 @@ export function pupilWithResults(
   const pupil = pupilOf(student, classId);
   if (!pupil || hasResults(pupil)) return pupil;
   const before = store.one<Pupil>(
-    `select e.account id, e.class, e.section from enrolment e join academic_session y on y.id = e.academic_session
-     where e.account = ? and e.ended = 0 and ${isShownSql(caller)} and y.starts < (
+    `select e.account id, e.class, e.section from enrolment e join academic_session year on year.id = e.academic_session
+     where e.account = ? and e.ended = 0 and ${isShownSql(caller)} and year.starts < (
        select starts from academic_session where id = (select academic_session from class where id = ?))
-     order by y.starts desc limit 1`,
+     order by year.starts desc limit 1`,
     student,
     pupil.class,
   );

@@ -40,6 +40,7 @@ export function mailOf(caller: Caller) {
     phone,
     account,
   ) ?? { asked: null, given: null };
+  // An address counts as the answer as long as its link works, and "none" until the office enters an address.
   const isAnswered = asked !== null && (given ? asked > now() - linkLife : !mail);
   const isKnown = mail ? isProved(phone, mail) : provedDestinations(phone).some(({ channel }) => channel === 'mail');
   return {

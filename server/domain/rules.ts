@@ -2,7 +2,7 @@
 import { type Rules, usualRules } from '../institute-file.ts';
 import { store } from '../store/store.ts';
 
-/** Reads the stored JSON. Rules that are missing there, because an earlier version has stored it, get their usual values. */
+/** Reads the stored JSON. A text of an earlier version can lack newer rules, which then get their usual values. */
 export const readRules = (text = '{}'): Rules => ({ ...usualRules, ...JSON.parse(text) });
 export const rulesOf = (organisation: number) =>
   readRules(store.one<{ rules: string }>('select rules from organisation where id = ?', organisation)?.rules);

@@ -17,6 +17,8 @@ import { invalid } from './refusals.ts';
 const endsBefore = { errorCode: activityCodes.endsTooSoon };
 const tooLong = { errorCode: activityCodes.sessionTooLong };
 const overlaps = { errorCode: activityCodes.sessionsOverlap };
+/** The letters that the table stores for sessions that are switched on, and for those that wait. */
+const statusLetters = { open: 'P', waiting: 'W' } as const;
 
 export type Span = Omit<AcademicSession, 'id'>;
 
@@ -44,7 +46,8 @@ export const addSession = ({ head, organisation }: Caller, { name, starts, ends 
   store.transaction(() => {
     const id = store.insert(
       `insert into academic_session(branch, name, starts, ends, status, shown_to_staff, shown_to_students)
-       select ?, ?, ?, ?, case when exists (select 1 from academic_session where branch = ?) then 'W' else 'P' end, 0, 0`,
+       select ?, ?, ?, ?, case when exists (select 1 from academic_session where branch = ?)
+         then '${statusLetters.waiting}' else '${statusLetters.open}' end, 0, 0`,
       head,
       name,
       starts,
@@ -86,8 +89,9 @@ function copyClasses(from: number, to: number) {
     );
     store.run(
       `insert into subject_taught(subject, learning_subject)
-       select own.id, t.learning_subject from subject own join subject s on s.name = own.name and s.class = ?
-         join subject_taught t on t.subject = s.id where own.class = ?`,
+       select copied.id, t.learning_subject from subject copied
+         join subject original on original.name = copied.name and original.class = ?
+         join subject_taught t on t.subject = original.id where copied.class = ?`,
       old.id,
       id,
     );
@@ -115,14 +119,12 @@ type Shown = 'all' | 'staff' | 'students' | 'nobody';
 /** All sessions for the screen on which they are managed, newest first. */
 export const listedSessions = ({ head }: Caller) =>
   store.all<{ id: number; name: string; starts: string; ends: string; active: number; shown: Shown }>(
-    `select id, name, starts, ends, case status when 'P' then 1 else 0 end active,
+    `select id, name, starts, ends, case status when '${statusLetters.open}' then 1 else 0 end active,
        case when shown_to_staff = 1 and shown_to_students = 1 then 'all' when shown_to_staff = 1 then 'staff'
          when shown_to_students = 1 then 'students' else 'nobody' end shown
      from academic_session where branch = ? order by starts desc`,
     head,
   );
-/** The letters that the table stores for sessions that are switched on, and for those that wait. */
-const statusLetters = { open: 'P', waiting: 'W' } as const;
 export const switchSession = ({ id }: AcademicSession, isOpen: boolean) =>
   store.change('academic_session', id, { status: isOpen ? statusLetters.open : statusLetters.waiting });
 /** Changes who sees a session. If `changed` is "staff" or "students", nothing changes for the other group. */

@@ -127,7 +127,7 @@ const instituteSql: Record<string, string> = {
   post: 'select organisation from post where id = ? and website = 1',
   notice: 'select organisation from notice n join branch b on b.id = n.branch where n.id = ? and website = 1',
 };
-/** Whether the website of the file's institute shows the file, which everybody may read then. */
+/** Whether the website of the file's institute shows the file. Then everybody may read it. */
 export const isOnWebsite = ({ id, organisation }: StoredFile) =>
   store.all<{ record: string }>('select record from file_use where file = ?', id).some(({ record }) => {
     // A use is noted as "post 17", or as "website_part 1 slide 2", which begins with the branch's id.

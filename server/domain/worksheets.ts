@@ -48,13 +48,15 @@ const sqlValues = (caller: Caller, { branch, class: classId, section }: Group) =
  */
 export function daysWithWorksheets(caller: Caller, group: Group, month: string) {
   const first = `${month}-01`;
+  // The longest months have 31 days. Another 6 days later the first week of the next month is over.
+  const weekAfterMonth = plusDays(first, 31 + 6);
   return store.all<{ day: string }>(
     `select distinct w.day from worksheet w
      where ${isOfGroupSql} and ${maySeeSql(caller)} and w.day between :from and :until order by w.day`,
     {
       ...sqlValues(caller, group),
       from: caller.student ? plusDays(first, -7) : first,
-      until: caller.student ? plusDays(first, 31 + 6) : `${month}-31`,
+      until: caller.student ? weekAfterMonth : `${month}-31`,
     },
   );
 }
@@ -112,7 +114,7 @@ export function setDeleted(caller: Caller, sheet: Worksheet & { group: Group }, 
 /** The last day of the academic session of a group's class. */
 export const lastDayOf = ({ class: classId }: Group) =>
   store.one<{ ends: string }>(
-    'select y.ends from class c join academic_session y on y.id = c.academic_session where c.id = ?',
+    'select year.ends from class c join academic_session year on year.id = c.academic_session where c.id = ?',
     classId,
   )?.ends;
 
