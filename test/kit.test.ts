@@ -120,6 +120,7 @@ test('a form shows all its problems at once, keeps its values after a refusal, a
   await expect(toast).toBeHidden();
   await frame.getByLabel('Amount').fill('12');
   await expect(decimals).toBeHidden();
+  // The keypad adds digits to the amount, which becomes 125. "Travel" is a text for the remark.
   await press('5');
   await press('0');
   await press('Remove last');
@@ -252,6 +253,7 @@ test('boxes of attendance can be ticked and unlocked, and the pad for marks goes
   };
   await press('Marks');
   await row('Meera Das').click();
+  // The pad goes on to the next student when no further digit can follow, as after 100, 85 or 0.
   await typeOnPad('101');
   await expect(toast).toHaveText('Maximum marks is 100');
   await typeOnPad('0');

@@ -27,6 +27,7 @@ test('the office signs in on the web and opens its screens from a menu, beside t
   await page.goBack();
   await expect(erp.getByRole('heading', { name: 'Drive' })).toBeVisible();
   await menu.getByRole('button', { name: 'Home', exact: true }).click();
+  // The heading of the home is the academic session, such as "2026-27".
   await expect(erp.getByRole('heading', { name: /^\d{4}-\d\d$/ })).toBeVisible();
   // A screen that was opened from the home is marked in the menu, too.
   await erp.getByRole('list', { name: 'Figures' }).getByRole('button', { name: /Dues$/ }).click();
@@ -102,6 +103,7 @@ test('lists are shown as tables, and stay beside the record that is opened from 
   await erp.getByRole('button', { name: /Meera Das/ }).click();
   await erp.getByRole('button', { name: 'Fee Summary' }).click();
   const receipts = erp.getByRole('table', { name: 'Receipts' });
+  // The row with the headings counts too.
   await expect(receipts.getByRole('row')).toHaveCount(3);
   await receipts.getByRole('button').first().click();
   await expect(erp.getByRole('list', { name: 'Receipts' }).getByRole('listitem')).toHaveCount(2);
@@ -420,7 +422,7 @@ test('one sign-in counts for sites on several hosts, and Log Out ends it on all 
   });
   await server.stop();
   await server.start();
-  // The people who run the servers edit this file to name their own hosts.
+  // The people who run the servers edit this file to name their own hosts. In mode 1 all servers share one host.
   const body = readFileSync('dist/web/app/properties.js', 'utf8')
     .replace('mode = 1', 'mode = 2')
     .replace(/scheme: "https:\/\/",\s*domain: "\.test[^"]*"/, `scheme: "http://", domain: "${domain}:${port}"`);

@@ -96,8 +96,7 @@ function grid(pictures: readonly Received[]) {
     unfolded.groups = new Set([...unfolded.groups, group]);
   };
   let start = 0;
-  // Of more than four pictures, the first group has four. While the others are folded, a button covers its last
-  // picture.
+  // Of more than four pictures, only the first four are shown at first. A button such as "+3 more" covers the fourth.
   return groupSizes(pictures.length, group)
     .slice(0, isFolded ? 1 : undefined)
     .map(size => {
@@ -119,6 +118,7 @@ const image = ({ address, file }: Received) =>
   address
     ? html`<img src=${address} alt="" decoding="async" @error=${hideBrokenPicture}>`
     : html`<img src=${previewAddress(file.id)} alt="" loading="lazy" decoding="async" @error=${hideBrokenPicture}>`;
+/** "No picture" stands behind the picture. It shows when the browser can't draw the file. */
 function picture(one: Received, all: readonly Received[]) {
   const { state, address, file } = one;
   if (state === 'missing') return html`<span class="lost">File Not Found</span>`;
@@ -154,8 +154,10 @@ async function openFile(one: Received, { inPlace }: ShowOptions) {
   if (one.state === 'here') return openHere(one);
   if (one.state === 'moving') return shell.showError?.('This file is already in queue', 'note');
   await fetchFile(one, { wanted: true });
+  const isDownloaded = !!one.local;
   // On a phone a file within a message doesn't open by itself after its download: the person may be reading on.
-  if ((!inPlace || WEB) && one.local) openHere(one);
+  const opensByItself = !inPlace || WEB;
+  if (isDownloaded && opensByItself) openHere(one);
 }
 /** The start of a file's row: its extension or, as people know pictures by sight, the picture itself. */
 const kindMark = (one: Received) => html`<span class="kind" aria-hidden="true">

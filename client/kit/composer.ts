@@ -61,7 +61,7 @@ export interface Composer {
   view(): TemplateResult;
   /** Whether a file is not on the server yet. */
   readonly hasPendingFiles: boolean;
-  /** Whether a file is uploading whose upload has not failed before. */
+  /** Whether a file is uploading. Files whose upload has failed before don't count. */
   readonly isUploading: boolean;
   /** The uploaded files. */
   readonly files: readonly Attachment[];
@@ -114,7 +114,7 @@ export function createComposer(settings: ComposerSettings): Composer {
     return item;
   };
   /** Whether the record of `saved` has the file. That record is saved after every change. */
-  const isInSavedRecord = ({ state }: Outgoing) => !!saved && state === 'sent';
+  const isInSavedRecord = (item: Outgoing) => !!saved && item.state === 'sent';
   /** Whether a stored record has the file, so that the server must keep it when the person removes it here. */
   const belongsToRecord = (item: Outgoing) => item.stored || isInSavedRecord(item);
   function remove(item: Outgoing) {
@@ -151,9 +151,10 @@ export function createComposer(settings: ComposerSettings): Composer {
   }
   async function restore(file: DraftFile) {
     const item = add(file.group, file.name);
-    const isHere = await restoreFile(item, file, module);
-    if (isHere || item.removed) remember();
-    else remove(item);
+    const isRestored = await restoreFile(item, file, module);
+    const isCopyGone = !isRestored && !item.removed;
+    if (isCopyGone) remove(item);
+    else remember();
   }
   const filesOfDraft: DraftFile[] = draft ? JSON.parse(readDraft(filesDraft) || '[]') : [];
   for (const file of filesOfDraft) {

@@ -93,7 +93,7 @@ const isOpen = (account: Account) => fieldsThatPagesUse.every(name => opened.acc
 let openingNumber = 0;
 export const currentOpening = () => openingNumber;
 
-/** Closes the open account, and signs in the student as whom worksheets upload their files. */
+/** Closes the open account and signs in a student. Worksheets then upload their files in this student's name. */
 export async function signInForUploads(student: Account | undefined) {
   openingNumber++;
   Object.assign(opened, { account: undefined, marked: '', cookies: '' });
@@ -144,7 +144,7 @@ function closeAccount() {
 /** The ids of the accounts that were opened on this device since the last Log Out. */
 const openedHere = () => storage.read<string[]>(keys.openedAccounts) ?? [];
 const wasOpened = ({ id }: Account) => openedHere().includes(id);
-/** Whether the server has ended the session, and not the person, whose Log Out empties the list of opened accounts. */
+/** Whether the server has ended the session. After a Log Out this is false: it empties the list of opened accounts. */
 export const isSignedOut = () => openedHere().length > 0;
 
 /** Stores the account's servers, where every page that loads after this finds them. */
@@ -231,6 +231,7 @@ async function loadPages(account: Account, { signedIn }: { signedIn: boolean }) 
     // The web edition's database starts empty, so the first screen doesn't need it.
     openDatabase();
   } else {
+    // "ov" covers the window, "none" takes the cover away. While it is held, the loading page can't do that.
     switchCover('ov');
     holdCover(true);
     load(firstModule);

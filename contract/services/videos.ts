@@ -8,8 +8,8 @@ export type VideoAudience = WordOf<typeof videoAudience>;
 export const videoReach = 'branch-B|institute-O';
 
 /**
- * `watched` tells whether the caller has watched a video of the category, `lastWatched` is the id of the video that the
- * caller watched last. `key` is the category's id once more.
+ * `watched` is true if the caller has watched a video of the category, and otherwise null. `lastWatched` is the id of
+ * the video that the caller watched last. `key` is the category's id once more.
  */
 const categories =
   `id name reach:${videoReach} watched:yes? lastWatched? videos# audience:${videoAudience} language key=xd1` as const;

@@ -20,16 +20,19 @@ beforeEach(openDemo);
 const ravi = () => actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school);
 const meera = () => actAs(demoPhones.meera);
 
-/** The marks sheet of a class as a teacher opens it. `subject` and `student` find an id by its name. */
+/**
+ * The marks sheet of a class as a teacher opens it. `subject` and `student` find an id by its name. `group` is the
+ * students' section, which the calls about marks expect, and `chatGroup` the group of the class in the chat.
+ */
 async function sheetOf(teacher: ActingPerson, className = '7 B') {
   const { groups } = await teacher.service(chatService).groups();
-  const { key: group, type, branch } = groups.find(({ name }) => name === className)!;
-  const sheet = await teacher.service(markService).markedSubjects({ group, type, branch });
+  const { key: chatGroup, type, branch } = groups.find(({ name }) => name === className)!;
+  const sheet = await teacher.service(markService).markedSubjects({ group: chatGroup, type, branch });
   const subject = (name: string) => sheet.subjects.find(one => one.name === name)!.id;
   const student = (name: string) => sheet.students.find(one => one.name.startsWith(name))!.id;
   return {
     ...sheet,
-    key: group,
+    chatGroup,
     type,
     subject,
     student,
@@ -55,6 +58,7 @@ test('marks reach the student with grade and percentage, and two teachers keep w
 
   const { exams, highest } = await meera().service(resultService).results();
   assert.equal(exams[0]?.name, 'First Term');
+  // "N" says that English is marked in numbers, not in grades.
   assert.match(exams[0]!.subjects, /^90:English:N:/);
   assert.equal(highest[0]?.highest, '90');
   const key = meera().account.memberKey;
@@ -142,9 +146,9 @@ test('nobody changes published marks and ratings, or the marks of another branch
 });
 
 test('a student reads the ratings for a meeting once they are published', async () => {
-  const { key, type, group, subject, student } = await sheetOf(ravi());
+  const { chatGroup, type, group, subject, student } = await sheetOf(ravi());
   const ratings = ravi().service(ratingService);
-  const { cycle: ownCycle, areas } = await ratings.ratedSubjects({ group: key, type });
+  const { cycle: ownCycle, areas } = await ratings.ratedSubjects({ group: chatGroup, type });
   assert.equal(areas[0]?.names, 'Attention,Homework,Behaviour,Progress');
   const sheet = { group, cycle: readCycleText(ownCycle)!.id, subject: subject('English') };
   const values = { first: [5], second: [4], third: [3], fourth: [0] };

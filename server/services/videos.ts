@@ -74,6 +74,7 @@ serve(videoService, {
     const id = addCategory(caller, fromEntered(caller, entered));
     return { id, key: String(id) };
   },
+  // `unused` is named here only to keep it out of `entered`, the values of the form.
   changeCategory(caller, { category, changed, seen, unused: _, ...entered }) {
     const merged = withSeenChanges<Entered>(toEntered(category), entered, changed, seenInWords(changed, seen));
     if (!merged) return outdated;

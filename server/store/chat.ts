@@ -19,6 +19,8 @@ create table chat_member(
   account integer not null references account on delete cascade, unique (chat_group, account));
 create index chat_member_of on chat_member(account);
 
+-- A message with an "addressee" is for this student and the staff. "local_id" is the sender's own id of a message, so
+-- that a message that is sent twice is stored once.
 create table chat_message(
   id integer primary key autoincrement, chat_group integer not null references chat_group on delete cascade,
   sender integer not null references account on delete cascade, role text not null, text text not null, files text not null,

@@ -3,7 +3,8 @@ import { watchFiles } from './files.ts';
 
 export const exams = `
 -- State "D" is a draft, "P" published. "locked" is 1 once the exam has been published, also after it became a draft
--- again. "revealed" is 1 once a student has read the right answers.
+-- again. "results" is 1 while the results are published, "rechecks" while students may ask for a re-check. "revealed"
+-- is 1 once a student has read the right answers.
 create table exam(
   id integer primary key, branch integer not null references branch,
   author integer not null references account on delete cascade, title text not null,
@@ -31,8 +32,8 @@ create table exam_section(
   id integer primary key, exam integer not null references exam on delete cascade, name text not null,
   remark text not null, total integer not null);
 create index exam_section_of on exam_section(exam);
--- A question of 0 marks is a stem: a text that several questions share, which name it as their parent. Type "O" has
--- options, type "S" is answered in words. "correct" is the index of the right option, from 0.
+-- A question of 0 marks is a stem, a text that several questions share. These questions have its id as "parent". Type
+-- "O" has options, type "S" is answered in words. "correct" is the index of the right option, from 0.
 create table exam_question(
   id integer primary key, exam integer not null references exam on delete cascade,
   section integer not null references exam_section, parent integer references exam_question, marks real not null,
@@ -43,8 +44,8 @@ create index exam_question_below on exam_question(parent);
 ${watchFiles({ table: 'exam_question' })}
 
 -- A student has one sheet for an exam. "turn" counts the devices on which it was opened; "held" is 0 after a teacher
--- has freed the device. When a student starts anew, the old sheet stays in the table with "reset" = 1 and counts no
--- more.
+-- has freed the device. "login" is when the device opened the exam. When a student starts anew, the old sheet stays in
+-- the table with "reset" = 1 and counts no more.
 create table exam_sheet(
   id integer primary key, exam integer not null references exam on delete cascade,
   account integer not null references account on delete cascade, device text not null, model text not null,

@@ -29,6 +29,7 @@ test('a connection that the database has ended is opened again, and the listener
   const events = new EventTarget();
   const next = (event: string) => once(events, event, { signal: AbortSignal.timeout(10_000) });
   const dispatch = (event: string) => events.dispatchEvent(new Event(event));
+  // The listener also hears "missed" when its first connection is ready.
   const isListening = next('missed');
   server.listen(dispatch, () => dispatch('missed'));
   await isListening;
@@ -60,6 +61,7 @@ test('institutes that save at the same time do not make each other start again',
       database.run('update school set amount = ? where id = ?', [sum, school]);
     }, school);
   add(server, 1, () => add(otherServer, 2));
+  // Each transaction ran once, although it had read the row that the other one changed.
   assert.equal(runs, 2);
 });
 

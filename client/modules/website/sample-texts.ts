@@ -1,4 +1,7 @@
-/** Sample texts that an office can take and change. Each section has four. */
+/**
+ * Sample texts that an office can take and change. Each section of the website has four. The two messages stand under
+ * "Why Us". `programme4` is for the fourth programme and all after it.
+ */
 export const samples = {
   about: [
     'We are a school where children are known by name, at the gate and in every classroom. Our teachers see each child every day: how they read, whom they play with, what makes them laugh. That is how we notice early when somebody needs help, and when somebody is ready for more.',

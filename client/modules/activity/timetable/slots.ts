@@ -12,7 +12,7 @@ import { institute, loadDay, loadWeek, may } from '../institute.ts';
 
 type Lesson = (typeof institute.lessons)[number];
 const weekdays = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
-/** The id of the chosen teacher, and the lessons among which he or she was chosen: other days have other teachers. */
+/** The id of the chosen teacher. It counts only while these `lessons` are shown: another day has other teachers. */
 const teacherState = store({ teacher: '', lessons: undefined as typeof institute.lessons | undefined });
 
 /**

@@ -43,6 +43,7 @@ export function save(entry: GivenAnswer, isTyping = false) {
   const previous = lastGiven.get(entry.question) ?? 0;
   const given = Math.max(previous + 1, Math.round(entry.given));
   lastGiven.set(entry.question, given);
+  // The journal has the answer at once. `storeAll` then moves it to the database.
   writeToJournal({ ...entry, given });
   // The screen must not say "Saved" before the next round of sending has counted the waiting answers.
   outbox.waiting ||= 1;

@@ -14,7 +14,8 @@ import { exams } from './staff.ts';
 
 const tooSoon = 'The end must be after the start';
 /**
- * The kind that was chosen last. A new exam starts with it, because teachers often write several practices in a row.
+ * The kind of the exam that was written or opened last. A new exam starts with it, because teachers often write several
+ * practices in a row.
  */
 let lastKind = 'exam';
 const form = createForm([
@@ -77,7 +78,7 @@ const toParams = (values: typeof form.values) => ({ ...values, shuffle: form.isY
 export function addExam(
   reload: () => unknown,
   showDraft: (day: string) => unknown,
-  showPaper: (exam: string) => unknown,
+  showPaper: (examKey: string) => unknown,
 ) {
   form.begin('exam new');
   startDayBefore = form.values.startDay;

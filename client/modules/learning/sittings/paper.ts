@@ -51,7 +51,7 @@ export const paper = store({
   rows: [] as readonly Row[],
   /** The answers by the question's id. */
   answers: new Map<string, AnswerParts>(),
-  /** The index of the question on view in `answerable()`. */
+  /** The position in `answerable()` of the question that is shown. */
   current: 0,
 });
 
@@ -65,6 +65,9 @@ export function fillPaper(
   const step = settings.mode === 'result' ? 'questions' : 'cover';
   Object.assign(paper, { settings, sections, rows: numbered(questions), answers, current: 0, step });
 }
+
+/** The key of the student's answer sheet, which every question of the paper brings along as its `key`. */
+export const sheetKeyOf = ({ key }: SatQuestion) => key;
 
 const noAnswer: AnswerParts = { answer: '', files: '', review: false };
 export const answerTo = ({ id }: SatQuestion) => paper.answers.get(id) ?? noAnswer;

@@ -34,6 +34,7 @@ import {
   isAnswered,
   type PaperSettings,
   paper,
+  sheetKeyOf,
 } from './paper.ts';
 import { addToStoredAnswer, closePhotos, photosOf, questionsWithPhotosLeft, retryPhotos } from './photos.ts';
 import { sheet } from './sheet.ts';
@@ -104,7 +105,7 @@ const withAnswers = (reply: Reply, known: ReadonlyMap<string, GivenAnswer>): Rep
   ...reply,
   questions: reply.questions.map(question => {
     const latest = known.get(question.id);
-    if (latest?.sheet !== question.key) return question;
+    if (latest?.sheet !== sheetKeyOf(question)) return question;
     return {
       ...question,
       answer: latest.answer ?? question.answer,
@@ -152,7 +153,7 @@ export async function openExam(exam: GivenExam, mode: 'sit' | 'read', reload: ()
 }
 async function askForRecheck(question: SatQuestion) {
   if (!(await askSure('Ask for a recheck'))) return;
-  const call = service.askForRecheck({ sheet: question.key, question: question.id });
+  const call = service.askForRecheck({ sheet: sheetKeyOf(question), question: question.id });
   if (await ask(call, { successText: texts.updated })) question.recheck = true;
 }
 
@@ -175,7 +176,7 @@ function photosLeft() {
  */
 const saveChange: NonNullable<PaperSettings['onChange']> = (question, part, isTyping, taken = clock.now()) => {
   const given = Math.min(taken, endOf(state.exam));
-  save({ ...part, question: question.id, sheet: question.key, given }, isTyping);
+  save({ ...part, question: question.id, sheet: sheetKeyOf(question), given }, isTyping);
 };
 
 const whileAnswering = {
@@ -210,6 +211,7 @@ function startClock() {
     async askForTime() {
       retryPhotos();
       const began = performance.now();
+      // Of this reply only the server's time is used.
       const reply = await quietly(service.givenExams, { over: false, month: allMonths });
       if (reply) clock.hear(reply.time, performance.now() - began);
     },
@@ -217,9 +219,11 @@ function startClock() {
 }
 // Ends the exam on this phone once the server has refused an answer because no more of them count.
 onRefusals(refusals => {
-  const sheetKey = paper.rows[0]?.question.key;
+  const [firstRow] = paper.rows;
+  if (!isRunning || !firstRow) return;
+  const sheetKey = sheetKeyOf(firstRow.question);
   const ending = refusals.find(({ sheet, code }) => sheet === sheetKey && code in endings);
-  if (!isRunning || !ending) return;
+  if (!ending) return;
   stop();
   showEnd(endings[ending.code]!, 'Close');
 });

@@ -1,7 +1,7 @@
 /**
- * The screen on which staff mark the right options of an answer sheet, its key. Marks are kept on the device until they
- * are saved, and leaving the screen saves them. Only changed rows are sent, because a colleague may be working on other
- * rows.
+ * The screen for the key of an answer sheet, on which staff choose the right option of each row. The choices are kept
+ * on the device until they are saved, and leaving the screen saves them. Only changed rows are sent, because a
+ * colleague may be working on other rows.
  */
 import { html } from 'lit-html';
 import type { AnswerKeyRow, Test } from '../../../../contract/services/tests.ts';
@@ -20,32 +20,32 @@ import { server } from './server.ts';
 interface AnswerKey {
   test: Test;
   rows: readonly AnswerKeyRow[];
-  /** The marked options that are not saved yet, by the `id` of their row. */
-  marked: Readonly<Record<string, number>>;
+  /** The chosen options that are not saved yet, by the `id` of their row. */
+  unsaved: Readonly<Record<string, number>>;
 }
 const draftOf = ({ id }: Test) => `test key ${id}`;
-function setMarked(answerKey: AnswerKey, marked: AnswerKey['marked']) {
-  answerKey.marked = marked;
-  writeDraft(draftOf(answerKey.test), Object.keys(marked).length ? JSON.stringify(marked) : '');
+function setUnsaved(answerKey: AnswerKey, unsaved: AnswerKey['unsaved']) {
+  answerKey.unsaved = unsaved;
+  writeDraft(draftOf(answerKey.test), Object.keys(unsaved).length ? JSON.stringify(unsaved) : '');
 }
 /** `saved` has the options that the server has stored, by the `id` of their row. */
-function dropSavedMarks(answerKey: AnswerKey, saved: Readonly<Record<string, number | null>>) {
-  const unsaved = Object.entries(answerKey.marked).filter(([id, option]) => saved[id] !== option);
-  setMarked(answerKey, Object.fromEntries(unsaved));
+function dropSavedChoices(answerKey: AnswerKey, saved: Readonly<Record<string, number | null>>) {
+  const unsaved = Object.entries(answerKey.unsaved).filter(([id, option]) => saved[id] !== option);
+  setUnsaved(answerKey, Object.fromEntries(unsaved));
 }
-const changedRows = ({ rows, marked }: AnswerKey) => rows.filter(({ id }) => id in marked);
-const answerOf = ({ marked }: AnswerKey, { id, answer }: AnswerKeyRow) => marked[id] ?? answer;
+const changedRows = ({ rows, unsaved }: AnswerKey) => rows.filter(({ id }) => id in unsaved);
+const answerOf = ({ unsaved }: AnswerKey, { id, answer }: AnswerKeyRow) => unsaved[id] ?? answer;
 
 const readRows = async (test: Test) => (await ask(server.answerKey({ test: test.key }), { coversPage: true }))?.rows;
 /**
- * Loads the rows again, and drops the marks that turn out to be saved already. If these were sent again later, they
+ * Loads the rows again, and drops the choices that turn out to be saved already. If these were sent again later, they
  * could undo a colleague's correction.
  */
 async function reload(answerKey: AnswerKey) {
   const rows = await readRows(answerKey.test);
   if (!rows) return;
   answerKey.rows = rows;
-  dropSavedMarks(answerKey, Object.fromEntries(rows.map(({ id, answer }) => [id, answer])));
+  dropSavedChoices(answerKey, Object.fromEntries(rows.map(({ id, answer }) => [id, answer])));
 }
 const scrollToEnd = () => {
   void drawn().then(() => {
@@ -56,15 +56,16 @@ const scrollToEnd = () => {
 
 async function save(answerKey: AnswerKey) {
   const rows = changedRows(answerKey);
-  const sent = answerKey.marked;
+  const sent = answerKey.unsaved;
   if (!rows.length) return true;
   const call = server.saveKey({ rows: rows.map(({ key }) => key), correct: rows.map(({ id }) => sent[id]) });
   if (!(await ask(call, { onFailure: () => reload(answerKey) }))) return false;
   answerKey.rows = answerKey.rows.map(row => ({ ...row, answer: sent[row.id] ?? row.answer }));
-  dropSavedMarks(answerKey, sent);
+  dropSavedChoices(answerKey, sent);
   return true;
 }
 async function add(answerKey: AnswerKey) {
+  // `seen` tells a second tap from a repetition of the first call, which would add nothing.
   const call = server.addRows({ test: answerKey.test.key, count: '1', seen: answerKey.rows.length }, unwritten);
   const made = await ask(call, { onFailure: () => reload(answerKey) });
   if (!made) return;
@@ -83,7 +84,7 @@ function stateText(answerKey: AnswerKey) {
   return unanswered ? `${unanswered} of ${answerKey.rows.length} without an answer` : 'Saved';
 }
 function view(answerKey: AnswerKey) {
-  const { test, rows, marked } = answerKey;
+  const { test, rows, unsaved } = answerKey;
   if (!rows.length) return noRows('worksheet', { text: 'No questions yet', hint: 'Add the first one.' });
   const deleteButton = (row: AnswerKeyRow, index: number) =>
     html`<button class="tool" aria-label="Delete question ${index + 1}" @click=${() => remove(answerKey, row)}>${icon('bin')}</button>`;
@@ -91,14 +92,14 @@ function view(answerKey: AnswerKey) {
     ${answerRows(rows, {
       options: test.options,
       chosen: row => answerOf(answerKey, row),
-      choose: ({ id }, option) => setMarked(answerKey, { ...marked, [id]: option }),
+      choose: ({ id }, option) => setUnsaved(answerKey, { ...unsaved, [id]: option }),
       ...(isScheduled(test) ? {} : { tools: deleteButton }),
     })}`;
 }
 export async function openAnswerKey(test: Test) {
   const rows = await readRows(test);
   if (!rows) return;
-  const answerKey = store<AnswerKey>({ test, rows, marked: JSON.parse(readDraft(draftOf(test)) || '{}') });
+  const answerKey = store<AnswerKey>({ test, rows, unsaved: JSON.parse(readDraft(draftOf(test)) || '{}') });
   go({
     title: test.title,
     cssClass: 'answer-key',
