@@ -1,6 +1,7 @@
 /**
- * Reads the file that describes an institute. It has everything about the institute that no screen of the app can set. The
- * person who runs the server writes it by hand, so each mistake is reported with its line. `demo/institutes` has examples.
+ * Reads the file that describes an institute. It has everything about the institute that no screen of the app can set.
+ * The person who runs the server writes it by hand, so each mistake is reported with its line. `demo/institutes` has
+ * examples.
  */
 import { LineCounter, type Node, parseDocument } from 'yaml';
 import { isDay } from '../contract/dates.ts';
@@ -139,8 +140,8 @@ const institute = record({
 export type Institute = ReturnType<typeof institute>;
 
 /**
- * Reads an institute's file, or throws a `FileFaults`. A file that was applied before is not new: it skips the checks of
- * `check`, because a later version of the app may have more of them.
+ * Reads an institute's file, or throws a `FileFaults`. A file that was applied before is not new: it skips the checks
+ * of `check`, because a later version of the app may have more of them.
  */
 export function readInstitute(content: string, { isNew = true } = {}): Institute {
   const lines = new LineCounter();

@@ -1,6 +1,8 @@
 /** Writes the server's log, a line of JSON for each event. The log has no names, phone numbers or texts of people. */
 
-/** Removes quoted texts from an error's message, because people have typed them, and long numbers, which can be phones. */
+/**
+ * Removes quoted texts from an error's message, because people have typed them, and long numbers, which can be phones.
+ */
 const withoutPersonalData = (text: string) => text.replace(/"[^"\n]*"|'[^'\n]*'|\d{5,}/g, '...');
 function toLogValue(value: unknown) {
   if (typeof value === 'string') return withoutPersonalData(value);

@@ -58,8 +58,8 @@ export async function startServer() {
   });
   await server.register(cookies);
 
-  // The server takes its port before it opens the database, so a second server ends before it touches the data. Requests
-  // that arrive in between wait until everything is open.
+  // The server takes its port before it opens the database, so a second server ends before it touches the data.
+  // Requests that arrive in between wait until everything is open.
   let letRequestsIn = () => {};
   const isReady = new Promise<void>(done => {
     letRequestsIn = done;
@@ -90,8 +90,8 @@ export async function startServer() {
   await server.register(serveWeb);
   await server.register(serveWebsites);
   await server.register(servePortal, { prefix: '/portal' });
-  // A service worker answers addresses below /device/. A forced reload bypasses it and asks the server, whose start page
-  // opens the app again.
+  // A service worker answers addresses below /device/. A forced reload bypasses it and asks the server, whose start
+  // page opens the app again.
   server.get('/device/*', (_, reply) => reply.sendFile('index.html', settings.pages));
 
   await server.listen({ port: settings.port, host: settings.host });
@@ -121,7 +121,9 @@ export async function startServer() {
   return server;
 }
 
-/** Runs a task of the background. When it fails, as while the database can't be reached, the next run makes up for it. */
+/**
+ * Runs a task of the background. When it fails, as while the database can't be reached, the next run makes up for it.
+ */
 async function runTask(task: () => unknown) {
   try {
     await task();
@@ -198,7 +200,9 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   });
 }
 
-/** Why the server can't start, for the person who runs it. An unexpected error is returned whole, with its stack trace. */
+/**
+ * Why the server can't start, for the person who runs it. An unexpected error is returned whole, with its stack trace.
+ */
 function explain(error: Error & { code?: string; syscall?: string }) {
   if (error.code === 'EADDRINUSE') return `The port ${settings.port} is taken. Name another one: PORT=8081 npm start`;
   if (isDiskFull(error)) return `The disk is full. This version needs some room in ${settings.data}.`;

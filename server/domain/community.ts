@@ -69,7 +69,8 @@ const authorNameSql = nameOfSql('author');
 const pagesSql = `
   select page.*, ${authorNameSql} author_name from community_page page left join account a on a.id = page.author
     left join person author on author.id = a.person
-  where page.organisation = :organisation and (page.branch is null or page.branch = :branch) and (page.active = 1 or :manager)`;
+  where page.organisation = :organisation and (page.branch is null or page.branch = :branch)
+    and (page.active = 1 or :manager)`;
 
 export function pagesOf(caller: Caller): PageRow[] {
   const rows = store.all<Page & { author_name: string }>(

@@ -27,9 +27,9 @@ import { opaque, reveal } from './secrets.ts';
 export const managesCourses = (caller: Caller) => holds(caller, 'learn');
 
 /*
- * All statements below use these short names: `s` is a learning subject, `c` a chapter, `t` a topic, `m` material, `b` a
- * batch (a row of `section`), `e` a class or batch that the student attends, `a` an account, and `l` a link between two
- * records.
+ * All statements below use these short names: `s` is a learning subject, `c` a chapter, `t` a topic, `m` material, `b`
+ * a batch (a row of `section`), `e` a class or batch that the student attends, `a` an account, and `l` a link between
+ * two records.
  */
 
 /** The classes and batches that a student is in. */
@@ -176,8 +176,8 @@ export const writtenSubjects = (caller: Caller) =>
     caller,
     `select s.id, s.name, s.colour, (select count(*) from chapter c where ${isInSubjectSql}) chapters,
        ${countInSubjectSql('file')} files, ${countInSubjectSql('video')} videos,
-       (select json_group_array(name) from (select ${classNameSql} name from subject_class l join class on class.id = l.class
-         where l.learning_subject = s.id and ${classHasStudentsSql} order by ${classOrderSql}) n) classes,
+       (select json_group_array(name) from (select ${classNameSql} name from subject_class l
+         join class on class.id = l.class where l.learning_subject = s.id and ${classHasStudentsSql} order by ${classOrderSql}) n) classes,
        (select json_group_array(name) from (select ${fullNameSql} name from subject_author l join account a on a.id = l.account
          join person p on p.id = a.person where l.learning_subject = s.id and ${worksHereSql} order by l.id) n) authors
      from learning_subject s where ${maySeeSubjectSql(caller)} order by s.id`,
@@ -195,8 +195,8 @@ export const writtenSubjects = (caller: Caller) =>
 export const studyingClasses = (caller: Caller) =>
   findAll<{ id: number; name: string }>(
     caller,
-    `select class.id, ${classNameSql} name from class where ${classHasStudentsSql} and exists (select 1 from subject_class l
-       join learning_subject s on s.id = l.learning_subject where l.class = class.id and ${maySeeSubjectSql(caller)})
+    `select class.id, ${classNameSql} name from class where ${classHasStudentsSql} and exists (
+       select 1 from subject_class l join learning_subject s on s.id = l.learning_subject where l.class = class.id and ${maySeeSubjectSql(caller)})
      order by ${classOrderSql}`,
   );
 

@@ -42,7 +42,7 @@ export const balancesIn = (
   store.all<Owing>(
     `select * from (
        ${studentsSql} join enrolment e on e.account = a.id ${joinPlaceSql}
-       where e.class = @class and e.section is @section and ${staysUntilSql('@session')}) o
+       where e.class = @class and e.section is @section and ${staysUntilSql('@session')}) listed
      where not ended or balance <> 0 order by ended, lower(name)`,
     { branch, class: classId, section, session: session?.id ?? null },
   );
@@ -50,7 +50,7 @@ export const balancesIn = (
 /** All students of the branch who owe something, from whatever session or batch. Each is listed once. */
 export const duesOf = ({ branch }: Pick<Caller, 'branch'>) =>
   store.all<Owing>(
-    `select * from (${studentsSql} left join enrolment e on e.id = ${newestPlaceSql('a.id')} ${joinPlaceSql}) o
+    `select * from (${studentsSql} left join enrolment e on e.id = ${newestPlaceSql('a.id')} ${joinPlaceSql}) listed
      where balance > 0 order by lower(name)`,
     { branch },
   );

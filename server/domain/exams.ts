@@ -1,6 +1,6 @@
 /**
- * Exams, and who may see them. Staff see their own exams and all exams in subjects whose authors they are; colleagues who
- * may publish exams see every exam of the branch; students see the published exams that they sit.
+ * Exams, and who may see them. Staff see their own exams and all exams in subjects whose authors they are; colleagues
+ * who may publish exams see every exam of the branch; students see the published exams that they sit.
  */
 import { escapeName } from '../../contract/attachments.ts';
 import { holds } from '../../contract/rights.ts';
@@ -245,7 +245,7 @@ export const candidatesFor = ({ branch }: Pick<Caller, 'branch'>, classId: numbe
        ${staysUntilSql('(select id from running_session where branch = a.branch)')} stays
      from enrolment e join account a on a.id = e.account join person p on p.id = a.person
        left join details d on d.account = a.id
-     where e.class = ? and e.ended = 0 and a.active = 1 and a.branch = ?) s
+     where e.class = ? and e.ended = 0 and a.active = 1 and a.branch = ?) candidate
      where chosen or stays order by lower(name), id`,
     part,
     classId,
@@ -297,8 +297,8 @@ export function publishResults(exam: Exam, isWanted: boolean) {
 }
 
 /**
- * The numbers of exams on the home of Learn. Staff get a row for each state. Students get one row: `count` has their exams
- * that are not over, and `state` the number of all their exams.
+ * The numbers of exams on the home of Learn. Staff get a row for each state. Students get one row: `count` has their
+ * exams that are not over, and `state` the number of all their exams.
  */
 export function countExams(caller: Caller) {
   const all = examsWhere(caller, 'true');

@@ -135,9 +135,9 @@ export function removeCharge({ id, account, name }: Charge) {
 export function chargeForClass(accounts: readonly number[], classId: number, occasion: 'admission' | 'new year') {
   const charged = store.all<Pick<Charge, 'account' | 'name' | 'amount'>>(
     `insert into charge(account, name, day, amount, class_fee)
-     select s.id, f.name, :today, f.amount, f.id from class_fee f
-       join (select cast(value as integer) id from json_each(:accounts)) s on true
-     where f.class = :classId and (f.once = 0 or :isNew = 1) order by f.id
+     select student.id, fee.name, :today, fee.amount, fee.id from class_fee fee
+       join (select cast(value as integer) id from json_each(:accounts)) student on true
+     where fee.class = :classId and (fee.once = 0 or :isNew = 1) order by fee.id
      on conflict do nothing returning account, name, amount`,
     { today: today(), accounts: JSON.stringify(accounts), classId, isNew: Number(occasion === 'admission') },
   );

@@ -56,8 +56,8 @@ const sectionsOfSessionSql = `select count(*) n from section s join class c on c
 const runningBatchesSql = `select count(*) n from section s join batch b on b.section = s.id
   where s.branch = :branch and ${batchRunsSql}`;
 const duesSql = `select sum(balance) n from (
-    select ${owedSql('a')} balance from (
-      select id account from account where branch = :branch and role = '${roles.student}') a) d
+    select ${owedSql('student')} balance from (
+      select id account from account where branch = :branch and role = '${roles.student}') student) owed
   where balance > 0`;
 
 interface Figure {

@@ -229,8 +229,8 @@ export const syncContents = ({ branch }: Caller) =>
 /* Links between the subjects of a class's timetable (`subject`) and the subjects of Learn that teach them. */
 
 /**
- * Whether a "subject" of a timetable still needs a link to a subject of Learn. It also needs none if its class studies a
- * subject of Learn with the same name.
+ * Whether a "subject" of a timetable still needs a link to a subject of Learn. It also needs none if its class studies
+ * a subject of Learn with the same name.
  */
 const isUnlinkedSql = `not exists (select 1 from subject_taught t join learning_subject s on s.id = t.learning_subject
     where t.subject = subject.id and s.branch = :branch and s.removed = 0)
@@ -239,7 +239,8 @@ const isUnlinkedSql = `not exists (select 1 from subject_taught t join learning_
 export const unlinkedClasses = (caller: Caller) =>
   store.all<Named>(
     `select class.id, class.name from class where class.branch = :head and ${classRunsSql}
-       and exists (select 1 from subject where subject.class = class.id and ${isUnlinkedSql}) order by class.position, class.id`,
+       and exists (select 1 from subject where subject.class = class.id and ${isUnlinkedSql})
+     order by class.position, class.id`,
     sqlValues(caller),
   );
 export const unlinkedSubjects = (caller: Caller, classId: number) =>

@@ -1,4 +1,7 @@
-/** Applies what an institute's file says about its branches: administrators, special rights, SMS and folders of the drive. */
+/**
+ * Applies what an institute's file says about its branches: administrators, special rights, SMS and folders of the
+ * drive.
+ */
 import { rupees } from '../../contract/money.ts';
 import { roles } from '../../contract/records.ts';
 import { accessText, tokensOf } from '../../contract/rights.ts';
@@ -76,7 +79,9 @@ export function saveAdministrators({ branches }: Institute, inWork: InstituteInW
     for (const added of branchesOfApp(inWork.id)) removeAdministrator(added.id, person);
   }
 }
-/** Makes somebody an administrator of a branch. Those of the head branch also run the branches that the app has added. */
+/**
+ * Makes somebody an administrator of a branch. Those of the head branch also run the branches that the app has added.
+ */
 function appoint(person: Names, branch: NamedRow, { id, headBranch, report }: InstituteInWork) {
   const outcome = addAdministrator(branch.id, person);
   if (outcome === 'new') report.push(`${nameOf(person)} is an administrator of ${branch.name}.`);
@@ -141,8 +146,8 @@ function saveHoldingBack(branch: StoredBranch, name: string, rule: BranchEntry['
 }
 
 /**
- * Adds the folders of the file to the drive. Folders of the first level are never deleted here, because the office manages
- * them in the app. Folders inside them are deleted when the file doesn't name them and they are empty.
+ * Adds the folders of the file to the drive. Folders of the first level are never deleted here, because the office
+ * manages them in the app. Folders inside them are deleted when the file doesn't name them and they are empty.
  */
 export function saveDriveFolders({ branches }: Institute, { id, report, isUnchanged }: InstituteInWork) {
   for (const { name, value } of branches) {

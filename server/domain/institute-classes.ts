@@ -8,8 +8,8 @@ import { tellPeople } from './news.ts';
 
 const runningSessionSql = '(select id from running_session where branch = c.branch)';
 /**
- * The classes that the file applies to: those of the running academic session, where `runs` is 1, and of later ones. The
- * courses of a coaching institute have no session and always count as running.
+ * The classes that the file applies to: those of the running academic session, where `runs` is 1, and of later ones.
+ * The courses of a coaching institute have no session and always count as running.
  */
 export const classesToSet = (headBranch: number) =>
   store.all<NamedRow & { runs: number }>(
@@ -64,8 +64,8 @@ function findTooManyMarks({ id }: NamedRow, { name, value }: Institute['term exa
   return markedSubjects.find(subject => subject.highest > maximumOf(subject.name));
 }
 /**
- * Lets students keep their grades when the file changes the points of a grade. In graded subjects a student's mark is the
- * point of the grade, so the marks change from the old point to the new one.
+ * Lets students keep their grades when the file changes the points of a grade. In graded subjects a student's mark is
+ * the point of the grade, so the marks change from the old point to the new one.
  */
 function keepGrades(headBranch: number, newGrades: readonly Pick<Grade, 'name' | 'point'>[]) {
   const oldGrades = store.all<Pick<Grade, 'name' | 'point'>>(
@@ -143,8 +143,8 @@ const examsWithChangeableMaximum = (schoolClass: NamedRow, exams: readonly Exam[
     return !subject;
   });
 /**
- * Ends the entry of marks for an exam of this class unless its name is `activeExam`. Teachers can enter marks for only one
- * exam of a class at a time.
+ * Ends the entry of marks for an exam of this class unless its name is `activeExam`. Teachers can enter marks for only
+ * one exam of a class at a time.
  */
 function closeOtherExam(schoolClass: NamedRow, activeExam: string, { report }: WithReport) {
   const closed = store.one<NamedRow>(

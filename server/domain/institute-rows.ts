@@ -9,8 +9,8 @@ export interface InstituteInWork {
   headBranch: number;
   report: Report;
   /**
-   * Whether this part of the file is the same as when it was last applied. Then records that it doesn't name were added or
-   * renamed in the app, and have to stay.
+   * Whether this part of the file is the same as when it was last applied. Then records that it doesn't name were added
+   * or renamed in the app, and have to stay.
    */
   isUnchanged?: boolean;
 }
@@ -20,9 +20,9 @@ export interface NamedRow {
 }
 
 /**
- * Makes the rows of `table` that meet `where` the same as the `wanted` ones. Rows are compared by their names: rows with a
- * known name are changed, new ones are added, and the others are deleted if `mayRemove` allows it. The report calls a row
- * by `what` and its name, as "the price Annual Fee".
+ * Makes the rows of `table` that meet `where` the same as the `wanted` ones. Rows are compared by their names: rows
+ * with a known name are changed, new ones are added, and the others are deleted if `mayRemove` allows it. The report
+ * calls a row by `what` and its name, as "the price Annual Fee".
  */
 export function syncRows(
   { table, where, what }: { table: string; where: Record<string, number>; what: string },

@@ -1,6 +1,6 @@
 /**
- * Applies the file that describes an institute. It sets only what the app's screens can't: prices, exams, grades and polls
- * become as the file says, in every class of the running academic session and of later ones.
+ * Applies the file that describes an institute. It sets only what the app's screens can't: prices, exams, grades and
+ * polls become as the file says, in every class of the running academic session and of later ones.
  */
 import { dirname, join } from 'node:path';
 import { orgTypes } from '../../contract/records.ts';
@@ -27,8 +27,8 @@ import { addMissingGroups } from './places.ts';
 import { readRules } from './rules.ts';
 
 /**
- * Whether the file has none of the administrators that the institute with its number had so far. Then somebody has copied
- * the file of that institute for another one and forgotten to change the number.
+ * Whether the file has none of the administrators that the institute with its number had so far. Then somebody has
+ * copied the file of that institute for another one and forgotten to change the number.
  */
 function isOfOtherInstitute(id: number, branches: Institute['branches']) {
   const administratorsBefore = store
@@ -144,7 +144,10 @@ function saveInstitute(institute: Institute, report: Report): InstituteInWork {
   return { id, headBranch, report };
 }
 
-/** A part of the file as JSON. Line numbers are left out, so that an empty line above the part doesn't make it different. */
+/**
+ * A part of the file as JSON. Line numbers are left out, so that an empty line above the part doesn't make it
+ * different.
+ */
 const toJson = (part: unknown) => JSON.stringify(part, (name, value) => (name === 'line' ? undefined : value));
 function saveRules(id: number, rules: Rules, report: Report) {
   const { stored } = store.one<{ stored: string }>('select rules stored from organisation where id = ?', id)!;
@@ -241,10 +244,11 @@ function compareWithLastFile(institute: Institute, text: string): (part: Part) =
 }
 /** The id of the academic session that an institute is in. */
 const runningSessionSql = (organisation: string) =>
-  `(select r.id from running_session r join branch b on b.id = r.branch where b.organisation = ${organisation} and b.head = 1)`;
+  `(select r.id from running_session r join branch b on b.id = r.branch
+    where b.organisation = ${organisation} and b.head = 1)`;
 /**
- * Applies the text of a file, or only some parts of it, and returns a report of the changes. A file with a mistake changes
- * nothing. `isNew` is false for a file that was applied before.
+ * Applies the text of a file, or only some parts of it, and returns a report of the changes. A file with a mistake
+ * changes nothing. `isNew` is false for a file that was applied before.
  */
 export function applyInstitute(text: string, only: readonly Part[] = allParts, { isNew = true } = {}) {
   const institute = readInstitute(text, { isNew });

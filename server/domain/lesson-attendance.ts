@@ -7,10 +7,10 @@ import type { Named } from './classes.ts';
 import { today } from './clock.ts';
 
 /** "Science 11 - Morning": a batch is named with its course, because each course can have a batch "Morning". */
-const batchNameSql = "c.name || coalesce(' - ' || b.name, '')";
+const batchNameSql = "c.name || coalesce(' - ' || batch.name, '')";
 const nameOfBatch = (batch: number | null) =>
   store.one<{ name: string }>(
-    `select ${batchNameSql} name from section b join class c on c.id = b.class where b.id = ?`,
+    `select ${batchNameSql} name from section batch join class c on c.id = batch.class where batch.id = ?`,
     batch,
   )!.name;
 /** Whether attendance was taken on any of these days. */
@@ -33,11 +33,12 @@ export function lessonsOf({ account }: Pick<Caller, 'account'>) {
   const thisYear = Number(today().slice(0, 4));
   const lessons = store
     .all<{ subject: string; batch: string; days: string | null; lastYearsDays: string | null }>(
-      `select s.name subject, ${batchNameSql} batch, max(case when l.year = :thisYear then l.days end) days,
-         max(case when l.year = :lastYear then l.days end) lastYearsDays
-       from enrolment e join batch_attendance l on l.enrolment = e.id and l.year in (:thisYear, :lastYear)
-         join subject s on s.id = l.subject join class c on c.id = e.class left join section b on b.id = e.section
-       where e.account = :account group by e.id, s.id, s.name, c.name, b.name order by lower(s.name), s.id, e.id`,
+      `select s.name subject, ${batchNameSql} batch, max(case when taken.year = :thisYear then taken.days end) days,
+         max(case when taken.year = :lastYear then taken.days end) lastYearsDays
+       from enrolment e join batch_attendance taken on taken.enrolment = e.id and taken.year in (:thisYear, :lastYear)
+         join subject s on s.id = taken.subject join class c on c.id = e.class
+         left join section batch on batch.id = e.section
+       where e.account = :account group by e.id, s.id, s.name, c.name, batch.name order by lower(s.name), s.id, e.id`,
       { account, thisYear, lastYear: thisYear - 1 },
     )
     .map(({ days, lastYearsDays, ...lesson }) => ({ ...lesson, days: lastTwelveMonths(today(), days, lastYearsDays) }))
@@ -56,10 +57,11 @@ export function lessonsOf({ account }: Pick<Caller, 'account'>) {
 export function lessonsOfBatch(batch: number | null, { id: subject }: Named) {
   const thisYear = Number(today().slice(0, 4));
   const rows = store.all<{ account: number; isHere: number; year: number; days: string }>(
-    `select here.account, case when e.id = here.id then 1 else 0 end isHere, l.year, l.days
+    `select here.account, case when e.id = here.id then 1 else 0 end isHere, taken.year, taken.days
      from enrolment here
        join enrolment e on e.account = here.account and e.class = here.class and (e.id = here.id or e.ended = 1)
-       join batch_attendance l on l.enrolment = e.id and l.subject = :subject and l.year in (:thisYear, :lastYear)
+       join batch_attendance taken on taken.enrolment = e.id and taken.subject = :subject
+         and taken.year in (:thisYear, :lastYear)
      where here.section = :batch and here.ended = 0 order by isHere desc, e.since desc, e.id desc`,
     { batch, subject, thisYear, lastYear: thisYear - 1 },
   );
@@ -83,10 +85,11 @@ export function lessonRegister(batch: number | null, { id: subject, name }: Name
   const students = new Map(
     store
       .all<{ account: number; enrolment: number; days: string | null; inTwoBatches: number }>(
-        `select e.account, e.id enrolment, l.days, exists (
+        `select e.account, e.id enrolment, taken.days, exists (
            select 1 from enrolment other join subject s on s.class = other.class
            where other.account = e.account and other.id <> e.id and other.ended = 0 and s.name = :name) inTwoBatches
-         from enrolment e left join batch_attendance l on l.enrolment = e.id and l.subject = :subject and l.year = :year
+         from enrolment e left join batch_attendance taken on taken.enrolment = e.id and taken.subject = :subject
+           and taken.year = :year
          where e.section = :batch and e.ended = 0`,
         { batch, subject, name, year },
       )

@@ -1,6 +1,6 @@
 /**
- * Functions to be called when classes, sessions or the places of students have changed. They add the chat groups that are
- * missing, and let the phones of the people concerned load their places again.
+ * Functions to be called when classes, sessions or the places of students have changed. They add the chat groups that
+ * are missing, and let the phones of the people concerned load their places again.
  */
 import type { OrgType } from '../../contract/records.ts';
 import { type Audience, topicOf } from '../../contract/topics.ts';
@@ -36,8 +36,8 @@ export function announceSessions({ type, organisation }: Pick<Caller, 'type' | '
   tellPhones(type, [{ organisation, who: 'everybody' }]);
 }
 /**
- * Switches on a session that gets a student, so that it begins on its first day without anybody's doing. In the holidays
- * before that day it is the running session as soon as it has a student, so people may have to hear of it.
+ * Switches on a session that gets a student, so that it begins on its first day without anybody's doing. In the
+ * holidays before that day it is the running session as soon as it has a student, so people may have to hear of it.
  */
 export function activateSession(caller: Caller, session: number) {
   const isSwitchedOn = store.run(

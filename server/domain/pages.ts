@@ -11,8 +11,9 @@ interface Order {
 }
 
 /**
- * One page of a list. `select` is a query that ends in its "where". The anchor is the row on the screen next to which the page
- * begins. It is looked up in the table and not in the list, because it may not meet the list's conditions any more.
+ * One page of a list. `select` is a query that ends in its "where". The anchor is the row on the screen next to which
+ * the page begins. It is looked up in the table and not in the list, because it may not meet the list's conditions any
+ * more.
  */
 export function pageOf<Row>(
   select: string,

@@ -82,8 +82,8 @@ export const readMarks = (typed: string) => marksScale.find(marks => String(mark
 
 type TypedQuestion = Record<'marks' | 'text' | 'correct' | 'options', string> & Pick<ExamQuestion, 'type'>;
 /**
- * Turns the typed values into a question's columns. Undefined if one of the values is not valid. A question that belongs
- * to a stem can't be a stem itself.
+ * Turns the typed values into a question's columns. Undefined if one of the values is not valid. A question that
+ * belongs to a stem can't be a stem itself.
  */
 export function checkedQuestion(
   { marks: typed, type, text, correct, options: list }: TypedQuestion,

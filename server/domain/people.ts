@@ -290,7 +290,7 @@ const listedSql = (active = 'a.active') => `
 /** Everybody who works for the branch or has worked there. */
 export const staffOf = ({ branch }: Caller) =>
   store.all<ListedPerson>(
-    `select * from (${listedSql()} where a.branch = ? and ${isStaffSql('a')}) l order by lower(name), id`,
+    `select * from (${listedSql()} where a.branch = ? and ${isStaffSql('a')}) listed order by lower(name), id`,
     branch,
   );
 
@@ -303,7 +303,9 @@ export const studentsIn = (
   store.all<ListedPerson>(
     // Students who have left the batch, or the institute, stay in its list.
     `select * from (${listedSql('a.active = 1 and e.ended = 0')} join enrolment e on e.account = a.id
-     where e.class = ? and e.section is ? and a.branch = ? and a.role = '${roles.student}' and ${staysUntilSql('?')}) l order by lower(name), id`,
+     where e.class = ? and e.section is ? and a.branch = ? and a.role = '${roles.student}'
+       and ${staysUntilSql('?')}) listed
+     order by lower(name), id`,
     classId,
     section,
     branch,

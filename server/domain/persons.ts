@@ -62,9 +62,9 @@ export const namesOf = ({ person }: Account) =>
   )!;
 
 /**
- * Changes the name and number of the person behind an account. If the person has other accounts too, or if somebody else
- * has the new name and number already, only this account changes its person. The other accounts keep their old name and
- * number, so nobody can take over an account elsewhere.
+ * Changes the name and number of the person behind an account. If the person has other accounts too, or if somebody
+ * else has the new name and number already, only this account changes its person. The other accounts keep their old
+ * name and number, so nobody can take over an account elsewhere.
  */
 export function renamePerson(caller: Caller, account: Account, names: Names) {
   const { id, person } = account;

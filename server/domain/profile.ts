@@ -88,7 +88,9 @@ export const classNameOf = ({ class: classId, section }: Caller) =>
 export const attendanceOf = ({ id }: Member, session: AcademicSession | undefined) =>
   store.one<{ days: string }>('select days from attendance where account = ? and academic_session = ?', id, session?.id)
     ?.days ?? '';
-/** Whether a student has gone on from `session` to a later one that runs now. Fees are then received in the later one. */
+/**
+ * Whether a student has gone on from `session` to a later one that runs now. Fees are then received in the later one.
+ */
 export const hasGoneOn = ({ id }: Member, session: AcademicSession | undefined, running: typeof session) =>
   Boolean(
     store.one(

@@ -1,4 +1,6 @@
-/** The rules of questions about chapters: who sees a question, which answer is accepted, and who is told of an answer. */
+/**
+ * The rules of questions about chapters: who sees a question, which answer is accepted, and who is told of an answer.
+ */
 import {
   type AnswerRow,
   acceptedText,
@@ -58,8 +60,8 @@ const likesSql = (table: LikedTable, row: string) => `
   exists (select 1 from ${table}_like l where l.${table} = ${row}.id and l.account = :account) liked`;
 
 /**
- * Selects questions "q", each with its accepted answer. A duplicate also comes with the `original`, the question that was
- * asked first, unless the caller may not read the chapter of the original.
+ * Selects questions "q", each with its accepted answer. A duplicate also comes with the `original`, the question that
+ * was asked first, unless the caller may not read the chapter of the original.
  */
 const questionsSql = (caller: Caller) => `
   select q.*, original.id primary_id, t.name topic_name, s.name subject, ${nameOfSql('p')} author_name,

@@ -49,7 +49,7 @@ const owedForBatches = (account: number) =>
        select section, amount from charge where account = :account and optional = 0 and section is not null
        union all
        select m.section, -m.amount from batch_money m join receipt r on r.id = m.receipt
-       where r.account = :account and r.charge is null and r.cancelled = 0) t
+       where r.account = :account and r.charge is null and r.cancelled = 0) booked
      group by section having sum(amount) > 0 order by section`,
     { account },
   );
@@ -208,7 +208,7 @@ export const transactionsOf = (account: number) =>
        where account = :account and optional = 0
        union all
        select day, -amount, note, mode, id, case when ${obstacleSql} is null then id end from receipt r
-       where account = :account and charge is null and cancelled = 0 and amount <> 0) t
+       where account = :account and charge is null and cancelled = 0 and amount <> 0) booked
      order by day desc, mode is null, id desc`,
     { account },
   );

@@ -6,7 +6,10 @@ import type { Refusal } from '../../contract/service.ts';
 export const refuse = (reason: string): Refusal => ({ errorCode: commonCodes.withReason, reason });
 /** The caller lacks the right for this. */
 export const notAllowed = { errorCode: commonCodes.notAllowed };
-/** The record was deleted, or it isn't the caller's. The text is the same, so that nobody can find out about others' records. */
+/**
+ * The record was deleted, or it isn't the caller's. The text is the same, so that nobody can find out about others'
+ * records.
+ */
 export const notFound = { ...notAllowed, reason: 'This is not there any more. Please open the list again.' };
 /** An argument has a value that the app's pages never send. */
 export const invalid = { errorCode: commonCodes.notValid };

@@ -1,11 +1,12 @@
 /**
- * Makes sure that a call saves only once, also when its reply was lost. Each call that saves something has a key of its own.
- * A phone that got no reply sends the call again with the same key, and gets the stored reply of the first time, even from
- * a server that has been restarted. A form that adds something sends a key of two parts, one for the entry and one for its
- * words. If the person has changed the words before sending again, the server says that the entry is already saved.
+ * Makes sure that a call saves only once, also when its reply was lost. Each call that saves something has a key of its
+ * own. A phone that got no reply sends the call again with the same key, and gets the stored reply of the first time,
+ * even from a server that has been restarted. A form that adds something sends a key of two parts, one for the entry
+ * and one for its words. If the person has changed the words before sending again, the server says that the entry is
+ * already saved.
  *
- * A stored reply counts only as long as it is true. When a colleague has since deleted what the call had added, or changed
- * what it had set, the repeated call runs like a new one.
+ * A stored reply counts only as long as it is true. When a colleague has since deleted what the call had added, or
+ * changed what it had set, the repeated call runs like a new one.
  */
 import type { Effect, Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
@@ -44,13 +45,14 @@ interface StoredReply {
 const isRefusal = (reply: unknown) => Number((reply as Refusal | null)?.errorCode) > 0;
 
 /**
- * Tables whose rows don't tell whether a call was taken back. Messages are deleted once they are sent, and old news once
- * there are newer ones. A phone may still send a copy of a deleted chat message. People stay when their accounts end.
+ * Tables whose rows don't tell whether a call was taken back. Messages are deleted once they are sent, and old news
+ * once there are newer ones. A phone may still send a copy of a deleted chat message. People stay when their accounts
+ * end.
  */
 const ignoredTables = ['outbox', 'feed_item', 'mailing', 'chat_message', 'person'];
 /**
- * The records that the running call has added, as "receipt 12,receipt 13". Only those in the table of the first record are
- * named, because records in other tables belong to them.
+ * The records that the running call has added, as "receipt 12,receipt 13". Only those in the table of the first record
+ * are named, because records in other tables belong to them.
  */
 function recordsOfCall() {
   const added = store.addedRecords.filter(record => !ignoredTables.includes(record.split(' ')[0]!));
@@ -129,7 +131,8 @@ export function answerOnce(caller: Caller, { key, effect, related }: WritingCall
       if (stored && isStillTrue(stored)) return firstReply;
       if (isEntrySaved(account, key)) return alreadySaved;
       const reply = work();
-      // The first call has deleted the record, so the repeated one can't find it. The person should read that it is deleted.
+      // The first call has deleted the record, so the repeated one can't find it. The person should read that it is
+      // deleted.
       if (stored && effect === 'takesBack' && isRefusal(reply) && !isRefusal(firstReply)) return firstReply;
       if (key && !(reply instanceof Promise)) storeReply(reply);
       return reply;

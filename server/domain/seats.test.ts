@@ -18,8 +18,8 @@ interface Row {
   ends: number;
 }
 /**
- * Open an exam and a test an hour before their end. `save` saves an answer to the first question. `given` is the time at
- * which the phone says that the person gave the answer, and empty when it says none.
+ * Open an exam and a test an hour before their end. `save` saves an answer to the first question. `given` is the time
+ * at which the phone says that the person gave the answer, and empty when it says none.
  */
 const openers = {
   async exam() {

@@ -358,9 +358,9 @@ export function givenExam({ account }: Caller, exam: Exam): GivenExam {
 }
 
 /**
- * The students of an exam, in the order of their classes and names. A student's `place` is "7 - B", and `section` is the
- * id of this section, or "c12" for the class 12 without sections. Students who attend several batches of a course are
- * listed in the batch with the id `section`, if it is given.
+ * The students of an exam, in the order of their classes and names. A student's `place` is "7 - B", and `section` is
+ * the id of this section, or "c12" for the class 12 without sections. Students who attend several batches of a course
+ * are listed in the batch with the id `section`, if it is given.
  */
 export const sitters = ({ id }: Exam, section = '') =>
   store.all<{ id: number; name: string; admission: string | null; section: string; place: string }>(

@@ -8,7 +8,9 @@ import { afterAll, isSeenSql, postId, postRow, postsSql, type StoredPost, sqlVal
 import { opaque, reveal } from './secrets.ts';
 
 const isByPersonSql = 'p.author = :author and p.id < :before and (page.active = 1 or :manager)';
-/** `anchor` is the key of the last post that the page shows. The reply continues after it, or begins with the newest. */
+/**
+ * `anchor` is the key of the last post that the page shows. The reply continues after it, or begins with the newest.
+ */
 const valuesFor = (caller: Caller, person: string, anchor: string, most: number) => ({
   ...sqlValues(caller),
   author: reveal('member', person) ?? null,

@@ -1,4 +1,6 @@
-/** Finds the signed archives of the build. New devices load one with the whole app, and later one for each new module. */
+/**
+ * Finds the signed archives of the build. New devices load one with the whole app, and later one for each new module.
+ */
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { settings } from '../settings.ts';
@@ -17,7 +19,9 @@ export async function newerArchive(module: string, stamp: string): Promise<strin
   return newestName;
 }
 
-/** The newest stamp in the archive with the whole app. A device that installed it asks for archives with a later stamp. */
+/**
+ * The newest stamp in the archive with the whole app. A device that installed it asks for archives with a later stamp.
+ */
 export const newestStamp = () =>
   readFile(join(settings.archives, 'stamp'), 'utf8').then(
     text => text.trim(),
