@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { after, before, test } from 'node:test';
 import cookies from '@fastify/cookie';
 import fastify from 'fastify';
+import { toStoredList } from '../contract/attachments.ts';
 import { dayLength } from '../contract/dates.ts';
 import { uploadModules } from '../contract/files.ts';
 import { sizeLimit } from '../contract/uploads.ts';
@@ -169,6 +170,7 @@ test('files can be read by people of their institute, and removed by their sende
   assert.equal(await remove(id, ravi), 204);
   assert.equal(await remove(post, asha), 204);
   assert.equal((await get(`download/${id}`, ravi)).status, 404);
+  // Nobody can remove a photo while an account shows it.
   store.run('update account set photo = ? where id = ?', portrait, accountsOf(demoPhones.ravi)[0]!.id);
   assert.equal(await remove(portrait, ravi), 404);
 });
@@ -177,9 +179,10 @@ test('files on a website can be read by everybody, and their sender can no longe
   const ravi = signIn(demoPhones.ravi);
   const { id: slide } = await upload(ravi, 'a.txt', 'a', { module: 'WEBSITE' });
   const { id: news } = await upload(ravi, 'b.txt', 'b');
-  savePart({ branch: 1, section: 'slide', number: 1 }, { files: `${slide}@a.txt@1@,` });
+  const storedList = (id: string, name: string) => toStoredList([{ id, name, size: 1, duration: '' }]);
+  savePart({ branch: 1, section: 'slide', number: 1 }, { files: storedList(slide, 'a.txt') });
   const publish = (website: number) =>
-    store.run('update notice set files = ?, website = ? where id = 1', `${news}@b.txt@1@,`, website);
+    store.run('update notice set files = ?, website = ? where id = 1', storedList(news, 'b.txt'), website);
   publish(0);
   assert.equal((await get(`download/${news}`, '')).status, 404);
   publish(1);

@@ -87,7 +87,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
   }
   /**
    * Whether the field still has the value of the stored record. That value can be older than the rule, and nobody has
-   * to correct what they did not change.
+   * to correct what they did not change. The initial value of an empty form is not a stored one.
    */
   function hasStoredValue(field: Field) {
     const value = values[field.name];
@@ -136,7 +136,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
       if (!problems[field.name] && isShown(field)) showMessage(field, problemOf(field));
     }, messageDelayMs);
   }
-  /** Puts the value into the field that somebody else has saved meanwhile. */
+  /** Replaces the person's text by the value that somebody else has saved meanwhile. */
   function acceptNewer({ name }: Field) {
     values[name] = draft.newer[name] ?? '';
     updateProblems();

@@ -29,7 +29,7 @@ function scrollToTop() {
 /** Browsers use these words when the file of a screen can't be loaded, as after an update or without a connection. */
 const fileNotLoaded = /dynamically imported module|importing a module script/i;
 /**
- * Offers a restart when a screen can't be loaded. Otherwise its button would do nothing, however often it is tapped.
+ * Offers a restart when a screen can't be loaded. Otherwise the button that opens the screen would just do nothing.
  */
 async function offerRestart({ reason }: PromiseRejectionEvent) {
   if (!fileNotLoaded.test(String(reason))) return;

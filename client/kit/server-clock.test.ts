@@ -18,23 +18,23 @@ test("the clock shows the server's time, even if the phone's own clock is change
     return serverText(clock.now()).slice(11);
   };
   assert.equal(clock.now(), device, "before the server has told its time, the clock shows the phone's");
-  clock.hear('2026-01-05 10:00:00');
+  clock.sync('2026-01-05 10:00:00');
   assert.equal(pass(1000), '10:00:01');
   // Somebody sets the phone's clock back by 90 seconds, and later forward by an hour.
   for (const change of [-90_000, 3_600_000]) {
     assert.equal(pass(0, change), '10:00:01');
     assert.ok(clock.hasStrayed);
-    clock.hear('2026-01-05 10:00:01');
+    clock.sync('2026-01-05 10:00:01');
     assert.equal(clock.hasStrayed, false);
   }
   // While the phone sleeps for a minute, its steady clock stands still. The server then tells the right time.
   assert.equal(pass(0, 60_000), '10:00:01');
-  clock.hear('2026-01-05 10:01:02');
+  clock.sync('2026-01-05 10:01:02');
   assert.equal(pass(0), '10:01:02');
-  clock.hear('2026-01-05 10:01:40');
+  clock.sync('2026-01-05 10:01:40');
   assert.equal(pass(900), '10:01:40');
   // The server tells whole seconds. Hearing the same second again doesn't turn the clock back to its beginning.
-  clock.hear('2026-01-05 10:01:40');
+  clock.sync('2026-01-05 10:01:40');
   assert.equal(pass(100), '10:01:41');
 });
 

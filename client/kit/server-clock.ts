@@ -10,7 +10,7 @@ export function createServerClock(steady = () => performance.now(), device = () 
   let timeWhenSet = device();
   let steadyWhenSet = steady();
   let deviceWhenSet = device();
-  let hasHeard = false;
+  let isSynced = false;
   // People can't change the steady clock, but some phones stop it while they sleep. `hasStrayed` notices that, too.
   const now = () => timeWhenSet + steady() - steadyWhenSet;
   const set = (time: number) => {
@@ -22,13 +22,13 @@ export function createServerClock(steady = () => performance.now(), device = () 
     now,
     set,
     /** Takes over the time from a reply of the server. `callMs` says how long the call took. */
-    hear(text: string, callMs = 0) {
+    sync(text: string, callMs = 0) {
       const earliest = serverTime(text).getTime();
       // The server leaves out the milliseconds, and the reply was on its way for a part of the call.
       const latest = earliest + 999 + callMs;
       const nearestPossible = Math.min(Math.max(now(), earliest), latest);
-      set(hasHeard ? nearestPossible : earliest);
-      hasHeard = true;
+      set(isSynced ? nearestPossible : earliest);
+      isSynced = true;
     },
     /** Whether the phone has slept or its clock was changed, so that the server must tell its time again. */
     get hasStrayed() {

@@ -53,13 +53,14 @@ async function runWithTables(statements: readonly Statement[]) {
     return database.run(statements);
   }
 }
-/** Whether the person knows that nothing can be stored. True in the web edition, which never stores its database. */
-let isToldUnstored = WEB;
+/** Whether to warn when nothing can be stored. People are warned once; the web edition never stores its database. */
+let warnsWhenUnstored = !WEB;
 async function run(statements: readonly Statement[]) {
   const outcomes = await runWithTables(statements);
-  if (outcomes.unstored && !isToldUnstored)
+  if (outcomes.unstored && warnsWhenUnstored) {
+    warnsWhenUnstored = false;
     showError('This device could not store anything. It may have no space left.');
-  isToldUnstored ||= !!outcomes.unstored;
+  }
   return outcomes;
 }
 

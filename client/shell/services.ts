@@ -52,6 +52,7 @@ const services = {
   endOperation: chrome.endOperation,
   showNoInternet: chrome.showNoInternet,
   hideNoInternet: chrome.hideNoInternet,
+  // "Prg" is the progress bar. After `setIgnorePrg` the next call to the server runs without it.
   getIgnorePrg: chrome.getIgnorePrg,
   setIgnorePrg: chrome.setIgnorePrg,
   unsetIgnorePrg: chrome.unsetIgnorePrg,
@@ -59,8 +60,10 @@ const services = {
   openModule: menu.openModule,
   showMenu: menu.showMenu,
   hideMenu: menu.hideMenu,
+  // "MenuIcn" is the button that shows and hides the menu.
   showMenuIcn: menu.showMenuIcn,
   hideMenuIcn: menu.hideMenuIcn,
+  // Pages call these two when they open and close an overlay that fills the window. It hides the menu.
   openOvrly: menu.openOvrly,
   closeOvrly: menu.closeOvrly,
   followDues: menu.followDues,
@@ -80,8 +83,8 @@ const services = {
   clickRfrshUser: () => {
     void refresh();
   },
-  followNumber: (person: string) => {
-    void followNumber(person);
+  followNumber: (numberKey: string) => {
+    void followNumber(numberKey);
   },
   /** Pages call this when the person has a new photo, which the account list shows too. */
   updProfilePic: () => {

@@ -9,7 +9,7 @@ import { noneChosen, schoolHome, toSessionText } from '../../contract/services/h
 import { ledgerService } from '../../contract/services/ledger.ts';
 import { handingOver, paymentService, toPaidFor } from '../../contract/services/payments.ts';
 import { peopleService } from '../../contract/services/people.ts';
-import { sessionService } from '../../contract/services/sessions.ts';
+import { noCopy, sessionService } from '../../contract/services/sessions.ts';
 import { plusDays, setClock, today } from '../domain/clock.ts';
 import { balanceOf, charge, openCharges, sumOf } from '../domain/fees.ts';
 import { readOutbox } from '../domain/outbox.ts';
@@ -26,7 +26,7 @@ const keyOf = (phone: string) => opaque('member', idOf(phone));
 
 /** The receipt that the counter sends for all open fees of a student. `change` replaces some of its fields. */
 async function receiptFor(student: string, paid: string, change = {}) {
-  const { balance, key: carried, lines } = await office().service(counterService).openFees({ student, classId: '' });
+  const { balance, key: balanceKey, lines } = await office().service(counterService).openFees({ student, classId: '' });
   const total = lines.reduce((sum, { due, type }) => sum + (type === 'credit' ? -1 : 1) * Number(due), 0);
   return {
     names: [],
@@ -40,7 +40,8 @@ async function receiptFor(student: string, paid: string, change = {}) {
     classId: '',
     student,
     paid,
-    lines: [...lines.map(({ key }) => key), carried],
+    // The last line of a receipt is the balance of earlier receipts.
+    lines: [...lines.map(({ key }) => key), balanceKey],
     mode: payMode.cash,
     day: today(),
     details: [],
@@ -53,7 +54,7 @@ async function receiptFor(student: string, paid: string, change = {}) {
 test('a receipt is saved once, for the amount that is really owed, and can be cancelled', async () => {
   const student = keyOf(demoPhones.dev);
   const counter = office().service(counterService);
-  // Dev owes Rs. 7500: the first receipt is over less, and the second one comes from a page that shows another balance.
+  // Dev owes Rs. 7500. The first receipt is for less, and the second one comes from a page that shows another balance.
   await assert.rejects(counter.addReceipt(await receiptFor(student, '7499')), refused(commonCodes.notValid));
   await assert.rejects(
     counter.addReceipt(await receiptFor(student, '1', { payable: 1 })),
@@ -138,7 +139,7 @@ test('dues of the previous academic session are still listed in the next one, ea
   const before = await dues();
   const sessions = office().service(sessionService);
   const year = Number((await sessions.sessions()).sessions[0]!.starts.slice(0, 4)) + 1;
-  const span = { name: 'Next', starts: `${year}-04-01`, ends: `${year + 1}-03-31`, copy: 'NA' };
+  const span = { name: 'Next', starts: `${year}-04-01`, ends: `${year + 1}-03-31`, copy: noCopy };
   const { id } = await sessions.addSession(span);
   const [promoted] = before;
   const place = store.one<{ class: number }>('select class from enrolment where account = ?', promoted!.id)!;

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
-import { connect, Refused, unwritten } from '../../client/remote/client.ts';
+import { connect, unwritten } from '../../client/remote/client.ts';
 import type { Remote } from '../../client/remote/remote.ts';
 import { activityCodes, commonCodes } from '../../contract/codes.ts';
 import { type Account, roles } from '../../contract/records.ts';
@@ -15,7 +15,7 @@ import { readOutbox } from '../domain/outbox.ts';
 import { sessionByKey, startSession } from '../domain/signin.ts';
 import { answerRequest, type Sender } from '../remoting.ts';
 import { store } from '../store/store.ts';
-import { actAs, demoPhones, openDemo } from '../testing.ts';
+import { actAs, demoPhones, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
 
@@ -36,7 +36,7 @@ function browser(device: string) {
   };
   const remote = { call } as unknown as Remote;
   const signIn = connect(portalSignIn, remote);
-  /** Sends the key of the account that a call has opened with all later calls. */
+  /** Takes the key from the reply of a call that opens an account. All later calls send this key. */
   const enter = async (opened: Promise<{ key: string }>) => {
     sender.login = (await opened).key;
   };
@@ -53,31 +53,30 @@ function browser(device: string) {
     async choosePassword(contact: string, name: string, password: string) {
       await signIn.sendPassword({ contact, name });
       const [, code, user] = /(\d{4}).*id: (\d+)/.exec(readOutbox()[0]!.text)!;
-      await assert.rejects(signIn.signIn({ user, password: code }), refusal(portalCode.signInAnew));
+      // The one-time password opens no account. It only allows the browser to choose a password.
+      await assert.rejects(signIn.signIn({ user, password: code }), refused(portalCode.signInAnew));
       await signIn.choosePassword({ user, password });
       return user!;
     },
   };
 }
-/** Tells `assert.rejects` to expect a refusal with this code. */
-const refusal = (code: number) => (error: unknown) => error instanceof Refused && error.code === code;
 
 test('only the person who gets the one-time password can choose a password, and wrong tries block only their sender', async () => {
   const ravi = browser('desk');
   const stranger = browser('elsewhere');
   const user = await ravi.choosePassword(demoPhones.ravi, 'ravi sen', 'Summer2026');
   const choice = { user, password: 'Mine12345' };
-  await assert.rejects(stranger.signIn.choosePassword(choice), refusal(portalCode.signInAnew));
+  await assert.rejects(stranger.signIn.choosePassword(choice), refused(portalCode.signInAnew));
 
   const sent = readOutbox().length;
   await stranger.signIn.sendPassword({ contact: demoPhones.ravi, name: 'Somebody Else' });
   assert.equal(readOutbox().length, sent);
 
   // After 15 wrong passwords the stranger's device can try no more, not even the right one.
-  for (let n = 0; n < 15; n++) await assert.rejects(stranger.signIn.signIn(choice), refusal(portalCode.wrong));
+  for (let n = 0; n < 15; n++) await assert.rejects(stranger.signIn.signIn(choice), refused(portalCode.wrong));
   const right = { user, password: 'Summer2026' };
-  await assert.rejects(stranger.signIn.signIn(right), refusal(portalCode.tooManyTries));
-  await assert.rejects(ravi.signIn.signIn({ ...right, site: '9999' }), refusal(portalCode.otherInstitute));
+  await assert.rejects(stranger.signIn.signIn(right), refused(portalCode.tooManyTries));
+  await assert.rejects(ravi.signIn.signIn({ ...right, site: '9999' }), refused(portalCode.otherInstitute));
   // The site "-1" is for all institutes.
   await ravi.enter(ravi.signIn.signIn({ ...right, site: '-1' }));
   const { account } = await ravi.portal.accounts();
@@ -102,7 +101,7 @@ test('a password stops working when the office gives the account another mobile 
   };
   await office.changeDetails({ ...record, phones: '9111100061', changed: 'phone' });
   await assert.rejects(stranger.portal.accounts());
-  await assert.rejects(stranger.signIn.signIn(right), refusal(portalCode.wrong));
+  await assert.rejects(stranger.signIn.signIn(right), refused(portalCode.wrong));
 });
 
 test('a locked account opens only with its password', async () => {
@@ -115,12 +114,12 @@ test('a locked account opens only with its password', async () => {
   // The login key, which phones of the same number have, doesn't open the locked account either.
   const [{ type, role, loginId: id, loginKey: key }] = accountsOf(demoPhones.asha) as [Account];
   assert.equal(openAccount(sessionByKey(asha.sender.session)!, { type, role, id, key }), undefined);
-  await assert.rejects(asha.signIn.unlock({ password: 'Winter2026' }), refusal(portalCode.notUnlocked));
+  await assert.rejects(asha.signIn.unlock({ password: 'Winter2026' }), refused(portalCode.notUnlocked));
   await asha.enter(asha.signIn.unlock({ password: 'Summer2026' }));
 
   await assert.rejects(
     asha.fellows.changePassword({ old: 'Winter2026', password: 'Autumn2026' }),
-    refusal(portalCode.oldIsWrong),
+    refused(portalCode.oldIsWrong),
   );
   // A new password signs out everybody who has used the old one.
   const thief = browser('kiosk');
@@ -130,7 +129,7 @@ test('a locked account opens only with its password', async () => {
   await assert.rejects(thief.portal.accounts(), /open your account again/);
   await asha.portal.accounts();
   await asha.signIn.signOut();
-  await assert.rejects(asha.signIn.unlock({ password: 'Autumn2026' }), refusal(portalCode.signInAnew));
+  await assert.rejects(asha.signIn.unlock({ password: 'Autumn2026' }), refused(portalCode.signInAnew));
 });
 
 test('a password opens the accounts of one person, also where a family shares the number', async () => {
@@ -159,9 +158,10 @@ test('students see names of their class and teachers, staff the cards of colleag
   const names = async (list: ReturnType<typeof nina.fellows.staff>) => (await list).people.map(({ name }) => name);
   assert.deepEqual(await names(nina.fellows.classmates()), ['Meera Das']);
   assert.ok((await names(nina.fellows.teachers())).includes('Ravi Sen'));
-  await assert.rejects(nina.fellows.staff(), refusal(commonCodes.notAllowed));
+  await assert.rejects(nina.fellows.staff(), refused(commonCodes.notAllowed));
   const meera = (await nina.fellows.classmates()).people[0]!;
   const { place, cards } = await nina.fellows.card({ key: meera.key });
+  // The card of a classmate says only the class.
   assert.match(place!, /^\d+ - /);
   assert.deepEqual(cards, []);
 
@@ -169,7 +169,7 @@ test('students see names of their class and teachers, staff the cards of colleag
   await ravi.enter(ravi.signIn.signIn({ user, password: 'Summer2026' }));
   const { key } = (await ravi.fellows.staff()).people[0]!;
   assert.equal((await ravi.fellows.card({ key })).cards.length, 1);
-  await assert.rejects(ravi.sms.send({ key, text: 'Hello' }, unwritten), refusal(commonCodes.notAllowed));
+  await assert.rejects(ravi.sms.send({ key, text: 'Hello' }, unwritten), refused(commonCodes.notAllowed));
 });
 
 test('people who look after the branches edit all addresses, and other staff read that of their own branch', async () => {
@@ -198,8 +198,8 @@ test('people who look after the branches edit all addresses, and other staff rea
   assert.equal((await leela!.ownAddress()).branches[0]?.name, 'Lakeside');
   assert.equal((await asha!.addresses()).branches.length, 1);
   await actAs(demoPhones.asha).service(branchService).switchBranch({ branch: '2', active: true });
-  await assert.rejects(ravi!.changeAddress({ ...branch, branch: branch.id }), refusal(commonCodes.notAllowed));
-  await assert.rejects(ravi!.addresses(), refusal(commonCodes.notAllowed));
+  await assert.rejects(ravi!.changeAddress({ ...branch, branch: branch.id }), refused(commonCodes.notAllowed));
+  await assert.rejects(ravi!.addresses(), refused(commonCodes.notAllowed));
   // A branch can be added with its address.
   const { id } = await asha!.addAddress({ ...branch, name: 'Hillside' }, unwritten);
   // The administrator of the branch in which it was added gets an account in the new branch, and nobody else does.
@@ -208,7 +208,7 @@ test('people who look after the branches edit all addresses, and other staff rea
   // Two branches can't have the same name.
   await assert.rejects(
     asha!.changeAddress({ ...branch, branch: String(id), changed: 'name' }),
-    refusal(activityCodes.duplicate),
+    refused(activityCodes.duplicate),
   );
   assert.equal((await asha!.address({ branch: String(id) })).branches[0]!.city, 'Bengaluru');
 });
@@ -222,10 +222,10 @@ test('neither the reply to a wrong password nor its duration tells whether the u
     const times: number[] = [];
     for (let n = 0; n < 15; n++) {
       const start = processorMs();
-      await assert.rejects(guesser.signIn.signIn({ user, password: 'Winter2026' }), refusal(portalCode.wrong));
+      await assert.rejects(guesser.signIn.signIn({ user, password: 'Winter2026' }), refused(portalCode.wrong));
       times.push(processorMs() - start);
     }
-    await assert.rejects(guesser.signIn.signIn({ user, password: 'Winter2026' }), refusal(portalCode.tooManyTries));
+    await assert.rejects(guesser.signIn.signIn({ user, password: 'Winter2026' }), refused(portalCode.tooManyTries));
     return Math.min(...times);
   };
   const withPassword = await shortestTry(accountsOf(demoPhones.asha)[0]!.member);
@@ -242,7 +242,7 @@ test('somebody who tries many user ids at once delays nobody else', async () => 
   let tried = 0;
   const guesses = Array.from({ length: 40 }, (_, n) =>
     assert
-      .rejects(guesser.signIn.signIn({ user: `88${n}`, password: 'Winter2026' }), refusal(portalCode.wrong))
+      .rejects(guesser.signIn.signIn({ user: `88${n}`, password: 'Winter2026' }), refused(portalCode.wrong))
       .finally(() => tried++),
   );
   await asha.signIn.signIn({ user, password: 'Summer2027' });
@@ -271,5 +271,5 @@ test('an SMS from a card goes to all numbers of a colleague, and is refused when
     new Set([demoPhones.ravi, '9111122222']),
   );
   store.run('update branch set sms_left = 0 where id = ?', asha.account.branch);
-  await assert.rejects(send(), refusal(activityCodes.noSmsLeft));
+  await assert.rejects(send(), refused(activityCodes.noSmsLeft));
 });

@@ -23,7 +23,7 @@ const ifPostGone = (post: Post) => ({
 });
 /** Changes a post. The new number keeps replies to earlier calls from putting the old counts back. */
 const changePost = (post: Post, fields: Partial<Post>) => {
-  const changed: Partial<Post> = { ...fields, changedAt: nextSequenceNumber() };
+  const changed: Partial<Post> = { ...fields, changeNumber: nextSequenceNumber() };
   Object.assign(post, changed);
 };
 

@@ -12,7 +12,6 @@ import { noRows } from '../../kit/no-rows.ts';
 import { go, optionsButton, showMenu } from '../../kit/screens.ts';
 import { nameContains, searchBox } from '../../kit/search.ts';
 import { tabBar } from '../../kit/tabs.ts';
-import { initialRow } from './initial-row.ts';
 import { openPage } from './page.ts';
 import { openPromotion } from './promotions/banners.ts';
 import { addPromotion } from './promotions/form.ts';
@@ -20,6 +19,7 @@ import { promotionList } from './promotions/list.ts';
 import { reachField } from './reach.ts';
 import { community, type Page, state } from './records.ts';
 import { isListed, mayChange, rights } from './rights.ts';
+import { rowWithInitial } from './row-with-initial.ts';
 
 const view = store({ filter: '', tab: 'Pages' as Tab });
 const tabs = ['Pages', 'Promotion'] as const;
@@ -30,7 +30,10 @@ const changePage = (page: Page, fields: Partial<Page>) => {
   state.pages = state.pages.map(one => (one.id === page.id ? { ...one, ...fields } : one));
 };
 
-/** Turns the form's values into the fields that calls and page records have in common. */
+/**
+ * Turns the form's values into the fields that calls and page records have in common. `audience` is the id of the
+ * institute, or "0" when the page is for one branch.
+ */
 function pageFieldsOf({ name, reach }: typeof form.values) {
   if (reach === 'institute')
     return { name, kind: 'institute', owner: account.organisation, audience: account.organisation } as const;
@@ -113,7 +116,7 @@ const noteOf = ({ active, kind }: Page) => {
   return kind === 'institute' ? 'All branches' : account.branchName;
 };
 export const pageRow = (page: Page) =>
-  initialRow({
+  rowWithInitial({
     name: page.name,
     note: noteOf(page),
     published: page.active,

@@ -35,16 +35,17 @@ export interface Post
   loved: boolean;
   /** True while a love is being sent. The heart is filled already, and empties again if the server refuses. */
   loving: boolean;
+  /** Whether the institute's website shows the post. */
   website: boolean;
   /** The comments that are open below the post. */
   thread: Comment[] | undefined;
-  /** The number of comments, including one that was sent but not confirmed by the server yet. */
+  /** The number of comments that was sent with a new comment. It is kept until a reply comes, for a retry. */
   countSent: number | undefined;
   /** Whether the text is too long to be shown whole at first. */
   isLong: boolean;
   isUnfolded: boolean;
-  /** The sequence number of this device's last change to the counts. Replies to earlier calls don't include it. */
-  changedAt: number;
+  /** The sequence number of this device's last change to the post. Replies to earlier calls don't include it. */
+  changeNumber: number;
 }
 export type Page = PageRow;
 
@@ -67,6 +68,7 @@ export const isLoved = (post: Post) => post.loved || post.loving || state.lovedI
 
 /** Makes a post from a row that the server has sent or the device has stored. */
 export function toPost(row: PostRow): Post {
+  // When a post shares a video, its text is followed by the addresses of the video and of its picture.
   const [text = '', link = '', picture = ''] = row.text.split(videoJoiner);
   return store({
     ...row,
@@ -79,7 +81,7 @@ export function toPost(row: PostRow): Post {
     countSent: undefined,
     isLong: false,
     isUnfolded: false,
-    changedAt: 0,
+    changeNumber: 0,
   });
 }
 const countsOf = ({ loves, comments, loved, website }: PostRow) => ({ loves, comments, loved, website });
@@ -90,7 +92,7 @@ export function keepPosts(rows: readonly PostRow[], callNumber: number) {
   for (const row of kept) {
     const known = posts.get(row.id);
     if (!known) posts.set(row.id, toPost(row));
-    else if (known.changedAt < callNumber) Object.assign(known, countsOf(row));
+    else if (known.changeNumber < callNumber) Object.assign(known, countsOf(row));
   }
   return kept.map(row => row.id);
 }
@@ -149,7 +151,7 @@ export async function loadOlder(feed: Feed) {
   feed.loading = true;
   const callNumber = nextSequenceNumber();
   const { pages } = feed;
-  // The server needs to know of each key in `pages` whether it stands for a page or a person.
+  // The call says whether `pages` has keys of pages or of a person: in `of` for the whole list, in `each` for each key.
   const keyType = WEB && feed.isOfOnePerson ? 'person' : 'pages';
   const call = { anchor, pages, of: keyType, each: pages.map(() => keyType) } as const;
   const reply = await quietly(community.olderPosts, call);

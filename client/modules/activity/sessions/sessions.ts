@@ -85,7 +85,7 @@ const switchActive = async (session: Session) => {
   const call = server.switchSession({ session: session.id, value: active ? 'open' : 'closed', what: 'active' });
   if (await sessions.save(session, { active }, call)) await loadInstitute();
 };
-/** For a tap on the switch "Emp" or "Stu": who sees the session afterwards, by who saw it before. */
+/** Who sees a session after a tap on its switch for staff or for students. The inner keys say who saw it before. */
 const shownAfterTap = {
   staff: { all: 'students', staff: 'nobody', students: 'all', nobody: 'staff' },
   students: { all: 'staff', staff: 'all', students: 'nobody', nobody: 'students' },

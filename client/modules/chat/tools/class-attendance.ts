@@ -121,12 +121,12 @@ function createScreen(
     const absent = rowsWith('A');
     const present = rowsWith('P');
     const late = rowsWith('L');
-    // When today's attendance was taken before, a school's call says so with `notify`. A coaching institute's call then
-    // has empty lists of students.
-    const isNamed = isSchool || !taken;
-    const ids = (students: typeof rows) => (isNamed ? students.map(({ id }) => id) : []);
+    // The lists of absent, present and late students repeat the letters. When today's attendance is only corrected, a
+    // coaching institute sends them empty. A school always fills them, and sends `notify: false` for a correction.
+    const fillsLists = isSchool || !taken;
+    const ids = (students: typeof rows) => (fillsLists ? students.map(({ id }) => id) : []);
     // A name can have a roll number behind it, "Meera Das - 12", which is not sent.
-    const names = (students: typeof rows) => (isNamed ? students.map(({ name }) => name.split('-')[0]!.trim()) : []);
+    const names = (students: typeof rows) => (fillsLists ? students.map(({ name }) => name.split('-')[0]!.trim()) : []);
     const { place, session, starts, className } = loaded.sessions[0]!;
     const parameters = {
       ...attendanceParameters(people, rows.map(letterOfTicks), starts, format),

@@ -5,9 +5,9 @@ import type { PromotionRow } from '../../../../contract/services/community.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { optionsButton } from '../../../kit/screens.ts';
 import { nameContains } from '../../../kit/search.ts';
-import { initialRow } from '../initial-row.ts';
 import { state } from '../records.ts';
 import { rights } from '../rights.ts';
+import { rowWithInitial } from '../row-with-initial.ts';
 import { openPromotion } from './banners.ts';
 import { showOptions } from './options.ts';
 import { isOwn } from './records.ts';
@@ -15,7 +15,7 @@ import { isOwn } from './records.ts';
 const row = (promotion: PromotionRow) => {
   const { heading, subheading, published } = promotion;
   const hasOptions = isOwn(promotion);
-  return html`<li class="record">${initialRow({
+  return html`<li class="record">${rowWithInitial({
     name: heading,
     note: published ? subheading : 'Not published',
     published,

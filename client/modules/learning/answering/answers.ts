@@ -83,7 +83,7 @@ async function send({ account, ...entry }: UnsentAnswer) {
   const isFirst = !sentBefore.has(name);
   sentBefore.add(name);
   const time = await deliver(entry, account);
-  if (isFirst) clock.hear(time, performance.now() - began);
+  if (isFirst) clock.sync(time, performance.now() - began);
 }
 
 /** An answer that the server refused, and the error code that says why. */

@@ -48,8 +48,9 @@ function questionsOfTest({ title, reply }: KeptPaper): Questions {
   const { questions } = readKeptReply(testService.methods.start.reply, reply);
   return questions.map(({ key, text, option1, option2, option3, option4, option5 }, index) => {
     const texts = [option1, option2, option3, option4, option5];
+    // A test numbers its options from 1, an exam from 0.
     const optionText = (answer: string) => texts[Number(answer) - 1] ?? answer;
-    // The rows of an answer sheet have no texts.
+    // The questions of an answer sheet are on printed paper, so the app has only their numbers.
     const words = text ? { text, wordsOf: optionText } : { text: `Question ${index + 1}`, wordsOf: asTyped };
     return [testQuestionId(key), { title, ...words }];
   });

@@ -43,7 +43,7 @@ function load(change: Partial<typeof state> = {}) {
     const call = exams.exams({ published: tab === 'Published', month: month.from });
     const reply = await ask(call, { coversPage: true });
     if (reply) {
-      serverClock.hear(reply.time);
+      serverClock.sync(reply.time);
       Object.assign(state, { mayWrite: reply.mayWrite, mayPublish: reply.mayPublish });
       void loadStats();
     }

@@ -35,7 +35,7 @@ export function oneLineForm({ draft, label, button, rule, ignoresBlanks, send }:
     if (ignoresBlanks && !text) return (event.target as HTMLFormElement).querySelector('input')!.focus();
     Object.assign(refused, { draft, problem: checkRule(text, rule) ?? '' });
     if (refused.problem) return;
-    // The line stays as it is if the person has typed more while the text was being sent.
+    // Empties the line after the save, even if the person has left the screen by then. A newer text stays.
     const clear = () => {
       if (readDraft(draft) === sent) writeDraft(draft, '');
     };

@@ -35,7 +35,7 @@ function load(change: Partial<typeof state> = {}) {
     const began = performance.now();
     const reply = await ask(service.givenExams({ over, month }), { coversPage: true });
     if (reply) {
-      clock.hear(reply.time, performance.now() - began);
+      clock.sync(reply.time, performance.now() - began);
       void keep(name, reply.exams);
       return reply.exams;
     }

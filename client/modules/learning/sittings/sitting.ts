@@ -83,7 +83,7 @@ async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 
           [learningCodes.examNotYet]: notYet,
         },
       });
-      if (reply) clock.hear(reply.time, performance.now() - began);
+      if (reply) clock.sync(reply.time, performance.now() - began);
       if (!isInQueue) return reply;
       if (!state.queued) showQueue();
       state.queued = true;
@@ -213,7 +213,7 @@ function startClock() {
       const began = performance.now();
       // Of this reply only the server's time is used.
       const reply = await quietly(service.givenExams, { over: false, month: allMonths });
-      if (reply) clock.hear(reply.time, performance.now() - began);
+      if (reply) clock.sync(reply.time, performance.now() - began);
     },
   });
 }

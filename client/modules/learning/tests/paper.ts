@@ -95,6 +95,7 @@ function continueTest() {
   void checkForEnd();
 }
 async function loadPaper(test: GivenTest) {
+  // Until the list has the student's sheet, the phone can't tell which choices belong to this test, and sends them all.
   const areAllSent = await ask(test.sheet ? sendChoices(test.sheet) : sendAll(), { coversPage: true });
   // After the end the paper comes with the right answers. Once a student has seen them, the server accepts no more
   // choices, so all have to be sent before.
@@ -104,7 +105,7 @@ async function loadPaper(test: GivenTest) {
   }
   const began = performance.now();
   const reply = await ask(server.start({ test: test.key, first: !test.sheetId, kind: testOf.subject }));
-  if (reply) clock.hear(reply.time, performance.now() - began);
+  if (reply) clock.sync(reply.time, performance.now() - began);
   if (reply?.state === 'early') {
     say('Please wait.. Assessment not yet started');
     return false;
@@ -137,7 +138,7 @@ async function refresh(call: (test: string) => Promise<AnswerKey | undefined>) {
   const began = performance.now();
   const reply = await call(test.key);
   if (!reply || test !== paper.test) return undefined;
-  clock.hear(reply.time, performance.now() - began);
+  clock.sync(reply.time, performance.now() - began);
   const rightAnswers = new Map(reply.rows.map(({ id, answer }) => [id, answer]));
   paper.questions = paper.questions.map(question => ({ ...question, answer: rightAnswers.get(question.id) ?? null }));
   // If the student has chosen something in the meantime, the phone's choices are newer than the reply.

@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { hueOf } from '../../kit/avatar.ts';
 import { icon } from '../../kit/icons.ts';
 
-interface InitialRow {
+interface RowWithInitial {
   name: string;
   /** The text below the name. */
   note: string;
@@ -11,7 +11,7 @@ interface InitialRow {
   published: boolean;
   open(): unknown;
 }
-export const initialRow = ({ name, note, published, open }: InitialRow) => html`
+export const rowWithInitial = ({ name, note, published, open }: RowWithInitial) => html`
   <button class="row ${published ? '' : 'withdrawn'}" @click=${open}>
     <span class="avatar tone" style=${hueOf(name)} aria-hidden="true">${[...name][0]?.toUpperCase()}</span>
     <span class="text"><b>${name}</b><small>${note}</small></span>
