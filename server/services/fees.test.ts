@@ -73,8 +73,17 @@ test('a receipt is saved once, for the amount that is really owed, and can be ca
   // A charge that is based on the old balance of 7500 is refused.
   const { kinds } = await counter.feeKinds();
   const line = { names: [], components: [kinds[0]!.key], days: [today()], amounts: ['50'], types: ['debit'] };
-  const charge = { ...line, notes: ['Late'], none: [], student, classId: '', billed: false, draft: true, seen: '7500' };
-  await assert.rejects(counter.addCharge(charge), refused(commonCodes.withReason));
+  const newCharge = {
+    ...line,
+    notes: ['Late'],
+    none: [],
+    student,
+    classId: '',
+    billed: false,
+    draft: true,
+    seen: '7500',
+  };
+  await assert.rejects(counter.addCharge(newCharge), refused(commonCodes.withReason));
 
   const own = await studentAt(demoPhones.dev).service(receiptService).receipts();
   assert.deepEqual([own.due, own.paid, own.receipts.length], ['7500', '7600', 1]);
@@ -172,12 +181,12 @@ test('money can be booked for days from the beginning of the previous academic s
   const counter = office().service(counterService);
   const { kinds } = await counter.feeKinds();
   const line = { names: [], components: [kinds[0]!.key], amounts: ['1'], types: ['debit'], notes: [''], none: [] };
-  const charge = { ...line, student, classId: '', billed: false, draft: true };
+  const newCharge = { ...line, student, classId: '', billed: false, draft: true };
   const tomorrow = plusDays(today(), 1);
   for (const day of ['2016-04-01', tomorrow]) {
     for (const call of [
       ledger.addBooking({ mode: payMode.cash, day, amount: '5', note: 'Books', type: 'earning' }),
-      counter.addCharge({ ...charge, days: [day] }),
+      counter.addCharge({ ...newCharge, days: [day] }),
       counter.addReceipt(await receiptFor(student, '7500', { day })),
     ]) {
       await assert.rejects(call, { ...refused(commonCodes.withReason), message: /^Please enter a date from/ });
