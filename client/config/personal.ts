@@ -1,4 +1,7 @@
-/** The editions of the app, by their code: the institutes that an edition shows, its style sheet and its colour. */
+/**
+ * The editions of the app, by their code: the institutes that an edition shows, its style sheet and its colour. The
+ * `oType` of a school is "S".
+ */
 const editions: Record<string, { validOrgList: { orgId: string; oType: string }[]; css: string; colour: string }> = {
   mossbeck: { validOrgList: [{ orgId: '197', oType: 'S' }], css: 'mossBeck', colour: '#653b7b' },
 };

@@ -51,6 +51,7 @@ const OVConfig = {
     Object.assign(this, addressParts[mode]);
     const { file, ...servers } = labels;
     for (const [role, label] of Object.entries(servers)) Object.assign(this, { [role]: this.serverAt(label) });
+    // With several file servers, the beginning of a file's name tells which of them has the file.
     this.fsMap = { '1': file, '2': file };
     const fileServer = readStored('fsid');
     const boxServer = readStored('bxid');

@@ -67,6 +67,7 @@ export const alerts = {
    * permission only then.
    */
   async answer(wanted: boolean) {
+    // The answer stays "no" if the browser denies its permission or the subscription fails.
     storage.set(answerKey, 'no');
     if (!isSupported) return !wanted;
     if (!wanted) {

@@ -13,7 +13,7 @@ test('today is the day of the server, however far the clock of the phone is off'
   assert.equal(schoolDay(), '2026-03-09');
   learnServerTime('Tue, 10 Mar 2026 06:00:01 GMT');
   assert.equal(schoolDay(), '2026-03-10');
-  // A difference of a few seconds changes nothing.
+  // A difference of a few seconds changes nothing, and neither does a reply without the header `Date`.
   learnServerTime('Tue, 10 Mar 2026 06:00:09 GMT');
   learnServerTime(null);
   assert.equal(schoolDay(), '2026-03-10');

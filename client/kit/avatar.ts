@@ -18,6 +18,7 @@ const hues = [65, 155, 305, 262, 215, 350];
  * from its letters.
  */
 export function hueOf(name: string) {
+  // With other numbers than 138 and 1009, every name would change its colour.
   let sum = 0;
   for (const sign of name.trim().toLowerCase()) sum = (sum * 138 + sign.codePointAt(0)!) % 1009;
   return `--hue:${hues[sum % hues.length]}`;

@@ -15,8 +15,9 @@ import { nameContains, searchBox } from './search.ts';
 
 export interface Linked {
   name: string;
+  /** The plain id of the class, colleague or chapter in the row. */
   id: string;
-  /** The id by which calls name the row. */
+  /** The opaque id that stands for it in calls. */
   key: string;
   /** The id of the link in calls; null while the row is not linked. */
   link: string | null;

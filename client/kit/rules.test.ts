@@ -66,6 +66,7 @@ test('dates change their form and are counted in days', () => {
   ]);
   assert.equal(dateDiff('01-Mar-2016', '01/01/2016'), 60);
   assert.equal(dateDiff('01/01/2016', '01/03/2016'), -60);
+  // 2019 has no 29 February. The year 99 is refused, because `Date` takes it for 1999.
   assert.deepEqual(['29/02/2019', '29/02/2016', '05/05/0099'].map(isValidDate), [false, true, false]);
   assert.deepEqual(['2019-05-03 10:22:00', 'NA', null].map(formatDateForJsp), ['03-May-2019', '', '']);
 });

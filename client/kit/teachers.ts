@@ -16,23 +16,24 @@ const state = store({ staff: [] as ChatCandidate[] });
 
 /** Moves a person who was added or removed to the end of the other list. */
 const move = (person: ChatCandidate, membership: string | null) => {
+  // This screen only checks whether there is a `membershipId`, so the key of the membership can stand in for it.
   const moved = { ...person, membershipId: membership, membership };
   state.staff = [...state.staff.filter(({ id }) => id !== person.id), moved];
 };
-async function add(person: ChatCandidate, group: string) {
-  const reply = await ask(chat.addMember({ person: person.key, group }, unwritten));
+async function add(person: ChatCandidate, groupKey: string) {
+  const reply = await ask(chat.addMember({ person: person.key, group: groupKey }, unwritten));
   if (reply) move(person, reply.membership);
 }
 async function remove(person: ChatCandidate) {
   if (await ask(chat.removeMember({ membership: person.membership }))) move(person, null);
 }
 
-function view(group: string) {
+function view(groupKey: string) {
   const row = (person: ChatCandidate) => {
     const belongs = person.membershipId !== null;
     const control = belongs
       ? html`<button class="tool" aria-label="Remove ${person.name}" @click=${() => remove(person)}>${icon('close')}</button>`
-      : html`<button class="tool" aria-label="Add ${person.name}" @click=${() => add(person, group)}>${icon('plus')}</button>`;
+      : html`<button class="tool" aria-label="Add ${person.name}" @click=${() => add(person, groupKey)}>${icon('plus')}</button>`;
     // Who teaches by the timetable was not added here, and can't be removed here.
     const isFixed = belongs && !person.membership;
     return recordRow({

@@ -8,8 +8,10 @@ import type { Written } from '../remote/client.ts';
 const chat = serviceOf(chatService);
 
 export interface Addressee {
+  /** The id by which the server finds the person in the group. */
   id: string;
   name: string;
+  /** The id of a chat group to which both people belong. */
   group: string | null;
 }
 export const writeTo = (to: Addressee, text: string, written: Written, files: string | null = null) =>

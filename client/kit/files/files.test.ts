@@ -15,6 +15,7 @@ test('sizes and durations are written as people know them, and programs are refu
     [1_048_575, '1024.00 KB'],
     [1_048_576, '1.00 MB'],
     [1_073_741_824, '1.00 GB'],
+    // A text that has a unit already stays as it is, and an unknown size has no text.
     ['111 B', '111 B'],
     ['', ''],
     [0, ''],
@@ -81,7 +82,8 @@ test('pictures are drawn in groups of up to four, and neighbouring groups differ
 });
 
 test('the marks in older posts become line breaks or are left out', () => {
-  // A mark stands between "~i|i" and "|~". Its number 0 is a line break, and other numbers are pictures.
+  // A mark stands between "~i|i" and "|~". Its number 0 is a line break, and other numbers are pictures. Any
+  // other text in a mark stays.
   for (const [text, shown] of [
     ['Hi~i|i7|~ there', 'Hi there'],
     ['a~i|i0|~b|~c', 'a\nb|~c'],

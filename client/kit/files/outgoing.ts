@@ -16,6 +16,7 @@ import { badConnection, FileRefused, isUploadDeleted, removeUploaded, upload } f
 export type Group = 'pictures' | 'media' | 'documents';
 
 export interface Outgoing extends Attachment {
+  /** Tells the files of this page apart. The server's `id` is empty until the file is uploaded. */
   key: number;
   group: Group;
   /** A form is sent when all its files are "sent". */

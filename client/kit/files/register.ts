@@ -20,6 +20,7 @@ export interface Copy {
 }
 /** Registers the copy that lies at `path`. An earlier copy of the same file is registered no longer. */
 export async function addCopy({ serverId, name, size, path, duration }: Copy) {
+  // No code depends on `resolution` and `level`: they are the same in every row.
   const row: Record<keyof typeof columns, string> = {
     serverId,
     name,

@@ -180,6 +180,7 @@ const classWorkTile = () =>
   tile({ name: 'Class', icon: 'people', title: 'Attendance, homework, marks', go: wayTo('classWork') });
 /** The tile of something that a student can pay for beside the fee, such as a trip. */
 const payableTile = (activity: Payable) => {
+  // `item` is the activity's id, and `key` the one with which its payment begins.
   const { item, name, about, amount: price, key } = activity;
   return tile({
     name: 'To pay',

@@ -15,6 +15,7 @@ const { columns } = driveEntries;
 
 export interface DriveRow {
   id: string;
+  /** The encoded id with which the server opens the folder or removes the file. */
   key: string;
   name: string;
   /** The number of files in a folder. A file itself has "-1" here. */
@@ -24,6 +25,7 @@ const countOfFile = '-1';
 export const isFile = ({ fileCount }: DriveRow) => fileCount === countOfFile;
 
 type Folder = Pick<DriveRow, 'id' | 'key' | 'name'>;
+/** The root is no folder of the server. On the device, the rows in it have its id as their `parent`. */
 const root: Folder = { id: '-1', key: '', name: 'Drive' };
 export const drive = store({
   /** The folders from the root to the open one. */

@@ -24,6 +24,7 @@ import { moneyDay } from './way-of-paying.ts';
 
 const server = serviceOf(counterService);
 
+/** An open fee. A receipt names it by its `key`, and the call that deletes it by its `id`. */
 type Line = OpenFee & { chosen: boolean };
 /** "Notebooks [3*50]" for three notebooks at Rs. 50, "Tuition Fee" for a single thing. */
 const lineTitle = ({ name, quantity, amount }: Line) =>

@@ -68,6 +68,7 @@ export async function addTransaction(student: Student, balance: string, type: Ch
           amounts: [amount],
           types: [type],
           notes: [note],
+          // The server makes no use of `none`, `billed` and `draft`, but the call has to send them.
           none: [],
           student: key,
           classId,
