@@ -22,6 +22,7 @@ export const commonCodes = {
   atLeast: 15,
   moreThan: 16,
   mustContain: 17,
+  /** The two entries of a new password differ. */
   otherPassword: 18,
   noDateFormat: 19,
   noDate: 20,
@@ -47,6 +48,7 @@ export const activityCodes = {
   nothingToPost: 26,
   tooManyFiles: 27,
   inUse: 28,
+  /** The one-time password is wrong. */
   otherOtp: 29,
   endsTooSoon: 30,
   sessionTooLong: 31,
@@ -56,6 +58,7 @@ export const activityCodes = {
   notRegistered: 35,
   sent: 104,
   noSmsLeft: 163,
+  /** The student already has leave on one of these days. */
   leaveTaken: 183,
   hasData: 1004,
   detailedOnly: 4001,

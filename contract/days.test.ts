@@ -39,6 +39,7 @@ test('the letter of a date is found in the stored text and in the sheet that is 
     const emptySheet = toSheet(withLetter(null, 'X', date, start), start);
     assert.equal(withLetter(emptySheet, 'A', date, start, 'sheet'), sheet);
   }
+  // The text ends before this date.
   assert.equal(letterOn('P', '2026-04-02', '2026-04-01'), '');
   // The text of a session whose first day is moved from 1 to 10 April.
   const days = daysWithAbsences(['2026-04-12', '2027-03-05'], '2026-04-01');
@@ -70,6 +71,7 @@ test('half days count for staff only', () => {
   assert.equal(presencePercentage(days, roles.staff), '85.0');
   assert.equal(presencePercentage(days, roles.student), '90.0');
   assert.equal(presencePercentage('PPPA', roles.student), '75.0');
+  // No day is counted, so there is no percentage.
   assert.equal(presencePercentage('XXZ', roles.student), '');
   assert.equal(presencePercentage('', roles.staff), '');
 });
@@ -78,6 +80,7 @@ test('the months of a session are listed, each with the days on which a colleagu
   assert.equal(monthsBetween('2019-06-15', '2020-05-31').length, 12);
   assert.deepEqual(monthsBetween('2019-12-01', '2020-01-31'), ['2019-12', '2020-01']);
   assert.deepEqual(monthsBetween('2020-06-01', '2020-06-30'), ['2020-06']);
+  // In June "f" and "s" are half an absence each, "F" and "S" half a late day each, and "P" is a late day.
   const days = `${'X'.repeat(10)}fFsSPpA${'X'.repeat(5)}A`;
   const start = '2019-06-15';
   // 30 June is the "p" at position 15: the "A" behind it belongs to July.

@@ -75,6 +75,7 @@ export interface Account {
   className: string | null;
   section: string | null;
   sectionName: string | null;
+  /** The text of the account's rights, which `rights.ts` explains. */
   access: string | null;
   /** The key and the opaque id of the account's login address. */
   loginKey: string;
@@ -147,6 +148,7 @@ export function addressOf(account: Account, name: string) {
  * Devices keep people and accounts with the field names of the calls, because separately installed pages read them too.
  * A kept record has the fields of the tables above, in that order, without those that the server has left out.
  */
+/** Only the photo has another name on devices than in the calls. */
 const keptAccountFields = { ...accountFields, photo: 'iurl' };
 const toKept = <T extends object>(record: T, fields: WireNames<T>) => {
   const entries = Object.entries(fields as Record<string, string>).map(

@@ -72,7 +72,10 @@ export const accounts = table('Accounts', [
 ]);
 export const activeUser = table('Active', ['id=userid:char(50) phone=phone1:char(50)', personNames], []);
 
-/** Where on this device the copies of the server's files lie. */
+/**
+ * Where on this device the copies of the server's files lie. `used` is when a copy was last opened. The app itself
+ * doesn't use `resolution` and `level`.
+ */
 export const fileCopies = table('FileSchema', [
   'serverId=serverid:char(30) name=filename:char(50) size=filesize:char(15) path=fileurl:text resolution:char(10)',
   'duration:char(10) used=accessdate:char(50) level=temp:char(1)',
@@ -95,7 +98,10 @@ export const calendar = table('Calendar', [
   'name:char(60) starts=sdt:char(50) ends=edt:char(50) type:char(1)',
   placeAndRole,
 ]);
-/** Folders and files. `fileCount` is the number of files in a folder. A file itself has "-1" there. */
+/**
+ * Folders and files. `fileCount` is the number of files in a folder. A file itself has "-1" there. `level` is 1 in the
+ * root.
+ */
 export const driveEntries = table('Drive', [
   'id=drvid:char(30) key=edrvid:char(30)',
   member,
@@ -132,13 +138,14 @@ export const lessons = table('Elearn', [
   placeAndRole,
   'mapid:char(20) mapdid:char(20) sid:char(20) sdid:char(20) about=clasAthr:text',
 ]);
+/** The topics that were last opened from the search page. */
 export const visits = table('ElearnRecent', [
   'id=tid:char(30) key=tdid:char(30) name:char(100)',
   member,
   placeAndRole,
   'subject=sub:char(50)',
 ]);
-/** Answers in exams and tests that the server doesn't have yet. */
+/** Answers in exams and tests that the server doesn't have yet. `sheet` is the key of the student's sheet. */
 export const answers = table(
   'Exm_Out',
   'account=accountid:char(30) question:char(30) sheet:text answer:text files:text review:char(1) given:integer',
@@ -160,7 +167,7 @@ export const posts = table('Post', [
   'time=dt:char(50) files=att:char(1000) shared=shrflg:char(1)',
 ]);
 export const loves = table('liked_post', 'post=pid:char(30) account=uid:char(30)');
-/** When the person last opened the notifications. */
+/** When the person last opened the notifications. The app itself doesn't use `first` and `last`. */
 export const seenNews = table(
   'NotDate',
   'time=dt:char(30) first=minid:char(30) last=maxid:char(30) account=uid:char(30)',

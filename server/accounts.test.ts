@@ -29,6 +29,7 @@ test('a phone stays signed in for as long as an account is opened there once a y
     ['login', sender.login, sessionLife / 1000],
   ];
   for (let year = 0; year < 3; year++) assert.deepEqual(await openAfter(0.9 * sessionLife), bothCookies);
+  // For a whole year nobody has opened an account, so the phone is signed out.
   assert.deepEqual(await openAfter(sessionLife), []);
   await server.close();
 });

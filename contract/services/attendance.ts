@@ -6,9 +6,10 @@
 import { orgTypes } from '../records.ts';
 import { as, type ReplyOf, reads, service, sets, valued } from '../service.ts';
 
-/** `record` and `days` are null until somebody's attendance is taken for the first time. */
+/** `id` is the person's account. `record` and `days` are null until attendance is first taken for that person. */
 const personRow = 'record? days? id name';
 const sessionRow = 'place? session starts ends className?';
+/** `id` is the account of the student who is on leave. */
 const leaveRow = 'id from to reason name';
 /** `records` are the `record` ids of the rows, without rows that have none. */
 const studentLists = 'ids[] records[] session group:classGroup days[] notified[] codes[] absent[] present[] late[]';

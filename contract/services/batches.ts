@@ -14,7 +14,7 @@ export const courseService = service(
   {
     /** `batches`: the number of running batches. `enquiries`: the number of open enquiries. */
     courses: reads('getCourseLst', coursesRights, '$bid $hbid $otype list:withBatches-1|names-2|withEnquiries-3', {
-      /** `addCourse` sends this key back. */
+      /** The id of the head branch. Pages can send it with `addCourse`, where the server ignores it. */
       key: as<string>('xl'),
       classes: 'schRes: id name batches#? enquiries#?',
     }),

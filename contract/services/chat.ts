@@ -44,11 +44,13 @@ export interface ChatMessage {
   text: string;
   /** "YYYY-MM-DD HH:mm:ss" of the server. */
   time: string;
+  /** The role that the sender had when writing. */
   role: string;
   files: string | null;
   /** The one member to whom the message is addressed. Null means the whole group. */
   toId: string | null;
   toName: string | null;
+  /** The device that sent the message, and the id that it gave the message. */
   deviceId: string | null;
   localId: string | null;
 }
@@ -84,6 +86,7 @@ export interface ChatMember {
   accountKey: string;
   first: string;
   last: string | null;
+  /** Null when the caller may not see the number. */
   phone: string | null;
   role: string;
   photo: string | null;
@@ -109,7 +112,10 @@ const chatMemberFields: WireNames<ChatMember> = {
   class: 'clsid',
 };
 
-/** A staff member who can be added to a group. Colleagues who belong to it already have a membership. */
+/**
+ * A staff member who can be added to a group, with the `id` and `key` of the person. Colleagues who belong to it
+ * already have a membership.
+ */
 export interface ChatCandidate {
   id: string;
   key: string;

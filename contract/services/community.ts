@@ -114,6 +114,7 @@ export const communityService = service('dwrCommunityGroupService', {
   }),
   comments: reads('getComment', 'anyone', 'post:post', { comments: `cmntList: ${comments}` }),
   deleteComment: takesBack('delCmnt', 'share', 'comment:comment $eovid', count),
+  /** `newest` is the key of the newest notification that the phone has, or "0" when it has none. */
   news: reads('getNotFirst', 'anyone', 'newest $eovid $bid', { news: `cmntList: ${news}` }),
 
   addPage: adds('addGroup', 'share', `name text kind:${reach} audience[] replies:yes owner $eovid $otype $name`, {

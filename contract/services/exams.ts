@@ -29,10 +29,12 @@ const exams =
 /** A row of a student's own list of exams. `attempted` and `score` are empty until the results are published. */
 const givenExams =
   'id title subjectId subject startDay startTime endDay endTime _ instructions remark _ _ results:yes rechecks:yes attempted score _ _ _ _ _ marksHidden:yes kind:exam-E|practice-P key=xd';
+/** `total` is the number of questions that the teacher entered for the section, 0 for none. */
 const sections = 'id name remark total key=xd';
 const questions = 'id section parent marks# type:options-O|words-S text correct options files key=xd';
 /**
- * A question with the student's own answer. Calls that save an answer or ask for a re-check send its `key` as `sheet`.
+ * A question with the student's own answer. `id` is the question's, but `key` is that of the student's sheet: calls
+ * that save an answer or ask for a re-check send it as `sheet`. `row` is "7-12", the ids of sheet and question.
  * `marked` says whether the answer has a `score`. `correct` is empty until the results are published.
  */
 const satQuestions =
@@ -40,13 +42,15 @@ const satQuestions =
 /**
  * A row of the list of students whose answers a teacher checks. `hasDevice` says whether the exam is open on a device
  * of the student. `score` is "7.5/10" marks, `checked` and `attempted` are "2/5" questions, and `late` is the number of
- * answers that arrived only after the end.
+ * answers that arrived only after the end. `ended` is the time of the latest answer. `key` and `studentKey` are both
+ * the key of the student's sitting.
  */
 const checkingRows =
   'student admission name _ checked score appeared:1/0 answered# hasDevice:1/0 attempted place _ _ started? ended? late#? key=xd studentKey=xd4';
 /**
  * A question with the answer that a teacher checks. `late` is the time of arrival of an answer that came after the end
- * of the exam, or after another device of the student had taken the exam over; it is null for all other answers.
+ * of the exam, or after another device of the student had taken the exam over; it is null for all other answers. `id`
+ * is the question's, and `key` that of the student's sitting.
  */
 const checkedAnswers =
   '_ id answer answerFiles type:options-O|words-S correct score#? marks# checked:yes section text files _ parent options recheck:yes remark answered? late? key=xd';
@@ -103,9 +107,13 @@ export const examService = service('dwrElearningService', {
   publishResults: ensures('updAsstRes', 'staff', 'published:yes exam:exam'),
   allowRechecks: ensures('updAsstRchk', 'staff', 'allowed:yes exam:exam'),
   hideMarks: ensures('updAsmtMrksFlg', 'staff', 'hidden:yes exam:examDraft $otype'),
+  /** `registration` is the registration number of the exam's author. */
   about: reads('asmtInfo', 'staff', 'exam:exam $otype', { exams: 'schRes: author created registration' }),
 
-  /** The caller may add the `classes` to the exam. Each of `parts` is a class that sits the exam in a subject. */
+  /**
+   * The caller may add the `classes` to the exam. Each of `parts` is a class that sits the exam in a subject, with the
+   * exam's `key`.
+   */
   classes: reads('getClsByUser', 'staff', 'exam:exam $bid $hbid $eovid $role $otype', {
     classes: 'schRes: id name sections key=xd',
     parts: 'subLst: className class subject subjectName sections places students# key=xd',
@@ -155,6 +163,7 @@ export interface Drawing {
   picture: string;
   /** The file id of the photo that is replaced. */
   photo: string;
+  /** The key of the student's sitting. */
   sheet: string;
   question: string;
   module: string;

@@ -60,6 +60,7 @@ export const appLoginService = service(
   'appLoginService',
   {
     otpTargets: reads('ecodeTarget', 'public', 'phone', as<OtpTargets>(undefined, targetFields)),
+    /** The server ignores `kind`. */
     sendOtp: does('sendOtp', 'public', 'phone kind target', as<SentOtp>()),
     checkOtp: does('validateOtp', 'public', 'phone otp', {
       code: as<number>(),

@@ -27,7 +27,10 @@ export const markService = service('dwrChatService', {
     students: 'secStu: id name place',
     grades: 'exmGrd: grade point',
   }),
-  /** `maxima` has one row if the subject has a maximum of its own, and none if the exam's maximum applies. */
+  /**
+   * `maxima` has one row if the subject has a maximum of its own, and none if the exam's maximum applies. In `marks`,
+   * `id` is the student's, and `record` names the mark for `changeMarks`.
+   */
   marks: reads('getStuMarks', 'staff', 'subject:subject group:classGroup exam:termExam $bid $otype', {
     maxima: 'exmGrd: _ _ maximum#',
     marks: 'secStu: record id marks absent:yes',

@@ -63,6 +63,7 @@ export const fellowService = service('dwrDashboardService', {
   staff: reads('getStaff', 'staff', '', peopleList),
   teachers: reads('getTeachers', 'student', '', peopleList),
   classmates: reads('getClassmates', 'student', '', peopleList),
+  /** The caller's own documents. `id` is that of the file. */
   documents: reads('getFiles', 'anyone', '', { documents: 'noticeList: name=title id=xn' }),
   /** The card of a colleague or classmate. Students get no more than the class of a classmate, as in the app. */
   card: reads('getPopUpProfileDtls', 'anyone', 'key:fellow', {

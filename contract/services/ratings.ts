@@ -24,7 +24,10 @@ export const ratingService = service('dwrChatService', {
     students: 'secStu: id name place',
     areas: 'exmGrd: _ names',
   }),
-  /** Each row has a student's ratings in the four areas, "0" where there is none. */
+  /**
+   * Each row has a student's ratings in the four areas, "0" where there is none. `id` is the student's, and `record`
+   * names these ratings for `changeRatings`.
+   */
   ratings: reads('getStuPtmMarks', 'staff', 'group:classGroup cycle:cycle subject:subject kind $bid $otype', {
     ratings: 'attList: id _ _ first second third fourth _ record',
   }),

@@ -21,6 +21,7 @@ export const routeService = service('dwrVTService', {
    * only these students are put on the route or taken off it.
    */
   chooseTravellers: sets('addRouteMap', 'buses', 'route:route students:student[] $bid place:place? changed?'),
+  /** `student` is the student's id, and `id` the one that `removeTraveller` needs. */
   travellers: reads('getRouteList', 'buses', '$bid route:route $otype', {
     travellers: 'schRes: name place student id',
   }),

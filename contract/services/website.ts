@@ -1,6 +1,6 @@
 /**
  * The calls of the website's editor. A picture is sent as a list of one file. Every call that changes something returns
- * the new ticks.
+ * the new ticks. A record's `id` is the opaque id that calls take, and its `number` the plain one within its section.
  */
 import { joiner } from '../attachments.ts';
 import { websiteEditors as editors } from '../rights.ts';

@@ -64,7 +64,10 @@ function addPaper(exam: number, paper: string) {
   }
 }
 
-/** Stores a student's answers, and what the teacher has written beside the last of them. */
+/**
+ * Stores a student's answers, and what the teacher has written beside the last of them. Where a question has options,
+ * the answer is the index of the chosen one.
+ */
 function addAnswers(
   exam: Exam,
   student: number,
@@ -77,6 +80,7 @@ function addAnswers(
     account: student,
     device: '',
     model: 'Phone',
+    // The exam is open on no phone any more.
     held: 0,
     login: start,
     started: start,

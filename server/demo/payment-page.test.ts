@@ -53,6 +53,7 @@ test('the payment page refuses an address that was changed by hand, and two wind
   const activities = async () => (await meera.service(schoolHome).home({ day: '', session: noneChosen })).payables;
   const [trip] = await activities();
   const tripPayment = await begin(trip!.key);
+  // Activities are paid by the wallet, which has no surcharge.
   assert.deepEqual([tripPayment.amount, tripPayment.charge, tripPayment.total], ['450', '0', '450']);
   await pay(tripPayment);
   assert.deepEqual(await activities(), []);

@@ -30,6 +30,7 @@ export interface AccountRow {
   class_name: string | null;
   section: number | null;
   section_name: string | null;
+  /** The academic session, not the sign-in. */
   session: number | null;
 }
 /**

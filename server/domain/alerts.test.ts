@@ -69,6 +69,7 @@ test('a notification says whom the news concern and of what kind they are, and n
   await chat.sendMessages({ ...send, texts: ['Bring your boots'] });
   await familyHears('Meera Das, 7 B: Ravi Sen');
   await officeHears('Greenfield School, 7 B: Ravi Sen');
+  // Ravi wrote the message himself.
   await teacherHears();
   // Once Asha works in two branches, her notifications also name the branch.
   const accountInLakeside = store.insert(
@@ -85,6 +86,7 @@ test('a notification says whom the news concern and of what kind they are, and n
   // This happens when somebody sets a new PIN: all other phones of the number are signed out.
   endOtherSessions(demoPhones.meera, session(actAs(demoPhones.meera)).hash);
   endSession(session(ravi));
+  // Only Asha's phone is left.
   assert.equal(countPhones(), 1);
 });
 

@@ -145,5 +145,6 @@ async function send(waiting: Waiting) {
     return;
   }
   if (newest.get(replacementKey(waiting)) === waiting) newest.delete(replacementKey(waiting));
+  // The push service doesn't know this phone any more.
   if (outcome === 'gone') store.run('delete from alerted_phone where address = ?', phone!.address);
 }

@@ -34,9 +34,11 @@ export interface Assignment {
   author: number;
   author_name: string;
   class: number;
+  /** The id of the worksheet. */
   material: number;
   created: number;
   instructions: string;
+  /** How many students have the assignment, and how many of their answers were submitted and accepted. */
   students: number;
   submitted: number;
   accepted: number;
@@ -120,9 +122,11 @@ export interface Submission {
   state: StateLetter;
   text: string;
   files: string;
+  /** When the student sent the answer. */
   submitted: number | null;
   rating: number;
   comment: string;
+  /** When the teacher reviewed the answer. Null again once the student has sent a new one. */
   reviewed: number | null;
 }
 /** Whether the student still has to answer. */

@@ -16,6 +16,7 @@ export interface Member {
   last_name: string | null;
   role: string;
   photo: string | null;
+  /** The academic session that runs today, with its first and last day. */
   session: number | null;
   starts: string | null;
   ends: string | null;

@@ -10,12 +10,14 @@ import { reveal } from './secrets.ts';
 export interface Message {
   id: number;
   group: number;
+  /** The sender's account. */
   sender: number;
   first_name: string | null;
   last_name: string | null;
   role: string;
   text: string;
   files: string;
+  /** The account of the only member to whom the message was written. Null for a message to the whole group. */
   addressee: number | null;
   to_first: string | null;
   to_last: string | null;
