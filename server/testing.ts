@@ -119,6 +119,7 @@ export async function joinSecondBatch() {
   const { id: student, class: course, section: morning } = actAs(demoPhones.lena).account;
   const work = office.service(batchService);
   const span = { starts: today(), ends: '2027-03-31', until: '' };
+  // With `add`, the `id` is that of the course.
   await work.saveBatch({ ...span, name: 'Late', id: Number(course), admissionFee: 0, monthlyFee: 0, change: 'add' });
   const { batches, teachers, subjects } = await work.batches({ course: course! });
   const late = batches.find(({ name }) => name === 'Late')!.id;

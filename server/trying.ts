@@ -165,7 +165,8 @@ export async function tryMethod(
       return [name, isList ? [value] : value];
     }),
   );
-  // An address is such as "Orvell noticeService.addNotice". It ends in "S" when only schools have the method.
+  // An address is such as "Orvell noticeService.addNotice". If only schools or only coaching institutes have the
+  // method, "S" or "C" follows.
   const [context, path, only = 'C'] = address.split(' ') as [Context, string, 'S' | 'C' | undefined];
   const [serviceName, methodName] = path.split('.') as [string, string];
   const client = people[only].service(service(serviceName, { [methodName]: method }, context));

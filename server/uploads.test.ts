@@ -149,9 +149,11 @@ test('files can be read by people of their institute, and removed by their sende
   for (const [who, file, status] of [
     [nina, id, 200],
     [omar, id, 404],
+    // Without a cookie nobody is signed in.
     ['', id, 404],
     [nina, post, 200],
     [omar, post, 404],
+    // Everybody who is signed in can see the photos of people.
     [omar, portrait, 200],
     ['', post, 404],
     // A file for a website is public only when the website shows it.
@@ -209,10 +211,13 @@ test('refused and interrupted uploads leave no files behind', async () => {
   const before = countFilesOnDisk();
   for (const [cookie, name, size, message] of [
     [ravi, 'RUN.EXE', 1, 'File type not supported.'],
+    // Some systems save this file as "run.exe".
     [ravi, 'run.exe. ', 1, 'File type not supported.'],
+    // Long names are cut at the start, so the extension stays.
     [ravi, `${'long '.repeat(50)}.exe`, 1, 'File type not supported.'],
     [ravi, 'empty.txt', 0, 'This file is empty.'],
     [ravi, 'large.txt', sizeLimit, 'Upload Size Limit - 25MB'],
+    // Nobody is signed in. The message arrives although the server doesn't want the rest of this large file.
     ['', 'a.txt', 5_000_000, 'Please open your account again.'],
   ] as const)
     assert.deepEqual(await upload(cookie, name, new Uint8Array(size)), { id: '', message });

@@ -154,6 +154,7 @@ test('the figures are those of the chosen academic session, until the next start
   await expect(figures).toContainText(/31\s*Student/);
   const currentSession = await session.innerText();
   await session.click();
+  // The last session in the list is the oldest one, in which the demo has no students.
   await home
     .getByRole('button', { name: /^\d{4}-\d\d 01-Apr/ })
     .last()

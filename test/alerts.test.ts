@@ -27,12 +27,13 @@ const notificationsInCache = `(() => {
 async function markAbsent(teacher: Person, student: string) {
   const { groups } = await teacher.service(chatService).groups();
   const sheets = teacher.service(attendanceService);
-  const group = groups.find(({ name }) => name === '7 B')!.key;
+  const groupKey = groups.find(({ name }) => name === '7 B')!.key;
   const type = orgTypes.school;
-  const { people, sessions } = await sheets.classSheet({ group, branch: 1, type });
+  const { people, sessions } = await sheets.classSheet({ group: groupKey, branch: 1, type });
   const emptyLists = { ids: [], records: [], days: [], absent: [], present: [], late: [] };
   const noNames = { presentNames: [], lateNames: [], absentNames: [], className: '' };
   const noCounts = { absentCount: 0, presentCount: 0, lateCount: 0 };
+  // The sheet is read by the key of the chat group, but saved by the id of the section, which is its `place`.
   const { place, session } = sessions[0]!;
   await sheets.saveClassSheet({
     ...emptyLists,
@@ -147,6 +148,7 @@ test('a phone whose app is closed shows a notification of a notice, and a tap op
   await home.getByRole('tab', { name: 'More' }).click();
   await home.getByRole('button', { name: 'Leave Application' }).click();
   await expect(home.getByLabel('Reason')).toBeVisible();
+  // `word` names the module that the notification opens.
   const { account, word } = await addNotice('No school on Thursday');
   await nina.page.evaluate(data => navigator.serviceWorker.dispatchEvent(new MessageEvent('message', { data })), {
     account,

@@ -213,7 +213,8 @@ test('a student pays online, suggests something to the office, and joins a secon
   await office.getByRole('button', { name: 'Yes' }).click();
   await expect(office.getByRole('button', { name: 'Put back into Foundation - Noon' })).toBeVisible();
 
-  // The office cancels the payment in the cash book, and Lena owes the amount again.
+  // The office cancels the payment for the second batch in the cash book, and Lena owes its 2,300 again. Her online
+  // payment can't be cancelled there.
   for (const _ of ['the student', 'the students', 'the batches']) await back();
   await office
     .getByRole('list', { name: 'Figures' })
@@ -350,6 +351,7 @@ test('a student of two batches of a course has an attendance in each, and takes 
   const { places } = await omar.service(enrolmentService).places({ list: 'used' });
   const course = places.find(({ className }) => className === 'Science 11')!.classId;
   const dates = { starts: dayFrom(), ends: dayFrom(90), until: dayFrom(90), admissionFee: 0, monthlyFee: 0 };
+  // With `add`, the `id` is that of the course.
   await office.saveBatch({ ...dates, name: 'Late', id: Number(course), change: 'add' });
   const { batches, teachers, subjects } = await office.batches({ course });
   const late = batches.find(({ name }) => name === 'Late')!.id;
@@ -415,6 +417,7 @@ test('a student of two batches of a course has an attendance in each, and takes 
   await expect(student.getByRole('list', { name: 'Assignments' }).getByRole('listitem')).toHaveText([/Submitted/]);
   for (const result of await given.all()) {
     await result.click();
+    // Behind the name are the rank and the marks.
     await expect(teacher.getByRole('row', { name: /Lena Voss/ })).toHaveText(/Lena Voss\s*1\s*1$/);
     await teacher.getByRole('button', { name: 'Back', exact: true }).last().click();
   }

@@ -233,11 +233,12 @@ test('only people with the right to manage pages find the buttons for that, and 
     // A person's second love doesn't count.
     const love = { post: posts.at(-1)!.key, action: adding, author: '' };
     expect(await service.lovePost(love)).toEqual(await service.lovePost(love));
+    // Nobody can attach a file that they have not uploaded themselves.
     if (manages)
       expect(await refusal(service.addPost({ ...newPost, files: ['f00@of-others.jpg@1@'] }))).toBe(
         commonCodes.notValid,
       );
-    // Nobody changes another institute's pages, nor its own institute's main page.
+    // Nobody can delete the main page of an institute, not even those who manage its pages.
     const main = pages.find(({ name }) => name === 'Greenfield School')!.key;
     expect(await refusal(service.setPageState({ page: main, action: 'delete', type: orgTypes.school }))).toBe(
       commonCodes.notAllowed,
@@ -290,6 +291,7 @@ test('a student gives an e-mail address once, and a link in a mail proves it', a
   const save = share.getByRole('button', { name: 'Save' });
   await save.click();
   await expect(maya.page.getByText('Can not be empty')).toBeVisible();
+  // This provider has no addresses with fewer than four letters before the "@".
   await share.getByLabel('Email Address').fill('abc@gmail.com');
   await save.click();
   await expect(maya.page.getByText('Enter valid Email ID')).toBeVisible();
@@ -308,6 +310,7 @@ test('a student gives an e-mail address once, and a link in a mail proves it', a
   const [mail] = await (await fetch(`${server.url}/outbox.json`)).json();
   await maya.page.goto(server.url + /\/confirm\/\S+/.exec(mail.text)![0]);
   const number = maya.page.getByLabel('Mobile number');
+  // This is not Maya's number.
   await number.fill('9000000062');
   await maya.page.getByRole('button', { name: 'Confirm' }).click();
   await expect(maya.page.getByRole('alert')).toContainText('not the number');

@@ -274,7 +274,7 @@ test('the right to manage the courses comes and goes while the page is open', as
   await expect(desk.getByText('You find the subjects here that you are an author of.')).toBeVisible();
   const office = asha.service(peopleService);
   const { id } = (await office.staff()).staff.find(({ name }) => name === 'Isha Nair')!;
-  // "mLMS" is the right to manage the courses.
+  // "mLMS" is the right to manage the courses. The "@" separate four groups of rights, and the first three are empty.
   await office.changeRights({ member: id, access: '@@@mShare,mChat,mLMS' });
   await desk.getByRole('button', { name: 'Refresh' }).click();
   await expect(desk.getByLabel('Add Subject')).toBeVisible();

@@ -21,6 +21,7 @@ async function writeExam(teacher: FrameLocator) {
   await choose('Subject', 'Science');
   await click('Add');
   await click('Advance, 7, Science');
+  // This set has every second student of a section: Nina, but not Meera.
   await choose('Select by formula', 'Set 2B');
   await expect(teacher.getByRole('checkbox', { name: 'Nina Paul' })).toBeChecked();
   await expect(teacher.getByRole('checkbox', { name: 'Meera Das' })).not.toBeChecked();
@@ -155,6 +156,7 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   const exam = given.find(({ title }) => title === 'Rivers')!.key;
   const { questions } = await student.openPaper({ exam, mode: 'sit', device: 'phone', model: 'Pixel' });
   const files = await uploadPhoto(nina);
+  // The `key` of a question is that of the student's answer sheet. The answer "1" is option B, the right one.
   for (const { id: question, type, key: sheet, marks } of questions) {
     if (marks > 0) {
       await student.saveAnswer({

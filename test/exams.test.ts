@@ -14,6 +14,8 @@ async function openExams(person: Person) {
 }
 /** The name of the button that starts the demo's practice exam. */
 const startPractice = 'Start, Plants, practice - Science';
+/** How the server stores answers to the practice exam: as the number of the option, from 0. */
+const storedAnswers = { greenParts: '1', mangoTree: '2', pitcherPlant: '0' };
 
 /** Opens the practice exam from the list of exams. Its cover has the button "Continue". */
 async function beginPractice(learning: FrameLocator) {
@@ -121,8 +123,8 @@ test('a student loses the network and the page in the middle of an exam, but no 
   await expect(examAgain.getByRole('status').getByText('Saved')).toBeVisible();
 
   const saved = await answersOf(again);
-  // The answer to a question with options is the number of the option, from 0.
-  expect(saved.map(({ answer }) => answer)).toEqual(['1', '0', 'It lacks nitrogen']);
+  const { greenParts, pitcherPlant } = storedAnswers;
+  expect(saved.map(({ answer }) => answer)).toEqual([greenParts, pitcherPlant, 'It lacks nitrogen']);
   expect(saved.map(({ review }) => review)).toEqual([false, true, false]);
   await expect.poll(() => photosOfThird(again)).toHaveLength(1);
   await expect(answersOf(again, 'another')).rejects.toMatchObject({ code: learningCodes.otherDevice });
@@ -349,7 +351,7 @@ test('a lost reply does not change the time that is left, and a student on a dev
   expect((await surplus()) - before).toBeLessThan(5);
 
   await freeDevice(ravi, meera, 'Meera Das');
-  expect((await answersOf(meera, 'another'))[0]?.answer).toBe('1');
+  expect((await answersOf(meera, 'another'))[0]?.answer).toBe(storedAnswers.greenParts);
   // An answer given before the other device opened the exam would count. After this wait the next answer is clearly
   // later.
   await meera.page.waitForTimeout(3000);
@@ -360,7 +362,7 @@ test('a lost reply does not change the time that is left, and a student on a dev
   await exam.getByRole('button', { name: '1 answer was not taken' }).click();
   await expect(exam.getByRole('list', { name: 'Answers that were not taken' })).toContainText('The root');
   if (process.env.SHOTS) await meera.page.screenshot({ path: `${process.env.SHOTS}/refused.png` });
-  expect((await answersOf(meera, 'another'))[0]?.answer).toBe('1');
+  expect((await answersOf(meera, 'another'))[0]?.answer).toBe(storedAnswers.greenParts);
 });
 
 test('the pictures of a paper are on the phone before the network is lost', async ({ phone, server }) => {
@@ -384,6 +386,7 @@ test('the pictures of a paper are on the phone before the network is lost', asyn
     multipart: { module: 'LMSASMTQ', file },
   });
   const files = `${(await sent.json()).fileIdListBean[0]}@map.jpg@${file.buffer.length}@,`;
+  // A question that is answered in words has no right option, so `correct` is -1.
   const question = { exam, section, parent: noStem, marks: '1', type: 'words', correct: -1, options: '[]' };
   await staff.addQuestion({ ...question, text: 'Read this first.\n'.repeat(150), files: '' });
   await staff.addQuestion({ ...question, text: 'Where is the school?', files });
@@ -445,7 +448,8 @@ test('a student changes phones: the unsent answers of the old one count, and a r
   await expect(second.getByRole('status').getByText('Saved')).toBeVisible();
   await old.page.context().setOffline(false);
   const answers = async () => (await answersOf(next)).map(({ answer }) => answer);
-  await expect.poll(answers).toEqual(['1', '2', 'From the new phone']);
+  const { greenParts, mangoTree } = storedAnswers;
+  await expect.poll(answers).toEqual([greenParts, mangoTree, 'From the new phone']);
 
   await click('Refresh');
   await click('Clear Device of Nina Paul');
@@ -453,6 +457,7 @@ test('a student changes phones: the unsent answers of the old one count, and a r
   await click('Refresh');
   await click('Reset Nina Paul');
   // While the teacher is asked, the student removes an answer. So the teacher is asked again, with the new number.
+  // The `key` of a question is that of the student's answer sheet.
   const [firstQuestion] = await answersOf(next);
   const removal = {
     question: firstQuestion!.id,

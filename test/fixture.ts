@@ -103,7 +103,7 @@ export const people = {
   dev: { number: '9000000005', account: /Dev Roy.*\(8 A\)/ },
   /** Dev's other account, as a member of the staff. */
   devAtWork: { number: '9000000005', account: /Dev Roy(?!.*\(8 A\))/ },
-  /** A student of 5 A, where no worksheets are given. */
+  /** A student of 5 A, the demo's only class with worksheets. */
   tara: { number: '9000000006', account: /Tara Sen.*5 A/ },
   /** A student of 7 B, as Meera is. */
   nina: { number: '9000000008', account: 'Nina Paul' },

@@ -167,7 +167,8 @@ test('a long list has pages, and a list that could not be loaded does not look e
   await expect(range).toHaveText('Showing 21-23 of 23');
   await expect(frame.getByRole('button', { name: 'Older' })).toBeDisabled();
   for (const number of [3, 2, 1]) await press(`Delete Record ${number}`);
-  // The last page has no rows any more, so the list shows the first one.
+  // The last page has no rows any more, so the list is loaded again from its first page. The kit's page deletes nothing
+  // for good, so there are 23 rows again.
   await expect(range).toHaveText('Showing 1-10 of 23');
   await press('none');
   await expect(range).toHaveText('Showing 0 of 0');

@@ -38,6 +38,7 @@ test('the office books an earning, finds it in the ledger and cancels it', async
   await home.getByRole('tabpanel').getByRole('button', { name: 'Finance' }).click();
   await home.getByRole('button', { name: 'Monthly' }).click();
   await home.getByRole('tab', { name: 'Expense' }).click();
+  // The supplies were bought today. The second month in the list is the one before.
   await home.getByRole('combobox', { name: 'Month' }).selectOption({ index: 1 });
   const supplies = home.getByRole('listitem').filter({ hasText: 'Laboratory supplies' });
   await expect(supplies).toHaveCount(0);

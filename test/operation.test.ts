@@ -168,6 +168,7 @@ test('a new school is created from a file, and its administrator admits a studen
   await home.getByLabel('Number', { exact: true }).fill('9000000021');
   await home.getByLabel('DOB').fill('2018-05-04');
   await home.getByRole('button', { name: 'Save' }).click();
+  // The admission fee and the tuition fee of `schoolFile`.
   await expect(home.getByText('Fee : 14,500')).toBeVisible();
 
   await rita.page.reload();

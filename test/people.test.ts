@@ -75,6 +75,7 @@ test('after a lost reply, a second save undoes the first one but nothing that co
   await home.getByLabel('Alt No.').fill('');
   await save();
   await expect(asha.page.getByText('Updated Successfully')).toBeVisible();
+  // `other` is the second phone number, which the form calls "Alt No.".
   expect(await storedIsha()).toMatchObject({ address: '5 Hill Road', other: null });
 
   await home.getByRole('tab', { name: 'Assign Access' }).click();

@@ -76,7 +76,7 @@ test('an administrator writes to a colleague, and finds the portal locked after 
   await page.getByRole('button', { name: 'Log Out' }).click();
   await expect(page.getByLabel('User id')).toBeVisible();
 
-  // The workbench signs developers in with the test account.
+  // The workbench signs developers in with the test account. Here this is Asha's, whose user id is 1.
   await page.goto(`${server.url}/workbench`);
   await page.getByRole('button', { name: /^Sign-in/ }).click();
   await expect(page.getByRole('button', { name: 'My Profile' })).toBeVisible();

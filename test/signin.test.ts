@@ -6,6 +6,7 @@ test('a person installs the app, signs in with a code and comes back with a PIN'
   const { page } = meera;
   await meera.install();
 
+  // No mobile number begins with 0.
   await page.keyboard.type('0123456789');
   await page.getByRole('button', { name: 'Continue' }).click();
   await expect(page.getByText('Incorrect Mobile Number')).toBeVisible();
@@ -85,6 +86,7 @@ test('a person who signs in for the first time enters names, and the account sho
   await page.keyboard.type(await server.otp(number));
   await page.keyboard.press('Enter');
   await page.getByPlaceholder('First Name').fill('Anu');
+  // A name can't contain a digit.
   await page.getByPlaceholder('Last Name').fill('Rao 2');
   await page.getByLabel('PIN').fill('1234');
   await page.keyboard.press('Enter');

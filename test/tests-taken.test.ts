@@ -78,6 +78,7 @@ test('a student loses the network and closes the app during a quiz, and every ch
   await reopened.submit();
   await reopened.tap('Back');
   await reopened.tap('Result, Laws of motion');
+  // Each row has a number, the name, the rank and the marks. The first row has the headings.
   const rows = reopened.learning.getByRole('row');
   await expect(rows.nth(1)).toHaveText(/1\s*Lena Voss\s*1\s*3/);
   await expect(rows.nth(2)).toHaveText(/2\s*Saanvi Kapoor\s*2\s*0/);
@@ -151,8 +152,10 @@ test("an answer sheet ends by the server's clock, and the last marked option cou
   await takeScreenshot(lena, 'sheet-over');
   const last = await sheet.learning.getByRole('radio', { checked: true }).last().innerText();
   await expect.poll(async () => Object.values((await given()).choices!).map(String)).toEqual(['2', last]);
-  const { questions, key } = await lena.service(testService).start({ test, first: false, kind: testOf.subject });
-  const lateChoice = { sheet: key, question: questions[2]!.key, option: 1, submits: true };
+  const { questions, key: sheetKey } = await lena
+    .service(testService)
+    .start({ test, first: false, kind: testOf.subject });
+  const lateChoice = { sheet: sheetKey, question: questions[2]!.key, option: 1, submits: true };
   await endsIn(-60);
   await expect(lena.service(testService).saveChoice(lateChoice)).rejects.toMatchObject({
     code: learningCodes.examOver,

@@ -108,6 +108,7 @@ test('a teacher writes a quiz and an answer sheet, schedules them for a batch an
   await expect(learning.getByRole('button', { name: 'Add Rain' })).toBeVisible();
 
   await click(/Motion, quick quiz/);
+  // The best student has five marks. A student who hasn't taken the quiz has a "-".
   const rows = learning.getByRole('row');
   await expect(rows.nth(1)).toContainText('5');
   await expect(rows.last()).toContainText('-');

@@ -75,6 +75,7 @@ test('worksheets are handed out to a class, a student does them, and the office 
   chat = await tara.go('Chat');
   await openToday();
   for (const [kind, countAfter] of [
+    // The class has a second colouring, which Tara doesn't do.
     ['Colorpad', 1],
     ['Adding', 0],
   ] as const) {
@@ -88,6 +89,7 @@ test('worksheets are handed out to a class, a student does them, and the office 
 
   await office.getByRole('button', { name: 'Back' }).click();
   await office.getByRole('button', { name: 'WS, Worksheets of 5 A', exact: true }).click();
+  // Tara has handed in two of the worksheets, and the class has four students.
   await expect(office.getByText('1 out of 4')).toHaveCount(2);
   await office.getByRole('button', { name: 'Status' }).first().click();
   await expect(office.getByRole('img', { name: 'Colouring of Tara Sen' })).toBeVisible();

@@ -1,4 +1,4 @@
-/** The lessons of a coaching institute's batches. */
+/** The lessons of a coaching institute's batches. "section" is the batch, and "starts" and "ends" are as "09:00". */
 export const timetable = `
 -- Weekday 0 is Sunday.
 create table slot(

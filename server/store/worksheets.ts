@@ -1,4 +1,7 @@
-/** Worksheets that classes have as homework, and the work that students have handed in. */
+/**
+ * Worksheets that classes have as homework, and the work that students have handed in. The "section" of a worksheet is
+ * null when it was given to the group of a whole class.
+ */
 export const worksheets = `
 -- "code" names the worksheet in the worksheet module. "stars" is how many a student has to collect in it.
 create table worksheet(

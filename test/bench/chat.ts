@@ -10,7 +10,7 @@ const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(val
 async function sendMany(person: Person, count: number, letters = 0) {
   const chat = person.service(chatService);
   const { groups } = await chat.groups();
-  const group = groups.find(({ name }) => name === 'Staff')!.id;
+  const groupId = groups.find(({ name }) => name === 'Staff')!.id;
   const messagesInCall = letters ? 10 : 100;
   for (let sent = 0; sent < count; sent += messagesInCall) {
     const forEachMessage = <T>(value: T) => Array.from({ length: messagesInCall }, () => value);
@@ -22,7 +22,7 @@ async function sendMany(person: Person, count: number, letters = 0) {
     await chat.sendMessages({
       ...lists,
       texts,
-      groups: forEachMessage(group),
+      groups: forEachMessage(groupId),
       groupName: '',
       addressees: none,
       addresseeNames: none,

@@ -125,6 +125,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     /** The student's last answers, by the question's id. */
     const given = new Map<string, string>();
     for (let turn = 0; Date.now() < end; turn++) {
+      // The `key` of a question is that of the student's answer sheet.
       const { id, key: sheet, type } = questions[turn % questions.length]!;
       const answer = type === 'options' ? String(turn % 2) : `Answer ${turn} of student ${index}`;
       const began = Date.now();

@@ -32,7 +32,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     addresseeNames: empty,
   });
 
-  // This is the call `newestMessages`, as it travels.
+  // This is the call `newestMessages`, as it travels. It takes the key of the group, and `sendMessages` the id.
   const call = { service: chatService.name, method: 'getMsg', args: [group.key, '', ''] };
   const openThread = () => answerRequest(encodeRequest([call], { batchId: 0 }), 'Orvell', sender, noSignIn);
   const reply = await openThread();
