@@ -18,6 +18,7 @@ async function start() {
   } catch (error) {
     // The server answers with an error when nobody is signed in or the account is locked.
     if (!(error instanceof CallError) || error.reason !== 'server') throw error;
+    // `lock` changes nothing in these cases. It returns the name of the person whose account is locked, or null.
     const lockedName = await signIn.lock();
     (await import('./signin.ts')).showSignIn(lockedName);
   }

@@ -113,6 +113,7 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
       credentials: policy.credentials ? 'include' : 'omit',
       body,
       signal,
+      // Browsers refuse such a request when its body is larger than 64 KB.
       keepalive: keepalive && body.length < 60_000,
     });
     learnServerTime(response.headers.get('Date'));

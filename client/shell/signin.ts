@@ -39,6 +39,7 @@ export const signedInMark = '19062019';
 /** A phone number or mail address to which a one-time password can be sent. */
 interface Target {
   text: string;
+  /** The id by which `sendOtp` finds the target. */
   id: string;
 }
 const state = store({

@@ -49,6 +49,7 @@ async function install() {
   try {
     await navigator.serviceWorker.register('/sw.js');
     await navigator.serviceWorker.ready;
+    // The service worker doesn't open an app that another server's key has signed. Such an app is installed anew.
     const isInstalled = !!storage.get(keys.appRoot) && (await readInstalled())?.key === UPDATE_KEY;
     if (!isInstalled) {
       // The server is asked before the download: it refuses the call when the app was opened at a wrong address.

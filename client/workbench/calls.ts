@@ -39,6 +39,7 @@ async function call({ name, policy, server = window.OVConfig[policy.server] ?? '
   const remote = createRemote(server, policy, chrome, connection);
   const startCalls = (sharedRemote: Remote) => {
     const { contacts, news } = connect(communityService, sharedRemote, context);
+    // With "0" the server sends the latest news, as to a phone that has none yet.
     return Promise.all([contacts(), news({ newest: '0' })]);
   };
   const result = await inOneRequest(remote, startCalls, { effect: 'reads' }).then(

@@ -30,6 +30,7 @@ async function read() {
 }
 /** `saveFeature` adds, changes and deletes. Each call names its effect, by which the server recognises a retry. */
 async function add(name: string, writtenIn: Written) {
+  // With an empty `slot` the server chooses an unused column.
   const added = await save(server.saveFeature({ text: name, slot: '' }, { ...writtenIn, effect: 'adds' }));
   return added && { id: added.slot, name };
 }

@@ -19,6 +19,7 @@ import { module } from './pictures.ts';
 import { save, server } from './server.ts';
 
 interface Album {
+  /** The album's opaque key, which calls take. */
   id: string;
   name: string;
   /** The album's first picture, as a stored list. */
@@ -28,6 +29,7 @@ const thumbnail = (id: string) =>
   html`<img src=${previewAddress(id)} alt="" loading="lazy" @error=${hideBrokenPicture}>`;
 
 interface Picture {
+  /** The key for `deletePicture`. */
   key: string;
   received: ReturnType<typeof receivedFile>;
 }

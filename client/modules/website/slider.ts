@@ -8,7 +8,7 @@ import { picturePlace } from './pictures.ts';
 import { server } from './server.ts';
 
 const slideNumbers = Array.from({ length: mostSlides }, (_, index) => index + 1);
-/** The picture of each slide, under the names that the server's reply has: "f1" to "f6". */
+/** The picture of each slide, by its name in the server's reply, "f1" to "f6". Calls name the slides "s1" to "s6". */
 const slides = store({} as Record<string, string | null>);
 const slideView = (number: number, saveWritten: () => Promise<void>) =>
   html`<li>${picturePlace({

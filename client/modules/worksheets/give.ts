@@ -34,6 +34,7 @@ function openForm(subject: Subject, code: string, entry: Entry) {
   const isDrawing = isColouring(entry);
   async function handOut({ day, stars }: { day: string; stars: string }) {
     const sheet = { code, subject, topic: topicOf(subject, entry), stars: isDrawing ? 0 : stars };
+    // All worksheets share this form. With `place` and `code` in its name, each counts as a record of its own.
     const call = server.giveWorksheet({ group: place, day, ...sheet }, { entry: `${form.entry} ${place} ${code}` });
     const showDay = () => tell('routeIframeCall', 'Chat', 'showWrkshtHw', [day]);
     // If the server's answer was lost, the worksheet may be saved all the same. So the chat opens the chosen day, which

@@ -34,7 +34,10 @@ export const openPage = ({ frame, title, view, back, callbacks = {} }: Worksheet
 const homework = queryValue('hwid');
 const member = queryValue('ovid');
 const role = queryValue('role');
-/** Whether a student does this worksheet as homework. Teachers can try it out too, but then no stars are saved. */
+/**
+ * Whether a student does this worksheet as homework. Teachers can try it out too, but then no stars are saved. The id
+ * "NA" means that the worksheet is done for practice.
+ */
 export const isOwnHomework = !!homework && homework !== 'NA' && role === roles.student;
 /** The name under which the phone keeps a student's work at a homework, "17-301". */
 export const workKey = `${homework}-${member}`;

@@ -103,6 +103,7 @@ function choiceView(choice: Choice) {
 
 /** `schoolClass` is the part's class, or undefined if this account may not add the class to an exam. */
 export async function chooseStudents(part: Part, schoolClass: Class | undefined) {
+  // A part's `key` is that of its exam.
   const params = { exam: part.key, subject: part.subject, schoolClass: part.class };
   const sections = sectionsOf(part, schoolClass);
   async function loadStudents() {

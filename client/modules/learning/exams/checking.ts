@@ -28,14 +28,14 @@ import { serverClock, sittings, titleOf } from './staff.ts';
 /** The state of the screen. */
 const createChecking = (exam: ExamRow) => ({
   exam,
-  /** The students of the chosen section. */
+  /** The students of the chosen section. The `key` of a row is that of the student's `sitting`. */
   students: createReading<readonly CheckingRow[]>(),
   state: store({
     /** The id of the chosen section, or `allSections`; empty until one is chosen. */
     section: '',
     /** Whether the table shows times instead of scores. */
     showsTimes: false,
-    /** The keys of students whose devices were freed after the list was loaded. */
+    /** The keys of the rows whose students' devices were freed after the list was loaded. */
     freed: new Set<string>(),
   }),
 });

@@ -19,7 +19,9 @@ import { type Brush, brushes, colourTrack, inkOf, paint, pointAt, type Stroke, w
 import { sittings } from './staff.ts';
 
 interface Answer {
+  /** The key of the student's `sitting`. */
   sheet: string;
+  /** The question's id. */
   question: string;
   /** Called with the new list of photos after one of them was replaced. */
   onChange(files: string): unknown;

@@ -68,6 +68,7 @@ function addSection(paper: OpenPaper) {
   go(sectionScreen);
 }
 function changeSection({ id, key, name, remark, total }: SectionRow) {
+  // The total is optional: "0" is stored when the author has left the field empty.
   form.begin(`exam section ${id}`, { name, remark, total: total === '0' ? '' : total });
   go(
     formScreen({

@@ -25,6 +25,10 @@ import { openVersions } from './versions.ts';
 
 const tabs = ['Unchecked', 'Checked', 'All'] as const;
 type Tab = (typeof tabs)[number];
+/**
+ * A question with the student's answer. `id` is the question's id, and `key` that of the student's `sitting`. The
+ * question gives at most `marks`, of which the student got `score`.
+ */
 type Answer = CheckedAnswer;
 interface Sheet {
   answers: readonly Answer[];

@@ -14,7 +14,7 @@ import { namesIn } from './reckoning.ts';
 import { exams } from './staff.ts';
 
 type Reply = Awaited<ReturnType<typeof exams.classes>>;
-/** A class that sits the exam, and the subject in which it does. */
+/** A class that sits the exam, and the subject in which it does. Its `key` is that of the exam. */
 export type Part = Reply['parts'][number];
 export type Class = Reply['classes'][number];
 
@@ -55,7 +55,10 @@ function createPartForm(state: Participants) {
 }
 const nameOf = ({ className, subjectName }: Part) => `${className}, ${subjectName}`;
 
-/** `writesQuestions` is true if the author left the screen with the button "Questions", to write them next. */
+/**
+ * `exam` is the exam's key. `writesQuestions` is true if the author left the screen with the button "Questions", to
+ * write them next.
+ */
 export async function openParticipants(exam: string, afterLeaving: (writesQuestions: boolean) => unknown) {
   const state = store<Participants>({ classes: [], parts: [], subjects: [] });
   const form = createPartForm(state);

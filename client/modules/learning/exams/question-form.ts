@@ -69,6 +69,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: 'may' | 'must' |
       options: marksOptions,
       check: requireChoice('Please Select Marks'),
     },
+    // The form has the key of the stem, and a saved question in its `parent` the stem's id.
     {
       name: 'parent',
       label: 'Part of',

@@ -19,7 +19,7 @@ test('each student belongs to one set of each size', () => {
   /** The numbers of the chosen students in a section of seven. */
   const chosen = (formula: string) => [1, 2, 3, 4, 5, 6, 7].filter(number => isInSet(formula, number - 1)).join();
   assert.deepEqual(['2A', '2B', '3B', '4D'].map(chosen), ['1,3,5,7', '2,4,6', '2,5', '4']);
-  assert.equal(formulas.length, 9);
+  assert.equal(formulas.length, 9, 'two sets of every second student, three of every third, four of every fourth');
 });
 
 test('a class has an average, a best and a lowest score', () => {

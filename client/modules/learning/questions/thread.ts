@@ -83,6 +83,7 @@ async function load(state: ThreadState, from: From = 'list') {
   const isListNewer = !fetched && question.views >= thread.question.views;
   if (!isListNewer) Object.assign(question, thread.question);
   const { answers, comments } = thread;
+  // `question.comments` is the number of all comments. The thread comes with the first ones.
   const moreComments = question.comments - firstComments;
   Object.assign(state, { answers, comments, added: [], moreComments, progress: 'loaded' });
 }
@@ -181,8 +182,9 @@ const openAnswerForm = (state: ThreadState) =>
     () => state.answers.find(isOwn),
   );
 const answerView = (state: ThreadState, answer: AnswerRow, isAccepted: boolean) => {
-  const isOwnVerified = isAccepted && isOwn(answer) && !isStudent;
-  const canEdit = isOwnVerified && !isDuplicate(state.question);
+  // Only staff have a button to edit their answer, and only while it is the accepted one.
+  const isOwnAccepted = isAccepted && isOwn(answer) && !isStudent;
+  const canEdit = isOwnAccepted && !isDuplicate(state.question);
   return html`<li class="card ${isAccepted ? 'accepted' : ''}">
     ${answer.verified ? html`<p class="tag good">${icon('check')}Verified</p>` : ''}
     <p class="words"><b>Answer - </b>${richText(answer.text)}</p>

@@ -25,8 +25,8 @@ interface Photos {
 const openPhotos = new Map<string, Photos>();
 
 /**
- * Returns the composer that shows and uploads the photos of a question. `onChange` is called with each new list, and
- * also as soon as a photo is added: the answer is then stored before the upload ends.
+ * Returns the composer that shows and uploads the photos of a question, whose id is `question`. `onChange` is called
+ * with each new list, and also as soon as a photo is added: the answer is then stored before the upload ends.
  */
 export function photosOf(question: string, files: string, onChange: Photos['onChange']) {
   const known = openPhotos.get(question);

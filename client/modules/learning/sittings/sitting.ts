@@ -65,7 +65,7 @@ function showQueue() {
 /** Loads the paper. While the server has the student wait in a queue, it is asked again and again. */
 async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 'sit' | 'read') {
   const start = toDeviceTime(`${startDay} ${startTime}:00`);
-  const notYet = () =>
+  const sayNotYet = () =>
     say(`${moduleTexts.examNotYet}. It opens on ${dateText(start, 'dd-Mmm')} at ${hourText(start)}.`);
   try {
     // Thousands may open an exam at one moment: a phone that waits for long asks less often.
@@ -80,7 +80,7 @@ async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 
           [learningCodes.queue]: () => {
             isInQueue = true;
           },
-          [learningCodes.examNotYet]: notYet,
+          [learningCodes.examNotYet]: sayNotYet,
         },
       });
       if (reply) clock.sync(reply.time, performance.now() - began);

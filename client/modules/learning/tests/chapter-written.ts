@@ -46,6 +46,7 @@ const fieldsToSend = ({ type, title, text, options, hours, minutes }: typeof for
   minutes: Number(minutes),
 });
 
+/** Adds a test to the open lesson. Topics don't have this list, so the lesson is always a chapter. */
 function add({ id: lesson, key: chapter }: OpenLesson) {
   form.begin(`chapter test new ${lesson}`);
   let made: Test | undefined;

@@ -119,6 +119,7 @@ async function loadPaper(test: GivenTest) {
   // Choices that the server doesn't have yet are newer than those of its reply.
   const newer = reply ? await readUnsent() : await keptAnswers(questions.map(({ key }) => testQuestionId(key)));
   const choices = { ...opened.choices };
+  // The phone stores unsent choices by the keys of the questions, but `choices` has them by the questions' ids.
   for (const { id, key } of questions) {
     const entry = newer.get(testQuestionId(key));
     if (entry?.sheet === sheet) choices[id] = Number(entry.answer);

@@ -184,14 +184,14 @@ function createQuiz(test: Test) {
     cssClass: 'quiz-question',
     full: true,
     actions() {
-      const isOpen = currentIndex() >= 0;
+      const isSavedQuestion = currentIndex() >= 0;
       return [
-        ...(isOpen && !areTextsFixed() ? [{ label: 'Delete', icon: 'bin' as const, run: remove }] : []),
+        ...(isSavedQuestion && !areTextsFixed() ? [{ label: 'Delete', icon: 'bin' as const, run: remove }] : []),
         ...(state.questions.length ? [{ label: 'Quick', icon: 'menu' as const, run: showNavigator }] : []),
         ...(areTextsFixed() ? [{ label: 'Previous', run: () => move(-1) }] : []),
         { label: 'Save', run: save },
         ...(areTextsFixed() ? [{ label: 'Next', run: () => move(1) }] : []),
-        ...(isOpen && !areTextsFixed() ? [{ label: 'Add New', run: () => open() }] : []),
+        ...(isSavedQuestion && !areTextsFixed() ? [{ label: 'Add New', run: () => open() }] : []),
       ];
     },
     view: () => html`<div class="form">

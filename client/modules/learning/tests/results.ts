@@ -10,6 +10,7 @@ import { go } from '../../../kit/screens.ts';
 import { lateText } from '../times.ts';
 import { server } from './server.ts';
 
+/** The person's own row stands out. `taker.account` and `account.member` are the same kind of id. */
 const row = ({ taker, marks, rank }: Ranked<Taker>, index: number) => html`<tr
   class=${String(taker.account) === account.member ? 'own' : ''}>
   <td>${index + 1}</td><td>${taker.name} ${lateText(taker.late)}</td><td>${rank}</td><td>${marks ?? '-'}</td></tr>`;
