@@ -32,6 +32,7 @@ export function filesIn(folder: string, prefix = ''): Record<string, Uint8Array>
 
 /** Writes a zip archive, and its signature in a second file with the ending ".sig". */
 export function writeArchive(path: string, files: Record<string, Uint8Array>) {
+  // With a fixed date for the files in it, the archive has the same bytes whenever it is built from the same files.
   const zip = zipSync(files, { level: 6, mtime: new Date(2020, 0, 1) });
   writeFileSync(path, zip);
   writeFileSync(`${path}.sig`, sign('sha256', zip, { key: signingKey(), dsaEncoding: 'ieee-p1363' }));

@@ -67,6 +67,7 @@ export function createPages<Row extends { id: string | number }, Counted extends
       // The device reads the rows while it counts them. The server is asked for rows only when it has some.
       const earlyRows = source.isOnDevice && read();
       const counted = await ask(source.count(), options);
+      // -1 stands for a count that could not be loaded.
       const rowCount = counted ? totalOf(counted) : -1;
       if (!counted || rowCount < 0) return undefined;
       const found = rowCount ? (await ask(earlyRows || read(), options))?.rows : [];

@@ -84,6 +84,7 @@ async function followArrival(tryName: string, size: number, attempt: Attempt, is
     const hasMoved = known && (known.complete || known.bytes > (bytesBefore ?? 0));
     const canNotTell = answer?.status === 404 && bytesBefore === undefined;
     if (hasMoved) attempt.moved();
+    // This happens once, after the first answer: it gives the whole upload its time.
     else if (canNotTell) attempt.moved(standstillMs + size / slowestBytesPerMs);
     if (answer) bytesBefore = known?.bytes ?? 0;
   }

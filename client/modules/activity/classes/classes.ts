@@ -33,6 +33,7 @@ const server = isSchool
       subjectRemovedText: texts.deleted,
     }
   : {
+      // The call has a place for the `key` of the course list, but the server makes no use of it.
       add: (name: string, writtenIn: Written) => coaching.addCourse({ key: '', name }, writtenIn),
       rename: (id: string, name: string) => coaching.renameCourse({ course: id, name }),
       remove: (id: string) => coaching.deleteCourse({ course: id }),
@@ -69,6 +70,8 @@ const classes = createNames<Named>({
           name: 'level',
           label: 'Master Class',
           kind: 'select',
+          // Even this function counts as an initial value, so the list has no empty option. It needs none, because
+          // `computed` always finds a level.
           initialValue: () => '',
           // Proposes the level that the name says, until somebody chooses one.
           computed: ({ name = '', level }) => level || String(masterClassOf(name)),

@@ -53,6 +53,7 @@ const addingScreen = ({ id }: Class) =>
     form,
     keepsDraft: true,
     save({ phone, other, ...entry }) {
+      // The form doesn't ask for a mail address.
       const call = server.addEnquiry({ ...entry, class: id, phones: joinPhones(phone, other), mail: '' }, form);
       return ask(call, { successText: 'Enquiry Created Successfully' });
     },

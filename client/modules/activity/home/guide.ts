@@ -18,6 +18,7 @@ const loadClassScreens = () => import('../classes/classes.ts');
 const staff = (): Step => ({
   label: 'Staff',
   hint: 'Colleagues and their rights',
+  // The administrator who reads this is one of the staff.
   done: (institute.figures?.staff ?? 0) > 1,
   open: wayTo('staff'),
 });
