@@ -136,6 +136,7 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
     if (isClosed && (await surroundings.reopen?.())) ({ failed, answers } = await post(path, calls, signal, options));
     if (failed) throw new CallError(failed.message, 'server');
     if (answers.length < calls.length) throw new CallError('Incomplete reply from server', 'broken');
+    // The id of an answer is the index of its call.
     return answers.sort((a, b) => a.id - b.id);
   }
 

@@ -81,6 +81,7 @@ export async function updateModules() {
         }, 1000);
       }
     }
+    // The stamp stands between the module's name and the extension: "Chat-1767225600.zip".
     const stamp = archiveName.slice(archiveName.lastIndexOf('-') + 1, archiveName.lastIndexOf('.'));
     // The module has a row for schools and one for coaching institutes.
     for (const other of rows) {
