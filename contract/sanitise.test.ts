@@ -8,10 +8,12 @@ test('allowed tags with both halves stay markup, without forbidden attributes; e
     ['<b onclick="x()">q</b>', '<b>q</b>'],
     ['<a href="javascript:x">y</a>', '<a>y</a>'],
     ['<a href=" https://a.in ">y</a>', '<a href="https://a.in">y</a>'],
+    // A tag within a quoted value is part of that value.
     [
       `<a TITLE='"<b>" onclick=x' href=https://a.in>y</a>`,
       '<a title="&quot;&lt;b&gt;&quot; onclick=x" href="https://a.in">y</a>',
     ],
+    // The two pairs overlap, so only the first stays markup.
     ['<b><i>x</b></i>', '<b>&lt;i&gt;x</b>&lt;/i&gt;'],
     ['a<b and c>d', 'a&lt;b and c&gt;d'],
     ['<a href="x"> <!-- hi --> 3<4', '&lt;a href="x"&gt; &lt;!-- hi --&gt; 3&lt;4'],

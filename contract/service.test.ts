@@ -55,6 +55,7 @@ test('booleans, numbers and words travel as texts, and are read from replies tha
     att: [{ lt: 'N' }],
   };
   assert.deepEqual(replyToWire(kinds, ours), wire);
+  // Handlers can also return the numbers that SQL has for booleans.
   assert.deepEqual(replyToWire(kinds, { ...ours, rows: [{ ...row, website: 1, current: 0 }] }), wire);
   assert.deepEqual(replyFromWire(kinds, wire), ours);
   const keptRow = { ...row, students: '30', website: 'Y', current: '0', state: 'C' };

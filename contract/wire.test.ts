@@ -40,6 +40,7 @@ test('values are encoded by their kind', () => {
     [['a b&c=d'], ['c0-param0=string:a%20b%26c%3Dd']],
     [[''], ['c0-param0=string:']],
     [['é\n"'], ['c0-param0=string:%C3%A9%0A%22']],
+    // Half an emoji can't be encoded, so it travels as the replacement character.
     [['\ud83d'], ['c0-param0=string:%EF%BF%BD']],
     [
       [null, undefined, true, 1.5, -3],
@@ -65,6 +66,7 @@ test('values are encoded by their kind', () => {
         'c0-param0=Object_Object:{x:reference:c0-e1, y:reference:c0-e2}',
       ],
     ],
+    // The second argument is the same list, so it refers to the first.
     [
       [list, list],
       ['c0-e1=number:1', 'c0-param0=array:[reference:c0-e1]', 'c0-param1=reference:c0-param0'],

@@ -11,6 +11,7 @@ const state = store({ updates: {} as Record<string, string> });
 
 export function showUpdates() {
   state.updates = {};
+  // Rows to ignore are those of coaching institutes, which have the same modules as schools.
   const modules = moduleTable().filter(({ ignore }) => !ignore);
   for (const { name, timestamp: stamp } of modules) {
     void quietly(accountsService.moduleUpdate, { module: name, stamp }).then(archive => {

@@ -29,7 +29,7 @@ export const receiptService = service('dwrFCMService', {
   }),
 });
 
-/** A new receipt: the lists have an entry for each of its lines. */
+/** A new receipt: the lists have an entry for each of its lines. `lines` has the keys that `openFees` returned. */
 const receiptParams =
   `names[] days[] amounts[] total types:${lineType}[] paid:sum student:student $session lines[] name` as const;
 const chargeParams = `names[] components[] days:day[] amounts:paise[] types:${chargeType}[] notes:text30[]` as const;

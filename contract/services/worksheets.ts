@@ -27,7 +27,8 @@ export const worksheetService = service('dwrChatService', {
   giveWorksheet: adds('addWrkshtHw', 'staff', 'group:classGroup day:day code subject:words50 topic:words50 stars'),
   /**
    * `askStanding` makes the parameters that ask who has done a worksheet. With those of `askReminder`, the call sends a
-   * class a reminder instead.
+   * class a reminder instead. `submission` is the id that `colouring` needs, null for a student who has submitted
+   * nothing.
    */
   standing: does('getWrkshtStat', 'staff', 'id asked', {
     students: 'schRes: name _ rounds# submitted:yes submission?',

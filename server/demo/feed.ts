@@ -81,6 +81,7 @@ export function fillFeed({ main, summit }: { main: number; summit: number }) {
   const bySms = false;
   doInThePast(3, '17:00', () => remind({ branch: main } as Caller, [{ id: meera } as Member], bySms));
   doInThePast(2, '17:00', () => remind({ branch: summit } as Caller, [{ id: lena } as Member], bySms));
+  // This is the number of Nina Paul.
   doInThePast(15, '08:20', () => tellOfLockedPin('9000000008'));
   fillDrive(main, section.class, teacher);
 }

@@ -79,9 +79,9 @@ export function isSomebodyGuessing(number: string, asker: Asker, source: string)
   if (countAttempts('wrong', dayLength, isFromSourceSql, number, source) >= mostWrong.bySource) return true;
   const isStranger = source === asker.address;
   if (!isStranger) return false;
-  const fromAddress = countAttempts('wrong', dayLength, 'source = ?', source);
+  const wrongFromAddress = countAttempts('wrong', dayLength, 'source = ?', source);
   return (
-    fromAddress >= mostWrong.fromAddress ||
+    wrongFromAddress >= mostWrong.fromAddress ||
     countAttempts('wrong', dayLength, isFromStrangersSql, number) >= mostWrong.byStrangers
   );
 }
