@@ -60,6 +60,7 @@ const records: Record<keyof Kinds, () => string> = {
   exam: () => opaque('exam', 1),
   examDraft: () => opaque('exam', idOf("select id from exam where state = 'D'")),
   examQuestion: () => opaque('exam question', 1),
+  // A device's key for saving answers holds the sheet and the device's turn, as "5.1".
   examAnswers: () => opaque('exam answers', idOf("select id || '.' || turn id from exam_sheet")),
   examSheet: () => opaque('exam sheet', idOf("select exam || '.' || account id from exam_sheet")),
   examSection: () => opaque('exam section', 1),

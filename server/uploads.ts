@@ -79,6 +79,7 @@ export async function serveFiles(server: FastifyInstance, cookies: CookieNames) 
   server.post('/Upload/AppUpload', async (request, reply) => {
     try {
       const id = await takeUpload(request, page => senderIn(request, page));
+      // Phones read the id from a list with this name.
       return { fileIdListBean: [id] };
     } catch (thrown) {
       const error = thrown as Error & { statusCode?: number; code?: string };

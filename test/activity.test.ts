@@ -231,7 +231,8 @@ test('a coaching institute reads its timetable, adds a branch, and takes a notic
   await home.getByRole('button', { name: 'Sun' }).click();
   await expect(home.getByText('No lessons on this day')).toBeVisible();
   await home.getByRole('button', { name: 'Back' }).click();
-  // The figures are still those of today, though the timetable showed another day.
+  // The figures are still those of today, though the timetable showed another day. In the demo four students have paid
+  // 1,800 each today.
   await expect(home.getByRole('list', { name: 'Figures' })).toContainText(/7,200\s*Earning/);
 
   await home.getByRole('tab', { name: 'More' }).click();

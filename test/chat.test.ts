@@ -5,7 +5,7 @@ import { decodeRequest, encodeReply } from '../contract/wire.ts';
 import { callsOf, type DemoPerson, expect, type Person, people, test } from './fixture.ts';
 
 const service = (person: Person) => person.service(chatService);
-/** Calls for one group take its `key`. Messages that are sent, and the search for new ones, name groups by their `id`. */
+/** Calls for one group take its `key`. Sent messages, and the search for new ones, name groups by their `id`. */
 const groupNamed = async (person: Person, name: string) =>
   (await service(person).groups()).groups.find(group => group.name === name)!;
 /**

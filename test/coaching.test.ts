@@ -86,6 +86,7 @@ test('the owner of an empty institute runs it alone, from the first course to th
   await step('First student').click();
   await tap(/Violin - Monday/);
   await expect(home.getByLabel('Name', { exact: true })).toHaveValue('Ida Berg');
+  // The form proposes the admission fee and the first monthly fee together.
   await expect(home.getByLabel('Paid')).toHaveValue('1700');
   await home.getByLabel('Paid').fill('1000');
   await screenshot('admission');
@@ -201,6 +202,7 @@ test('a student pays online, suggests something to the office, and joins a secon
   await office.getByRole('tab', { name: 'Batch' }).click();
   await office.getByRole('button', { name: 'Add to batch' }).click();
   await office.getByRole('button', { name: /Foundation - Noon/ }).click();
+  // The batch has an admission fee of 500 and a monthly fee of 1,800.
   await expect(office.getByLabel('Paid')).toHaveValue('2300');
   await office.getByRole('button', { name: 'Save' }).click();
   const batches = office.getByRole('list', { name: 'Batches' }).getByRole('listitem');

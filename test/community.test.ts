@@ -1,7 +1,7 @@
 import { commonCodes, communityCodes } from '../contract/codes.ts';
 import { dayLength } from '../contract/dates.ts';
 import { orgTypes } from '../contract/records.ts';
-import { adding, communityService } from '../contract/services/community.ts';
+import { adding, communityService, postsAtOnce } from '../contract/services/community.ts';
 import { callsOf, type DemoPerson, expect, type Person, people, test } from './fixture.ts';
 
 async function open(person: Person, { number, account }: DemoPerson) {
@@ -131,6 +131,7 @@ test('an open page gets new posts and loses deleted ones', async ({ person }) =>
   const page = share.locator('.screen:not(.covered)');
   await page.getByText('Mock test 6').waitFor();
   const service = omar.service(communityService);
+  // "0" asks for the posts that a phone without any gets.
   const { pages } = await service.newPosts({ newest: '0' });
   const desk = pages.find(({ name }) => name === 'Exam Desk')!;
   const fields = { names: [], files: [], kinds: [], shared: false, severalPages: false, everyPage: false, owner: '' };
@@ -149,7 +150,7 @@ test('an open page gets new posts and loses deleted ones', async ({ person }) =>
 test('older posts come while scrolling, each once and in order', async ({ person }) => {
   const meera = await person();
   const share = await open(meera, people.meera);
-  await expect(share.locator('li[data-post]')).toHaveCount(15);
+  await expect(share.locator('li[data-post]')).toHaveCount(postsAtOnce);
   await share.getByText('Welcome to the community of Greenfield School').waitFor({ state: 'detached' });
   await share
     .locator('.scroll')

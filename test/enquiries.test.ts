@@ -5,7 +5,7 @@ test('the office adds an enquiry, sends the person an SMS and closes the enquiry
   const home = await asha.go('Erp');
   const back = home.getByRole('button', { name: 'Back' });
 
-  // The new enquiry is counted on the home and listed at once.
+  // The new enquiry is counted on the home and listed at once. The demo has five others.
   const figures = home.getByRole('list', { name: 'Figures' });
   await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Enquiry' }).click();
   await home.getByRole('list', { name: 'Classes' }).getByRole('button', { name: '6' }).click();

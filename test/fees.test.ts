@@ -100,6 +100,7 @@ test('a student pays online once, after a closed window, a failure and a payment
       meera.page.context().waitForEvent('page'),
       home.getByRole('dialog', { name: 'Payment' }).getByRole('link', { name: 'Pay' }).click(),
     ]);
+    // The fee of 2,500 and a charge of 50 for paying online.
     await expect(bank.getByRole('heading', { name: 'Rs. 2550' })).toBeVisible();
     return bank;
   };

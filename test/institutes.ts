@@ -310,6 +310,8 @@ export async function openInstitutes() {
     store.open(folder);
     await fillDemo();
     store.transaction(() => {
+      // Greenfield School is the organisation 12, and its head branch has the id 1. The id of last year's session comes
+      // right before that of the running one.
       const running = store.one<{ id: number }>('select id from running_session where branch = 1')!.id;
       fillSchool({ branch: 1, organisation: 12, sessions: [running - 1, running] }, 0);
     }, deploymentLock);

@@ -86,6 +86,7 @@ test('the last choice counts for ratings and cycles, also when the reply to an e
   await asha.saveAndLoseReply(callsOf(meetingService, 'switchCycle'), () => publishedSwitch.click());
   await expect(publishedSwitch).toHaveAttribute('aria-pressed', 'false');
   // The cycle is published again elsewhere. To withdraw it then is a new call, and not the lost one sent again.
+  // The page also sends `name`, `record` and `kind`, which the server doesn't need.
   const { id, name, record } = await firstCycle();
   await meetings.switchCycle({ cycle: id, name, record, field: 'published', value: 'published', kind: cycleKind });
   await home.getByRole('button', { name: 'Back', exact: true }).click();

@@ -58,7 +58,7 @@ test("a server moves the demo of another version aside, but refuses to start wit
   expect(readdirSync(server.data).filter(name => name.startsWith('before-'))).toHaveLength(1);
 
   await server.stop();
-  // An institute whose name isn't one of the demo's counts as a real one.
+  // An institute whose name isn't one of the demo's counts as a real one. Greenfield School has the id 12.
   changeDatabase(
     "insert into step(name) values ('of another version'); update organisation set name = 'Hill School' where id = 12",
   );

@@ -1,6 +1,7 @@
 /**
  * Stories of the page around the modules: accounts, the back key, Log Out, the phone's database, taps and slow saves.
  */
+import { noAnchor } from '../contract/pages.ts';
 import { calendarService } from '../contract/services/calendar.ts';
 import { noticeService } from '../contract/services/notices.ts';
 import { peopleService } from '../contract/services/people.ts';
@@ -341,7 +342,7 @@ test('texts whose saving has hung are still in their forms after a change of acc
   /** How many of the two entries are stored: first the holiday, then the notice. */
   const storedCounts = async () => {
     const { entries } = await asha.service(calendarService).entries({ year: dayFrom().slice(0, 4) });
-    const { rows } = await asha.service(noticeService).notices({ direction: 'first', anchor: '0' });
+    const { rows } = await asha.service(noticeService).notices({ direction: 'first', anchor: noAnchor });
     return [
       entries.filter(({ name }) => name === 'Lake Day').length,
       rows.filter(({ text }) => text === 'Bring boats').length,

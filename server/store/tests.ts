@@ -1,4 +1,4 @@
-/** The tables of tests in coaching institutes, with the choices of students. */
+/** The tables of tests in coaching institutes, with the choices of students. Options are numbered from 1. */
 export const tests = `
 -- "type" is "A" for a quiz and "O" for an answer sheet. A copy that was scheduled for a batch has "section", "starts",
 -- "ends" and "master", the test that it was made from. A chapter's test has "chapter" and "minutes", the time it should

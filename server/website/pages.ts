@@ -63,6 +63,7 @@ const dateOf = ({ time }: WebsiteNews) => {
   return html`<time datetime="${day}">${dateText(day)}</time>`;
 };
 const isPicture = ({ name }: Attachment) => fileKind(name) === 'image';
+/** The `key` of an item is as "notice12" or "post7". The first page links to it. */
 const newsItem = (news: WebsiteNews) => html`<li id="${news.key}">${dateOf(news)}<p>${withLinks(news.text)}</p>
   ${webAddress(news.video) && html`<p><a href="${webAddress(news.video)}">Watch the video</a></p>`}
   ${news.files.filter(isPicture).map(file => picture(file, newsWidth))}

@@ -12,7 +12,7 @@ import type { Remote } from '../../client/remote/remote.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { courseService } from '../../contract/services/courses.ts';
 import { feedService } from '../../contract/services/feed.ts';
-import { schoolHome } from '../../contract/services/home.ts';
+import { noneChosen, schoolHome } from '../../contract/services/home.ts';
 import { suggestionBox } from '../../contract/services/suggestions.ts';
 import { callKey, decodeReply, encodeRequest } from '../../contract/wire.ts';
 import { accountsOf } from '../../server/domain/accounts.ts';
@@ -162,7 +162,7 @@ async function comeBack(): Promise<Figure[]> {
       const remote = remoteOf(server.url, cookie);
       const start = performance.now();
       await Promise.all([
-        connect(schoolHome, remote).home({ day: '', session: 'null' }),
+        connect(schoolHome, remote).home({ day: '', session: noneChosen }),
         connect(feedService, remote).dashboard({ part: 'all' }),
         connect(chatService, remote).groups(),
         connect(courseService, remote).studiedSubjects(),

@@ -1,6 +1,9 @@
 /** Measures every method of the server on the large database of `test/institutes.ts`, and prints the slowest ones. */
 import { readFileSync, rmSync } from 'node:fs';
+import { noAnchor } from '../../contract/pages.ts';
+import { payMode } from '../../contract/payment-modes.ts';
 import { orgTypes } from '../../contract/records.ts';
+import { allMonths } from '../../contract/services/exams.ts';
 import { today } from '../../server/domain/clock.ts';
 import { servedMethods } from '../../server/remoting.ts';
 import { store } from '../../server/store/store.ts';
@@ -30,10 +33,10 @@ const values = {
   endTime: '10:00',
   from: `${month}-01`,
   to: `${month}-28`,
-  month: '-1',
+  month: allMonths,
   birth: '2015-01-01',
   oldest: '900000',
-  anchor: '0',
+  anchor: noAnchor,
   text: 'Something',
   title: 'Something',
   name: 'Something new',
@@ -43,7 +46,7 @@ const values = {
   phone: '9000000777',
   phones: '9000000777',
   amount: '100',
-  mode: 'B',
+  mode: payMode.cash,
   audience: 'A',
   gender: 'M',
   access: 'A',
