@@ -34,6 +34,7 @@ export interface Page {
   main: number;
   name: string;
   text: string;
+  /** 0 when the page was withdrawn: then only managers see it. */
   active: number;
   author: number | null;
   created: number;
@@ -119,10 +120,14 @@ export interface StoredPost {
   author_name: string;
   text: string;
   files: string | null;
+  /** 1 if the institute's website shows the post. */
   website: number;
   created: number;
+  /** How many comments the post has. */
   comments: number;
+  /** How many people love the post. */
   loves: number;
+  /** 1 if the caller loves the post. */
   loved: number;
 }
 /** Whether a post `p` is for the caller's branch or for all of them. */
@@ -271,8 +276,8 @@ export function newsFor(
 
 /** Makes the devices of a branch ask for news. Null means all branches. */
 export function tellBranch({ type, organisation }: Caller, branch: number | null) {
-  const place = branch === null ? { organisation } : { branch };
-  notify([topicOf(type, { ...place, who: 'everybody' })], 'share');
+  const scope = branch === null ? { organisation } : { branch };
+  notify([topicOf(type, { ...scope, who: 'everybody' })], 'share');
 }
 
 const pauseMs = 5000;

@@ -62,6 +62,7 @@ function saveCode({ account, phone }: Caller, action: string, hash: string, to: 
     now() - pauseMs,
   );
   if (isNew) return 'new';
+  // The last code was sent less than `pauseMs` ago. It can still be tried, unless all tries are used up.
   return known!.tries < mostTries ? 'sent' : 'soon';
 }
 /**

@@ -48,6 +48,7 @@ test('students read what is published for their class; staff work on what they w
   const [english] = (await courses(nina).studiedSubjects()).subjects;
   const read = async (phone: string) =>
     names((await courses(phone).studiedChapters({ subject: english!.key, section: '', class: '' })).chapters);
+  // The last of the four chapters is not published.
   assert.equal((await read(nina)).length, 3);
   const { chapters } = await teacher.chapters({ subject: english!.key });
   assert.equal(chapters.length, 4);
@@ -230,6 +231,7 @@ test('a branch takes courses over and renews them without losing what it changed
   const lesson = (office: typeof branch, chapter: string) => office.lesson({ lesson: chapter, ...ignored });
   const copies = await chaptersOf(branch, 'English');
   const originals = await chaptersOf(headOffice, 'English');
+  // The fourth chapter of English is not published, so it was not copied.
   assert.equal(copies.list.length, 3);
 
   // The branch changes one summary, removes one and renames a chapter; the head branch changes everything.

@@ -16,6 +16,7 @@ export function uploadOf({ person }: Caller, id: string) {
 }
 interface Document {
   file: string;
+  /** The account of the person whom the document is about, not of the colleague who uploaded it. */
   account: number;
   name: string;
 }

@@ -188,6 +188,7 @@ export function addFiles(caller: Caller, folder: Folder, files: readonly Attachm
 }
 
 export interface StoredFile {
+  /** The id of the row in `drive_file`, not that of the uploaded file. */
   id: number;
   folder: number;
 }

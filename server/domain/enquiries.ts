@@ -12,6 +12,7 @@ import { tellOffice } from './news.ts';
 export interface EnquiryDetails {
   name: string;
   phone: string;
+  /** The second phone number. */
   alternate: string;
   address: string;
   reminder: string;

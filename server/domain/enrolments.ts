@@ -90,7 +90,7 @@ export function setEnded({ id, account }: Enrolment, isEnded: boolean) {
   tellMoved({ type: orgTypes.coaching }, [account]);
 }
 
-/** The batches in which a student is or was. In a school the list is empty. */
+/** The batches in which a student is or was; `place` is the batch's id. In a school the list is empty. */
 export const enrolmentsOf = ({ id }: Member) =>
   store.all<{ id: number; course: string; batch: string; since: string | null; ended: number; place: number }>(
     `select e.id, c.name course, s.name batch, e.since, e.ended, s.id place

@@ -45,7 +45,7 @@ const stateLetters = { draft: 'D', published: 'P' } as const;
 export const isPublished = ({ state }: Pick<Exam, 'state'>) => state === stateLetters.published;
 
 /** Whether "exam e" is published and the student sits it. */
-const sitsSql = `e.state = 'P' and exists (
+const sitsSql = `e.state = '${stateLetters.published}' and exists (
   select 1 from exam_part p join exam_sitter sitter on sitter.part = p.id
   where p.exam = e.id and sitter.account = :account)`;
 /** Whether a colleague may see "exam e". `:all` is 1 for colleagues who see all exams of the branch. */
@@ -101,6 +101,7 @@ export const partsOf = (exam: Pick<Exam, 'id'>) =>
 interface ExamPlace {
   class: number;
   className: string;
+  /** The section's id, or "c7" for the class 7 without sections. */
   id: string;
   /** The section's name; null for a class without sections. */
   name: string | null;
@@ -131,7 +132,7 @@ export const placesIn = (exam: Pick<Exam, 'id'>, part: number | null = null) =>
 
 /**
  * The number of students who sit an exam, of those who have opened it, and of those whose answers are all checked. A
- * question with options needs no teacher to check it, unless the student asks for a re-check.
+ * question with options (type "O") needs no teacher to check it, unless the student asks for a re-check.
  */
 const countSitters = ({ id }: Exam) =>
   store.one<{ students: number; appeared: number; checked: number }>(
@@ -229,8 +230,11 @@ export function sectionsOfClasses(caller: Caller) {
 export interface Candidate {
   id: number;
   name: string;
+  /** The admission id. */
   admission: string | null;
+  /** The section's id, or "c7" for the class 7 without sections. */
   section: string;
+  /** 1 if the student was chosen for the part. */
   chosen: number;
 }
 /**

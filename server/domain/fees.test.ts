@@ -42,12 +42,13 @@ beforeEach(() => {
   ])
     store.run(`insert into ${statement}`);
   for (const account of students) {
-    store.run("insert into account(id, person, branch, role) values (?, 1, 1, 'S')", account);
+    store.run(`insert into account(id, person, branch, role) values (?, 1, 1, '${roles.student}')`, account);
     store.run('insert into enrolment(account, academic_session, class) values (?, 1, 1)', account);
   }
 });
 
 test('charges and receipts give the balance of a student and the dues of the branch', () => {
+  // Students who have owed Rs. 500 for 30 days are held back.
   store.run('update branch set held_from = 50000, held_after = 30');
   charge(1, { name: 'Fee', amount: 100_050, day: daysAgo(30) });
   const trip = offer(1, { name: 'Trip', amount: 45_000 });

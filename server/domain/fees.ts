@@ -24,6 +24,7 @@ export interface Charge {
   id: number;
   account: number;
   name: string;
+  /** The remark behind the name, such as "Science 11 - Morning". */
   about: string | null;
   day: string;
   /** Negative for a credit. */

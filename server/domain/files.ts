@@ -21,6 +21,7 @@ import type { Session } from './signin.ts';
 
 export interface StoredFile {
   id: string;
+  /** The account that uploaded the file. */
   account: number;
   organisation: number;
   /** The part of the app in which the file was attached, such as "CHAT" or "NOTICE". */
@@ -28,6 +29,7 @@ export interface StoredFile {
   name: string;
   type: string;
   size: number;
+  /** 1 if a preview picture is stored beside the file. */
   preview: number;
 }
 /** Uploads of photos of people. Lists of accounts show them, so everybody who is signed in can download them. */

@@ -121,7 +121,7 @@ test('the file of a new school adds its administrator, and prices and exams as s
     /Made the institute Hill School.*Rita Paul.*no classes yet.*First Term.*Not there yet: class 1, subject Art/,
   );
   const rita = actAs('8000000001');
-  // In the community the institute and its branch have a page from the beginning.
+  // In the community the institute and its branch have a page from the beginning. "S@Y" is a main page of a school.
   const pages = async () => (await rita.service(communityService).newPosts({ newest: '0' })).pages;
   assert.deepEqual(
     (await pages()).map(({ name, ownerType }) => [name, ownerType]),
@@ -167,7 +167,6 @@ test('colleagues get the special rights that the file gives them, even if they a
     first: 'Tom',
     member: String(id),
     role: roles.staff,
-
     changed: 'name',
   };
   await office.changeDetails({ ...corrected, mother: '', father: '', address: '' });
@@ -210,7 +209,7 @@ test('settings for screens in the file apply at once', async () => {
   const learning = actAs(demoPhones.meera).service(courseService);
   assert.equal((await learning.studiedSubjects()).asks, false);
   const { grades } = await actAs(demoPhones.meera).service(resultService).results();
-  // A "Y" for each part that is shown. The last one says that marks are hidden.
+  // A "Y" for each part that is shown. The second and the fourth letter mean nothing. The last one hides marks.
   assert.equal(grades[0]!.look, 'YYNYNYY');
   // Without any grades the results show only marks, and leave out the columns that would be empty.
   store.run('update subject set graded = 0');

@@ -53,8 +53,8 @@ export function applyForLeave(caller: Caller, leave: Leave): Refusal | undefined
   if (refusal) return refusal;
   if (store.one(`${leavesSql} and starts <= ? and ends >= ?`, account, ends, starts)) return overlapsOtherLeave;
   store.addWithoutId('leave', { account, starts, ends, reason, time: now() });
-  const place = classNameOf(caller);
-  const who = place ? `${name} (${place})` : name;
+  const className = classNameOf(caller);
+  const who = className ? `${name} (${className})` : name;
   tellOffice('Leave', branch, { text: `${who}, ${daysText(starts, ends)}\n${reason}` });
   return undefined;
 }

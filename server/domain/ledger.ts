@@ -30,6 +30,7 @@ export interface Booking {
   mode: string;
   amount: number;
   note: string;
+  /** The receipt that a student got for the money. Null for all other bookings. */
   receipt: number | null;
   cancelled: number;
   /**

@@ -13,7 +13,7 @@ const nameOfBatch = (batch: number | null) =>
     `select ${batchNameSql} name from section batch join class c on c.id = batch.class where batch.id = ?`,
     batch,
   )!.name;
-/** Whether attendance was taken on any of these days. */
+/** Whether attendance was taken on any of these days. A day on which it was not taken has the letter "X". */
 const isAnyTaken = (days: string) => /[^X]/.test(days);
 
 export const yearOfLessons = (year = today().slice(0, 4)) => ({ starts: `${year}-01-01`, ends: `${year}-12-31` });

@@ -55,6 +55,8 @@ function mailPortion(item: number) {
   // Another server has sent the last portion meanwhile.
   if (!mailing) return;
   const { branch, audience, reached } = mailing;
+  // People who share a number can have confirmed different addresses. Somebody's mail goes to the address in their own
+  // record, or, if that has none, to each address that was confirmed for the number.
   const people = store.all<{ address: string; names: string }>(
     `select recovery.address, json_group_array(${fullNameSql}) names from account a join person p on p.id = a.person
        join recovery on recovery.phone = p.phone and recovery.address like '%@%' left join details d on d.account = a.id

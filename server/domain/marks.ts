@@ -10,7 +10,9 @@ import { refuse } from './refusals.ts';
 import { rulesOf } from './rules.ts';
 
 export interface TermExam extends ClassPart {
+  /** The maximum marks of the theory paper. */
   theory: number;
+  /** The maximum marks of the practical part, 0 if there is none. */
   practical: number;
   /** Teachers type the marks of this exam now. */
   active: number;
@@ -30,8 +32,10 @@ export const markedSubjects = ({ class: classId }: Pick<Group, 'class'>) =>
   store.all<MarkedSubject>('select id, name, class, graded from subject where class = ? order by name', classId);
 export interface Grade {
   name: string;
+  /** The grade stands for the marks from `lowest` to `highest` percent. */
   lowest: number;
   highest: number;
+  /** The number that is stored as the mark when a subject is marked in grades. */
   point: number;
   remark: string;
 }

@@ -18,6 +18,7 @@ interface Material {
   link: string;
   size: number;
   duration: string;
+  /** The heading under which a file is listed, such as "Notes" or "Book". */
   tag: string;
   /** When the material was added. For a file, when it got its present tag. */
   time: number;

@@ -5,7 +5,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession, Named } from './classes.ts';
 
-/** A round of ratings. `open` is 1 while teachers can rate in it. */
+/** A round of ratings. `open` is 1 while teachers can rate in it, and null until somebody has switched the cycle. */
 export type Cycle = Named & { academic_session: number; open: number | null };
 export const cycleOf = ({ branch }: Caller, id: string) =>
   store.one<Cycle>('select id, name, academic_session, open from cycle where id = ? and branch = ?', id, branch);

@@ -38,6 +38,7 @@ export function announceSessions({ type, organisation }: Pick<Caller, 'type' | '
 /**
  * Switches on a session that gets a student, so that it begins on its first day without anybody's doing. In the
  * holidays before that day it is the running session as soon as it has a student, so people may have to hear of it.
+ * The status "P" means that a session is switched on.
  */
 export function activateSession(caller: Caller, session: number) {
   const isSwitchedOn = store.run(

@@ -72,8 +72,11 @@ interface Waiting {
   recipient: string;
   channel: Channel;
   text: string;
+  /** How many tries have failed. */
   tries: number;
+  /** When the next try is due. */
   next: number;
+  /** The row of the SMS track with which the message was paid. Null for mails and for messages that cost nothing. */
   sms: number | null;
 }
 let delivering: Promise<unknown> | undefined;

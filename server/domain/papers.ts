@@ -11,13 +11,16 @@ export interface ExamSection {
   exam: number;
   name: string;
   remark: string;
+  /** The number of questions as the author typed it; 0 if the field was left empty. */
   total: number;
 }
 export interface ExamQuestion {
   id: number;
   exam: number;
   section: number;
+  /** The id of the stem, a text that several questions share. Null for a question without one. */
   parent: number | null;
+  /** 0 for a stem. */
   marks: number;
   /** A letter of `typeLetters`. */
   type: 'O' | 'S';

@@ -20,6 +20,7 @@ export interface Payment {
   /** What the bank charges for itself. The student pays it on top of the amount, and it isn't booked. */
   surcharge: number;
   state: 'open' | 'cancelled' | 'paid';
+  /** The id of the receipt, once the money is booked. */
   receipt: number | null;
 }
 /** Finds an optional charge by its id. Undefined once it is paid. */
@@ -88,7 +89,7 @@ export const takePayment = (payment: Payment) =>
     if (optional) store.change('charge', optional.id, { amount });
     // When another payment has paid for the trip already, this money counts for the student's fees.
     const paidFor = optional ? { optional } : { charges: chargesFor({ id }) };
-    const paid = receiveMoney(account, { mode: payMode.online, amount, ...paidFor });
-    store.change('payment', id, { state: 'paid', receipt: paid });
+    const newReceipt = receiveMoney(account, { mode: payMode.online, amount, ...paidFor });
+    store.change('payment', id, { state: 'paid', receipt: newReceipt });
     return true;
   });

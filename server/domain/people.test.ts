@@ -280,7 +280,7 @@ test('people prove their own new number before they sign in with it, and the old
   const sentCode = () => /^\d{6}/.exec(readOutbox().find(({ to }) => to === '9000000091')!.text)![0];
   // Asha has another account for now: the reply counts it, since such accounts keep the old number.
   const otherAccount = store.insert(
-    `insert into account(person, branch, role, since) select person, ?, 'E', 0 from account where id = ?`,
+    `insert into account(person, branch, role, since) select person, ?, '${roles.staff}', 0 from account where id = ?`,
     accountsOf(demoPhones.omar)[0]!.branch,
     accountsOf(demoPhones.asha)[0]!.id,
   );
@@ -311,7 +311,7 @@ test('people prove their own new number before they sign in with it, and the old
   const withNewNumber = actAs('9000000091');
   const uma = await colleagueDetails(device, 'Uma Iyer');
   await people(device).changeDetails({ ...uma, phones: '9555555558' });
-  assert.equal(readOutbox()[0]!.to, '9555555556');
+  assert.equal(readOutbox()[0]!.to, '9555555556', 'the number that an earlier test gave Uma');
   await assert.rejects(
     people(withNewNumber).changeDetails({ ...ashasDetails, phones: demoPhones.asha }),
     refused(unprovedNumber),
@@ -442,7 +442,7 @@ test("somebody who gave up a number can't open the accounts that get it later", 
   const record = { mother: '', father: '', address: '', mail: '', changed: 'phone', role: roles.student };
   const pupil = { ...record, member: accountsOf(demoPhones.maya)[0]!.id, first: 'Maya', last: 'Joshi' };
   const earlier = actAs(demoPhones.maya);
-  store.run("update phone set pin = 'known' where number = '9000000061'");
+  store.run("update phone set pin = 'known' where number = ?", demoPhones.maya);
   await people(asha()).changeDetails({ ...pupil, phones: '9000000062' });
   // The phone company gives Maya's old number to another family.
   await people(asha()).addColleague({

@@ -67,6 +67,7 @@ export interface Details {
   /** The second phone number. */
   other: string;
   mail: string;
+  /** "M", "F", or "T" for any other. */
   gender: string;
   birth: string;
   mother: string;
@@ -75,6 +76,7 @@ export interface Details {
   blood: string;
   postcode: string;
   admission_id: string;
+  /** The day of the admission. */
   admitted: string;
 }
 /** What has been entered about a person in a form. */
@@ -270,8 +272,10 @@ export interface ListedPerson {
   id: number;
   name: string;
   phone: string;
+  /** The second phone number. */
   other: string | null;
   mail: string | null;
+  /** 0 for people who have left the branch, and for students who have left the batch that is listed. */
   active: number;
   photo: string | null;
   mother: string | null;

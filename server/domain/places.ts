@@ -156,7 +156,7 @@ export const allPlacesOf = (caller: Caller, session: AcademicSession | undefined
 
 /** Adds the chat groups that new classes, sections and branches still lack, in every branch of the institute. */
 export function addMissingGroups(organisation: number) {
-  // A group for each section, and for each class without sections, unless its academic session is over.
+  // A group of the kind "S" for each section, and for each class without sections, unless its session is over.
   store.run(
     `insert into chat_group(branch, kind, class, section)
      select b.id, 'S', c.id, s.id from branch b
@@ -169,7 +169,7 @@ export function addMissingGroups(organisation: number) {
        and not exists (select 1 from chat_group g where g.branch = b.id and g.class = c.id and g.section is s.id)`,
     organisation,
   );
-  // A group for the staff of each branch.
+  // A group of the kind "B" for the staff of each branch.
   store.run(
     `insert into chat_group(branch, kind) select b.id, 'B' from branch b
      where b.organisation = ? and not exists (select 1 from chat_group where branch = b.id and kind = 'B')`,

@@ -14,6 +14,7 @@ export interface KnownPerson {
   name: string;
   role: string;
   phone: string;
+  /** The second phone number. */
   other: string | null;
   section: number | null;
   class: number | null;
@@ -56,6 +57,7 @@ export const siblingsOf = ({ branch }: Caller, { id, person }: Member, session: 
 export interface Profile {
   name: string;
   phone: string;
+  /** The second phone number. */
   other: string | null;
   mail: string | null;
   photo: string | null;
@@ -66,6 +68,7 @@ export interface Profile {
   address: string | null;
   bloodGroup: string | null;
   postcode: string | null;
+  /** The admission id of a student, or the account's id of a colleague. */
   registration: string | null;
 }
 export const profileOf = ({ id }: { id: number }) =>

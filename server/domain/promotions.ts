@@ -10,7 +10,9 @@ import { fileOf } from './files.ts';
 
 export interface Promotion {
   id: number;
+  /** The branch that made the promotion and can change it. */
   branch: number;
+  /** 1 if all branches of the institute see the promotion. */
   everywhere: number;
   colour: number;
   heading: string;
@@ -141,14 +143,14 @@ export function announce(
   text: string,
 ) {
   store.addWithoutId('promotion_message', { promotion: id, text, time: now() });
-  const place = everywhere ? { organisation } : { branch };
+  const scope = everywhere ? { organisation } : { branch };
   addFeedItem({
     type,
     kind: 'Promotion',
     text: `${heading}\n${text}`,
     author: account,
     mailedFrom,
-    audience: [{ ...place, who: 'everybody' }],
+    audience: [{ ...scope, who: 'everybody' }],
   });
 }
 

@@ -5,6 +5,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 
 export interface Pupil {
+  /** The id of the student's account. */
   id: number;
   class: number;
   section: number | null;

@@ -25,7 +25,9 @@ export interface Question {
   author: number;
   text: string;
   files: string;
+  /** When the question was closed; null while it is open. */
   closed: number | null;
+  /** The id of the question that this one repeats. */
   duplicate_of: number | null;
 }
 interface StoredQuestion extends Question {
@@ -36,8 +38,10 @@ interface StoredQuestion extends Question {
   /** The author's class, "7-B". Empty for staff. */
   place: string;
   created: number;
+  /** The name of the person who closed the question. */
   closed_by: string | null;
   views: number;
+  /** Like `duplicate_of`, but null if the caller may not read that question. */
   primary_id: number | null;
   primary_text: string | null;
   /** The text of the accepted answer. */
@@ -182,6 +186,7 @@ interface StoredAnswer {
   question: number;
   author: number;
   author_name: string;
+  /** 1 if the author is a member of staff. */
   staff: number;
   text: string;
   files: string;
@@ -226,6 +231,7 @@ interface StoredComment {
   id: number;
   author: number;
   author_name: string;
+  /** The author's class, "7-B". Empty for staff. */
   place: string;
   text: string;
   created: number;

@@ -21,7 +21,10 @@ import { isEverybodysNumber, isPortalSession } from './signin.ts';
 const linkLife = 3 * dayLength;
 const mostTries = 5;
 
-/** Whether the caller has proved to own the number. A portal password proves nothing, nor does the trial number. */
+/**
+ * Whether the caller has proved to own the number. A portal password proves nothing, nor does the trial number. The
+ * caller's `device` is the hash of the session.
+ */
 export const holdsNumber = ({ phone, device }: Caller) =>
   !isEverybodysNumber(phone) && !isPortalSession({ hash: device });
 

@@ -265,7 +265,7 @@ test('a log on a full disk does not stop the server', { skip: !existsSync('/dev/
   const { status } = spawnSync(process.execPath, ['--import', 'tsx', '-e', script], {
     stdio: ['ignore', openSync('/dev/full', 'w'), 'ignore'],
   });
-  assert.equal(status, 7);
+  assert.equal(status, 7, 'after the failed log the script still runs, and ends itself with 7');
 });
 
 test('with a full disk people can still read, and learn why nothing is saved', { skip }, async () => {

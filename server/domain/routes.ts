@@ -48,6 +48,7 @@ export interface Traveller {
   id: number;
   account: number;
   name: string;
+  /** The student's class and section, "7 B". */
   place: string | null;
 }
 const travellersSql = `

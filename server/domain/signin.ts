@@ -16,7 +16,9 @@ export const isSignedInSql = `(s.created > :oldest or exists (select 1 from logi
 
 export interface Phone {
   number: string;
+  /** The hash of the PIN, or null if there is none. */
   pin: string | null;
+  /** How many wrong PINs were typed since the last right one. */
   pin_failures: number;
 }
 /** A mobile number with which people can sign in. Undefined when no person has this number, or none any more. */

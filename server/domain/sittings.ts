@@ -23,6 +23,7 @@ export interface Sheet {
   id: number;
   exam: number;
   account: number;
+  /** The id that the device names when it opens the exam. The `device` of a caller is another one: the session's hash. */
   device: string;
   model: string;
   /** Goes up by 1 each time another device takes the exam over. */

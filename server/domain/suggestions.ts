@@ -16,6 +16,7 @@ interface Suggestion {
   text: string;
   time: number;
   sender: string;
+  /** The sender's class and section, "7 B". */
   class: string;
 }
 /**

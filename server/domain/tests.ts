@@ -316,6 +316,7 @@ export function startTest(test: ScheduledTest, { account, device }: Caller) {
 const toSitting = ({ ends }: ScheduledTest, { id, started }: Sheet): Sitting => ({
   kind: 'test_sheet',
   id,
+  // Only an exam can be taken over by another phone.
   turn: 0,
   started,
   ends,

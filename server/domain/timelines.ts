@@ -45,8 +45,8 @@ export function filesBy(caller: Caller, person: string, kind: FileStrip, anchor:
   const found: PostedFile[] = [];
   for (const { id, files } of posts) {
     if (found.length >= least) break;
-    const key = opaque('post', id);
-    found.push(...readStoredList(files).flatMap(file => (isOfKind(file, kind) ? { ...file, key } : [])));
+    const postKey = opaque('post', id);
+    found.push(...readStoredList(files).flatMap(file => (isOfKind(file, kind) ? { ...file, key: postKey } : [])));
   }
   return found;
 }

@@ -22,6 +22,7 @@ interface Video {
   video: string;
   title: string;
   published: number;
+  /** 1 if the institute's website shows the video. */
   website: number;
   time: number;
 }
@@ -43,6 +44,7 @@ const isCategorySeenSql = `c.organisation = :organisation and (c.branch is null 
 const isVideoSeenSql = `(v.published = 1 or :manager = 1
   or c.audience in ('${audienceLetter('staff')}', '${audienceLetter('managers')}'))`;
 
+/** `lastWatched` is the id of a video in this library, not at the video site. */
 export const categoriesOf = (caller: Caller) =>
   store.all<Category & { videos: number; lastWatched: number | null }>(
     `select c.*, w.video "lastWatched",

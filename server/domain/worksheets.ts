@@ -20,8 +20,10 @@ export interface Worksheet {
   code: string;
   subject: string;
   topic: string;
+  /** How many stars the students have to collect; 0 for a colouring. */
   stars: number;
   creator: number;
+  /** 1 once the worksheet was taken back. */
   deleted: number;
 }
 /** A worksheet with the group of its class. Undefined if the caller doesn't belong to that group. */
@@ -71,6 +73,9 @@ export const worksheetsOn = (caller: Caller, group: Group, students: readonly Na
     { ...sqlValues(caller, group), day, students: JSON.stringify(students.map(({ id }) => id)) },
   );
 
+/** Worksheets are for a whole class. Only chat messages can be for one person in it. */
+const noAddressee = null;
+
 /** Whether the class already has the same worksheet on that day. */
 const isGiven = (sheet: Pick<Worksheet, 'branch' | 'class' | 'section' | 'day' | 'code'>) =>
   !!store.one(
@@ -101,14 +106,14 @@ export function giveWorksheet(
     stars: given.stars,
     creator: caller.account,
   });
-  notifyGroup(group, caller, null);
+  notifyGroup(group, caller, noAddressee);
   return {};
 }
 /** Takes a worksheet back, or gives it again. The work that students have handed in stays. */
 export function setDeleted(caller: Caller, sheet: Worksheet & { group: Group }, deleted: boolean): Refusal | {} {
   if (!deleted && sheet.deleted && isGiven(sheet)) return alreadyGiven;
   store.change('worksheet', sheet.id, { deleted: Number(deleted) });
-  notifyGroup(sheet.group, caller, null);
+  notifyGroup(sheet.group, caller, noAddressee);
   return {};
 }
 /** The last day of the academic session of a group's class. */
@@ -121,7 +126,9 @@ export const lastDayOf = ({ class: classId }: Group) =>
 export interface Submission {
   id: number;
   account: number;
+  /** How many rounds the student has played; 0 for a colouring. */
   rounds: number;
+  /** A colouring as a data URL. */
   picture: string | null;
   code: string;
 }
