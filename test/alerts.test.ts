@@ -44,6 +44,7 @@ async function markAbsent(teacher: Person, student: string) {
     session,
     date: dayFrom(),
     notified: [people.find(({ name }) => name === student)!.id],
+    // Today's letter of each account in `notified`: "A" is absent.
     codes: ['A'],
     known: false,
     notify: true,

@@ -205,6 +205,7 @@ test('interrupted uploads and downloads are tried again, and a message is sent o
     if (route.request().url() === failingAddress) void route.abort();
     else held.push(route);
   });
+  // Each file has its id, name and size. The page only shows the size, so any number will do.
   const ninasPage = await filesPage(
     nina,
     `${ids[0]}@one.txt@3,${ids[1]}@two.txt@3,${ids[2]}@three.txt@5,f0@gone.txt@9,`,

@@ -70,6 +70,7 @@ test('several promotions take turns if the phone allows motion, and are shown be
   const stop = home.getByRole('button', { name: 'Stop the promotions' });
   for (const heading of ['Mock tests', 'Summer camp']) {
     await expect(stop).toHaveCount(0);
+    // Without a `reach` only the branch of the sender sees the promotion.
     const fields = { heading, subheading: '', summary: '', colour: '6', reach: '' };
     const id = (await office.addPromotion(fields)).id;
     await office.publishPromotion({ promotion: id, published: true });
