@@ -32,6 +32,7 @@ export async function takeDrawing(
   const about = { name: 'checked.jpg', type: 'image/jpeg', module: photoModule };
   const id = await keepFile(received, caller, about);
   const isReplaced = replacePhoto(sitting.sheet, Number(question), photo, { id, size: picture.length });
+  // The answer may not have this photo any more, as when a colleague has drawn on it. Then the new picture is deleted.
   if (isReplaced) removeUnusedFiles();
   else removeFile(id);
   return isReplaced ? id : undefined;

@@ -132,6 +132,7 @@ test('staff can’t call methods for which they have no right, nor name a branch
     if (![served.method.right].flat().some(right => rightsOfIsha.includes(right)))
       await assert.rejects(tryMethod(served, { S: isha, C: tess }), refused(commonCodes.notAllowed), served.address);
   }
+  // Pages send the id of their branch as "bid".
   const onPageOfOtherBranch = actAs(demoPhones.asha, undefined, { bid: '2' });
   await assert.rejects(onPageOfOtherBranch.service(noticeService).count(), refused(commonCodes.notAllowed));
 });
@@ -143,6 +144,7 @@ test('the home shows staff only the figures for which they have the right', asyn
   };
   assert.deepEqual(await figures(demoPhones.ravi), ['students']);
   assert.deepEqual(await figures(demoPhones.isha), []);
+  // The administrator gets all figures.
   assert.equal((await figures(demoPhones.asha)).length, 9);
 });
 
@@ -154,6 +156,7 @@ test('staff can call a method if they have one of its rights, and students have 
     [teacher, 'admin', false],
     [{ ...teacher, role: roles.student }, 'students', false],
     [{ role: roles.student, access: null }, ['staff', 'student'], true],
+    // "NA" stands for no chosen rights. Administrators have most rights without them.
     [{ role: roles.administrator, access: 'NA' }, 'earnings', true],
     [{ role: roles.administrator, access: null }, 'student', false],
   ] as const)

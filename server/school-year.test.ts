@@ -4,6 +4,7 @@ import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
 import type { FastifyReply } from 'fastify';
 import { noAnchor } from '../contract/pages.ts';
+import { noStem } from '../contract/paper.ts';
 import { orgTypes, roles } from '../contract/records.ts';
 import { assignmentService } from '../contract/services/assignments.ts';
 import { attendanceService } from '../contract/services/attendance.ts';
@@ -132,7 +133,8 @@ test('students stay in last year’s class with its subjects and results until t
   const groups = await groupsOf(asha());
   assert.equal(new Set(groups).size, groups.length);
   assert.ok(groups.includes('7 B') && !groups.includes(`7 B (${running.name})`));
-  // Teachers also belong to the group of this year's class, and can still read those of earlier years.
+  // Teachers also belong to the group of this year's class, and can still read those of earlier years. The first group
+  // in the list is that of the staff.
   assert.deepEqual((await groupsOf(ravi())).slice(1), ['7 B', `7 B (${running.name})`, `7 B (${next.name})`]);
 });
 
@@ -350,6 +352,7 @@ test('in the holidays between two sessions the office works in the later one as 
   assert.equal(suggestions.rows[0]?.title, 'Garden');
   const logins = asha(id).service(loginService);
   const { rows } = await logins.logins({ place: allPlaces, period: wholeSession });
+  // In the row of a section, `last` is the section's id.
   assert.equal(rows.find(({ last }) => last === nina().account.section)?.active, 1);
   // Last year's sections still wait for promotion. The reminder reaches the students there whom the list shows.
   const { id: student } = actAs(demoPhones.meera, ({ className }) => className === '10').account;
@@ -505,7 +508,7 @@ test('a student who is moved to another class can finish an exam of the old one,
     const [subject] = (await exams.subjects({ schoolClass: seven.key })).subjects;
     await exams.addPart({ exam, schoolClass: seven.key, subject: subject!.key });
     const { key: section } = await exams.addSection({ exam, name: 'Part A', remark: '', total: '' });
-    const question = { parent: '-1', marks: '1', type: 'words', text: 'Why?', correct: -1, options: '[]', files: '' };
+    const question = { parent: noStem, marks: '1', type: 'words', text: 'Why?', correct: -1, options: '[]', files: '' };
     await exams.addQuestion({ exam, section, ...question });
     await exams.publishExam({ exam, published: true });
     return exam;

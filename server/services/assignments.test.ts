@@ -38,9 +38,9 @@ test('an assignment goes to the chosen students, is answered once, given back an
   const answer = { text: ' Time, rhyme ', files: '', submission: waiting.submission };
   await assert.rejects(nina().submitAssignment({ ...answer, text: '  ' }), refused(commonCodes.notValid));
   await assert.rejects(nina().submitAssignment({ ...answer, text: 'x'.repeat(501) }), refused(commonCodes.notValid));
-  await assert.rejects(meera().submitAssignment(answer), refused(commonCodes.notAllowed));
+  await assert.rejects(meera().submitAssignment(answer), refused(commonCodes.notAllowed), "another student's");
   await nina().submitAssignment(answer);
-  await assert.rejects(nina().submitAssignment(answer), refused(commonCodes.withReason));
+  await assert.rejects(nina().submitAssignment(answer), refused(commonCodes.withReason), 'it is submitted already');
 
   const teachersRow = async () => findByTitle((await ravi().assignments({ kind: 'running', month: '' })).assignments)!;
   assert.deepEqual([(await teachersRow()).submitted, (await teachersRow()).reviewed], ['1/2', '0/2']);
@@ -55,7 +55,7 @@ test('an assignment goes to the chosen students, is answered once, given back an
   await ravi().reviewSubmission(review);
   const back = findByTitle((await nina().givenAssignments({ kind: 'open', month: '' })).assignments)!;
   assert.deepEqual([back.remark, back.rating], ['Two more, please', 2]);
-  await assert.rejects(ravi().reviewSubmission(review), refused(commonCodes.notAllowed));
+  await assert.rejects(ravi().reviewSubmission(review), refused(commonCodes.notAllowed), 'no new answer yet');
   await nina().submitAssignment({ ...answer, text: 'Time, rhyme, climb' });
   // The stars were for the first answer, so the new one has none yet.
   assert.equal((await nina().assignment({ assignment: waiting.key })).submissions[0]?.state, 'open');
@@ -76,6 +76,7 @@ test('no assignment is due in the past; one whose last day was moved there is li
   assert.ok(findByTitle((await nina().givenAssignments({ kind: 'all', month: month() })).assignments, 'Limericks'));
   const typed = { assignment: row.key, title: 'Odes', due: row.due, instructions: '' };
   await ravi().changeAssignment({ ...typed, changed: 'title', seen: ['Limericks'] });
+  // The day that is stored lies in the past and may stay, but no other past day is accepted.
   const older = ravi().changeAssignment({ ...typed, due: '2020-04-01', changed: 'due', seen: ['2020-05-01'] });
   await assert.rejects(older, refused(commonCodes.withReason));
 });

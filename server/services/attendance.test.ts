@@ -95,6 +95,7 @@ test('a save changes only the letters of its day, also from an old sheet, and an
   setNoon('2026-06-15');
   assert.equal(await first.letters(), 'MA NL');
   const after = (await first.load()).people.map(({ days }) => days!);
+  // Each student has two new letters, those of 15 and 16 June.
   for (const [student, days] of after.entries())
     assert.equal([...days].filter((letter, day) => letter !== before[student]![day]).length, 2);
   await first.save({ Meera: 'P' });

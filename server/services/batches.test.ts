@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
 import type { Refused } from '../../client/remote/client.ts';
 import { activityCodes, commonCodes } from '../../contract/codes.ts';
+import { noAnchor } from '../../contract/pages.ts';
 import { payMode } from '../../contract/payment-modes.ts';
 import { orgTypes, roles } from '../../contract/records.ts';
 import { batchService, courseService } from '../../contract/services/batches.ts';
@@ -11,7 +12,7 @@ import { enquiryService } from '../../contract/services/enquiries.ts';
 import { enrolmentService } from '../../contract/services/enrolments.ts';
 import { feedService } from '../../contract/services/feed.ts';
 import { accountService, counterService, duesService } from '../../contract/services/fees.ts';
-import { coachingHome } from '../../contract/services/home.ts';
+import { coachingHome, noneChosen } from '../../contract/services/home.ts';
 import { anyMode, ledgerService } from '../../contract/services/ledger.ts';
 import { messageService } from '../../contract/services/messages.ts';
 import { peopleService } from '../../contract/services/people.ts';
@@ -81,7 +82,7 @@ test('a new institute teaches its first course and admits its first student with
   );
   const [owing] = (await paul.service(duesService).dues()).students;
   assert.deepEqual([owing?.id, owing?.balance], [String(student), '700.50']);
-  const home = await actAs('9111111111').service(coachingHome).home({ day: '', session: 'null' });
+  const home = await actAs('9111111111').service(coachingHome).home({ day: '', session: noneChosen });
   assert.deepEqual(
     home.lessons.map(({ subject, time }) => [subject, time]),
     [['Scales', '17:00 - 18:00']],
@@ -153,7 +154,7 @@ test('a student in two batches has the groups, lessons and notices of both, unti
   // The batches have lessons on every day but Sunday.
   const monday = [0, 1, 2, 3, 4, 5, 6].map(dayFrom).find(day => weekdayOf(day) === 1)!;
   const lessons = async () =>
-    (await lena().service(coachingHome).home({ day: monday, session: 'null' })).lessons.length;
+    (await lena().service(coachingHome).home({ day: monday, session: noneChosen })).lessons.length;
   for (const { id } of [noon, await batch('Morning')])
     addFeedItem({ type: orgTypes.coaching, kind: 'Test', text: 'On Friday', audience: [{ section: Number(id) }] });
   assert.deepEqual(await seen(), { groups: 2, lessons: 3, told: 2, receipt: true, charged: true, asked: 1 });
@@ -192,6 +193,7 @@ test('whoever has a lesson of a batch teaches it, until the last one is taken aw
     .service(chatService)
     .colleagues({ branch: '', group: key, type: orgTypes.coaching });
   const known = colleagues.find(({ name }) => name === 'Ravi Sen')!;
+  // He belongs to the group by his lessons, so he has no membership that the office could end.
   assert.deepEqual([known.membershipId, known.membership], ['0', null]);
   await office.deleteSlot({ slot: slots[0]! });
   assert.ok(await group());
@@ -292,7 +294,8 @@ test('money goes to the batch that it was owed for, also to one that was left', 
   const received = async () => [(await total(morning)) - before[0]!, (await total(noon)) - before[1]!];
   const joining = { ...paid, paid: 0, first: 'Lena', phone: '', batch: noon.id, classId: noon.classId, student };
   const { id } = await office.service(enrolmentService).enrol(joining);
-  // The payment is received for "Noon", but 1800 of the balance is owed for "Morning".
+  // The payment is received for "Noon". Only the 1700.50 that joining has cost are owed for it, so the rest goes to
+  // "Morning", for which she owes 1800.
   const booking = { mode: payMode.cash, day: today(), note: '', student, classId: '', phone: '', first: '' };
   await account.book({ ...booking, type: 'payment', amount: 2000, batch: noon.id });
   assert.deepEqual(await received(), [299.5, 1700.5]);
@@ -311,7 +314,7 @@ test('money goes to the batch that it was owed for, also to one that was left', 
   assert.equal((await office.service(counterService).cancelReceipt(cancelling)).owed, '0');
   assert.deepEqual(await received(), [1800, 1800.5]);
 
-  // She leaves both batches and joins them again: each payment goes to the batch that it is owed for.
+  // She leaves both batches and joins them again, which costs 1700.50 for each. Each gets its own part of the payment.
   const { enrolments } = await office.service(peopleService).details({ role: roles.student, member: student });
   for (const { id, place } of enrolments)
     await office.service(enrolmentService).changeEnrolment({ enrolment: id, student, batch: place, change: 'leave' });
@@ -333,8 +336,9 @@ test('who has left every batch is no student any more, but stays to be found unt
   const dues = office.service(duesService);
   const owed = async () => (await dues.dues()).students.find(({ id }) => id === student);
   const listed = async () => (await dues.balances({ place: morning.id })).students.some(({ id }) => id === student);
-  const figures = async () => (await office.service(coachingHome).home({ day: '', session: 'null' })).figures[0]!;
+  const figures = async () => (await office.service(coachingHome).home({ day: '', session: noneChosen })).figures[0]!;
   assert.deepEqual([(await owed())?.placeName, await listed()], ['Science 11 - Morning', true]);
+  // The seven other students are left, but the dues still have her 1800.
   assert.deepEqual([(await figures()).students, (await figures()).dues], [7, '7200']);
   await office.service(messageService).send({ audience: 'students', text: 'For those who learn', to: '0', class: '0' });
   const reached = readOutbox().filter(({ text }) => text === 'For those who learn');
@@ -379,7 +383,7 @@ test('a fee that was booked wrongly is cancelled in the cash book, money from th
     from: today(),
     to: today(),
     direction: 'first',
-    anchor: '0',
+    anchor: noAnchor,
   };
   const newest = async () => (await office.service(ledgerService).bookings(range)).rows[0]!;
   const balance = () => balanceOf(Number(student));

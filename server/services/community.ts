@@ -111,6 +111,7 @@ serve(timelineService, {
   newPosts(caller, { newest }) {
     const posts = newestPosts(caller, newest, postsAtOnce);
     return {
+      // Without any post, the phone next asks for those after number 0.
       newest: posts[0]?.key ?? opaque('post', 0),
       pages: pagesOf(caller),
       promotions: promotionsOf(caller),

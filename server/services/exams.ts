@@ -181,6 +181,7 @@ serve(examService, {
           sections: places.map(({ id }) => id).join(','),
           places: places.map(({ name }) => escapeName(name ?? '')).join(','),
           students: countStudents(part),
+          // Calls name a part by its exam, class and subject, so the key is that of the exam.
           key: opaque('exam', exam.id),
         };
       }),

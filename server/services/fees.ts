@@ -119,6 +119,7 @@ serve(counterService, {
 
   openFees: (_, { student }) => ({
     balance: rupees(carriedBalance(student.id)),
+    // The key of this balance, which is the last line of the next receipt.
     key: opaque('carried', student.id),
     lines: openCharges(student.id).map(({ id, name, quantity, amount, day }) => ({
       name,

@@ -36,6 +36,7 @@ const accounts = connect(appLoginService, remote);
 
 async function sendOtp(phone = number) {
   const { ownId } = await accounts.otpTargets({ phone });
+  // Phones send the kind "p", which the server ignores.
   return accounts.sendOtp({ phone, kind: 'p', target: ownId });
 }
 /** Asks for a one-time password and returns the digits in the newest message. */

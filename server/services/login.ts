@@ -25,6 +25,7 @@ import { newerArchive, newestStamp } from '../domain/updates.ts';
 import { servePublic, type Visitor } from '../remoting.ts';
 import { settings } from '../settings.ts';
 
+/** "spent" is the last wrong PIN that was allowed. From the next one on, the outcome is "blocked". */
 const codeOfOutcome: Record<Outcome | 'spent', number> = {
   spent: code.wrong,
   right: code.ok,

@@ -151,10 +151,12 @@ test('a student reads the ratings for a meeting once they are published', async 
   const { cycle: ownCycle, areas } = await ratings.ratedSubjects({ group: chatGroup, type });
   assert.equal(areas[0]?.names, 'Attention,Homework,Behaviour,Progress');
   const sheet = { group, cycle: readCycleText(ownCycle)!.id, subject: subject('English') };
+  // 0 stands for an area without a rating.
   const values = { first: [5], second: [4], third: [3], fourth: [0] };
   const ofMeera = { ...sheet, ids: [student('Meera')], records: [], type };
   await assert.rejects(ratings.addRatings({ ...ofMeera, ...values, first: [6] }), refused(commonCodes.notValid));
   await ratings.addRatings({ ...ofMeera, ...values });
+  // The server ignores `kind`, which is always "S".
   const [saved] = (await ratings.ratings({ ...sheet, kind: 'S' })).ratings;
   await ratings.changeRatings({ records: [saved!.record], ...values, fourth: [2], type });
 

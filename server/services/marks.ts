@@ -115,6 +115,7 @@ function resultsOf(caller: Caller, pupils: readonly Pupil[]) {
           id: String(id),
           name,
           mark: markText(marks),
+          // Pages would show the grade "A" for every subject if this were "C".
           type: 'S',
           graded: !!graded,
           absent: !!absent,

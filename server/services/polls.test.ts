@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { commonCodes } from '../../contract/codes.ts';
+import { noAnchor } from '../../contract/pages.ts';
 import { feedService } from '../../contract/services/feed.ts';
 import { pollService } from '../../contract/services/polls.ts';
 import { suggestionBox, suggestionService } from '../../contract/services/suggestions.ts';
@@ -50,6 +51,6 @@ test('a suggestion reaches the office under the name of its sender', async () =>
   assert.equal((await box.suggestions()).suggestions[0]?.title, 'Garden');
   const { rows } = await actAs(demoPhones.asha)
     .service(suggestionService)
-    .suggestions({ direction: 'first', anchor: '0' });
+    .suggestions({ direction: 'first', anchor: noAnchor });
   assert.deepEqual([rows[0]?.title, rows[0]?.sender, rows[0]?.class], ['Garden', 'Meera Das', '7 B']);
 });

@@ -76,7 +76,11 @@ test('only the person who gets the one-time password can choose a password, and 
   for (let n = 0; n < 15; n++) await assert.rejects(stranger.signIn.signIn(choice), refused(portalCode.wrong));
   const right = { user, password: 'Summer2026' };
   await assert.rejects(stranger.signIn.signIn(right), refused(portalCode.tooManyTries));
-  await assert.rejects(ravi.signIn.signIn({ ...right, site: '9999' }), refused(portalCode.otherInstitute));
+  await assert.rejects(
+    ravi.signIn.signIn({ ...right, site: '9999' }),
+    refused(portalCode.otherInstitute),
+    'no such institute',
+  );
   // The site "-1" is for all institutes.
   await ravi.enter(ravi.signIn.signIn({ ...right, site: '-1' }));
   const { account } = await ravi.portal.accounts();

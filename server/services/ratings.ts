@@ -32,6 +32,7 @@ serve(ratingService, {
     const areaNames = group.class ? areaNamesFor({ class: group.class }) : [];
     return {
       cycle: cycle ? toCycleText(cycle) : null,
+      // Pages send `kind` back with their next call, which ignores it.
       subjects: markedSubjects(group).map(({ id, name }) => ({ id: String(id), name, kind: 'S' })),
       students: studentsOf(group).map(({ id, name }) => ({ id, name, place: placeIdOf(group) })),
       areas: areaNames.length ? [{ names: areaNames.join(',') }] : [],

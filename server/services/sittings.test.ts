@@ -65,6 +65,7 @@ test('a paper opens from the first to the last second, without its right answers
 test('answers are saved as they change, and every version is kept', async () => {
   const { key, starts, ends } = begin('Unit Test 2');
   const questions = (await openPaper(key)).questions;
+  // A question's `key` is that of the student's sheet.
   const save = (index: number, answer: string, more = {}) =>
     nina().saveAnswer({
       answer,
@@ -205,8 +206,9 @@ test('a teacher marks answers after the end; the student sees the result and ask
   const sheet = async () => (await ravi().sheet({ exam: key, student })).answers;
   const [, objective, last] = await sheet();
   assert.deepEqual([objective?.checked, objective?.score, last?.score], [true, 0, 1.5]);
+  // The `key` of an answer is that of the student's sitting.
   const mark = (marks: string) => ravi().saveMarks({ sitting: last!.key, question: last!.id, marks, remark: 'Better' });
-  await assert.rejects(mark('3.5'), refused(commonCodes.notValid));
+  await assert.rejects(mark('3.5'), refused(commonCodes.notValid), 'more than the question is worth');
 
   const result = async () => (await readResult(key)).questions[2]!;
   await nina().askForRecheck({ sheet: (await result()).key, question: last!.id });

@@ -66,7 +66,7 @@ interface PaperOptions {
   withResult?: boolean;
 }
 function paperFor(exam: Exam, { student, sheet, withResult = false }: PaperOptions = {}) {
-  const key = answersKey(sheet);
+  const sheetKey = answersKey(sheet);
   const questions = answersOf(exam, sheet);
   const inOrder = exam.shuffle && student ? shuffled(questions, student) : questions;
   return inOrder.map((row): SatQuestion => {
@@ -83,7 +83,8 @@ function paperFor(exam: Exam, { student, sheet, withResult = false }: PaperOptio
       recheck: !!row.recheck,
       remark: withResult ? textOf(row.remark) : '',
       correct: withResult ? String(row.correct) : '',
-      key,
+      // Questions are named by their ids. Each one carries the key of the sheet, with which the page saves the answer.
+      key: sheetKey,
     };
   });
 }
@@ -145,7 +146,7 @@ serve(sittingService, {
         .map(({ id, name, admission, place }) => {
           const sheet = sheetOf(exam, id);
           const result = resultOf(exam, sheet);
-          const key = sittingKey(exam, id);
+          const studentsSitting = sittingKey(exam, id);
           return {
             student: id,
             admission: textOf(admission),
@@ -159,8 +160,8 @@ serve(sittingService, {
             place,
             ended: sheet?.saved ? wireTime(sheet.saved) : null,
             late: result.late || null,
-            key,
-            studentKey: key,
+            key: studentsSitting,
+            studentKey: studentsSitting,
           };
         }),
     };
@@ -184,6 +185,7 @@ serve(sittingService, {
         remark: textOf(row.remark),
         answered: row.time ? wireTime(row.time) : null,
         late: row.arrived ? wireTime(row.arrived) : null,
+        // Each answer carries the key of the student's sitting, with which the teacher's marks are saved.
         key: sittingKey(exam, student.id),
       })),
     };

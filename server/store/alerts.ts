@@ -1,5 +1,6 @@
 /**
- * The phones that get notifications, each with the address at its browser's push service and the keys for encrypting.
+ * The phones that get notifications, each with the address at its browser's push service. `key` is the browser's public
+ * key, and `secret` a text that only the browser and this server know: both encrypt the notifications.
  */
 export const alerts = `
 create table alerted_phone(

@@ -1,4 +1,7 @@
-/** Attendance of students and colleagues, by the day or, for students of a coaching institute, by the lesson. */
+/**
+ * Attendance of students and colleagues, by the day or, for students of a coaching institute, by the lesson. The letters
+ * are explained in `contract/days.ts`.
+ */
 export const attendance = `
 -- One letter for each day, from the session's first day on; "X" where no attendance was taken.
 create table attendance(

@@ -1,6 +1,7 @@
 /**
  * The head branch keeps the academic sessions and their classes for the whole institute; each branch has sections of
- * its own. A coaching institute's courses are classes without a session, and its batches are sections.
+ * its own. A coaching institute's courses are classes without a session, and its batches are sections. A
+ * school's class has its value in `masterClasses` as `level`, and its index there as `position`, which sorts the lists.
  */
 export const classes = `
 -- "status" is "P" for a session that is switched on, and "W" for one that waits.

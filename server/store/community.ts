@@ -1,4 +1,7 @@
-/** The tables of pages, posts, comments and notifications. A page or post without a branch is for all branches. */
+/**
+ * The tables of pages, posts, comments and notifications. A page or post without a branch is for all branches. `kind` is
+ * a letter of `pageKind` for a page, and of `postNewsKind` for a notification.
+ */
 import { watchFiles } from './files.ts';
 
 export const community = `

@@ -1,4 +1,7 @@
-/** Errors of the local databases on phones, as the phones have reported them. */
+/**
+ * Errors of the local databases on phones, as the phones have reported them. `user` is the person's name, `frame` the
+ * module whose page had the error, and `device` the phone's model with the versions of its system and the app.
+ */
 export const databaseErrors = `
 create table database_error(
   id integer primary key, time integer not null, phone text, "user" text, error text, statement text, frame text, device text);

@@ -1,4 +1,7 @@
-/** The tables of enquiries: people who asked about a place, and the office's remarks on them. */
+/**
+ * The tables of enquiries: people who asked about a place, and the office's remarks on them. `alternate` is a second
+ * phone number, `reminder` the day to call again. `level` and `source` are letters of `levelKind` and `sourceKind`.
+ */
 export const enquiries = `
 create table enquiry(
   id integer primary key, branch integer not null references branch, class integer references class,

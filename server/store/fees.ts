@@ -1,6 +1,6 @@
 /**
  * Charges and receipts of students, in paise. A student's balance is the sum of the charges less the receipts. Optional
- * charges are paid one by one and don't count in it.
+ * charges are paid one by one and don't count in it. `mode` is the way of paying, a letter of `payMode`.
  */
 export const fees = `
 -- The names that the counter offers for charges. They belong to the head branch, and are used in the whole institute.

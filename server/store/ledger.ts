@@ -1,4 +1,4 @@
-/** Earnings and expenses of a branch. */
+/** Earnings and expenses of a branch, in paise. `mode` is the way of paying, a letter of `payMode`. */
 export const ledger = `
 -- type: "C" earning, "D" expense. The booking of a receipt is cancelled together with the receipt.
 create table ledger(

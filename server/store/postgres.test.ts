@@ -30,9 +30,9 @@ test('a connection that the database has ended is opened again, and the listener
   const next = (event: string) => once(events, event, { signal: AbortSignal.timeout(10_000) });
   const dispatch = (event: string) => events.dispatchEvent(new Event(event));
   // The listener also hears "missed" when its first connection is ready.
-  const isListening = next('missed');
+  const connected = next('missed');
   server.listen(dispatch, () => dispatch('missed'));
-  await isListening;
+  await connected;
   const firstNews = next('first');
   const missed = next('missed');
   otherServer.broadcast('first');

@@ -1,4 +1,7 @@
-/** The tables of questions about chapters, with their answers, comments and likes. */
+/**
+ * The tables of questions about chapters, with their answers, comments and likes. `closed` is when staff closed a
+ * question, `closed_by` the name of who did. `staff` is 1 for an answer by staff.
+ */
 import { watchFiles } from './files.ts';
 
 export const questions = `

@@ -1,4 +1,7 @@
-/** The server's replies to calls that saved something, kept for some hours in case a phone didn't get them. */
+/**
+ * The server's replies to calls that saved something, kept for some hours in case a phone didn't get them. `key` is that
+ * of the call: a phone that repeats the call sends the same key again.
+ */
 export const replies = `
 create table reply(
   account integer not null references account on delete cascade, key text not null, reply text not null,

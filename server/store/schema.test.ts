@@ -131,7 +131,8 @@ test('attendance of a course goes to each batch of a student, or to the last one
 
 test('copies of a test get the test that they come from, and so do their questions', () => {
   const database = databaseBefore('originsOfTests');
-  // Tests 2 and 3 are copies of test 1. Questions with the same text come from one another, in their order.
+  // Tests 2 and 3 are copies of test 1. Questions with the same text come from one another, in their order. Question 32
+  // has a text that test 1 doesn't have, so it gets no origin.
   database.runSchemaStep(`
     insert into organisation(id, name, type) values (9, 'Hill Classes', 'C');
     insert into branch(id, organisation, name, head) values (1, 9, 'Main', 1);

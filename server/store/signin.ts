@@ -1,4 +1,7 @@
-/** The tables of the sign-in. Codes, PINs and keys are stored as hashes. */
+/**
+ * The tables of the sign-in. Codes, PINs and keys are stored as hashes. A session's `proved` is when a one-time password
+ * last proved the number in it, and null if the person has only entered a PIN or a portal password.
+ */
 export const signin = `
 -- A one-time password works only on one device: on the one that asked for it or, while "device" begins with "all ", on
 -- the first one on which it is entered.
