@@ -448,7 +448,8 @@ test('an SMS reaches the students of a batch, or a whole group, once each', asyn
       .sort(),
     students.map(({ phone }) => phone).sort(),
   );
-  await assert.rejects(sms.send({ audience: 'place', text: 'x', to: '1', class: '' }), refused(commonCodes.notValid));
+  const toUnknownBatch = sms.send({ audience: 'place', text: 'x', to: '1', class: '' });
+  await assert.rejects(toUnknownBatch, refused(commonCodes.notValid));
   await sms.send({ audience: 'staff', text: 'Meeting at four', to: '0', class: '0' });
   assert.equal(readOutbox()[0]!.text, 'Meeting at four');
 });

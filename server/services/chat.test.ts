@@ -34,7 +34,8 @@ test('very long messages come in several replies, each of limited size', async (
     [...opening, ...older].map(({ id }) => id),
     newestFirst.slice(0, 2 + leastOlderMessages),
   );
-  // Even a poll for the largest number of groups gets a reply of limited size.
+  // Even a poll for the largest number of groups gets a reply of limited size: a million letters, and at most one long
+  // message more.
   const groups = Array.from({ length: 500 }, () => group.id);
   const news = await chat.newMessages({ groups, seen: groups.map(() => 1), device: '' });
   assert.ok(news.messages.reduce((sum, { text }) => sum + text.length, 0) < 1_200_000);

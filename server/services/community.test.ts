@@ -29,6 +29,7 @@ test('a post on several pages is found there and in its writer’s timeline, by 
   const countSeenBy = async (who: ActingPerson, key: string, of: 'page' | 'person') =>
     (await who.service(timelineService).post({ key, of })).posts.filter(one => one.text === text).length;
   const postsSeen = await Promise.all([asha!, isha!, leela!, omar!].map(who => countSeenBy(who, person, 'person')));
+  // The timeline has the post once for each of the two pages.
   assert.deepEqual(postsSeen, [2, 2, 0, 0]);
   const { posts } = await ashasService.postsOfPages({ pages: keys, flags: [] });
   assert.deepEqual(new Set(posts.slice(0, 2).map(({ pageKey }) => pageKey)), new Set(keys));

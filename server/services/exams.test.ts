@@ -117,6 +117,7 @@ test('a section can have a comma in its name; questions of 0 marks do not count 
   await omar.service(examService).publishExam({ exam, published: true });
   const { exams: rows } = await omar.service(examService).exams({ published: true, month: thisMonth() });
   const row = rows.find(({ key }) => key === exam)!;
+  // The comma in the section's name must not make two sections of it.
   assert.equal(row.sections.split(',').length, 1);
   assert.equal((await classes()).parts[0]?.places, 'Mon%2C Wed');
 

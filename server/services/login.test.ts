@@ -117,6 +117,7 @@ test('however often strangers ask for codes, the owner of the number can sign in
 
 test('somebody who tries codes of many numbers is stopped, while others on the same network can sign in', async () => {
   const usualAsker = asker;
+  // The last of these numbers is the neighbour's, and codes are tried for the 22 others.
   const numbers = store
     .all<{ number: string }>('select number from phone where number <> ? limit 23', number)
     .map(one => one.number);
@@ -183,6 +184,7 @@ test('somebody who sets a PIN again and again is stopped, and others can sign in
   assert.equal(isOver, false);
   cookie = floodingSession;
   const codes = (await flood).map(reply => reply.code);
+  // Within an hour, a PIN can be set ten times.
   assert.equal(codes.filter(code => code === loginCode.ok).length, 10);
   assert.equal(codes.filter(code => code === loginCode.tooManyTries).length, 20);
 });

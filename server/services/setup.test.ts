@@ -467,6 +467,7 @@ test('an SMS can be sent to a whole class or to one of its sections', async () =
   for (const { id } of otherSections) inAllSections += await send('place', id);
   assert.ok(inFirstSection && inFirstSection < inAllSections);
   assert.equal(await send('class', firstSection!.classId), inAllSections);
+  // No class and no section has the id 0.
   for (const audience of ['class', 'place']) await assert.rejects(send(audience, '0'), refused(commonCodes.notValid));
 });
 

@@ -111,6 +111,7 @@ test('answers are saved as they change, and every version is kept', async () => 
   await assert.rejects(save(1, '2'), refused(learningCodes.examOver), 'given after the end');
   await save(1, '2', { given: ends - 1000 });
   const { score, attempted } = await rowFor(key);
+  // Two right options have earned a mark each. The third answer is a text, which nobody has marked yet.
   assert.deepEqual([score, attempted], ['2/10', '3/6']);
   await asha().publishResults({ exam: key, published: true });
   await assert.rejects(save(1, '1', { given: ends - 1000 }), refused(learningCodes.examOver), 'after the results');
@@ -204,6 +205,7 @@ test('a teacher marks answers after the end; the student sees the result and ask
   await assert.rejects(ravi().sheet({ exam: key, student }), refused(learningCodes.checkedAfter));
   setClock(ends);
   const sheet = async () => (await ravi().sheet({ exam: key, student })).answers;
+  // The demo's Nina has chosen a wrong option in the second question, and got 1.5 marks for her text in the last one.
   const [, objective, last] = await sheet();
   assert.deepEqual([objective?.checked, objective?.score, last?.score], [true, 0, 1.5]);
   // The `key` of an answer is that of the student's sitting.

@@ -120,6 +120,7 @@ test('an answer sheet takes no choices after the end, and shows the right answer
   const fill = (options: number[], submits = false) =>
     lena.tests().saveChoices({ sheet, rows: rows.slice(0, options.length), options, given: [], submits });
   await fill([2]);
+  // The test has ended, but choices may take up to five seconds to arrive.
   setClock(starts + 60 * minute + 4000);
   await fill([1, 2]);
   setClock(starts + 61 * minute);

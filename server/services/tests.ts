@@ -237,6 +237,7 @@ serve(testService, {
     const withAnswers = showsAnswers(test, caller.account);
     return {
       ...emptyReply,
+      // The id and the key are those of the student's sheet, with which choices are saved.
       ...(sheet && {
         ...idAndKey('test sheet', sheet.id),
         started: wireTime(sheet.started),

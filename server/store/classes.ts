@@ -1,7 +1,8 @@
 /**
  * The head branch keeps the academic sessions and their classes for the whole institute; each branch has sections of
- * its own. A coaching institute's courses are classes without a session, and its batches are sections. A
- * school's class has its value in `masterClasses` as `level`, and its index there as `position`, which sorts the lists.
+ * its own. A coaching institute's courses are classes without a session, and its batches are sections.
+ *
+ * `level` is a class's value in `masterClasses`, and `position` its index there, by which lists are sorted.
  */
 export const classes = `
 -- "status" is "P" for a session that is switched on, and "W" for one that waits.
