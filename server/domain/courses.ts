@@ -256,6 +256,7 @@ export function searchCourses(caller: Caller, text: string) {
 /* The classes, authors and chapters that can be linked to a subject or a batch, with the links that exist. */
 
 interface LinkRow {
+  /** The id of the class or account, not that of the link. */
   id: number;
   name: string;
   /** Null if there is no link. */
@@ -316,14 +317,14 @@ export const batchChapters = (caller: Caller, batch: number, subject: number) =>
  * Ends the link between a class and a learning subject. If subjects of the class's timetable were linked to it, these
  * links end too, and the office can link them to another course.
  */
-export const unlinkClass = (id: number) =>
+export const unlinkClass = (linkId: number) =>
   store.transaction(() => {
     store.run(
       `delete from subject_taught where (learning_subject, subject) in (select l.learning_subject, subject.id
          from subject_class l join subject on subject.class = l.class where l.id = ?)`,
-      id,
+      linkId,
     );
-    store.run('delete from subject_class where id = ?', id);
+    store.run('delete from subject_class where id = ?', linkId);
   });
 
 /* Changes */
@@ -356,12 +357,12 @@ export function linkAuthor(subject: number, account: number) {
   return linkOnce('subject_author', { learning_subject: subject, account });
 }
 /** Notes who was taken off a subject, so that "Sync Authors" doesn't bring the author back. */
-export function unlinkAuthor(id: number) {
+export function unlinkAuthor(linkId: number) {
   store.run(
     `insert into former_author(learning_subject, account)
      select learning_subject, account from subject_author where id = ? on conflict do nothing`,
-    id,
+    linkId,
   );
-  store.run('delete from subject_author where id = ?', id);
+  store.run('delete from subject_author where id = ?', linkId);
 }
-export const unlinkChapter = (id: number) => store.run('delete from batch_chapter where id = ?', id);
+export const unlinkChapter = (linkId: number) => store.run('delete from batch_chapter where id = ?', linkId);

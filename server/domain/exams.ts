@@ -195,6 +195,7 @@ export const changeExam = ({ id }: Exam, { title, starts, ends, shuffle, instruc
   store.change('exam', id, { title, starts, ends, shuffle, instructions, practice });
 /** Publishes an exam and locks it: it can't be deleted any more. */
 export function publish({ id }: Exam) {
+  // There is no such table. With this name `replies.ts` finds out by `isStillPublished` whether the call still counts.
   store.noteAdded('published_exam', id);
   store.change('exam', id, { state: stateLetters.published, locked: 1 });
 }

@@ -25,6 +25,7 @@ test('an SMS goes to each number once, is paid for and is listed in the SMS trac
   )!;
   const numbers = contactsOf({ section }).map(({ phone }) => phone);
   assert.ok(numbers.includes(demoPhones.meera) && numbers.includes(demoPhones.nina));
+  // Meera's number stands in this list twice, and one entry is blank.
   assert.equal(sendSms(1, [...numbers, demoPhones.meera, ' '], 'Bring a hat'), undefined);
   assert.deepEqual(
     readOutbox()

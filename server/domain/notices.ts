@@ -13,6 +13,7 @@ interface Notice {
   text: string;
   author: string;
   time: number;
+  /** 1 if the institute's website shows the notice. */
   website: number;
   files: string;
 }

@@ -94,6 +94,7 @@ test('an admission takes the next id, counts in its section and signs in', async
 
   const again = { ...newcomer, first: 'Rahul', place: id, classId };
   await assert.rejects(people(asha()).admitStudent({ ...again, admissionId }), refused(activityCodes.admissionIdTaken));
+  // The student admitted above has the same number and the same name, apart from the capital letter.
   await assert.rejects(
     people(asha()).admitStudent({ ...again, first: 'ravi', admissionId: 'X1' }),
     refused(activityCodes.duplicate),
@@ -168,6 +169,7 @@ test('an account moves to the new number of its student, and other accounts of t
 test('a terminated student keeps all records, and has no account to open until taken back', async () => {
   const maya = actAs(demoPhones.maya);
   const { id } = await studentNamed(asha(), '7 A', 'Maya Joshi');
+  // The office has to give a reason.
   await assert.rejects(people(asha()).endStudents({ students: [id], reason: ' ' }), refused(commonCodes.notValid));
   await people(asha()).endStudents({ students: [id], reason: 'Moved away' });
   assert.equal((await studentNamed(asha(), '7 A', 'Maya Joshi')).ended, true);
@@ -396,6 +398,7 @@ test('a document keeps its type until it is deleted', async () => {
   await people(asha()).changeDocument({ document: file, type: 'marksheet' });
   const documents = async () => (await people(asha()).details({ member: id, role: roles.student })).documents;
   assert.deepEqual(await documents(), [{ file, name: 'Proof', type: 'marksheet' }]);
+  // "Select" is no type of document.
   await assert.rejects(
     people(asha()).changeDocument({ document: file, type: 'Select' }),
     refused(commonCodes.notValid),

@@ -4,7 +4,7 @@ import { now } from './clock.ts';
 
 /**
  * Gives a branch one SMS back that could not be delivered. `sms` is the row of the SMS track with which it was paid.
- * All SMS that come back for this row are counted in one new row.
+ * All SMS that come back for this row are counted in one new row, which names it in the column `returned`.
  */
 export function giveBack(sms: number) {
   const { branch, text } = store.one<{ branch: number; text: string }>(

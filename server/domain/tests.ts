@@ -425,6 +425,7 @@ export function resultsOf(caller: Caller, given: ScheduledTest) {
         account: id,
         choices: sheet ? choicesIn(test, sheet) : null,
         late: latestArrival(sheet),
+        // A sheet comes with the end of its own copy, which can be another one than that of `test`.
         isDone: isDone(sheet ?? test, sheet),
       };
     }),
@@ -454,6 +455,7 @@ export const testOfSheet = ({ test }: Sheet) => store.one<StoredTest>('select * 
 export const changeTest = ({ id }: StoredTest, { title, text, options, reveal: when, minutes }: TestFields) =>
   store.change('test', id, { title, text, options, reveal: when, minutes });
 export const removeTest = ({ id }: StoredTest) => store.run('delete from test where id = ?', id);
+/** Whether a batch has a copy of the test. */
 export const hasBatch = ({ id }: StoredTest, batch: number) =>
   !!store.one('select 1 from test where master = ? and section = ?', id, batch);
 export const setPublished = ({ id }: StoredTest, isPublished: boolean) =>
