@@ -119,6 +119,7 @@ serve(timelineService, {
     };
   },
 
+  // `key` is that of a post, a person or a page, as `of` says.
   post(caller, { key, of }) {
     if (of === 'post') return { posts: postList(caller, key), owner: '' };
     if (of === 'person') {

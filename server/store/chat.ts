@@ -1,4 +1,7 @@
-/** Chat groups, their messages and their homework. */
+/**
+ * Chat groups, their messages and their homework. A message keeps the `role` that its sender had then, and the id of the
+ * `device` from which it was sent.
+ */
 import { watchFiles } from './files.ts';
 
 export const chat = `

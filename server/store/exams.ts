@@ -1,4 +1,7 @@
-/** Timed exams: their papers, who sits them, and every answer that was given. */
+/**
+ * Timed exams: their papers, who sits them, and every answer that was given. An answer's `review` is 1 while the student
+ * has marked it to look at it again.
+ */
 import { watchFiles } from './files.ts';
 
 export const exams = `

@@ -1,4 +1,7 @@
-/** The tables of uploaded files and of the records that use them. The bytes of the files are in the data folder. */
+/**
+ * The tables of uploaded files and of the records that use them. The bytes of the files are in the data folder. `module`
+ * is the part of the app in which a file was attached. `preview` is 1 if a preview is stored beside the file.
+ */
 
 /** A table whose rows have attached files. The SQL in `text` and `key` reads the columns of a row as `new.files`. */
 interface TableWithFiles {

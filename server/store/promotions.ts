@@ -1,4 +1,4 @@
-/** Promotions: the banners of a branch, each with a page of details, contacts and pictures. */
+/** Promotions: the banners of a branch, each with a page of details, contacts and pictures. `colour` is from 1 to 10. */
 import { watchFiles } from './files.ts';
 
 export const promotions = `
