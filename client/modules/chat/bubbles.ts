@@ -50,6 +50,7 @@ const isHighlighted = (group: Group, { role }: ChatMessage) =>
 /** The button that selects a message for deletion. `selected` is undefined while no messages are being selected. */
 function selectButton(message: ChatMessage, selected: boolean | undefined, { toggleSelection }: BubbleActions) {
   if (selected === undefined) return '';
+  // A message that was just sent has no key, and can't be deleted, until a poll brings the server's copy.
   return html`<button class="choose" aria-pressed=${selected} aria-label="Select message" ?disabled=${!message.key}
     @click=${() => toggleSelection(message)}></button>`;
 }

@@ -67,6 +67,7 @@ const toMessage = ({
   toId,
   toName,
   deviceId,
+  // Keys are not stored. Screens need them only to delete single messages, which only schools do.
   key: '',
   group: Number(row.group),
   groupKey: row.groupKey ?? '',
@@ -119,12 +120,12 @@ async function readPage(group: Group, before: number, limit: number): Promise<Th
   };
 }
 
-async function countUnread(group: string) {
+async function countUnread(groupId: string) {
   const [unread] = await rows<{ count: number }>(
     `SELECT count(*) count FROM ${messageTable} WHERE ${isInThreadSql} AND ${idColumn}>? AND ${columns.senderId}<>?`,
     member,
-    group,
-    readSeen()[group] ?? 0,
+    groupId,
+    readSeen()[groupId] ?? 0,
     member,
   );
   return unread?.count ?? 0;
@@ -152,14 +153,14 @@ const unfetchedGroups = () =>
   );
 
 /** Fetches a whole thread, from its newest message back to its first. Returns false when a call has failed. */
-async function fetchThread(group: string): Promise<boolean> {
-  let reply = await quietly(chat.newestMessages, { group });
+async function fetchThread(groupKey: string): Promise<boolean> {
+  let reply = await quietly(chat.newestMessages, { group: groupKey });
   while (reply) {
     const { messages } = reply;
     if (messages.length) await sql(saveStatements(messages));
     if (messages.length < leastOlderMessages) return true;
     const oldest = messages.at(-1)!.key;
-    reply = await quietly(chat.olderMessages, { group, oldest });
+    reply = await quietly(chat.olderMessages, { group: groupKey, oldest });
   }
   return false;
 }

@@ -18,6 +18,7 @@ startPage({
   callbacks: {
     rfshChtClick: () => ready.then(askForNews),
     rfshPlaces: () => ready.then(renewGroups),
+    // Called by the worksheet player, because the cards show the student's stars.
     updHwDtaWs: redraw,
   },
   messages,

@@ -97,10 +97,10 @@ async function poll() {
   const groups = state.groups.filter(({ syncing }) => !syncing).map(({ id }) => id);
   if (!groups.length) return 0;
   const fetched = await source.newestFetched();
-  const seen = groups.map(id => fetched[id] ?? 0);
+  const newestIds = groups.map(id => fetched[id] ?? 0);
   const { erasures } = source;
   const erased = groups.map(id => erasures[id] ?? 0).join();
-  const reply = await quietly(chat.newMessages, { groups, seen, device: deviceId, erased });
+  const reply = await quietly(chat.newMessages, { groups, seen: newestIds, device: deviceId, erased });
   if (reply?.erasures.length) await removeErased(reply.erasures);
   if (reply?.messages.length) await showNew(reply.messages);
   return reply?.messages.length;
@@ -116,7 +116,10 @@ async function removeErased(erasures: readonly Erasure[]) {
     const group = groupOf(id);
     if (group) group.unread = await source.countUnread(id);
   }
-  source.erasures = { ...source.erasures, ...Object.fromEntries(erasures.map(({ group, id }) => [group, id])) };
+  source.erasures = {
+    ...source.erasures,
+    ...Object.fromEntries(erasures.map(({ group, id: erasureId }) => [group, erasureId])),
+  };
   groupsOutdated = true;
 }
 

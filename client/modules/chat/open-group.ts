@@ -13,17 +13,17 @@ const { columns: openColumns } = threadOnView;
 const { columns: openedColumns } = openedThreads;
 
 let timer: ReturnType<typeof setTimeout> | undefined;
-function noteThread(group: string, { isOpen }: { isOpen: boolean }) {
+function noteThread(groupId: string, { isOpen }: { isOpen: boolean }) {
   const now = Date.now();
   void sql([
     {
       sql: `UPDATE ${threadOnView.name} SET ${openColumns.group}=?, ${openColumns.time}=? WHERE id=1`,
-      values: [isOpen ? group : null, clockText(now + openForMs)],
+      values: [isOpen ? groupId : null, clockText(now + openForMs)],
     },
-    { sql: `DELETE FROM ${openedThreads.name} WHERE ${openedColumns.group}=?`, values: [group] },
+    { sql: `DELETE FROM ${openedThreads.name} WHERE ${openedColumns.group}=?`, values: [groupId] },
     {
       sql: `INSERT INTO ${openedThreads.name}(${openedColumns.group}, ${openedColumns.time}) VALUES(?, ?)`,
-      values: [group, clockText(now)],
+      values: [groupId, clockText(now)],
     },
   ]);
 }

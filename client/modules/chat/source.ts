@@ -54,8 +54,8 @@ const threadsInMemory = new Map<number, readonly ChatMessage[]>();
  * the person has seen last.
  */
 const newestFetched = readSeen();
-const noteFetched = (group: number, message: number) => {
-  newestFetched[group] = Math.max(newestFetched[group] ?? 0, message);
+const noteFetched = (groupId: number, messageId: number) => {
+  newestFetched[groupId] = Math.max(newestFetched[groupId] ?? 0, messageId);
 };
 
 export const fromServer: Source = {
@@ -80,8 +80,8 @@ export const fromServer: Source = {
     noteFetched(id, newest);
     return { messages, hasOlder: isFullPage(fresh) };
   },
-  async openOlder({ key }, { key: oldest }) {
-    const reply = await ask(chat.olderMessages({ group: key, oldest }));
+  async openOlder({ key: groupKey }, { key: oldestKey }) {
+    const reply = await ask(chat.olderMessages({ group: groupKey, oldest: oldestKey }));
     return reply && { messages: reply.messages, hasOlder: reply.messages.length >= leastOlderMessages };
   },
   newestFetched: async () => newestFetched,

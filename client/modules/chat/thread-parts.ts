@@ -19,12 +19,14 @@ export interface RowContext {
 }
 /** A row shows either a message that the server has or an entry of the outbox. */
 export interface Row extends RowContext {
+  /** Names the row's element on the page. It is not the key with which calls name a message. */
   key: string;
   message?: ChatMessage;
   entry?: OutgoingMessage;
 }
 /** Some rows that share one element. The browser lays out only the parts near the screen, so long threads stay fast. */
 export interface Part {
+  /** The key of the first row. */
   key: string;
   rows: readonly Row[];
   hasFiles: boolean;

@@ -56,6 +56,7 @@ export async function addComment(post: Post, text: string, written: Written) {
   const reply = await ask(call, { coversPage: false, ...ifPostGone(post) });
   if (!lastSaveHadNoAnswer()) post.countSent = undefined;
   if (!reply) return false;
+  // Screens show only the name of a comment's author, so the author's id and key can stay empty.
   const comment = { key: reply.key, text, author: name, authorId: '', authorKey: '', time: reply.time };
   const others = post.thread?.filter(({ key }) => key !== reply.key) ?? [];
   const thread = [...others, { ...comment, writtenAt: serverTime(reply.time) }];

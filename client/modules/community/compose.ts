@@ -42,6 +42,7 @@ interface NewPost {
  */
 export async function sendPost({ pages, text, files = [], everywhere }: NewPost, written: Written) {
   const page = pages.at(-1)!;
+  // The server needs only `pages`, `text`, `files` and `owner`.
   const call = community.addPost(
     {
       pages: pages.map(({ key }) => key),

@@ -62,6 +62,7 @@ function dropDeleted(idsBefore: readonly string[], receivedIds: readonly string[
 export const refreshFeed = createRefresher(async () => {
   const idsBefore = homeFeed.ids;
   const callNumber = nextSequenceNumber();
+  // "0" tells the server that there are no posts here yet.
   const newest = postsOf(homeFeed)[0]?.key ?? '0';
   const reply = await quietly(community.newPosts, { newest });
   view.failed = !reply;

@@ -48,6 +48,7 @@ const toNews = (rows: readonly NewsRow[], lastOpened: Date) =>
 
 export const refreshNews = createRefresher(async () => {
   const newest = news.list[0]?.key;
+  // "0" tells the server that there are no notifications here yet.
   const reply = await quietly(community.news, { newest: newest ?? '0' });
   if (!reply) return undefined;
   if (!reply.news.length) return false;
@@ -70,6 +71,7 @@ async function loadOlder() {
   const oldest = news.list.at(-1);
   if (!oldest || news.isLoadingOlder || news.isComplete) return;
   news.isLoadingOlder = true;
+  // With `of: 'news'`, `pages` has the key of the oldest notification.
   const reply = await quietly(community.olderPosts, { anchor: '', pages: [oldest.key], of: 'news', each: [] });
   news.isLoadingOlder = false;
   if (!reply) return;

@@ -81,9 +81,9 @@ export function openPage(page: Page) {
 }
 
 /** Opens a single post. A reader of its notification may find that it was deleted. */
-export async function openPost(key: string) {
+export async function openPost(postKey: string) {
   const callNumber = nextSequenceNumber();
-  const reply = await ask(community.post({ key, of: 'post' }), { coversPage: true });
+  const reply = await ask(community.post({ key: postKey, of: 'post' }), { coversPage: true });
   if (!reply) return;
   const feed = createFeed();
   addToFeed(feed, keepPosts(reply.posts, callNumber));

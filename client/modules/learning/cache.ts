@@ -27,6 +27,7 @@ export type ListName = keyof typeof typeCodes;
 /** One row of a cached list. */
 export interface KeptRow {
   id: string;
+  /** The opaque key that calls send for the record. */
   key: string;
   /** All other values of the row, which the table has joined in one column. */
   parts: readonly (string | number | null)[];
@@ -163,6 +164,7 @@ export async function searchKept(text: string) {
   const hits = (name: ListName, subjectOf: (parent: string) => string | undefined) =>
     rowsOf(name)
       .map((row): Hit => {
+        // The subject of a cached chapter or topic may itself not be cached: then the first colour is shown.
         const colour = colourOfSubject.get(subjectOf(row.parent) ?? '') ?? 'blueD';
         return { id: row.id, key: row.key, name: partAt(row, 0), colour };
       })

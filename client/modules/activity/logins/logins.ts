@@ -28,6 +28,7 @@ interface Section {
 }
 
 type Period = keyof typeof periods;
+/** The screen opens with the last 15 days. */
 const firstPeriod: Period = '15';
 const state = store({
   period: firstPeriod as Period,

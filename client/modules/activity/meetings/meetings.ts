@@ -48,6 +48,7 @@ const createFlip = (field: keyof typeof wordsWhenOff) => async (cycle: Cycle) =>
   const value = turnsOn ? field : wordsWhenOff[field];
   const call = server.switchCycle({ cycle: id, name, record, field, value, kind: cycleKind });
   const saved = await ask(call, { successText: texts.updated });
+  // `record` is null until a cycle is first switched. From then on it is the cycle's own id.
   return saved && { record: id, [field]: turnsOn };
 };
 const cycles = createNames<Cycle>({

@@ -20,6 +20,7 @@ import type { MemberTab } from './member.ts';
 
 const server = serviceOf(peopleService);
 
+/** `id` is the id of the document's file once more, because each row of `createRecords` needs one. */
 type Document = PersonDocument & { id: string };
 const documentTypes = optionsFromLabels(documentTypeNames);
 

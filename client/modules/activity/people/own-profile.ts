@@ -54,6 +54,7 @@ async function proveOther(profile: Profile) {
 async function removeMail(profile: Profile) {
   const question = `Remove ${profile.mail}: notices and one-time passwords go there no more`;
   if (!(await askSure(question, { danger: true }))) return;
+  // An empty address removes the stored one. The server ignores the other two values.
   const call = community.changeOwnMail({ email: '', alternate: '', person: '' });
   if (await ask(call, { successText: texts.updated })) state.profile = { ...profile, mail: null };
 }

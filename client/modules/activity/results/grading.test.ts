@@ -32,6 +32,7 @@ function exam(subjects: Subject[], grades = bands): Results {
     id: String(index + 1),
     graded: false,
     absent: false,
+    // The only type that the server sends.
     type: 'S',
     ...subject,
   }));
@@ -71,6 +72,7 @@ test('marks become sums, percentages and grades', () => {
   );
   assert.equal(withAbsence.rows[0]![1], '45.50/50');
   assert.deepEqual(withAbsence.rows[2], ['Hindi', 'Abs', '', 'Abs', 'Abs']);
+  // The absence counts as 0 of 50 marks: the sum is 75.5 of 150.
   assert.equal(withAbsence.lines?.[0], 'Percentage : 50.33');
   // The marks are shown out of the theory's 80, but the grade is that of 45 out of 100.
   const examMaxima = read(
@@ -101,6 +103,7 @@ test('a student without any marks has no total, grade or remark either', () => {
   );
   assert.deepEqual(none.rows.at(-1), ['Total', '-', '', '-', '-']);
   assert.deepEqual([none.note, none.lines], [undefined, undefined]);
+  // An absence is not a missing mark: it counts as 0, so there is a total.
   assert.equal(read(exam([{ name: 'English', mark: unmarked, maximum: 50, absent: true }])).rows.at(-1)?.[1], '0/50');
   const grades = read(
     exam([
@@ -108,6 +111,7 @@ test('a student without any marks has no total, grade or remark either', () => {
       { name: 'Music', mark: unmarked, graded: true },
     ]),
   );
+  // The "A" is the best total in the class: 20 grade points in two subjects.
   assert.deepEqual(grades.rows.at(-1), ['Total', '-', 'A', '-']);
   assert.deepEqual([grades.note, grades.lines], ['', []]);
 });
@@ -132,6 +136,7 @@ test('an exam with grades alone has an average grade, and an institute can hide 
     ),
   );
   assert.deepEqual(graded.columns, ['Subject', 'Grade', 'Highest', 'Grade Pt.']);
+  // In three subjects the student has 17 grade points, 57 percent, and the best of the class 20, 67 percent.
   assert.deepEqual(graded.rows.at(-1), ['Total', 'C', 'B', '5']);
   assert.deepEqual(graded.lines, ['C!']);
   const withoutMarks = [band('A', 0, 100, 10, toLook(['grades', 'grade points', 'remarks']))];
@@ -145,6 +150,7 @@ test('an exam with grades alone has an average grade, and an institute can hide 
 test('a mark on the border of two grades gets the name of the first and the remark of the last, and none falls between', () => {
   assert.equal(gradeOf(60, 100, bands)?.grade, 'B');
   assert.equal(remarkOf(60, bands), 'A!');
+  // 59.996 is rounded to 60 before it is compared.
   assert.equal(gradeOf(59.996, 100, [band('B', 0, 59.99, 5), band('A', 60, 100, 10)])?.grade, 'A');
   // A mark can also be the name of a grade.
   assert.equal(gradeOf('A', 100, bands)?.point, '10');

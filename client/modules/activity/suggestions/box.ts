@@ -47,6 +47,7 @@ const screen = formScreen({
       ? server.addSuggestion({ title, text, sender }, form)
       : coaching.addSuggestion({ title, text }, form);
     const saved = await ask(call, { successText: 'Sent Successfully' });
+    // `noteList` shows the time "now" as it is, and all others as dates.
     if (saved) state.sent = [{ title, text, time: 'now' }, ...state.sent];
     return saved;
   },

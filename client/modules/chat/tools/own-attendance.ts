@@ -37,6 +37,7 @@ async function checkInProblem({ latitude, longitude, range }: OwnAttendance['che
 type Direction = 'in' | 'out';
 async function checkInOrOut(direction: Direction) {
   const { records, checkIn, sessions } = state.loaded!;
+  // Undefined until some attendance of this colleague is stored in the session.
   const row = records[0];
   const place = checkIn[0]!;
   const session = sessions[0]!;

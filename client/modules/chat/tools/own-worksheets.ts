@@ -39,8 +39,8 @@ async function workOf(sheet: Sheet) {
 const isListed = ({ id }: Sheet) =>
   list.state.days.includes(list.state.day) && list.sheets.rows.some(sheet => sheet.id === id);
 async function submit(sheet: Sheet) {
-  const missing = sheet.stars - progressOf(sheet).stars;
-  if (!isToColour(sheet) && missing > 0) return say(`Collect ${missing} more stars before submitting`);
+  const missingStars = sheet.stars - progressOf(sheet).stars;
+  if (!isToColour(sheet) && missingStars > 0) return say(`Collect ${missingStars} more stars before submitting`);
   if (!(await showConfirm('Are you sure?', { about: `Submit: ${sheet.topic}` }))) return;
   const work = await workOf(sheet);
   if (!work) return say('Please color before submitting');

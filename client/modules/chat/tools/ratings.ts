@@ -35,6 +35,7 @@ export async function enterRatings({ key: group, name, type }: Group) {
     successText: texts.updated,
     async load({ id: subject, kind }) {
       const saved = await ask(server.ratings({ ...sheet, subject, kind }), { coversPage: true });
+      // The server has 0 for an area without a rating.
       return saved?.ratings.map(({ id, record, first, second, third, fourth }) => ({
         id,
         record,

@@ -50,7 +50,14 @@ export function play(sheet: Sheet) {
 
 /** The buttons for the days of a month that have worksheets, and the cards of the chosen day. */
 export function createWorksheetCards(dayLabel: (day: string) => string) {
-  const state = store({ place: '', days: [] as readonly string[], day: '' });
+  const state = store({
+    /** The id of the class or section that has the worksheets. */
+    place: '',
+    /** The days of the month that have worksheets. */
+    days: [] as readonly string[],
+    /** The day on view. */
+    day: '',
+  });
   const sheets = createRecords<Sheet>();
   async function open(day: string) {
     state.day = day;

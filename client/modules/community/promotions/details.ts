@@ -19,6 +19,7 @@ interface RecordKind<Name extends string> {
   title: string;
   fields: readonly (Field & { name: Name })[];
   add(values: Record<Name, string> & { promotion: string }, written: Written): Promise<unknown>;
+  /** `seen` has what the changed fields held before. By it the server notices the changes of colleagues. */
   change(id: string, values: Record<Name, string> & { changed: string; seen: string[] }): Promise<unknown>;
   remove(id: string): Promise<unknown>;
   /** The page's records of this kind; undefined until the page has loaded. */

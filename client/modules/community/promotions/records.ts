@@ -14,6 +14,7 @@ export const isOwn = ({ branch }: PromotionRow) => rights.manages && branch === 
 
 /** Loads all promotions again. */
 export async function reloadPromotions() {
+  // Promotions come with the newest posts. "0" stands for the key of the newest post, which isn't needed here.
   const reply = await quietly(community.newPosts, { newest: '0' });
   if (reply) state.promotions = reply.promotions;
 }

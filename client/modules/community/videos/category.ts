@@ -45,6 +45,7 @@ function createCategoryScreen({ id: category, name, audience, lastWatched }: Vid
       },
     });
 
+  /** `id` is the video's id in this library, `video` its id on the public video site. */
   async function watch({ id, video, title }: LibraryVideo) {
     // If a colleague has deleted the video, the call fails and the list is loaded again.
     const reply = await ask(server.watch({ libraryVideo: id }), { onFailure: videos.refresh });

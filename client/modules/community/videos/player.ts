@@ -4,7 +4,7 @@ import { playerOf } from '../../../../contract/video-links.ts';
 import { backButton } from '../../../kit/back-button.ts';
 import { showOverlay, titleOf } from '../../../kit/screens.ts';
 
-/** Closing the overlay removes the player's frame, which also ends the sound. */
+/** `video` is the id on the video site. Closing the overlay removes the player's frame, which also ends the sound. */
 export function play(video: string, title: string) {
   const takesFocus = true;
   // Only the web edition lets a video fill the screen: on a phone it would cover the Back button.

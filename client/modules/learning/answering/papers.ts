@@ -14,6 +14,7 @@ export interface KeptPaper {
   title: string;
   reply: object;
 }
+/** `name` is the id of an exam, or "test 12" for the test with the id 12. */
 export function keepPaper(name: string, title: string, reply: object) {
   noteTime();
   makeRoom();

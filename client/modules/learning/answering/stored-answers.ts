@@ -160,6 +160,7 @@ export const readTimes = async () =>
  */
 export function makeRoom() {
   if (namesInStorage(refusedName).length) return;
+  // The photos of the answer "12" wait in the draft "exam answer 12 files".
   const withPhotos = draftsNamed(photoDraft).map(name => answerName + name.replace(/ files$/, ''));
   for (const name of [...namesInStorage(paperName), ...namesInStorage(answerName)]) {
     if (!withPhotos.includes(name)) removeFromStorage(name);

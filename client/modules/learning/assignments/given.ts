@@ -48,7 +48,7 @@ function load(change: Partial<typeof state> = {}) {
 
 /** A subject's letters and digits. "Maths-I" of one class and "Maths I" of another are one subject in the filter. */
 const subjectKey = ({ subject }: GivenRow) => subject.replace(/[^\p{L}\p{M}\p{N}]/gu, '');
-const isPending = ({ state }: GivenRow) => state === 'open';
+const isPending = ({ state: progress }: GivenRow) => progress === 'open';
 const dateLine = (given: GivenRow) =>
   isPending(given) ? dueText(given.due) : `Submitted on : ${shortDay(given.submitted ?? given.due)}`;
 /** An assignment is shown in red when it is due within this number of days. */
@@ -150,6 +150,7 @@ const settings: ComposerSettings = {
  * or with what the student has typed since and not submitted.
  */
 function writeAnswer(given: GivenRow, ownSubmission: SubmissionRow | undefined, afterSubmitting: () => unknown) {
+  // The key with which calls name the student's submission.
   const { submission } = given;
   const composer = composerFor(`assignment ${submission}`, settings);
   composer.begin(ownSubmission?.text ?? '', readStoredList(ownSubmission?.files));

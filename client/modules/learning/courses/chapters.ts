@@ -68,6 +68,7 @@ const keep = (subject: Subject, { chapters, tests }: Content) =>
       parts: [name, flag(published), files, videos],
     })),
   });
+/** For students the call also has a `section` and a `class`, which the server ignores. */
 async function fetchContent({ key }: Subject, options: CallOptions): Promise<Content> {
   const { chapters, tests } = isStudent
     ? await courses.studiedChapters({ subject: key, section: '', class: '' }, options)

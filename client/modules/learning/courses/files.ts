@@ -50,6 +50,7 @@ function edit(edited: ChapterFile) {
   go(screen);
   void form.focus();
 }
+/** `key` names the entry of the lesson in calls, `file` is the id on the file server. */
 async function remove({ key, file }: ChapterFile) {
   if (await lessonContent.save(courses.deleteFile({ chapterFile: key }))) await forgetCopy(file);
 }

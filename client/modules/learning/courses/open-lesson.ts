@@ -63,6 +63,7 @@ const converters = {
   videos: {
     pack: ({ id, video, title, time, picture, topics }: Video) => ({
       id,
+      // Videos have no key: calls send their id.
       key: '',
       parts: [video, title, time, picture, topics],
     }),

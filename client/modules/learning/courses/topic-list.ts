@@ -20,7 +20,7 @@ interface ScreenOptions {
   afterLeaving(): unknown;
 }
 export function showTopicList(
-  { id: chapter, key }: { id: string; key: string },
+  { id: chapterId, key }: { id: string; key: string },
   { title = 'Topic', colour = '', afterLeaving = () => {} }: Partial<ScreenOptions> = {},
 ) {
   const state = store({ search: '' });
@@ -28,9 +28,9 @@ export function showTopicList(
   void topics.open({
     fetch: async options => (await courses.topics({ chapter: key }, options)).topics,
     keep: list =>
-      keepLists(chapter, { topics: list.map(({ id, key, name }) => ({ id: String(id), key, parts: [name] })) }),
+      keepLists(chapterId, { topics: list.map(({ id, key, name }) => ({ id: String(id), key, parts: [name] })) }),
     async kept() {
-      const found = await readLists(chapter, ['topics']);
+      const found = await readLists(chapterId, ['topics']);
       return found?.topics?.map(row => ({ id: Number(row.id), key: row.key, name: row.parts[0] ?? '' }));
     },
   });

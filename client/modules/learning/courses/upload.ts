@@ -67,6 +67,7 @@ interface Unsaved extends DraftFile {
 const draftName = (chapter: string) => `upload of ${chapter}`;
 const readUnsaved = (): Unsaved[] => JSON.parse(readDraft(draftName(openLessonKey())) || '[]');
 function keepUnsaved() {
+  // A file has a `path` once the device has stored it. Without one it can't be restored.
   const unsaved = state.uploads
     .filter(({ file }) => file.path)
     .map(({ file, name }): Unsaved => ({ ...toDraft(file), typed: name }));
