@@ -31,6 +31,7 @@ const nameOf = ({ first, last }: ChatMember) => [first, last === 'null' ? '' : l
 function memberRow(member: ChatMember) {
   const name = nameOf(member);
   const mayCall = member.phone && (!isStudentMember(member) || rights.callsStudents);
+  // `account.member` is the open account's id among the members: nobody gets a button to write to themselves.
   const picture = member.photo && isSchool ? portraitAddress(member.photo) : null;
   return html`
     <li class="member">

@@ -23,6 +23,7 @@ export interface Comment extends CommentRow {
   /** When it was written. */
   writtenAt: Date;
 }
+/** The ids tell posts, authors and pages apart on this device. Calls send the opaque keys instead. */
 export interface Post
   extends Pick<PostRow, 'id' | 'key' | 'authorId' | 'authorKey' | 'author' | 'pageId' | 'pageKey' | 'page' | 'text'> {
   /** When it was written. */

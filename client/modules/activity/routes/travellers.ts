@@ -39,6 +39,7 @@ function writeMessage(route: string, recipients: readonly Traveller[]) {
   );
 }
 
+/** The `id` of a traveller names the entry on this route, `student` is the id of the student. */
 export async function showTravellers({ id: route }: Route) {
   const travellers = createRecords<Traveller>();
   async function remove(traveller: Traveller) {

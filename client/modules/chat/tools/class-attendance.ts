@@ -127,6 +127,7 @@ function createScreen(
     const ids = (students: typeof rows) => (fillsLists ? students.map(({ id }) => id) : []);
     // A name can have a roll number behind it, "Meera Das - 12", which is not sent.
     const names = (students: typeof rows) => (fillsLists ? students.map(({ name }) => name.split('-')[0]!.trim()) : []);
+    // `place` is the id of the class or section. Attendance is stored for it, not for the chat group.
     const { place, session, starts, className } = loaded.sessions[0]!;
     const parameters = {
       ...attendanceParameters(people, rows.map(letterOfTicks), starts, format),

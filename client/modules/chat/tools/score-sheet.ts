@@ -19,7 +19,7 @@ export interface Subject {
   id: string;
   name: string;
 }
-/** The scores of a student. `record` is the id of the stored scores, and undefined while none are stored. */
+/** The scores of a student, whose id is `id`. `record` is the id of the stored scores, and undefined while none are stored. */
 export interface Score extends ScoreRow {
   record?: string;
 }
@@ -103,6 +103,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
       id,
       cells,
       absent,
+      // `seen` are the saved scores that the person typed over, `sent` those of a save that got no reply.
       seen: savedScoresOf(id),
       sent: unanswered.get(id),
     }));

@@ -77,7 +77,7 @@ function createScreen(group: Group) {
     tab: 'Take Attendance' as Tab,
     /** When colleagues came and left today. */
     times: [] as readonly StaffReport[],
-    /** The attendance texts of colleagues, by session. */
+    /** The attendance texts of colleagues, by the session's id. */
     days: {} as Record<string, readonly StaffReport[]>,
   });
   const sheet = createPeopleSheet({ first: 'FH', second: 'SH', late: 'L' }, ['first', 'second']);

@@ -113,6 +113,7 @@ async function open(given: GivenRow) {
   });
   if (!reply) return;
   const ownSubmission = reply.submissions.find(submission => submission.account === account.member);
+  // Without an answer the card below says "NA".
   const hasAnswer = !!ownSubmission?.text || !!ownSubmission?.files;
   const afterSubmitting = async () => {
     await closeScreen(details);
