@@ -21,6 +21,7 @@ export interface ExamFields {
   ends: number;
   shuffle: number;
   instructions: string;
+  /** 1 for a practice, which anybody who writes exams may publish. */
   practice: number;
 }
 export interface Exam extends ExamFields {

@@ -31,7 +31,9 @@ interface Received {
   charges?: readonly Charge[];
   /** The optional charge that is paid instead. It doesn't count in the balance. */
   optional?: Charge;
+  /** The number that belongs to the way of paying, such as that of a cheque, voucher or transfer. */
   reference?: string;
+  /** The bank of a cheque or draft. */
   bank?: string;
   chequeDay?: string;
   /** The remark that the counter typed. */

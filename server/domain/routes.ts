@@ -9,7 +9,9 @@ import type { Place } from './places.ts';
 export interface Route {
   id: number;
   name: string;
+  /** The school's own number for the bus. */
   bus: string;
+  /** The number on the plate of the bus. */
   registration: string;
   busPhone: string;
   driver: string;
