@@ -181,7 +181,8 @@ function closeWorkSheet() {
   stopAudio();
   awaitedAddress = '';
   Object.assign(host, { open: '', isFromChat: false });
-  Object.assign(menu.state, { active: '', left: '' });
+  menu.state.active = '';
+  menu.state.moduleBefore = '';
   view.inModules = false;
   blankPages(...frames);
   switchCover('none');
