@@ -102,7 +102,8 @@ test('a student loses the network and the page in the middle of an exam, but no 
   await storeAsOldVersion(nina);
   const context = nina.page.context();
   // The phone's clock is corrected by more time than the exam takes.
-  await exam.locator('body').evaluate(() => localStorage.setItem('correction', String(400 * dayLength)));
+  const correction = String(400 * dayLength);
+  await exam.locator('body').evaluate((_, text) => localStorage.setItem('correction', text), correction);
   await nina.page.close({ runBeforeUnload: true });
 
   const again = new Person(await context.newPage(), server);
