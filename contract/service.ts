@@ -237,12 +237,11 @@ export interface Service<M> {
   /** Set when only schools, or only coaching institutes, have this table. The other type has a table of its own. */
   readonly onlyFor?: OrgType;
 }
-export const service = <M>(name: string, methods: M, context: Context = 'Orvell', onlyFor?: OrgType): Service<M> => ({
-  name,
-  methods,
-  context,
-  onlyFor,
-});
+export const service = <M>(
+  name: string,
+  methods: M,
+  { context = 'Orvell', onlyFor }: { context?: Context; onlyFor?: OrgType } = {},
+): Service<M> => ({ name, methods, context, onlyFor });
 
 /** Whether the texts of a service travel with `<`, `>` and `&` escaped (see `markup.ts`). */
 export const travelsAsMarkup = (context: Context) => context === 'Orvell';

@@ -220,7 +220,7 @@ export const readOutgoing = (entry: object) =>
 
 /**
  * The tables that "Clean Up" removes. It leaves the shell's tables, the copies of files, and answers and messages that
- * the server doesn't have yet.
+ * the server doesn't have yet. Colourings that were not handed in are removed too.
  */
 export const moduleTables = [
   'Attendance',

@@ -167,8 +167,7 @@ test('two methods with the same name keep the server from starting', () => {
   const twice = service(
     'dwrCoachingOVService',
     { count: reads('getNoticeCount', 'staff', '') },
-    'Orvell',
-    orgTypes.school,
+    { onlyFor: orgTypes.school },
   );
   assert.throws(() => serve(twice, { count: () => ({}) }), /Two methods/);
 });

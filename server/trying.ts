@@ -170,6 +170,6 @@ export async function tryMethod(
   // method, "S" or "C" follows.
   const [context, path, only = 'C'] = address.split(' ') as [Context, string, 'S' | 'C' | undefined];
   const [serviceName, methodName] = path.split('.') as [string, string];
-  const client = people[only].service(service(serviceName, { [methodName]: method }, context));
+  const client = people[only].service(service(serviceName, { [methodName]: method }, { context }));
   return (client as unknown as Record<string, (args: object) => Promise<object>>)[methodName]!(args);
 }

@@ -14,7 +14,7 @@ interface StoredKey {
   key: string;
   /** When the key was made. */
   time: number;
-  /** The form's name for the record that it adds, if this is an entry's key. */
+  /** The name that a form has given to its new record. Only the key of an entry has one. */
   entry?: string | undefined;
 }
 /** The stored keys, by the hash of the call or of the entry. */
@@ -66,7 +66,7 @@ export interface Pending {
   words: string;
   /** "noticeService.addNotice" */
   address: string;
-  /** The form's name for the record that it adds. */
+  /** The name that a form has given to its new record. */
   entry?: string | undefined;
 }
 const hashOfEntry = ({ address, entry }: Pending) => (entry ? hashOf(`${address} ${entry}`) : undefined);

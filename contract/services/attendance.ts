@@ -114,8 +114,7 @@ export const lessonService = service(
     }),
     saveLessonSheet: sets('updateOvAttendanceC', 'staff', `${studentLists} ${nameLists} subject:subject subjectName`),
   },
-  'Orvell',
-  orgTypes.coaching,
+  { onlyFor: orgTypes.coaching },
 );
 export type LessonSheet = ReplyOf<typeof lessonService, 'lessonSheet'>;
 

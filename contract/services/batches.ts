@@ -26,8 +26,7 @@ export const courseService = service(
     renameSubject: sets('updSub', 'courses', 'name:words50 subject:subject $otype'),
     deleteSubject: takesBack('delSub', 'courses', 'subject:subject $otype'),
   },
-  'Orvell',
-  orgTypes.coaching,
+  { onlyFor: orgTypes.coaching },
 );
 
 export const batchService = service(
@@ -66,8 +65,7 @@ export const batchService = service(
     ),
     deleteSlot: takesBack('dltSlot', 'batches', 'slot:slot $otype'),
   },
-  'Orvell',
-  orgTypes.coaching,
+  { onlyFor: orgTypes.coaching },
 );
 /** The batches of a course, with the teachers and subjects that their lessons can have. */
 export type CourseBatches = ReplyOf<typeof batchService, 'batches'>;

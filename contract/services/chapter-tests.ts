@@ -31,6 +31,5 @@ export const chapterTestService = service(
     }),
     changeTest: sets('updateAsgn', 'staff', `${typedFields} test:writtenTest changed? seen[]`),
   },
-  'Orvell',
-  orgTypes.coaching,
+  { onlyFor: orgTypes.coaching },
 );

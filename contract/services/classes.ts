@@ -76,6 +76,5 @@ export const classService = service('dwrCoachingOVService', {
 export const sectionService = service(
   'dwrCoachingOVService',
   { sections: reads('getBatchLst', 'setUp', 'schoolClass:class $bid $otype', { sections: 'schRes: id name' }) },
-  'Orvell',
-  orgTypes.school,
+  { onlyFor: orgTypes.school },
 );

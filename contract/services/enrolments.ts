@@ -32,7 +32,6 @@ export const enrolmentService = service(
       'enrolment:enrolment change:leave-1|return-2 $otype student batch $bid',
     ),
   },
-  'Orvell',
-  orgTypes.coaching,
+  { onlyFor: orgTypes.coaching },
 );
 export type BatchPlace = RowOf<typeof enrolmentService, 'places', 'places'>;

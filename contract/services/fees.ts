@@ -142,8 +142,7 @@ export const accountService = service(
       days: 'schRes: day amount',
     }),
   },
-  'Orvell',
-  orgTypes.coaching,
+  { onlyFor: orgTypes.coaching },
 );
 export type Collected = ReplyOf<typeof accountService, 'collected'>;
 export type AccountBooking = RowOf<typeof accountService, 'bookings', 'bookings'>;

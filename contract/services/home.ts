@@ -44,8 +44,7 @@ export const schoolHome = service(
       payables: 'schRes: name _ about? amount item=xd key=xd4',
     }),
   },
-  'Orvell',
-  orgTypes.school,
+  { onlyFor: orgTypes.school },
 );
 export type SchoolHome = ReplyOf<typeof schoolHome, 'home'>;
 export const coachingHome = service(
@@ -63,7 +62,6 @@ export const coachingHome = service(
       courses: 'subMrk: id name batches#',
     }),
   },
-  'Orvell',
-  orgTypes.coaching,
+  { onlyFor: orgTypes.coaching },
 );
 export type CoachingHome = ReplyOf<typeof coachingHome, 'home'>;

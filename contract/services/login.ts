@@ -80,6 +80,6 @@ export const appLoginService = service(
     timestamp: reads('getTimestamp', 'public', '', as<string | null>()),
     reportError: does('addOVErr', 'public', 'error user phone statement frame model platform version', as<null>()),
   },
-  'Login',
+  { context: 'Login' },
 );
 export type SignedIn = ReplyOf<typeof appLoginService, 'signIn'>;

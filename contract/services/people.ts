@@ -115,8 +115,7 @@ export const placeService = service(
       },
     ),
   },
-  'Orvell',
-  orgTypes.school,
+  { onlyFor: orgTypes.school },
 );
 export type SchoolPlace = RowOf<typeof placeService, 'places', 'places'>;
 

@@ -36,7 +36,7 @@ export const portalSignIn = service(
     unlock: does('unlock', 'public', 'password', openedReply),
     signOut: does('logOut', 'public', '', as<null>()),
   },
-  'Login',
+  { context: 'Login' },
 );
 
 export const portalService = service('dwrLoginService', {

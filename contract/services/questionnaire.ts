@@ -13,6 +13,5 @@ export const questionnaireService = service(
     questions: reads('getFdbckQues', 'admin', '$bid $otype', { questions: `schRes: ${questions}` }),
     saveQuestions: sets('addFdbckQues', 'admin', `$bid $otype ${questions}`),
   },
-  'Orvell',
-  orgTypes.coaching,
+  { onlyFor: orgTypes.coaching },
 );

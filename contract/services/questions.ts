@@ -16,7 +16,7 @@ export const limits = {
 /** The name under which the server stores the files of questions and answers. */
 export const filesModule = 'LMSQA';
 /** How many comments come with a question. `moreComments` loads the rest. */
-export const firstComments = 5;
+export const firstCommentCount = 5;
 
 /** Sent in place of an answer's key when the person has not answered the question before. */
 export const newAnswer = '-1';

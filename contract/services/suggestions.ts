@@ -22,6 +22,5 @@ export const suggestionBox = service('dwrFCMService', {
 export const coachingBox = service(
   'dwrCoachingOVService',
   { addSuggestion: adds('addSuggestion', 'student', 'title text $bid $eovid $name $sid $otype') },
-  'Orvell',
-  orgTypes.coaching,
+  { onlyFor: orgTypes.coaching },
 );

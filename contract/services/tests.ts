@@ -219,6 +219,5 @@ export const testService = service(
       late: true,
     }),
   },
-  'Orvell',
-  orgTypes.coaching,
+  { onlyFor: orgTypes.coaching },
 );

@@ -162,5 +162,5 @@ export const websiteService = service(
     ),
     deleteBranch: takesBack('delBranch', editors, 'branch:websiteBranch', newTicks),
   },
-  'Website',
+  { context: 'Website' },
 );

@@ -74,7 +74,7 @@ test('each event is told once, and only to the people whom it concerns', async (
     "select c.id from class c join running_session r on r.id = c.academic_session where r.branch = ? and c.name = '10'",
     main,
   )!;
-  const wrongFee = () => openCharges(member.id).at(-1)!;
+  const newestCharge = () => openCharges(member.id).at(-1)!;
 
   const cases: [string, () => unknown, ...string[]][] = [
     ['results are withdrawn', () => publishResults(exam(), false), 'Examination: Arjun Aryan Maya Meera Nina Zoya'],
@@ -91,7 +91,7 @@ test('each event is told once, and only to the people whom it concerns', async (
       'Document: Meera',
     ],
     ['a student is charged', () => charge(member.id, { name: 'Books', amount: 100 }), 'Unbilled Transaction: Meera'],
-    ['the charge is taken back', () => removeCharge(wrongFee()), 'Unbilled Transaction: Meera'],
+    ['the charge is taken back', () => removeCharge(newestCharge()), 'Unbilled Transaction: Meera'],
     [
       'students of a class are charged',
       () => chargeForClass([member.id, idOf(kiran())], ten.id, 'new year'),
@@ -146,7 +146,7 @@ test('a charge that is taken back is also corrected in the feed', async () => {
 
 test('what the server saves without a call also waits for its turn among the saves of the institute', async t => {
   const save = store.transaction.bind(store);
-  /** The institutes for whose turn the outermost transactions have waited. */
+  /** For each outermost transaction, the id of the institute whose other saves it has waited for. */
   let turns: (number | undefined)[] = [];
   let depth = 0;
   t.mock.method(store, 'transaction', (work: () => unknown, turn?: number) => {

@@ -25,13 +25,13 @@ const personalNews = {
   'Outstanding Fees': { locked: 'Fee reminder' },
   'Failed Login Attempt': { locked: 'Wrong PIN, several times' },
 };
-/** News for the colleagues who have the right `readers`, and so may read the record that the news are about. */
+/** News for the colleagues who have its `right`, and so may read the record that the news are about. */
 const officeNews = {
-  Leave: { locked: 'Leave application', readers: 'students' },
-  'Suggestion Box': { locked: 'New suggestion', readers: 'suggestions' },
-  Enquiry: { locked: 'Enquiries to answer today', readers: 'enquiries' },
-  Access: { locked: 'Rights of a colleague', readers: 'colleagues' },
-} as const satisfies Record<string, { locked: string; readers: Right }>;
+  Leave: { locked: 'Leave application', right: 'students' },
+  'Suggestion Box': { locked: 'New suggestion', right: 'suggestions' },
+  Enquiry: { locked: 'Enquiries to answer today', right: 'enquiries' },
+  Access: { locked: 'Rights of a colleague', right: 'colleagues' },
+} as const satisfies Record<string, { locked: string; right: Right }>;
 type PersonalKind = keyof typeof personalNews;
 
 interface News {
@@ -60,13 +60,13 @@ export function tellOffice(
   news: News,
   concerned: readonly number[] = [],
 ) {
-  const { readers, locked } = officeNews[kind];
+  const { right, locked } = officeNews[kind];
   const office = store
     .all<{ id: number; role: Role; access: string | null }>(
       `select id, role, access from account a where branch = ? and active = 1 and ${isStaffSql('a')}`,
       branch,
     )
-    .filter(colleague => holds(colleague, readers));
+    .filter(colleague => holds(colleague, right));
   const recipients = new Set([...office.map(({ id }) => id), ...concerned]);
   recipients.delete(news.author ?? 0);
   if (recipients.size) addNews(kind, { locked }, [...recipients], news, { isMailed: false });

@@ -5,7 +5,7 @@ import {
   type AnswerRow,
   acceptedText,
   type CommentRow,
-  firstComments,
+  firstCommentCount,
   noQuestion,
   type QuestionRow,
 } from '../../contract/services/questions.ts';
@@ -42,8 +42,8 @@ interface StoredQuestion extends Question {
   closed_by: string | null;
   views: number;
   /** Like `duplicate_of`, but null if the caller may not read that question. */
-  primary_id: number | null;
-  primary_text: string | null;
+  original_id: number | null;
+  original_text: string | null;
   /** The text of the accepted answer. */
   answer: string | null;
   answered_by: string | null;
@@ -68,8 +68,8 @@ const likesSql = (table: LikedTable, row: string) => `
  * was asked first, unless the caller may not read the chapter of the original.
  */
 const questionsSql = (caller: Caller) => `
-  select q.*, original.id primary_id, t.name topic_name, s.name subject, ${nameOfSql('p')} author_name,
-    original.text primary_text, accepted.text answer, accepted.created answered, ${nameOfSql('helper')} answered_by,
+  select q.*, original.id original_id, t.name topic_name, s.name subject, ${nameOfSql('p')} author_name,
+    original.text original_text, accepted.text answer, accepted.created answered, ${nameOfSql('helper')} answered_by,
     (select count(*) from answer where question = q.id) answers,
     (select count(*) from question_comment where question = q.id) comments, ${likesSql('question', 'q')}
   from question q join chapter c on c.id = q.chapter join learning_subject s on s.id = c.learning_subject
@@ -91,9 +91,9 @@ const questionRow = (row: StoredQuestion): QuestionRow => ({
   closed: !!row.closed,
   closedBy: row.closed_by,
   closedAt: row.closed ? wireTime(row.closed) : null,
-  primaryId: row.primary_id === null ? noQuestion : String(row.primary_id),
-  primaryKey: row.primary_id ? opaque('question', row.primary_id) : null,
-  primary: row.primary_text,
+  primaryId: row.original_id === null ? noQuestion : String(row.original_id),
+  primaryKey: row.original_id ? opaque('question', row.original_id) : null,
+  primary: row.original_text,
   authorId: String(row.author),
   authorKey: opaque('member', row.author),
   author: row.author_name,
@@ -251,7 +251,7 @@ export const commentsOn = (caller: Caller, { id }: Question, after?: string) =>
         id,
         account: caller.account,
         after: after === undefined ? 0 : Number(reveal('question comment', after) ?? 0),
-        most: after === undefined ? firstComments : mostComments,
+        most: after === undefined ? firstCommentCount : mostComments,
       },
     )
     .map(

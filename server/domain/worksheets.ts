@@ -50,15 +50,15 @@ const sqlValues = (caller: Caller, { branch, class: classId, section }: Group) =
  */
 export function daysWithWorksheets(caller: Caller, group: Group, month: string) {
   const first = `${month}-01`;
-  // The longest months have 31 days. Another 6 days later the first week of the next month is over.
-  const weekAfterMonth = plusDays(first, 31 + 6);
+  // Students also see the days around the month: the last week before it, and at least the first 7 days after it.
+  const lastDayAround = plusDays(first, 31 + 6);
   return store.all<{ day: string }>(
     `select distinct w.day from worksheet w
      where ${isOfGroupSql} and ${maySeeSql(caller)} and w.day between :from and :until order by w.day`,
     {
       ...sqlValues(caller, group),
       from: caller.student ? plusDays(first, -7) : first,
-      until: caller.student ? weekAfterMonth : `${month}-31`,
+      until: caller.student ? lastDayAround : `${month}-31`,
     },
   );
 }
@@ -73,7 +73,7 @@ export const worksheetsOn = (caller: Caller, group: Group, students: readonly Na
     { ...sqlValues(caller, group), day, students: JSON.stringify(students.map(({ id }) => id)) },
   );
 
-/** Worksheets are for a whole class. Only chat messages can be for one person in it. */
+/** For `notifyGroup`: a worksheet is for the whole class, not for one person in it. */
 const noAddressee = null;
 
 /** Whether the class already has the same worksheet on that day. */

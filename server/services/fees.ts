@@ -80,14 +80,16 @@ const receiptLines = (receipt: Receipt) => [
 serve(receiptService, {
   receipts({ account }) {
     const receipts = receiptsOf(account);
-    // Payments for trips don't count in the balance, but their receipts are listed. So both sums include them.
+    // Payments of optional charges, such as trips, don't count in the balance, but their receipts are listed. So both sums include them.
     const paid = sumOf(receipts);
     return { due: rupees(balanceOf(account) + paid), paid: rupees(paid), receipts: receipts.map(receiptRow) };
   },
   receiptLines: (_, { receipt }) => ({ lines: receiptLines(receipt) }),
 });
 
-/** Says when a receipt can be cancelled: `newest` means only while it is the first of the list. */
+/**
+ * Says when a receipt can be cancelled: never, always, or, for the newest one, only until another receipt follows.
+ */
 function whenCancellable({ keptBecause }: { keptBecause: string | null }, isNewest: boolean) {
   if (keptBecause) return 'never';
   return isNewest ? 'newest' : 'always';
@@ -104,9 +106,9 @@ serve(counterService, {
 
   receiptLines(_, { student, receipt }) {
     const receipts = receiptsOf(student.id);
-    // The newest receipt comes first. All receipts that are older than the last cancellable one are settled.
-    const lastCancellable = receipts.findLastIndex(({ keptBecause }) => !keptBecause);
-    const newestSettled = receipts[lastCancellable + 1];
+    // The newest receipt comes first. All receipts that are older than the oldest one that can be cancelled are settled.
+    const oldestCancellable = receipts.findLastIndex(({ keptBecause }) => !keptBecause);
+    const newestSettled = receipts[oldestCancellable + 1];
     return { settled: newestSettled?.id ?? 0, lines: receiptLines(receipt) };
   },
 

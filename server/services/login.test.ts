@@ -71,6 +71,7 @@ test('a one-time password works once, for a while, and allows few tries', async 
   const tried = await newOtp();
   await Promise.all(Array.from({ length: 5 }, () => enterOtp(wrongCode(tried))));
   assert.equal((await enterOtp(tried)).code, loginCode.tooManyTries);
+  // The database doesn't contain the password itself.
   assert.ok(!JSON.stringify(store.all('select * from one_time_password')).includes(`"${tried}"`));
 });
 

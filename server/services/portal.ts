@@ -54,14 +54,16 @@ servePublic(portalSignIn, {
     const account = accountByUserId(user);
     // A password for an unknown user id is checked too. Otherwise the quick reply would tell that the id doesn't exist.
     const tried = account ?? { member: '', phone: `user ${user.slice(0, 40)}` };
+    // Four digits are always a one-time password. A long one-time password looks like a password of somebody's own, so
+    // both are tried.
     const codeOutcome =
       hasFourDigits(password) || isSharedCode(password) ? await checkOtp(tried.phone, password, asker) : 'wrong';
-    // A text with as many digits as a long one-time password can also be somebody's own password, so both are tried.
     const isByCode = hasFourDigits(password) || codeOutcome === 'right';
     const outcome = isByCode ? codeOutcome : await tryPassword(tried, password, asker);
     if (!account || outcome !== 'right') return outcome === 'blocked' ? tooManyTries : wrongPassword;
     if (site && !maySignInAt(site, account)) return { errorCode: refusal.otherInstitute };
     const session = signIn(account.phone, isByCode);
+    // Who signs in with a one-time password has to choose a password first.
     return isByCode ? { errorCode: refusal.signInAnew } : { key: openPortal(session, account) };
   },
 
@@ -149,6 +151,7 @@ serve(fellowService, {
   async changePassword(caller, { old, password }) {
     if (!isPassword(password)) return invalid;
     if (!mayChangeSecret(caller.phone)) return tooManyTries;
+    // Wrong tries are counted for this session, because a call of a signed-in person doesn't tell its address.
     const asker = { device: '', address: `portal ${caller.device}` };
     const outcome = await tryPassword(accountByUserId(String(caller.account))!, old, asker);
     if (outcome !== 'right') return { errorCode: outcome === 'blocked' ? refusal.tooManyTries : refusal.oldIsWrong };

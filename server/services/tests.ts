@@ -215,7 +215,8 @@ serve(testService, {
   publishAnswers(_, { value, test, what }) {
     // "published" takes "yes" or "no", and "reveal" a letter of `answersShown`.
     const isYesOrNo = value === 'yes' || value === 'no';
-    if (isYesOrNo !== (what === 'published')) return invalid;
+    const isValid = what === 'published' ? isYesOrNo : !isYesOrNo;
+    if (!isValid) return invalid;
     if (isYesOrNo) setPublished(test, value === 'yes');
     else setReveal(test, value);
     return {};

@@ -8,6 +8,7 @@ import { account } from '../../frame/session.ts';
 import { prepareTables, replaceRows, rows, sql } from '../../kit/cache.ts';
 import { clockText } from '../../kit/dates.ts';
 
+/** The account's id on the server. The tables call it `account`. */
 const member = account.member;
 /** The condition that selects this account's rows. */
 const ofThisAccount = ({ columns }: Table<'account'>) => ({ sql: `${columns.account} = ?`, values: [member] });

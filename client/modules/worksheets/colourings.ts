@@ -23,6 +23,7 @@ export async function keepColouring(work: string, picture: string) {
     storage.set(key, picture);
   } catch {
     isInStorage = false;
+    // An older picture that stayed there would be taken for the newest one.
     storage.remove(key);
   }
   const { unstored } = await sql([

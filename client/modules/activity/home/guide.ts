@@ -101,6 +101,7 @@ export function guide() {
   if (waiting) return steps('A new school year', newYearSteps());
   // False until the home has loaded its figures.
   const hasNoStudents = figures?.students === 0;
+  // The home shows a school year that is not the current one.
   const isOtherYear = session?.current === null;
   // A head branch whose students are all in other branches (`isOffice`) needs no setting up.
   if (!isAdmin || isOffice || !hasNoStudents || isOtherYear) return '';

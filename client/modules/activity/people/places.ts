@@ -20,7 +20,10 @@ import { may } from '../institute.ts';
 const school = serviceOf(placeService);
 const coaching = serviceOf(enrolmentService);
 
-/** A batch also has the fees that a student pays for joining. */
+/**
+ * A place of a school or a batch. Only a school's has `promoted`, `waiting` and `earlier`, and only a batch has the fees
+ * that a student pays for joining.
+ */
 export type Place = Omit<SchoolPlace, 'promoted' | 'waiting' | 'earlier'> & Partial<SchoolPlace & BatchPlace>;
 /** "used" leaves out the batches of a coaching institute that are over and never had students. */
 type List = 'used' | 'all';

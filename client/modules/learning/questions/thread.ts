@@ -7,7 +7,7 @@ import { text } from '../../../../contract/rules.ts';
 import {
   type AnswerRow,
   type CommentRow,
-  firstComments,
+  firstCommentCount,
   isDuplicate,
   limits,
   noQuestion,
@@ -84,7 +84,7 @@ async function load(state: ThreadState, from: From = 'list') {
   if (!isListNewer) Object.assign(question, thread.question);
   const { answers, comments } = thread;
   // `question.comments` is the number of all comments. The thread comes with the first ones.
-  const moreComments = question.comments - firstComments;
+  const moreComments = question.comments - firstCommentCount;
   Object.assign(state, { answers, comments, added: [], moreComments, progress: 'loaded' });
 }
 /** Shows the earlier question on the same screen, in place of its duplicate, so that "Back" leads to the list. */
@@ -246,12 +246,12 @@ function threadView(state: ThreadState) {
     }`;
 }
 
-export function openQuestion(question: QuestionRow, afterRemoval: (question: QuestionRow) => unknown) {
+export function openQuestion(question: QuestionRow, removeFromList: (question: QuestionRow) => unknown) {
   const state = store<ThreadState>({
     ...notLoaded,
     question,
     afterRemoval(question) {
-      afterRemoval(question);
+      removeFromList(question);
       void closeScreen(screen);
     },
   });
