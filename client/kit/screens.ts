@@ -112,7 +112,7 @@ export async function goBack(): Promise<boolean> {
     if (outcome === 'stays' || key !== top().key) return true;
     leavesDuringSave = outcome === 'left';
     if (leavesDuringSave) void waitForAnswer(screen);
-    const mayLeave = (await screen.mayLeave?.()) ?? true;
+    const mayLeave = await (screen.mayLeave?.() ?? leaveUnsaved(() => !!screen.hasUnsaved?.()));
     if (mayLeave && key === top().key) await closeScreen(screen);
   } finally {
     keyBeingLeft = 0;

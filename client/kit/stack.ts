@@ -42,12 +42,16 @@ export interface Screen {
   corner?(): HeadingAction | undefined;
   /** Drawn in place of the plain title. */
   heading?(): TemplateResult;
-  /** Called when the person goes back. The screen stays open when the answer is false. */
+  /**
+   * Called when the person goes back. The screen stays open when the answer is false. Without it the person is asked
+   * only if `hasUnsaved` is true.
+   */
   mayLeave?(): boolean | Promise<boolean>;
   /** What the person would lose by leaving without a save, as "Marks of 7 B". The title when it is left out. */
   unsavedName?: string;
   /**
-   * Whether the screen has changes that would be lost with the page. Then the browser asks before it closes the page.
+   * Whether the screen has changes that would be lost with the page. Then the person is asked before the screen closes,
+   * and by the browser before the page closes.
    */
   hasUnsaved?(): boolean;
   /** Called once the screen is closed. */

@@ -9,30 +9,33 @@ import { isOnView, untilOnView } from './focus.ts';
 import { say } from './messages.ts';
 import { screensSaving } from './screens.ts';
 
+/** Under which key the titles of the screens are stored, and what the person reads after them. */
+const kinds = [
+  { losesEntry: false, key: 'unanswered', advice: 'What you wrote is still there.' },
+  { losesEntry: true, key: 'unanswered without draft', advice: 'Please look whether your changes are there.' },
+];
+
 /** `frame` is the id of the page's frame: every page names its own screens. */
 export function tellUnanswered(frame: string) {
-  const draftsKey = `unanswered ${account.id} ${frame}`;
-  const lostKey = `unanswered without draft ${account.id} ${frame}`;
-  const drafts = storage.get(draftsKey);
-  const lost = storage.get(lostKey);
-  storage.remove(draftsKey);
-  storage.remove(lostKey);
-  const lines = [
-    drafts && `Perhaps not saved: ${drafts}. What you wrote is still there.`,
-    lost && `Perhaps not saved: ${lost}. Please look whether your changes are there.`,
-  ];
-  const message = lines.filter(Boolean).join(' ');
+  const keyOf = ({ key }: (typeof kinds)[number]) => `${key} ${account.id} ${frame}`;
+  const message = kinds
+    .map(kind => {
+      const titles = storage.get(keyOf(kind));
+      storage.remove(keyOf(kind));
+      return titles && `Perhaps not saved: ${titles}. ${kind.advice}`;
+    })
+    .filter(Boolean)
+    .join(' ');
   if (message) say(message);
   // While another page is on view, the named screens can't be opened. So the message comes again once this page is on
   // view.
   if (message && !isOnView()) void untilOnView().then(() => say(message));
   window.addEventListener('pagehide', () => {
-    const titlesOf = (losesEntry: boolean) =>
-      screensSaving()
-        .filter(screen => screen.losesEntry === losesEntry)
-        .map(({ title }) => title)
-        .join(', ');
-    if (titlesOf(false)) storage.set(draftsKey, titlesOf(false));
-    if (titlesOf(true)) storage.set(lostKey, titlesOf(true));
+    const saving = screensSaving();
+    for (const kind of kinds) {
+      // The same screen can have been left several times.
+      const titles = new Set(saving.filter(screen => screen.losesEntry === kind.losesEntry).map(({ title }) => title));
+      if (titles.size) storage.set(keyOf(kind), [...titles].join(', '));
+    }
   });
 }

@@ -34,17 +34,15 @@ export const sessionBefore = ({ head }: Caller, { starts }: AcademicSession) =>
     starts,
   );
 
-/**
- * The sessions that the caller may see, newest first; `current` is 1 for the one that runs today. Staff see the
- * sessions that are released to them, and all of them if they promote students.
- */
+/** SQL condition: the academic session is released to staff. Staff who promote students see all sessions. */
+export const isShownToStaffSql = (caller: Caller) => (holds(caller, 'promotion') ? 'true' : 'shown_to_staff = 1');
+/** The sessions that a member of staff may see, newest first. `current` is 1 for the one that runs today. */
 export const sessionsOf = (caller: Caller) =>
   store.all<{ id: string; name: string; starts: string; ends: string; current: number | null }>(
     `select cast(id as text) id, name, starts, ends, case when id = ? then 1 end current
-     from academic_session where branch = ? and (? or shown_to_staff = 1 or id = ?) order by starts desc`,
+     from academic_session where branch = ? and (${isShownToStaffSql(caller)} or id = ?) order by starts desc`,
     caller.academicSession,
     caller.head,
-    Number(holds(caller, 'promotion')),
     caller.academicSession,
   );
 /**

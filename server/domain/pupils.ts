@@ -1,8 +1,8 @@
 /** A pupil is a student in one class. Marks and ratings belong to pupils, so they are found by student and class. */
 import { orgTypes } from '../../contract/records.ts';
-import { holds } from '../../contract/rights.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import { isShownToStaffSql } from './classes.ts';
 
 export interface Pupil {
   /** The id of the student's account. */
@@ -28,11 +28,8 @@ export const placesOfPupil = (student: number, classId: number) =>
     )
     .map(({ section }) => String(section ?? `c${classId}`));
 
-/** SQL condition: the caller may see the academic session `year`. People who promote students see all sessions. */
-function isShownSql(caller: Caller) {
-  if (caller.student) return 'year.shown_to_students = 1';
-  return holds(caller, 'promotion') ? 'true' : 'year.shown_to_staff = 1';
-}
+/** SQL condition: the caller may see the academic session. */
+const isShownSql = (caller: Caller) => (caller.student ? 'shown_to_students = 1' : isShownToStaffSql(caller));
 /**
  * A student as a pupil of this class, or of last year's class if only that one has results: results often come shortly
  * before students are promoted. Families and staff both find a pupil here, so they see the same results.

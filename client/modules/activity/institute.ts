@@ -156,7 +156,8 @@ export async function loadInstitute(session = chosenSession()) {
   applyHold(reply);
   // On the first morning of a school year, screens that stayed open overnight still list the records of last year, but
   // new records would be saved in the new year. `countChange` makes these screens read their lists again.
-  if (sessionBefore && sessionBefore !== institute.session?.id) countChange();
+  // Whoever chooses another session does so with no such screen open.
+  if (!session && sessionBefore && sessionBefore !== institute.session?.id) countChange();
   // Only a reply for the current session is stored, because the next start shows that session again.
   if (!('sessions' in reply) || institute.session?.id === currentSession(reply)?.id) await storeReply(reply, day);
   return false;

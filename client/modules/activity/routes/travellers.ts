@@ -10,7 +10,7 @@ import { icon } from '../../../kit/icons.ts';
 import { texts } from '../../../kit/messages.ts';
 import { createPeopleSheet } from '../../../kit/people-sheet.ts';
 import { createRecords, recordRow } from '../../../kit/records.ts';
-import { askSure, go, leaveUnsaved } from '../../../kit/screens.ts';
+import { askSure, go } from '../../../kit/screens.ts';
 import { channel } from '../messages/channel.ts';
 import { recipientsText } from '../messages/sms.ts';
 
@@ -106,7 +106,6 @@ async function chooseStudents(route: string, place: string) {
     full: true,
     actions: () => [{ label: 'Save', run: save }],
     hasUnsaved: sheet.isChanged,
-    mayLeave: () => leaveUnsaved(sheet.isChanged),
     view: () => sheet.view(),
   });
 }

@@ -11,7 +11,7 @@ import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { studentCount } from '../../../kit/people.ts';
-import { go, leaveUnsaved, showConfirm } from '../../../kit/screens.ts';
+import { go, showConfirm } from '../../../kit/screens.ts';
 import { optionsOf, select, yesOrNo } from '../../../kit/select.ts';
 import { institute } from '../institute.ts';
 
@@ -153,7 +153,6 @@ export function promoteStudents() {
     // Students whom a colleague has promoted meanwhile are no longer offered.
     refresh: () => loadWaiting(choice, choice.fromSession),
     hasUnsaved: () => stepsOf(choice).length > 0,
-    mayLeave: () => leaveUnsaved(() => stepsOf(choice).length > 0),
     view: () => html`<div class="form">
     <div class="sessions">${form.fields(['from', 'to'])}</div>
     ${fromPlacesView(choice)}

@@ -11,7 +11,7 @@ import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
-import { go, leaveUnsaved, type Screen } from '../../../kit/screens.ts';
+import { go, type Screen } from '../../../kit/screens.ts';
 import { optionsOf, select } from '../../../kit/select.ts';
 import { ticked } from '../../../kit/typed.ts';
 import type { CallOptions } from '../../../remote/remote.ts';
@@ -95,7 +95,6 @@ function createPage<Reply>({ title, readClasses, readSubjects, subjectsIn, view,
     cssClass: 'import',
     actions: () => [{ label: 'Save', run: save }],
     hasUnsaved: () => chosenSubjects().length > 0,
-    mayLeave: () => leaveUnsaved(() => chosenSubjects().length > 0),
     view: () => html`<div class="form"><div class="field"><label for="import-class">Select Class</label>
         ${select({
           id: 'import-class',

@@ -28,7 +28,7 @@ import { createForm, type Field } from '../../../kit/form.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { checkRule } from '../../../kit/rules.ts';
-import { closeScreen, go, isLeavingDuringSave, isOnTop, leaveUnsaved, type Screen } from '../../../kit/screens.ts';
+import { closeScreen, go, isLeavingDuringSave, isOnTop, type Screen } from '../../../kit/screens.ts';
 import { showAdded } from '../../../kit/sight.ts';
 import { typed } from '../../../kit/typed.ts';
 import { lessonContent, openLessonKey } from './open-lesson.ts';
@@ -216,7 +216,6 @@ const screen: Screen = {
   view: () => html`<ul class="cards" aria-label="Files">${repeat(state.uploads, ({ file }) => file.key, row)}</ul>
     <div class="form">${form.fields()}</div>`,
   hasUnsaved: hasUploads,
-  mayLeave: () => leaveUnsaved(hasUploads),
   afterLeaving() {
     screenClosed.abort();
     screenClosed = new AbortController();

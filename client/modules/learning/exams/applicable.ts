@@ -4,7 +4,7 @@ import { readSections } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { say, texts } from '../../../kit/messages.ts';
-import { askSure, go, leaveUnsaved } from '../../../kit/screens.ts';
+import { askSure, go } from '../../../kit/screens.ts';
 import { select } from '../../../kit/select.ts';
 import { ticked } from '../../../kit/typed.ts';
 import type { Class, Part } from './participants.ts';
@@ -141,7 +141,6 @@ export async function chooseStudents(part: Part, schoolClass: Class | undefined)
     full: true,
     actions: () => [{ label: 'Save', run: save }],
     hasUnsaved: () => isChanged(choice),
-    mayLeave: () => leaveUnsaved(() => isChanged(choice)),
     // The reply to a save may have been lost. The server then says who is saved, so that only other ticks are unsaved.
     refresh: async () => Object.assign(choice, await loadStudents()),
     view: () => choiceView(choice),

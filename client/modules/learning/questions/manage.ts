@@ -6,7 +6,7 @@ import { name } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { serverText } from '../../../kit/dates.ts';
 import { redraw, store } from '../../../kit/draw.ts';
-import { closeScreen, go, leaveUnsaved, type Screen, showMenu } from '../../../kit/screens.ts';
+import { closeScreen, go, type Screen, showMenu } from '../../../kit/screens.ts';
 import { service } from './rows.ts';
 
 async function setClosed(question: QuestionRow, closed: boolean) {
@@ -75,7 +75,6 @@ function choosePrimary(question: QuestionRow, questions: readonly QuestionRow[])
     full: true,
     actions: () => [{ label: 'Save', run: save }],
     hasUnsaved: () => ticked.id !== question.primaryId,
-    mayLeave: () => leaveUnsaved(() => ticked.id !== question.primaryId),
     view: () => html`
       <p class="about">Which question was asked before "${question.text}"?</p>
       ${others.length ? '' : html`<p class="nobody">There is no other question here.</p>`}
