@@ -31,7 +31,7 @@ Object.assign(window, {
 Object.assign(settings, { frame: 'wall', menuItem: 'Community' } satisfies Partial<typeof settings>);
 startScreens({
   title: 'Files',
-  full: true,
+  hidesMenu: true,
   actions: () => [{ label: 'Send', run: send }],
   view: () =>
     html`<div class="scroll" style="padding: 0.75rem">${state.lists.map(

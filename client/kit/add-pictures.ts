@@ -14,7 +14,7 @@ export function addPictures(
   const composer = composerFor(draft, { ...settings, sources: ['camera', 'gallery'] });
   const screen: Screen = {
     title: 'Add Images',
-    full: true,
+    hidesMenu: true,
     actions: () => [{ label: 'Save', run: add }],
     view: () => html`<div class="form">${composer.view()}</div>`,
   };

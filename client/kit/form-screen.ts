@@ -84,7 +84,7 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
     if (closes) await closeScreen(screenToClose);
   }
   return {
-    full: true,
+    hidesMenu: true,
     actions: () => (hasButtonInForm ? [] : [{ label: buttonLabel, danger, run: submit }]),
     view: () =>
       html`<form class="form" @submit=${(event: Event) => {

@@ -3,7 +3,7 @@
  * deleted; a line below the list adds a name.
  *
  *   const branches = createNames<Branch>({ rowKind: 'Branch', rule: text(1, 100), add, rename, switches });
- *   if (await branches.load(read)) go({ title: 'Branch', full: true, view: branches.view });
+ *   if (await branches.load(read)) go({ title: 'Branch', hidesMenu: true, view: branches.view });
  */
 import './names.css';
 import { html, nothing } from 'lit-html';

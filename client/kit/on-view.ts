@@ -17,9 +17,9 @@ let lastTold = '';
 export function updateShellMenu() {
   if (!shell.checkMenu?.(settings.menuItem) || !stack.length) return;
   const screen = screenOnTop();
-  const isFull = layers.length > 0 || !!screen.full;
-  const menu = isFull || isSearching() ? 'hideMenu' : 'showMenu';
-  const menuIcon = isFull || screen.actions?.().length ? 'hideMenuIcn' : 'showMenuIcn';
+  const hidesMenu = layers.length > 0 || !!screen.hidesMenu;
+  const menu = hidesMenu || isSearching() ? 'hideMenu' : 'showMenu';
+  const menuIcon = hidesMenu || screen.actions?.().length ? 'hideMenuIcn' : 'showMenuIcn';
   if (lastTold === menu + menuIcon) return;
   lastTold = menu + menuIcon;
   tell(menu);

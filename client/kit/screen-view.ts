@@ -14,8 +14,9 @@ function actionButton({ label, icon: iconName, hasNews, run }: HeadingAction) {
         ${icon(iconName)}${hasNews ? html`<span class="mark"></span>` : ''}</button>`;
 }
 
-/** Whether an action stands at the foot, as "Save" does on a full screen. Others stand in the heading. */
-const isAtFoot = ({ full }: Screen, { icon, staysInHeading }: HeadingAction) => !!full && !icon && !staysInHeading;
+/** Whether an action stands at the foot, where other screens have the bottom menu, as "Save" does. */
+const isAtFoot = ({ hidesMenu }: Screen, { icon, staysInHeading }: HeadingAction) =>
+  !!hidesMenu && !icon && !staysInHeading;
 function foot(screen: Screen) {
   const actions = screen.actions?.().filter(action => isAtFoot(screen, action)) ?? [];
   if (!actions.length) return '';

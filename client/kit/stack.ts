@@ -12,7 +12,7 @@ export interface HeadingAction {
   icon?: IconName;
   /** The button has a dot, because it leads to something new. */
   hasNews?: boolean;
-  /** Keeps the button beside the title on a `full` screen, where buttons without an icon lie at the foot. */
+  /** Keeps the button beside the title on a screen with `hidesMenu`, where buttons without an icon lie at the foot. */
   staysInHeading?: boolean;
   /** The action can't be undone. */
   danger?: boolean | undefined;
@@ -26,7 +26,7 @@ export interface Screen {
   /** The CSS class of the screen, under which its own styles are nested. */
   cssClass?: string;
   /** The shell hides its bottom menu while the screen is on top, so that the screen fills the window. */
-  full?: boolean;
+  hidesMenu?: boolean;
   /** The screen stays on view beside the one that it opens, where there is room for two. */
   staysBeside?: boolean;
   /** No list stays on view beside this screen. */
@@ -34,8 +34,8 @@ export interface Screen {
   /** The person can't go back from this screen: it has no back button, and the back key leads to the account list. */
   hasNoWayBack?: boolean;
   /**
-   * Buttons right of the title, in place of the shell's menu icon. On a `full` screen those without an icon, as
-   * "Save", lie at the foot, the main one last.
+   * Buttons right of the title, in place of the shell's menu icon. On a screen with `hidesMenu`, buttons without an
+   * icon, such as "Save", lie at the foot, the main one last.
    */
   actions?(): HeadingAction[];
   /** The button left of the title on a page's first screen. Other screens have their back button there. */

@@ -63,7 +63,7 @@ export async function chooseTeachers({ key, name, branch, type }: Pick<ChatGroup
   go({
     title: 'Add Participant',
     purpose: `Whoever is added here teaches ${name}`,
-    full: true,
+    hidesMenu: true,
     view: () => view(key),
   });
 }

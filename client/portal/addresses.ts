@@ -121,7 +121,7 @@ export async function showAddresses() {
   Object.assign(state, { search: '', order: 'name' });
   go({
     title: 'Addresses',
-    full: true,
+    hidesMenu: true,
     actions: () => [{ label: 'Add branch', icon: 'plus', run: openNewBranch }],
     view: () => html`
       ${searchBox('Search Addresses', state.search, text => {

@@ -44,7 +44,7 @@ export async function showFellows(title: string, read: () => ReturnType<typeof s
   if (!(await fellows.load(async () => (await ask(read(), { coversPage: true }))?.people))) return;
   go({
     title,
-    full: true,
+    hidesMenu: true,
     view: () => html`
       ${searchBox(`Search ${title}`, state.search, text => {
         state.search = text;
@@ -80,7 +80,7 @@ async function showCard(one: Fellow) {
   go({
     title: one.name,
     cssClass: 'fellow',
-    full: true,
+    hidesMenu: true,
     hasUnsaved: messageForm.isChanged,
     mayLeave: () => leaveUnsaved(messageForm.isChanged, 'Leave without sending ?', `Not sent: Message to ${one.name}`),
     view: () => html`

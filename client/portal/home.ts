@@ -35,7 +35,7 @@ async function showDocuments() {
     html`<li><a class="row" href=${fileAddress(id)} download>${icon('file')}<span class="text"><b>${name}</b></span></a></li>`;
   go({
     title: 'Documents',
-    full: true,
+    hidesMenu: true,
     view: () =>
       documents.length
         ? html`<ul class="list" aria-label="Documents">${documents.map(row)}</ul>`

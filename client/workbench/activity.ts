@@ -10,5 +10,5 @@ export function showActivity() {
   // The page in the frame calls the shell's functions on its parent window, which is the workbench. A call of a
   // function that the workbench doesn't have does nothing.
   Object.assign(window, shell);
-  go({ title: 'Activity', cssClass: 'workbench', full: true, view: () => page });
+  go({ title: 'Activity', cssClass: 'workbench', hidesMenu: true, view: () => page });
 }

@@ -31,7 +31,7 @@ function compose(to: Addressee) {
   }
   const screen: Screen = {
     title: `Msg to ${to.name}`,
-    full: true,
+    hidesMenu: true,
     actions: () => [{ label: 'Send', run: send }],
     view: () => html`<div class="form">${composer.view()}</div>`,
   };

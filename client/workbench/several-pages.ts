@@ -68,7 +68,7 @@ export async function showPages() {
   community.pages = reply.pages;
   go({
     title: 'Several pages',
-    full: true,
+    hidesMenu: true,
     actions: () => [
       { label: 'Posts', run: withChosen(showPosts) },
       ...(pages().some(mayWriteOn) ? [{ label: 'Write Something', run: withChosen(compose) }] : []),

@@ -9,11 +9,11 @@ import Database from 'better-sqlite3';
 import { encodeRequest } from '../../contract/wire.ts';
 import config from '../../playwright.config.ts';
 import { Person, people, startServer } from '../fixture.ts';
+import { median } from '../median.ts';
 
 const students = 2000;
 /** The students of the demo's first branch, before the bench adds its own. */
 const demoStudents = 31;
-const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!;
 
 /** Adds students to the first branch, each with a year of fees, receipts and bookings. */
 function fillBranch(data: string) {

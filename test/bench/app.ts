@@ -9,9 +9,9 @@ import { type BrowserContext, type CDPSession, chromium, type Page } from '@play
 import { encodeRequest } from '../../contract/wire.ts';
 import config from '../../playwright.config.ts';
 import { Person, people, type Server, signInAtDesk, startServer } from '../fixture.ts';
+import { median } from '../median.ts';
 
 type Figure = [name: string, value: number, unit: string];
-const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!;
 
 /** Opens seven pages one after another, and returns the median of the measured times. */
 async function medianOfPages(

@@ -3,8 +3,7 @@ import { chromium, type Frame } from '@playwright/test';
 import { chatService } from '../../contract/services/chat.ts';
 import config from '../../playwright.config.ts';
 import { type DemoPerson, Person, people, startServer } from '../fixture.ts';
-
-const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!;
+import { median } from '../median.ts';
 
 /** Sends `count` messages to the staff group. Each has at least as many letters as `letters` says. */
 async function sendMany(person: Person, count: number, letters = 0) {

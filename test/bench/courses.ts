@@ -7,8 +7,7 @@ import Database from 'better-sqlite3';
 import { courseService } from '../../contract/services/courses.ts';
 import config from '../../playwright.config.ts';
 import { Person, people, startServer } from '../fixture.ts';
-
-const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!;
+import { median } from '../median.ts';
 
 /** A chapter with 100 summaries, and 200 chapters with 10 topics each, for the first subject of the demo. */
 function fill(data: string) {

@@ -8,19 +8,20 @@ import { today } from '../../server/domain/clock.ts';
 import { typeLetters } from '../../server/domain/ledger.ts';
 import { store } from '../../server/store/store.ts';
 import { actAs, demoPhones, openDemo } from '../../server/testing.ts';
+import { median } from '../median.ts';
 
 const bookings = 3000;
 const students = 2000;
 
 /** The median time of 30 runs in milliseconds. */
-async function median(work: () => Promise<unknown>) {
+async function medianTime(work: () => Promise<unknown>) {
   const times: number[] = [];
   for (let n = 0; n < 30; n++) {
     const start = performance.now();
     await work();
     times.push(performance.now() - start);
   }
-  return times.sort((a, b) => a - b)[Math.floor(times.length / 2)]!;
+  return median(times);
 }
 /** SQL for a table `n` whose column `i` counts from 1 to `count`. */
 const numbers = (count: number) => `with recursive n(i) as (select 1 union all select i + 1 from n where i < ${count})`;
@@ -70,8 +71,8 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   const listed = (await dues.dues()).students.length;
   if (listed < students) throw new Error(`Only ${listed} students owe fees.`);
   const figures: [string, number, string][] = [
-    [`a month's ledger of ${bookings} bookings`, await median(showMonth), 'ms'],
-    [`dues of ${students} students`, await median(() => dues.dues()), 'ms'],
+    [`a month's ledger of ${bookings} bookings`, await medianTime(showMonth), 'ms'],
+    [`dues of ${students} students`, await medianTime(() => dues.dues()), 'ms'],
   ];
   store.close();
   return figures;

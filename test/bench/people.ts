@@ -8,10 +8,10 @@ import { chromium } from '@playwright/test';
 import Database from 'better-sqlite3';
 import config from '../../playwright.config.ts';
 import { Person, people, startServer } from '../fixture.ts';
+import { median } from '../median.ts';
 
 const students = 2000;
 const studentsInSection = 60;
-const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!;
 const firstNames = 'Aarav Anika Arjun Diya Ishaan Kabir Kiara Leela Myra Navya Neel Omkar Pari Reyansh Riya Rohan Zoya';
 const lastNames = 'Bhatt Bose Dutta Gupta Iyer Jain Joshi Kapoor Khanna Menon Mishra Nair Patel Rao Reddy Shah Verma';
 

@@ -219,7 +219,7 @@ const classes = createNames<{ id: string; name: string; open: boolean }>({
 });
 async function openNames() {
   await classes.load(async () => [{ id: '8', name: '8', open: true }]);
-  go({ title: 'Names', full: true, view: classes.view });
+  go({ title: 'Names', hidesMenu: true, view: classes.view });
 }
 
 const students = ['Meera Das', 'Kiran Das', 'Nina Paul', 'Tara Sen'].map((name, index) => ({ id: `${index}`, name }));
@@ -234,7 +234,7 @@ function openSheet() {
       locked: name === 'Tara Sen' ? ['late'] : [],
     })),
   );
-  go({ title: 'Sheet', full: true, view: () => sheet.view({ notice: 'The Attendance is already taken' }) });
+  go({ title: 'Sheet', hidesMenu: true, view: () => sheet.view({ notice: 'The Attendance is already taken' }) });
 }
 const ratedHeads = ['Enthusiastic', 'Manners', 'Neatness', 'Reading'];
 const marksGrid = createScoreGrid();
@@ -243,7 +243,7 @@ const ratingsGrid = createScoreGrid();
 /** Returns the function that opens a grid. `pad` says which keys the pad below it has. */
 const scoresOpener = (title: string, grid: typeof marksGrid, columns: string[], pad: Pad) => () => {
   grid.fill(students.map(student => ({ ...student, cells: columns.map(() => '') })));
-  go({ title, full: true, view: () => grid.view(columns, pad) });
+  go({ title, hidesMenu: true, view: () => grid.view(columns, pad) });
 };
 const clubs = createLinker({
   linkedHeading: 'Added Clubs',

@@ -21,7 +21,7 @@ export async function openMembers() {
   });
   if (!reply) return;
   const { members } = reply;
-  go({ title: 'Members', cssClass: 'members', full: true, view: () => membersView(members, kind === 'class') });
+  go({ title: 'Members', cssClass: 'members', hidesMenu: true, view: () => membersView(members, kind === 'class') });
 }
 
 const isStudentMember = ({ role }: ChatMember) => role === roles.student;

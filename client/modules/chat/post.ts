@@ -57,7 +57,7 @@ export function openPost(to?: Addressee) {
   };
   const screen: Screen = {
     title: to?.title ?? 'Attach Files',
-    full: true,
+    hidesMenu: true,
     actions: () => [{ label: 'Send', run }],
     view: () => html`<div class="form">${composer.view()}</div>`,
   };
@@ -89,7 +89,7 @@ function homeworkScreen(group: Group, subjects: readonly Subject[]): Screen {
   }
   const screen: Screen = {
     title: `Hw (${group.name})`,
-    full: true,
+    hidesMenu: true,
     actions: () => [{ label: 'Send', run }],
     view: () => html`<div class="form">${form.fields()}${composer.view()}</div>`,
   };

@@ -183,7 +183,7 @@ function messageList({ messages, selected }: typeof thread, group: Group) {
 export const threadScreen: Screen = {
   cssClass: 'talk',
   title: () => (thread.selected ? `${thread.selected.size} selected` : (thread.group?.name ?? '')),
-  full: true,
+  hidesMenu: true,
   actions: headingActions,
   mayLeave() {
     // While messages are being selected, going back only ends the selection.

@@ -105,7 +105,7 @@ export function compose(...pages: Page[]) {
   const screen: Screen = {
     title: 'Add Post',
     cssClass: 'composing',
-    full: true,
+    hidesMenu: true,
     actions: () => [{ label: 'Post', run: post }],
     view: () => html`
       <div class="form">

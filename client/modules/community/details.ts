@@ -48,7 +48,7 @@ export function confirmDetails(details: Details) {
   form.fill({ email: details.email ?? '' });
   const screen: Screen = {
     title: 'Confirm Email',
-    full: true,
+    hidesMenu: true,
     hasNoWayBack: true,
     view: () => html`<form class="form" @submit=${save(details, screen)}>
       <p>Now receive all the school notifications and attachments like marks sheet, fee receipts, tax certificates,

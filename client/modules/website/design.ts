@@ -34,7 +34,7 @@ async function read() {
 const screen: Screen = {
   title: 'Design',
   cssClass: 'website',
-  full: true,
+  hidesMenu: true,
   refresh: read,
   actions: () => (state.designs.length ? [{ label: 'Save', run: choose }] : []),
   view: () => html`<div class="form">

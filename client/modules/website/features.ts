@@ -66,5 +66,5 @@ const features = createNames<{ id: string; name: string }>({
   },
 });
 export async function showFeatures() {
-  if (await features.load(read)) go({ title: 'Features', cssClass: 'website', full: true, view: features.view });
+  if (await features.load(read)) go({ title: 'Features', cssClass: 'website', hidesMenu: true, view: features.view });
 }

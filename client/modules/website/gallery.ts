@@ -64,7 +64,7 @@ async function showAlbum({ id, name }: Album) {
   const albumScreen: Screen = {
     title: name,
     cssClass: 'website',
-    full: true,
+    hidesMenu: true,
     actions: () => [{ label: 'Add Images', run: add }],
     refresh: pictures.refresh,
     view: () => pictures.view(tiles),
@@ -89,7 +89,7 @@ const loadAlbums = async () => (await ask(server.albums(), { coversPage: true })
 const galleryScreen: Screen = {
   title: 'Picture Gallery',
   cssClass: 'website',
-  full: true,
+  hidesMenu: true,
   /** A row shows its album's first picture, which may have changed while the album was open. */
   refresh: albums.refresh,
   view: albums.view,

@@ -84,7 +84,7 @@ export function recordSection<Name extends Form, Row extends { id: string }>(nam
   const list: Screen = {
     title,
     cssClass: 'website',
-    full: true,
+    hidesMenu: true,
     actions: () => [{ label: `Add ${recordName}`, icon: 'plus', run: create }],
     refresh: records.refresh,
     view: () =>

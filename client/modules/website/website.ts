@@ -39,7 +39,7 @@ const tick = (done: boolean) =>
 const listScreen = (title: string, sections: readonly Section[], viewAbove: () => unknown = () => ''): Screen => ({
   title,
   cssClass: 'website',
-  full: true,
+  hidesMenu: true,
   /** Loads the ticks again: a save whose reply was lost has brought none. */
   refresh: () => inBackground(loadTicks),
   view: () =>

@@ -28,7 +28,13 @@ export const openPage = ({ frame, title, view, back, callbacks = {} }: Worksheet
     messages: {},
     callbacks,
     leavePage: back,
-    home: { title, view, cssClass: 'sheet', full: true, corner: () => ({ label: 'Back', icon: 'back', run: back }) },
+    home: {
+      title,
+      view,
+      cssClass: 'sheet',
+      hidesMenu: true,
+      corner: () => ({ label: 'Back', icon: 'back', run: back }),
+    },
   });
 
 const homework = queryValue('hwid');

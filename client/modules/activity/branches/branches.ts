@@ -32,5 +32,5 @@ const branches = createNames<Branch>({
 
 export async function showBranches() {
   const read = async () => (await ask(server.branches(), { coversPage: true }))?.branches;
-  if (await branches.load(read)) go({ title: 'Branch', full: true, view: branches.view });
+  if (await branches.load(read)) go({ title: 'Branch', hidesMenu: true, view: branches.view });
 }

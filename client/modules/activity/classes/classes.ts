@@ -85,7 +85,7 @@ const classes = createNames<Named>({
   open: isSchool ? openClass : openSubjects,
 });
 export async function showClasses() {
-  if (await classes.load(readClasses)) go({ title: classWord.singular, full: true, view: classes.view });
+  if (await classes.load(readClasses)) go({ title: classWord.singular, hidesMenu: true, view: classes.view });
 }
 
 const sectionsOf = (schoolClass: Named) =>
@@ -113,11 +113,11 @@ async function openNames(
 ) {
   if (!(await names.load(read))) return;
   if (isSchool) {
-    go({ title: schoolClass.name, purpose, full: true, view: names.view });
+    go({ title: schoolClass.name, purpose, hidesMenu: true, view: names.view });
     return;
   }
   const view = () => html`<h2 class="section">${schoolClass.name}</h2>${names.view()}`;
-  go({ title: 'Add Subjects', full: true, view });
+  go({ title: 'Add Subjects', hidesMenu: true, view });
 }
 export const openSections = (schoolClass: Named) =>
   openNames(

@@ -111,7 +111,7 @@ export function addFiles(id: string, name: string) {
   }
   go({
     title: 'Add Files',
-    full: true,
+    hidesMenu: true,
     actions: () => [{ label: 'Save', run: save }],
     view: () => html`<div class="form"><p>To the folder <b>${name}</b></p>${composer.view()}</div>`,
   });

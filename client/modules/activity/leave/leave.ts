@@ -70,7 +70,7 @@ export async function showOwnLeave() {
   if (await applications.open(async () => (await ask(ownLeave.leaves(), { coversPage: true }))?.leaves)) go(ownScreen);
 }
 
-const studentScreen: Screen = { title: 'Leave Application', full: true, view: applicationList };
+const studentScreen: Screen = { title: 'Leave Application', hidesMenu: true, view: applicationList };
 export async function showLeave({ key }: { key: string }) {
   const read = async () => (await ask(studentLeave.leaves({ student: key }), { coversPage: true }))?.leaves;
   if (await applications.open(read)) go(studentScreen);

@@ -71,5 +71,5 @@ const cycles = createNames<Cycle>({
 });
 export async function showCycles() {
   const read = async () => (await ask(server.cycles(), { coversPage: true }))?.cycles;
-  if (await cycles.load(read)) go({ title: 'Cycle', full: true, view: cycles.view });
+  if (await cycles.load(read)) go({ title: 'Cycle', hidesMenu: true, view: cycles.view });
 }

@@ -78,7 +78,7 @@ async function send() {
 
 const writingScreen: Screen = {
   title: 'Notice',
-  full: true,
+  hidesMenu: true,
   actions: () => [{ label: 'Send', run: send }],
   view: () => html`<div class="form">${form.fields()}${composer.view()}</div>`,
 };

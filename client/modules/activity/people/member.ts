@@ -56,7 +56,7 @@ export function memberScreen({ title, top, tabs }: MemberScreen): Screen {
   return {
     title,
     cssClass: 'people',
-    full: true,
+    hidesMenu: true,
     actions: () => openTab().actions?.() ?? [],
     view: () =>
       html`${top()}${tabBar(labels, state.tab, tab => {

@@ -41,7 +41,7 @@ const worksHere = ({ ended }: Colleague) => !ended;
 const list: Screen = {
   title: 'Staff Details',
   cssClass: 'people',
-  full: true,
+  hidesMenu: true,
   staysBeside: true,
   actions: () => [{ label: 'Add staff', icon: 'plus', run: addColleague }],
   view: () =>

@@ -57,5 +57,5 @@ export async function showQuestionnaire() {
     const all = await loadQuestions();
     return all && questionNames.flatMap(id => (all[id] ? [{ id, name: all[id] }] : []));
   };
-  if (await questions.load(load)) go({ title: 'Feedback', full: true, view: questions.view });
+  if (await questions.load(load)) go({ title: 'Feedback', hidesMenu: true, view: questions.view });
 }

@@ -57,7 +57,7 @@ async function deleteRoute({ id }: Route) {
 const showDriver = ({ name, driver, registration, driverPhone }: Route) =>
   go({
     title: name,
-    full: true,
+    hidesMenu: true,
     view: () => html`<div class="nothing">${icon('phone')}<b>${driver}</b><p>${registration}</p>
       <a class="main soft" href="tel:${driverPhone}">Call Now</a></div>`,
   });
@@ -91,7 +91,7 @@ const routeRow = (route: Route) =>
   });
 const screen: Screen = {
   title: 'Vehicle Tracking',
-  full: true,
+  hidesMenu: true,
   actions: () => [{ label: 'Add Route', icon: 'plus', run: () => go(addScreen) }],
   /** The numbers of travellers change when students are added to a route or removed from it. */
   refresh: () => routes.refresh(),

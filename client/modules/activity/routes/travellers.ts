@@ -51,7 +51,7 @@ export async function showTravellers({ id: route }: Route) {
   if (!(await travellers.load(loadTravellers))) return;
   go({
     title: 'Travellers',
-    full: true,
+    hidesMenu: true,
     actions: () =>
       travellers.rows.length ? [{ label: 'Send SMS', run: () => writeMessage(route, travellers.rows) }] : [],
     view: () =>
@@ -79,7 +79,7 @@ export async function chooseTravellers({ id: route }: Route) {
     // The server sends the heading with each place.
     title: places[0]?.title ?? 'Select Class',
     cssClass: 'choosing',
-    full: true,
+    hidesMenu: true,
     view: () =>
       html`<ul class="list" aria-label="Classes">${places.map(
         ({ id, name }) => html`<li><button class="row" @click=${() => chooseStudents(route, id)}>
@@ -103,7 +103,7 @@ async function chooseStudents(route: string, place: string) {
   };
   go({
     title: 'Select Students',
-    full: true,
+    hidesMenu: true,
     actions: () => [{ label: 'Save', run: save }],
     hasUnsaved: sheet.isChanged,
     view: () => sheet.view(),

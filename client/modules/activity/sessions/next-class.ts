@@ -144,7 +144,7 @@ export function promoteStudents() {
   go({
     title: 'Promote Students',
     cssClass: 'next-class',
-    full: true,
+    hidesMenu: true,
     purpose: () =>
       choice.fromSession && !sessionsAfter(choice.fromSession).length
         ? 'No session follows this one yet: add it first'

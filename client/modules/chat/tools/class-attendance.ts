@@ -165,7 +165,7 @@ function createScreen(
   }
   const screen: Screen = {
     title: isSchool ? `Att (${group.name})` : group.name,
-    full: true,
+    hidesMenu: true,
     needsWholeWidth: true,
     purpose: () =>
       sheet.state.rows?.length ? `Tap A/P for who is absent${marksLate ? ', L for who is late' : ''}` : undefined,

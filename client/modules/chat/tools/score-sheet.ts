@@ -51,7 +51,7 @@ const areSameScores = (one: Scores, other: Scores | undefined) =>
 
 export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
   const { title, subjects, students, columns } = sheet;
-  if (!students.length) return go({ title, full: true, view: () => noRows('people', noStudentsYet) });
+  if (!students.length) return go({ title, hidesMenu: true, view: () => noRows('people', noStudentsYet) });
   const noScores = columns.map(() => '');
   const grid = createScoreGrid(() => keepDraft(changedRows()));
   const state = store({
@@ -216,7 +216,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     title,
     unsavedName: sheet.unsavedName,
     purpose: () => sheet.purpose(state.subject),
-    full: true,
+    hidesMenu: true,
     needsWholeWidth: true,
     // The open keypad covers the bottom of the screen, so "Save" stands in the heading.
     actions: () => [{ label: 'Save', run: save, staysInHeading: grid.state.isPadOpen }],

@@ -159,7 +159,7 @@ function createScreen(group: Group) {
 
   const screen: Screen = {
     title: `Att (${group.name})`,
-    full: true,
+    hidesMenu: true,
     needsWholeWidth: true,
     purpose: () => (state.tab === 'Take Attendance' ? 'First half, second half, late: tap what differs' : undefined),
     // The reports hide today's boxes, so there is nothing to save.

@@ -110,7 +110,7 @@ async function showStatus(sheet: Sheet) {
   go({
     title: 'Status',
     cssClass: 'worksheets',
-    full: true,
+    hidesMenu: true,
     view: () => html`${isDrawing ? colouring() : ''}
       <ul class="list" aria-label="Students">${students.map(studentRow)}</ul>
       <p class="by">- By ${sheet.creator}</p>`,
@@ -148,7 +148,7 @@ export async function showWorksheets(group: Group) {
   go({
     title: `WS HW - ${group.name}`,
     cssClass: 'worksheets',
-    full: true,
+    hidesMenu: true,
     actions: () => [
       ...(list.state.days.length ? [{ label: 'Notify', run: () => remind(group, list.state.place) }] : []),
       { label: 'Hand out', run: () => handOut(group, list.state.place) },

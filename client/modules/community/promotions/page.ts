@@ -47,7 +47,7 @@ function screenOf(page: PromotionPage): Screen {
   const screen: Screen = {
     title: 'Promotion',
     cssClass: 'promotion',
-    full: true,
+    hidesMenu: true,
     actions() {
       const { promotion, mayChange, tab } = readState();
       if (!promotion || !mayChange) return [];

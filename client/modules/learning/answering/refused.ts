@@ -73,7 +73,7 @@ const row = ({ title, text, wordsOf = asTyped, answer = '', files = '', given, c
 const screen: Screen = {
   title: 'Not taken',
   cssClass: 'refused-answers',
-  full: true,
+  hidesMenu: true,
   view: () => html`<p class="hint">These answers don't count. They stay on this phone, so that you can show them to your
       teacher.</p><ul class="list" aria-label="Answers that were not taken">${state.rows.map(row)}</ul>`,
 };

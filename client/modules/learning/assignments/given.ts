@@ -122,7 +122,7 @@ async function open(given: GivenRow) {
   const details: Screen = {
     title: 'Assignment',
     cssClass: 'assignment',
-    full: true,
+    hidesMenu: true,
     actions: () =>
       isPending(given)
         ? [{ label: 'Upload Assignment', run: () => writeAnswer(given, ownSubmission, afterSubmitting) }]
@@ -165,7 +165,7 @@ function writeAnswer(given: GivenRow, ownSubmission: SubmissionRow | undefined, 
   }
   go({
     title: 'Answer Assignment',
-    full: true,
+    hidesMenu: true,
     actions: () => [{ label: 'Save', run: submit }],
     view: () => html`<div class="form">${composer.view()}</div>`,
   });

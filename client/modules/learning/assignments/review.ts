@@ -50,7 +50,7 @@ export async function openReviews(row: AssignmentRow, afterReview: () => unknown
   go({
     title: 'Assign Assignment',
     cssClass: 'assignment',
-    full: true,
+    hidesMenu: true,
     view: () => html`
       ${headView(shown.assignment, html`<span>Submit by : ${shortDay(shown.assignment.due)}</span>`, shown.files)}
       ${factsView(shown.assignment)}
@@ -86,7 +86,7 @@ function openReview(submission: SubmissionRow, title: string, afterReview: () =>
   const screen: Screen = {
     title: 'Review Assignment',
     cssClass: 'assignment',
-    full: true,
+    hidesMenu: true,
     actions: () => [
       { label: 'Reassign', run: () => decide({ accepted: false }) },
       { label: 'Accept', run: () => decide({ accepted: true }) },

@@ -64,7 +64,7 @@ async function openSubject(batch: Batch, subject: Subject) {
   await tabs.load();
   go({
     title: subject.name,
-    full: true,
+    hidesMenu: true,
     refresh: refreshTests,
     view: () => tabs.view({ batch, subject, tests: state.tests }),
   });
@@ -79,7 +79,7 @@ async function openBatch(batch: Batch) {
   const subjectRow = (subject: Subject) => row(subject.name, () => openSubject(batch, subject));
   go({
     title: nameWithCourse(batch),
-    full: true,
+    hidesMenu: true,
     view: () =>
       subjects.length
         ? html`<ul class="list" aria-label="Subjects">${subjects.map(subjectRow)}</ul>`

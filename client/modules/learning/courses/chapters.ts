@@ -174,7 +174,7 @@ export async function openSubject(subject: Subject) {
     {
       title: isStudent ? titleOf(subject) : 'Chapter',
       purpose: isStudent ? undefined : subject.name,
-      full: !isStudent,
+      hidesMenu: !isStudent,
       view: () =>
         html`<div class="coloured" style=${colourOf(subject.colour)}>${tabs.view({
           subject,

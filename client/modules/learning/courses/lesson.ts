@@ -55,7 +55,7 @@ const tabs = createTabs<OpenLesson>([
 const screen: Screen = {
   title: () => state.lesson!.name,
   cssClass: 'lesson',
-  full: true,
+  hidesMenu: true,
   heading: () =>
     html`${titleOf(state.lesson!.name)}${
       isStudent ? '' : html`<button class="word" @click=${addTopics}>Add Topic</button>`

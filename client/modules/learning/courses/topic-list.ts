@@ -37,7 +37,7 @@ export function showTopicList(
   go({
     title,
     afterLeaving,
-    full: !isStudent,
+    hidesMenu: !isStudent,
     view: () => html`<div class="coloured" style=${colourOf(colour)}>
       ${searchBox('Search topic', state.search, search => Object.assign(state, { search }))}
       ${topics.view(list => {

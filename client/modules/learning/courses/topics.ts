@@ -40,7 +40,7 @@ function list({ topics }: { topics: readonly Topic[] }) {
 }
 const screen: Screen = {
   title: 'Topic',
-  full: true,
+  hidesMenu: true,
   view: () => html`${lessonContent.view(list)}${names.adding()}`,
 };
 export function showTopics() {

@@ -211,7 +211,7 @@ const hasUploads = () => state.uploads.length > 0;
 const screen: Screen = {
   title: 'Upload',
   cssClass: 'uploading',
-  full: true,
+  hidesMenu: true,
   actions: () => [{ label: 'Save', run: save }],
   view: () => html`<ul class="cards" aria-label="Files">${repeat(state.uploads, ({ file }) => file.key, row)}</ul>
     <div class="form">${form.fields()}</div>`,

@@ -138,7 +138,7 @@ export async function chooseStudents(part: Part, schoolClass: Class | undefined)
   go({
     title: 'Applicable for',
     cssClass: 'applicable',
-    full: true,
+    hidesMenu: true,
     actions: () => [{ label: 'Save', run: save }],
     hasUnsaved: () => isChanged(choice),
     // The reply to a save may have been lost. The server then says who is saved, so that only other ticks are unsaved.

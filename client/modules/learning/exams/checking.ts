@@ -160,7 +160,7 @@ export function openChecking(exam: ExamRow, afterLeaving: () => unknown) {
   go({
     title: titleOf(exam),
     cssClass: 'checking',
-    full: true,
+    hidesMenu: true,
     actions: () => [{ label: 'Refresh', icon: 'refresh', run: refresh }],
     view: () => html`
       <div class="narrows"><label><small>Class</small>${select({

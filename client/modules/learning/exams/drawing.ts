@@ -260,7 +260,7 @@ const drawingTools = () => html`
 const screen: Screen = {
   title: () => (state.isDrawing ? 'Draw on the photo' : `Photo ${state.photoIndex + 1}/${state.photos.length}`),
   cssClass: 'drawing',
-  full: true,
+  hidesMenu: true,
   hasUnsaved: isChanged,
   async mayLeave() {
     if (!state.isDrawing) return mayLeave();

@@ -145,7 +145,7 @@ export async function openPaper(exam: ExamRow) {
   go({
     title: titleOf(exam),
     cssClass: 'exam-paper',
-    full: true,
+    hidesMenu: true,
     refresh: reload,
     actions: () =>
       mayChange

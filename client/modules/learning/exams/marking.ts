@@ -48,7 +48,7 @@ export async function openSheet(exam: ExamRow, row: CheckingRow) {
   const { answers, sections, mayMark } = reply;
   const sheet = store<Sheet>({ answers, mayMark, tab: 'Unchecked', problems: {}, shownIds: new Set() });
   openTab(sheet, 'Unchecked');
-  go({ title: titleOf(exam), cssClass: 'answers-given', full: true, view: () => view(sheet, row, sections) });
+  go({ title: titleOf(exam), cssClass: 'answers-given', hidesMenu: true, view: () => view(sheet, row, sections) });
 }
 function openTab(sheet: Sheet, tab: Tab) {
   const isShown = ({ checked }: Answer) => tab === 'All' || checked === (tab === 'Checked');

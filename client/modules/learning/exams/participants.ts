@@ -109,7 +109,7 @@ export async function openParticipants(exam: string, afterLeaving: (writesQuesti
   let writesQuestions = false;
   const screen: Screen = {
     title: 'Add/Edit Participant',
-    full: true,
+    hidesMenu: true,
     actions: () => (state.parts.length ? [{ label: 'Questions', run: goToQuestions }] : []),
     refresh: load,
     view: () => html`${list()}

@@ -18,7 +18,7 @@ export async function openVersions(answer: CheckedAnswer) {
   const photosIn = ({ files }: { files: string }) => readStoredList(files).length;
   go({
     title: 'Answer Revision',
-    full: true,
+    hidesMenu: true,
     view: () =>
       html`<ol class="list">${reply.versions.map((version, index) => {
         const previous = reply.versions[index - 1];

@@ -64,7 +64,7 @@ export function writeAnswer(question: QuestionRow, reload: () => unknown, findOw
   const screen: Screen = {
     title: 'Add Answer',
     cssClass: 'write-answer',
-    full: true,
+    hidesMenu: true,
     actions: () => [{ label: 'Save', run: save }],
     view: () => html`<div class="form"><p class="about">${question.text}</p>${composer.view()}</div>`,
   };

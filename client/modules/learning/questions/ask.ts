@@ -82,7 +82,7 @@ export function askQuestion(lesson: OpenLesson) {
   }
   const screen: Screen = {
     title: 'Ask Question',
-    full: true,
+    hidesMenu: true,
     actions: () => [{ label: 'Save', run: save }],
     view: () => html`<div class="form">${composer.view()}${topicChoice(lesson)}</div>`,
   };

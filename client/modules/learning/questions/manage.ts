@@ -72,7 +72,7 @@ function choosePrimary(question: QuestionRow, questions: readonly QuestionRow[])
   const chooser: Screen = {
     title: 'Duplicate',
     cssClass: 'choose-primary',
-    full: true,
+    hidesMenu: true,
     actions: () => [{ label: 'Save', run: save }],
     hasUnsaved: () => ticked.id !== question.primaryId,
     view: () => html`

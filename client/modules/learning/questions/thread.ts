@@ -264,7 +264,7 @@ export function openQuestion(question: QuestionRow, removeFromList: (question: Q
   const screen: Screen = {
     title: 'Question',
     cssClass: 'thread-of',
-    full: true,
+    hidesMenu: true,
     // A duplicate has only the text of the earlier question, which is shown until the whole question has loaded.
     view: () => html`
       ${

@@ -78,7 +78,7 @@ function answerField(question: SatQuestion) {
 export const oneQuestion: Screen = {
   title: () => paper.settings.heading,
   cssClass: 'one-question',
-  full: true,
+  hidesMenu: true,
   mayLeave: () => mayLeave(),
   actions() {
     const isLast = paper.current === answerable().length - 1;

@@ -86,7 +86,7 @@ const steps = {
 export const sheet: Screen = {
   title: () => paper.settings.heading,
   cssClass: 'exam-sheet',
-  full: true,
+  hidesMenu: true,
   actions: () => (paper.step === 'questions' && !isResult() ? [{ ...navigatorAction(), icon: 'menu' }] : []),
   mayLeave: () => paper.settings.mayLeave?.() ?? true,
   afterLeaving: () => paper.settings.afterLeaving?.(),

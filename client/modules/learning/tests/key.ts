@@ -103,7 +103,7 @@ export async function openAnswerKey(test: Test) {
   go({
     title: test.title,
     cssClass: 'answer-key',
-    full: true,
+    hidesMenu: true,
     actions: () => [
       ...(isScheduled(test) ? [] : [{ label: 'Add New', run: () => add(answerKey) }]),
       { label: 'Save', run: () => save(answerKey) },

@@ -182,7 +182,7 @@ function createQuiz(test: Test) {
   const screen: Screen = {
     title: test.title,
     cssClass: 'quiz-question',
-    full: true,
+    hidesMenu: true,
     actions() {
       const isSavedQuestion = currentIndex() >= 0;
       return [

@@ -24,7 +24,7 @@ export async function openResults({ key, type, title }: Pick<Test, 'key' | 'type
   go({
     title: 'Results',
     cssClass: 'test-results',
-    full: true,
+    hidesMenu: true,
     view: () => html`<h2 class="section">${title}</h2>
       ${
         rows.length

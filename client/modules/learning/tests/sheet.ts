@@ -118,7 +118,7 @@ export function showDescription({ title, text }: GivenTest, when: unknown, start
   const description: Screen = {
     title,
     cssClass: 'test-description',
-    full: true,
+    hidesMenu: true,
     actions: () => [{ label: 'Start', run: begin }],
     view: () => html`<section class="card"><h2>Description</h2><p class="words">${text}</p>${when}</section>`,
   };
@@ -132,7 +132,7 @@ export function showDescription({ title, text }: GivenTest, when: unknown, start
 const sheetOf = (afterLeaving: () => void): Screen => ({
   title: () => paper.test.title,
   cssClass: 'test-paper',
-  full: true,
+  hidesMenu: true,
   heading: () => html`<h1 tabindex="-1">${paper.test.title}</h1>
     ${paper.isOpen ? html`<button class="word" @click=${submit}>Submit</button>` : ''}`,
   actions() {
