@@ -40,7 +40,10 @@ export interface Post
   website: boolean;
   /** The comments that are open below the post. */
   thread: Comment[] | undefined;
-  /** The number of comments that was sent with a new comment. It is kept until a reply comes, for a retry. */
+  /**
+   * The number of comments that the call for a new comment has sent. It is kept until a reply comes, because a retry has
+   * to send the same number.
+   */
   countSent: number | undefined;
   /** Whether the text is too long to be shown whole at first. */
   isLong: boolean;
@@ -57,11 +60,11 @@ export const state = store({
   lovedIds: new Set<string>(),
 });
 export const posts = new Map<string, Post>();
-const deleted = new Set<string>();
+const deletedIds = new Set<string>();
 
-let lastNumber = 0;
+let lastSequenceNumber = 0;
 /** Numbers calls and changes in their order: the reply to a call doesn't include changes with a higher number. */
-export const nextSequenceNumber = () => ++lastNumber;
+export const nextSequenceNumber = () => ++lastSequenceNumber;
 
 const isWebAddress = (address = '') => /^https?:\/\//i.test(address);
 
@@ -85,20 +88,22 @@ export function toPost(row: PostRow): Post {
     changeNumber: 0,
   });
 }
-const countsOf = ({ loves, comments, loved, website }: PostRow) => ({ loves, comments, loved, website });
+/** The fields that can change after a post was written. */
+const changingFieldsOf = ({ loves, comments, loved, website }: PostRow) => ({ loves, comments, loved, website });
 
 /** Stores the posts of a reply and returns their ids in the same order. `callNumber` is the call's sequence number. */
 export function keepPosts(rows: readonly PostRow[], callNumber: number) {
-  const kept = rows.filter(row => !deleted.has(row.id));
+  const kept = rows.filter(row => !deletedIds.has(row.id));
   for (const row of kept) {
-    const known = posts.get(row.id);
-    if (!known) posts.set(row.id, toPost(row));
-    else if (known.changeNumber < callNumber) Object.assign(known, countsOf(row));
+    const loadedPost = posts.get(row.id);
+    if (!loadedPost) posts.set(row.id, toPost(row));
+    else if (loadedPost.changeNumber < callNumber) Object.assign(loadedPost, changingFieldsOf(row));
   }
   return kept.map(row => row.id);
 }
+/** Removes a deleted post from all feeds. Replies that still have the post don't bring it back. */
 export function forgetPost(post: Post) {
-  deleted.add(post.id);
+  deletedIds.add(post.id);
   posts.delete(post.id);
   redraw();
   fillShortFeeds();
@@ -131,10 +136,12 @@ export const homeFeed = createFeed();
 export const pageFeeds = new Set<Feed>();
 export const postsOf = (feed: Feed) => feed.ids.flatMap(id => posts.get(id) ?? []);
 
+const oldestKeyOf = (feed: Feed) => postsOf(feed).at(-1)?.key ?? feed.oldest;
+
 /** Adds posts to a feed, each only once. Later posts have higher ids, so the newest come first. */
 export function addToFeed(feed: Feed, ids: readonly string[]) {
   feed.ids = [...new Set([...feed.ids, ...ids])].sort((a, b) => Number(b) - Number(a));
-  feed.oldest = postsOf(feed).at(-1)?.key ?? feed.oldest;
+  feed.oldest = oldestKeyOf(feed);
 }
 
 /** Adds new posts to the home feed, and to the feeds of their pages if those are open. */
@@ -147,7 +154,7 @@ export function showInFeeds(ids: readonly string[]) {
 }
 
 export async function loadOlder(feed: Feed) {
-  const anchor = postsOf(feed).at(-1)?.key ?? feed.oldest;
+  const anchor = oldestKeyOf(feed);
   if (!anchor || feed.loading || feed.ended) return;
   feed.loading = true;
   const callNumber = nextSequenceNumber();

@@ -7,14 +7,17 @@ import { store } from '../../kit/draw.ts';
 import { community, type Page, type Post, state } from './records.ts';
 
 const rightsOf = (access: string | null) => ({
-  /** Whether the person runs the pages, as administrators and staff with that right do. */
+  /** Whether the person manages the pages. Administrators do, and staff who have the right `share`. */
   manages: isAdmin || tokensOf(access).includes(tokenOf('share')),
   /** Whether the person may write posts. Staff with the access "NA" may only read. */
   writes: isAdmin || (!isStudent && !!access && access !== 'NA'),
 });
 export const rights = store(rightsOf(account.access));
 
-/** Loads the current rights. Resolves to the person's details if the person still has to confirm them. */
+/**
+ * Loads the current rights. The reply also has the person's own contact details. They are returned only if the person
+ * still has to confirm the mail address.
+ */
 export async function loadRights() {
   const reply = await quietly(community.contacts, {});
   if (!reply) return undefined;
@@ -26,7 +29,10 @@ export type Details = NonNullable<Awaited<ReturnType<typeof loadRights>>>;
 
 /** Whether the page belongs to the person's branch or institute. */
 const isOwn = (page: Page) => page.owner === account.branch || page.owner === account.organisation;
-/** Whether this is the main page of the whole institute, which nobody can change or delete. */
+/**
+ * Whether this is the main page of the whole institute, which nobody can change or delete. Some servers send the kind
+ * "main" for it, others "institute".
+ */
 export const isInstitutePage = (page: Page) =>
   page.kind === 'main' || (page.kind === 'institute' && page.audience === account.organisation && isMainPage(page));
 
@@ -42,4 +48,5 @@ export function managesPageOf(post: Post) {
   return rights.manages && !!page && isOwn(page);
 }
 
+/** Whether lists show the page. They leave out the pages of other modules, and for students those of the kind "main". */
 export const isListed = ({ kind }: Page) => !hiddenKinds.includes(kind) && !(kind === 'main' && isStudent);

@@ -7,6 +7,7 @@ test('ages are told in the largest unit that fits', () => {
   const hour = 60 * minute;
   const day = 24 * hour;
   const cases: [seconds: number, words: string][] = [
+    // On a slow clock, a new post seems to be from the future.
     [-30, 'a few seconds'],
     [44, 'a few seconds'],
     [45, 'a minute'],

@@ -9,7 +9,10 @@ const units: [unit: string, seconds: number, limit: number][] = [
   ['month', 2_629_800, 11],
   ['year', 31_557_600, Number.POSITIVE_INFINITY],
 ];
-/** How long ago a moment was, "5 minutes". A moment in the future, seen by a late clock, is "a few seconds" ago. */
+/**
+ * How long ago a moment was, "5 minutes". On a slow clock, a new post seems to be from the future. It gets
+ * "a few seconds" too.
+ */
 export function timeSince(time: Date, now = serverNow()) {
   const age = Math.round((now - time.getTime()) / 1000);
   if (age < 45) return 'a few seconds';
@@ -19,6 +22,7 @@ export function timeSince(time: Date, now = serverNow()) {
     if (count > 1) return `${count} ${unit}s`;
     return unit === 'hour' ? '1 hour' : `a ${unit}`;
   }
+  // Never reached, because years have no limit.
   return '';
 }
 

@@ -43,6 +43,7 @@ export const converterFor = <const S extends string>(columns: S) => ({
     key: row.key,
     parts: rowToTexts(columns, row),
   }),
+  // The converters of other lists need the id and the key. Here `parts` has them too.
   read: (_id: string, _key: string, parts: readonly string[]) => rowFromTexts(columns, parts),
 });
 
@@ -52,7 +53,7 @@ const { columns } = lessons;
 /** Resolves when the tables exist with all their columns. All functions that read or write the tables wait for this. */
 const tablesReady = prepareTables([lessons, visits]).catch(console.error);
 
-/** A row as the table has it. */
+/** A row of the table. */
 interface StoredRow {
   /** The id of the record to which the list belongs: the subject of a chapter, the lesson of a summary. */
   parent: string;
@@ -71,10 +72,19 @@ const accountColumns = {
   [columns.section]: section,
   [columns.role]: account.role,
 };
-const joinParts = (parts: KeptRow['parts']) => parts.map(part => escapeName(String(part ?? ''))).join('@@');
+const partJoiner = '@@';
+const joinParts = (parts: KeptRow['parts']) => parts.map(part => escapeName(String(part ?? ''))).join(partJoiner);
+const splitParts = (names: string) => names.split(partJoiner).map(unescapeName);
 
-const { parent: parentColumn, id, key, names, type, about } = columns;
-const columnNames = [parentColumn, id, key, names, type, about, ...Object.keys(accountColumns)];
+const columnNames = [
+  columns.parent,
+  columns.id,
+  columns.key,
+  columns.names,
+  columns.type,
+  columns.about,
+  ...Object.keys(accountColumns),
+];
 /**
  * Caches the lists of one parent, such as the topics and files of a chapter. Each list replaces the cached one of the
  * same name, in one transaction, so that no row is there twice.
@@ -107,7 +117,7 @@ export async function keepLists(parent: string | number, lists: Partial<Record<L
 type ReadRow = Omit<KeptRow, 'parts'> & { parts: string[] };
 function toReadRow({ id, key, names, about }: StoredRow): ReadRow {
   const [classes = '', authors = ''] = (about ?? '').split(joiner);
-  return { id, key, parts: names.split('@@').map(unescapeName), classes, authors };
+  return { id, key, parts: splitParts(names), classes, authors };
 }
 /** The cached lists of one parent, or undefined when none of them has a row. */
 export async function readLists(
@@ -115,17 +125,17 @@ export async function readLists(
   listNames: readonly ListName[],
 ): Promise<Partial<Record<ListName, ReadRow[]>> | undefined> {
   await tablesReady;
-  const found = await rows<StoredRow>(
+  const storedRows = await rows<StoredRow>(
     `SELECT ${lessons.selectList} FROM ${lessons.name}
      WHERE ${columns.parent} = ? AND ${columns.type} IN (${listNames.map(() => '?')}) AND ${ownRows.sql} ORDER BY rowid`,
     String(parent),
     ...listNames.map(name => typeCodes[name]),
     ...ownRows.values,
   );
-  if (!found.length) return undefined;
+  if (!storedRows.length) return undefined;
   const lists: Partial<Record<ListName, ReadRow[]>> = {};
   for (const name of listNames) {
-    const rowsOfList = found.filter(({ type }) => type === typeCodes[name]);
+    const rowsOfList = storedRows.filter(({ type }) => type === typeCodes[name]);
     if (rowsOfList.length) lists[name] = rowsOfList.map(toReadRow);
   }
   return lists;
@@ -147,7 +157,7 @@ export interface Hit {
  */
 export async function searchKept(text: string) {
   await tablesReady;
-  const found = await rows<StoredRow>(
+  const storedRows = await rows<StoredRow>(
     `SELECT ${lessons.selectList} FROM ${lessons.name}
      WHERE ${columns.type} IN (?, ?, ?) AND ${ownRows.sql} ORDER BY rowid`,
     typeCodes.subjects,
@@ -155,8 +165,8 @@ export async function searchKept(text: string) {
     typeCodes.topics,
     ...ownRows.values,
   );
-  const rowsOf = (name: ListName) => found.filter(row => row.type === typeCodes[name]);
-  const partAt = ({ names }: StoredRow, index: number) => unescapeName(names.split('@@')[index] ?? '');
+  const rowsOf = (name: ListName) => storedRows.filter(row => row.type === typeCodes[name]);
+  const partAt = ({ names }: StoredRow, index: number) => unescapeName(names.split(partJoiner)[index] ?? '');
   // The parts of a subject begin with its name and its colour.
   const colourOfSubject = new Map(rowsOf('subjects').map(row => [row.id, partAt(row, 1)]));
   const subjectOfChapter = new Map(rowsOf('chapters').map(row => [row.id, row.parent]));

@@ -34,7 +34,8 @@ function createCategoryScreen({ id: category, name, audience, lastWatched }: Vid
           await videos.refresh();
           return added;
         }
-        const call = server.changeVideo({ video, title, libraryVideo: edited.id, ...written });
+        const { changed, seen } = written;
+        const call = server.changeVideo({ video, title, libraryVideo: edited.id, changed, seen });
         const saved = await ask(call, { successText: texts.updated });
         await videos.refresh();
         if (saved) return saved;
@@ -52,13 +53,14 @@ function createCategoryScreen({ id: category, name, audience, lastWatched }: Vid
     if (!reply) return;
     state.watched = id;
     // Some videos may only be played on the video site itself. The browser opens these; all other videos play here.
-    if (readSiteData(reply.found)?.embeddable === false) watchOutside(video);
+    const siteVideo = readSiteData(reply.found);
+    if (siteVideo?.embeddable === false) watchOutside(video);
     else play(video, title);
   }
 
-  const publishInApp = (video: LibraryVideo, published: boolean) => () =>
+  const publishInApp = (video: LibraryVideo, published: boolean) =>
     videos.save(video, { published }, server.publishVideo({ published, place: 'app', libraryVideo: video.id }));
-  const publishOnWebsite = (video: LibraryVideo, published: boolean) => () =>
+  const publishOnWebsite = (video: LibraryVideo, published: boolean) =>
     videos.save(
       video,
       { website: published },
@@ -75,13 +77,13 @@ function createCategoryScreen({ id: category, name, audience, lastWatched }: Vid
         needsPublishing && {
           label: video.published ? 'Withdraw' : 'Publish',
           confirm,
-          run: publishInApp(video, !video.published),
+          run: () => publishInApp(video, !video.published),
         },
         { label: 'Post in Share', confirm, run: () => share(video) },
         {
           label: video.website ? 'Unpublish in Website' : 'Publish in Website',
           confirm,
-          run: publishOnWebsite(video, !video.website),
+          run: () => publishOnWebsite(video, !video.website),
         },
         { label: 'Delete', confirm, danger: true, run: () => remove(video) },
       ],
@@ -107,7 +109,7 @@ function createCategoryScreen({ id: category, name, audience, lastWatched }: Vid
   return { videos, screen };
 }
 
-/** Answers false when the videos could not be loaded. */
+/** Opens a category's screen. Returns false if the videos could not be loaded. */
 export async function openCategory(category: VideoCategory) {
   const { videos, screen } = createCategoryScreen(category);
   async function readVideos() {

@@ -54,6 +54,7 @@ function openForm(category?: VideoCategory) {
         const call = server.changeCategory({ ...entered, category: id, changed: form.changed(), seen: form.seen() });
         return ask(call, {
           successText: texts.updated,
+          // A colleague may have changed the category meanwhile: the form then shows the newer texts.
           async onFailure() {
             await categories.refresh();
             const newer = categories.rows.find(one => one.id === id);
@@ -83,6 +84,7 @@ const row = (category: VideoCategory) => {
   return recordRow({
     title: name,
     note: language ? `${language} · ${count}` : count,
+    // Every category in which the person has watched a video is marked.
     isOpenedLast: !!watched,
     async open() {
       const isOpened = await openCategory(category);

@@ -94,8 +94,9 @@ export const countRefused = async () => {
 /** Stores a refused answer where the student can still read it, and stops sending it. */
 async function setAside(entry: UnsentAnswer, { code, message: reason }: Refused): Promise<Refusal> {
   say(reason || message(code));
-  const known = await readAnswer(entry.question, entry.account);
-  const refusal = { ...withUnchangedParts(known, entry), code };
+  const latestAnswer = await readAnswer(entry.question, entry.account);
+  const refusal = { ...withUnchangedParts(latestAnswer, entry), code };
+  // If only the mark for review was refused, the student has lost no answer.
   if (entry.answer || entry.files) await keep(refusedName + entry.question, refusal, entry.account);
   await removeUnsent(entry);
   return refusal;
@@ -169,7 +170,8 @@ export async function sendAll(longestMs = 3000) {
 /** Sends the answers that were left when the page was closed. `sendPhotos` uploads the photos that were left. */
 export async function sendLeftAnswers(sendPhotos: () => unknown) {
   await storeAll();
-  // After a reload the page's idea of the server's time may be a second behind. New answers still need the latest time.
+  // After a reload, the page's copy of the server's clock may be a second slow. A new answer must still get a later time
+  // than the answer before it, because the server keeps the one with the latest time.
   for (const { question, given } of await readTimes())
     lastGiven.set(question, Math.max(lastGiven.get(question) ?? 0, given));
   if (draftsNamed(photoDraft).length) void sendPhotos();

@@ -15,6 +15,7 @@ interface CountdownSettings {
   format?(leftMs: number): string;
 }
 
+/** `online`: whether the phone had a connection at the last tick. */
 const state = store({ text: '', online: true });
 let timer: ReturnType<typeof setInterval> | undefined;
 /** When the server was last asked for the time, and when the time was last noted for the next run of the page. */
@@ -45,8 +46,8 @@ function tick({ endsAt, afterEnd, askForTime, format = timeLeft }: CountdownSett
     notedAt = tickedAt;
     noteTime();
   }
-  const mayBeWrong = clock.hasStrayed && state.online && tickedAt - askedAt > askEveryMs;
-  if (!isBackOnline && !mayBeWrong) return;
+  const mustAskAgain = clock.hasStrayed && state.online && tickedAt - askedAt > askEveryMs;
+  if (!isBackOnline && !mustAskAgain) return;
   askedAt = tickedAt;
   askForTime();
 }

@@ -1,7 +1,6 @@
 /**
  * The phone keeps the papers that were opened on it. So students can go on without a network until the time is over.
  */
-
 import { readKeptReply } from '../../../../contract/replies.ts';
 import type { Reply } from '../../../../contract/service.ts';
 import { connection } from '../../../frame/server.ts';
@@ -11,7 +10,9 @@ import { keep, paperName, readKept } from './kept.ts';
 import { makeRoom, readAnswer } from './stored-answers.ts';
 
 export interface KeptPaper {
+  /** The title of the exam or test. */
   title: string;
+  /** The server's reply with the questions. Read it with `readKeptReply`. */
   reply: object;
 }
 /** `name` is the id of an exam, or "test 12" for the test with the id 12. */
@@ -23,18 +24,18 @@ export function keepPaper(name: string, title: string, reply: object) {
 
 /**
  * The reply with which a paper was opened on this phone earlier. Undefined if the server can be reached, or if the time
- * of the paper is over. `shape` is the `reply` in the service's table of methods.
+ * of the paper is over. `shape` is the `reply` in the service's table of methods, `endsAt` a time by the server's clock.
  */
-export async function keptPaper<R>(shape: R, name: string, ends: number): Promise<Reply<R> | undefined> {
+export async function keptPaper<R>(shape: R, name: string, endsAt: number): Promise<Reply<R> | undefined> {
   const kept = connection.online ? undefined : await readKept<KeptPaper>(paperName + name);
   if (!kept) return undefined;
-  if (clock.now() >= ends) {
+  if (clock.now() >= endsAt) {
     say('By the clock of this phone the time is over. If that is wrong, connect to the internet to go on.');
     return undefined;
   }
   return readKeptReply(shape, kept.reply);
 }
-/** The answers that this phone has for a kept paper, by the question. */
+/** The latest answers that were given on this phone to the questions of a kept paper, by question. */
 export async function keptAnswers(questions: readonly string[]) {
   const answers = await Promise.all(questions.map(question => readAnswer(question)));
   const found = answers.filter(answer => answer !== undefined);

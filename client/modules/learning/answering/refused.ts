@@ -34,8 +34,8 @@ const reasons: Record<number, string> = {
 const asTyped = (answer: string) => answer;
 const state = store({ rows: [] as readonly (Refusal & Partial<Question>)[] });
 
-/** Pairs for the questions of a stored paper: the text by which an answer names its question, and the question. */
-type Questions = [question: string, Question][];
+/** The questions of a stored paper, each with the id that its answer has in the field `question`. */
+type Questions = [id: string, Question][];
 function questionsOfExam({ title, reply }: KeptPaper): Questions {
   const { questions } = readKeptReply(sittingService.methods.openPaper.reply, reply);
   return questions.map(({ id, text, type, options }) => {
@@ -55,11 +55,14 @@ function questionsOfTest({ title, reply }: KeptPaper): Questions {
     return [testQuestionId(key), { title, ...words }];
   });
 }
-async function open() {
+function questionsOf(paper: KeptPaper) {
   // Only the reply of a test has `choices`. Earlier versions of the app stored them as `res`.
-  const isTest = ({ reply }: KeptPaper) => 'choices' in reply || 'res' in reply;
+  const isTest = 'choices' in paper.reply || 'res' in paper.reply;
+  return isTest ? questionsOfTest(paper) : questionsOfExam(paper);
+}
+async function open() {
   const papers = await readAllKept<KeptPaper>(paperName);
-  const questions = new Map(papers.flatMap(paper => (isTest(paper) ? questionsOfTest : questionsOfExam)(paper)));
+  const questions = new Map(papers.flatMap(questionsOf));
   const refusals = await readAllKept<Refusal>(refusedName);
   state.rows = refusals.map(refusal => ({ ...refusal, ...questions.get(refusal.question) }));
   go(screen);

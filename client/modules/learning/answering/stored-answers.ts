@@ -52,7 +52,9 @@ export const testQuestionKey = (question: string) => question.slice(testMark.len
 export interface StoredAnswer extends Omit<GivenAnswer, 'review'> {
   review?: string;
 }
+/** Translates `review` between true or false in a given answer and "Y" or "N" in a stored one. */
 const answerFields: WireNames<GivenAnswer> = { review: 'review:yes' };
+/** A given or a stored answer. */
 type AnyAnswer = Omit<GivenAnswer, 'review'> & { review?: unknown };
 /** Fills in the parts that the latest answer to a question doesn't have from the answer `before` it. */
 export function withUnchangedParts<A extends AnyAnswer>(before: A | undefined, latest: A): A {
@@ -80,9 +82,9 @@ function writeJournal(entries: Journal, accountId = account.id) {
   }
 }
 export function writeToJournal(entry: GivenAnswer) {
-  const kept = recordToWire(entry, answerFields) as unknown as StoredAnswer;
+  const stored = recordToWire(entry, answerFields) as unknown as StoredAnswer;
   const journal = readJournal();
-  writeJournal({ ...journal, [entry.question]: withUnchangedParts(journal[entry.question], kept) });
+  writeJournal({ ...journal, [entry.question]: withUnchangedParts(journal[entry.question], stored) });
 }
 /** Removes an answer from the journal, unless the journal has a newer one to the same question. */
 function removeFromJournal({ question, given }: Pick<GivenAnswer, 'question' | 'given'>, accountId = account.id) {
@@ -96,8 +98,8 @@ function removeFromJournal({ question, given }: Pick<GivenAnswer, 'question' | '
 
 const { columns } = answers;
 /**
- * When an answer was given, by question, for answers that the database loses when the window is closed. These answers
- * stay in the journal too.
+ * Some browsers keep the database only until the window is closed. Answers that were stored in such a database also stay
+ * in the journal. This map has the time of each by its question, so that no answer is stored again and again.
  */
 const storedInMemory = new Map<string, number>();
 /** Stores an answer twice: as an answer to be sent, and as the latest answer, which stays after sending. */
@@ -129,8 +131,11 @@ async function storeAnswer(entry: StoredAnswer) {
 async function storeJournal() {
   const answersToStore = () =>
     Object.values(readJournal()).filter(({ question, given }) => storedInMemory.get(question) !== given);
-  for (let entries = answersToStore(); entries.length; entries = answersToStore()) {
+  let entries = answersToStore();
+  while (entries.length) {
     for (const entry of entries) await storeAnswer(entry);
+    // The student may have gone on typing meanwhile.
+    entries = answersToStore();
   }
 }
 let storing: Promise<void> | undefined;
@@ -173,8 +178,8 @@ export type UnsentAnswer = GivenAnswer & { account: string };
 /** Reads all unsent answers, the oldest first, also those of the person's other accounts on this phone. */
 export async function readAllUnsent(): Promise<UnsentAnswer[]> {
   await tablesReady;
-  const others = readAccounts().filter(({ phone }) => phone === account.phone);
-  const accountIds = [account.id, ...others.map(({ id }) => id)];
+  const accountsOfPerson = readAccounts().filter(({ phone }) => phone === account.phone);
+  const accountIds = [account.id, ...accountsOfPerson.map(({ id }) => id)];
   const stored = await rows<StoredAnswer & { account: string }>(
     `SELECT ${answers.selectList} FROM ${answers.name}
      WHERE ${columns.account} IN (${accountIds.map(() => '?')}) ORDER BY given`,

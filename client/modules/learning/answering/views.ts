@@ -17,7 +17,8 @@ export const progressLine = ({ time, attempted, state }: Progress) => html`<div 
 
 export interface Cell {
   label: string;
-  look: 'open' | 'answered' | 'review' | 'right' | 'wrong' | '';
+  /** The colour. `open` is the plain one, for example of a question that isn't answered yet. */
+  look: 'open' | 'answered' | 'review' | 'right' | 'wrong';
   /** What the colour means, for screen readers: "answered". */
   text: string;
   current: boolean;

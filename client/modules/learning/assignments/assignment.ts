@@ -2,6 +2,7 @@
 import './assignments.css';
 import { html } from 'lit-html';
 import { type Attachment, readStoredList } from '../../../../contract/attachments.ts';
+import { dayLength } from '../../../../contract/dates.ts';
 import { type AssignmentRow, assignmentService } from '../../../../contract/services/assignments.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { showAttachments } from '../../../kit/attachments.ts';
@@ -15,7 +16,7 @@ export const service = serviceOf(assignmentService);
 /** The day of a server time in the device's time zone, "yyyy-mm-dd". */
 const dayOf = (time: string) => clockText(serverTime(time).getTime()).slice(0, 10);
 export const shortDay = (time: string) => dateText(dayOf(time), 'dd-Mmm');
-export const daysLeft = (due: string) => Math.round((Date.parse(dayOf(due)) - Date.parse(dayHere())) / 86_400_000);
+export const daysLeft = (due: string) => Math.round((Date.parse(dayOf(due)) - Date.parse(dayHere())) / dayLength);
 /** "today", "in 3 days" */
 const dayFormat = new Intl.RelativeTimeFormat('en', { numeric: 'auto' });
 export const dueText = (due: string) => `Submit ${dayFormat.format(daysLeft(due), 'day')}`;
@@ -38,7 +39,10 @@ interface Worksheet {
 }
 const worksheetView = ({ file: id, name, size, duration }: Worksheet) =>
   showAttachments([{ id, name, size, duration: duration ?? '' }]);
-/** The card at the top of an assignment's screen. `secondDate` stands beside the date on which it was created. */
+/**
+ * The card at the top of an assignment's screen. `secondDate` stands beside the date on which it was created. The server
+ * sends the worksheet as a list of one.
+ */
 export const headView = (assignment: Assignment, secondDate: unknown, [worksheet]: readonly Worksheet[]) => html`
   <article class="card">
     <p class="dates"><span>Created : ${shortDay(assignment.created)}</span>${secondDate}</p>

@@ -18,15 +18,20 @@ import { service } from './assignment.ts';
 
 /** The options of a select field. Undefined until they have loaded. */
 type Options = readonly Option[] | undefined;
-const emptyLists = { chapters: [] as Options, files: [] as Options, places: [] as Options, students: [] as Options };
+const emptyLists = {
+  chapters: [] as Options,
+  worksheets: [] as Options,
+  places: [] as Options,
+  students: [] as Options,
+};
 const lists = store({ ...emptyLists, subjects: [] as Options });
 /** The name that somebody types to find a student of the class. */
 const search = store({ student: '' });
 
-/** The lists that depend on the choice in a field, as they are while nothing is chosen: empty. */
+/** For each of these fields, the lists that depend on its choice. They are empty while nothing is chosen. */
 const dependentLists = {
   subject: { chapters: [], places: [] },
-  chapter: { files: [] },
+  chapter: { worksheets: [] },
   place: { students: [] },
 } as const;
 /** Loads the lists that depend on the choice in `field`. `call` gets the chosen key. */
@@ -44,7 +49,7 @@ async function fillLists<Reply>(
     Object.assign(lists, toLists(reply));
     return;
   }
-  // With an empty field the person can choose once more, and the lists are asked for again.
+  // The call has failed. The field is emptied, so that the person can choose again, which loads the lists again.
   form.fill({ [field]: '' });
   Object.assign(lists, dependentLists[field]);
 }
@@ -69,11 +74,11 @@ function chooseChapter() {
   return loadChapterLists();
 }
 function loadChapterLists() {
-  lists.files = undefined;
+  lists.worksheets = undefined;
   return fillLists(
     'chapter',
     chapter => service.worksheets({ chapter }),
-    ({ worksheets }) => ({ files: optionsOf(worksheets, 'key') }),
+    ({ worksheets }) => ({ worksheets: optionsOf(worksheets, 'key') }),
   );
 }
 function choosePlace() {
@@ -108,7 +113,7 @@ const form = createForm([
     name: 'file',
     label: 'Assignment',
     kind: 'select',
-    options: () => lists.files,
+    options: () => lists.worksheets,
     check: mustBeChosen('Please select Assignment'),
   },
   {
@@ -139,9 +144,10 @@ const form = createForm([
 function tickFirstFound(event: KeyboardEvent) {
   if (event.key !== 'Enter') return;
   event.preventDefault();
-  const found = search.student.trim() && lists.students?.find(({ label }) => nameContains(label, search.student));
-  if (!found) return;
-  const chosen = new Set([...splitChoices(form.values.students), found.value]);
+  if (!search.student.trim()) return;
+  const firstFound = lists.students?.find(({ label }) => nameContains(label, search.student));
+  if (!firstFound) return;
+  const chosen = new Set([...splitChoices(form.values.students), firstFound.value]);
   form.write('students', [...chosen].join());
   search.student = '';
 }
@@ -153,7 +159,7 @@ const studentSearch = () =>
 const addingView = () => html`<div class="form">
     ${form.fields(['title', 'subject', 'chapter', 'file'])}
     ${
-      form.values.chapter && lists.files?.length === 0
+      form.values.chapter && lists.worksheets?.length === 0
         ? html`<p class="hint">This chapter has no file to hand out. Open the chapter under "Files", and add one with the tag
             "Assignment".</p>`
         : ''
@@ -206,6 +212,7 @@ const changeForm = createForm([
     label: 'Submit By',
     kind: 'date',
     rule: required,
+    // An assignment that is over can be changed without giving it a new day.
     check: due => (changeForm.changed().includes('due') ? notPast(due) : undefined),
   },
   { name: 'instructions', label: 'Instructions', kind: 'area', rule: text(0, 500) },
@@ -223,6 +230,7 @@ export function changeAssignment(row: AssignmentRow, showDue: (due: string) => u
         const changes = { changed: changeForm.changed(), seen: changeForm.seen() };
         const reply = await ask(service.changeAssignment({ ...values, assignment, ...changes }), {
           successText: texts.updated,
+          // A colleague may have changed the assignment meanwhile: the form then shows the newer texts.
           async onFailure() {
             const newer = (await ask(service.assignment({ assignment }), { quiet: true }))?.assignments[0];
             if (newer) changeForm.takeNewer(fieldsOf(newer));

@@ -115,6 +115,8 @@ async function open(given: GivenRow) {
   const ownSubmission = reply.submissions.find(submission => submission.account === account.member);
   // Without an answer the card below says "NA".
   const hasAnswer = !!ownSubmission?.text || !!ownSubmission?.files;
+  // For students, an answer is `open` until the teacher has reviewed it.
+  const wasReviewed = !!ownSubmission && ownSubmission.state !== 'open';
   const afterSubmitting = async () => {
     await closeScreen(details);
     await load({ tab: 'Pending' });
@@ -130,7 +132,7 @@ async function open(given: GivenRow) {
     view: () => html`${headView(given, html`<span>${dateLine(given)}</span>`, reply.files)}
       <section class="card">
         ${hasAnswer ? answerView(ownSubmission.text, ownSubmission.files) : answerView('NA', '')}
-        ${ownSubmission && ownSubmission.state !== 'open' ? starsView(ownSubmission.rating) : ''}
+        ${wasReviewed ? starsView(ownSubmission.rating) : ''}
         ${given.remark ? html`<p class="words"><b>Remark - </b>${given.remark}</p>` : ''}
       </section>`,
   };

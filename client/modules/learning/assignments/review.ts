@@ -38,7 +38,7 @@ const studentRow = (submission: SubmissionRow, review: () => unknown) => html`<l
       ? ''
       : html`<button class="chip" aria-label="Review ${submission.student}" @click=${review}>Review</button>`
   }</li>`;
-/** `afterReview` is called after each answer that was accepted or given back. */
+/** Opens an assignment with its students' answers. `afterReview` is called after each answer that was reviewed. */
 export async function openReviews(row: AssignmentRow, afterReview: () => unknown) {
   const details = await readDetails(row);
   if (!details) return;

@@ -65,7 +65,7 @@ async function remove(row: AssignmentRow) {
   const call = service.deleteAssignment({ assignment: row.key, seen: row.submitted });
   if (await ask(call, { onErrorCode: { [commonCodes.changedMeanwhile]: askAgain } })) records.remove(row);
 }
-const options = (row: AssignmentRow) =>
+const showOptions = (row: AssignmentRow) =>
   showMenu(
     [
       { label: 'Edit', run: () => changeAssignment(row, showDue) },
@@ -88,7 +88,7 @@ function dayLine(assignment: AssignmentRow) {
 }
 const open = (assignment: AssignmentRow) => openReviews(assignment, refresh);
 const tools = (assignment: AssignmentRow) =>
-  assignment.mayChange ? optionsButton(assignment.title, () => options(assignment)) : '';
+  assignment.mayChange ? optionsButton(assignment.title, () => showOptions(assignment)) : '';
 const row = (assignment: AssignmentRow) => html`${dayLine(assignment)}
   <li class="record">
     <button class="row" @click=${() => open(assignment)}><span class="text">
@@ -119,8 +119,9 @@ function filters() {
 }
 /** The text of an empty list, as on the first day of a month. It says how many assignments other months have. */
 function noneInMonth() {
-  const [count] = stats.reply?.assignments ?? [];
-  const inOtherMonths = count ? count.total - count.active : 0;
+  const [counts] = stats.reply?.assignments ?? [];
+  // This month has none, so all assignments that are over are in other months.
+  const inOtherMonths = counts ? counts.total - counts.active : 0;
   const text = 'No assignments ended in this month';
   return { text: inOtherMonths ? `${text}, ${inOtherMonths} in others` : text };
 }
