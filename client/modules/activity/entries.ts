@@ -20,6 +20,7 @@ const { school, coaching } = orgTypes;
 
 interface EntryBase {
   label: string;
+  /** The right that an account needs. Of several rights, one is enough. */
   right: Right | readonly Right[];
   /** The kind of institute that has the entry. Without it both kinds do. */
   only?: OrgType;
@@ -364,10 +365,11 @@ export type EntryName = keyof typeof entries;
 type NamedEntry<E = Entry> = E & { name: EntryName };
 const allEntries = Object.entries<Entry>(entries).map(([name, entry]) => ({ ...entry, name }) as NamedEntry);
 /** Whether this kind of institute has an entry, and the account has the right to it. */
-const isShown = ({ only = account.type, right }: Entry) => only === account.type && may(right);
+const isShown = ({ only, right }: Entry) => (!only || only === account.type) && may(right);
 
 /** The entries that this account sees in one place of its home, as "more". */
 export const shownEntries = <Place extends Entry['place']>(place: Place) =>
   allEntries.filter(entry => entry.place === place && isShown(entry)) as NamedEntry<Extract<Entry, { place: Place }>>[];
 
+// Other screens open an entry by its name: `wayTo('addStudent')`.
 setWayFinder(name => (isShown(entries[name]) ? (entries[name] as Entry).open : undefined));

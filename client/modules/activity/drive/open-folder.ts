@@ -31,7 +31,7 @@ export const drive = store({
   /** The folders from the root to the open one. */
   path: [root],
   rows: undefined as DriveRow[] | undefined,
-  /** For each file in the open folder that this account has added, by its id: the key with which it is removed. */
+  /** The keys with which this account can remove the files that it has added to the open folder, by the files' ids. */
   removalKeys: new Map<string, string>(),
   failed: false,
 });
@@ -87,7 +87,7 @@ export async function openFolder(path: Folder[]) {
   /** False once somebody has opened another folder, while this one was still loading. */
   const isStillOpen = () => path === drive.path;
   const { id: parent, key } = path.at(-1)!;
-  // The folders in the root come with the dashboard.
+  // The root has no key. Its folders come with the dashboard.
   if (!key) return;
   const level = path.length;
   const reply = await ask(server.folder({ folder: key }), { quiet: true });

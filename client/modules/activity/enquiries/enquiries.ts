@@ -25,11 +25,13 @@ const server = serviceOf(enquiryService);
 const isOpen = ({ state }: Enquiry) => state === 'open';
 const tabs = { Open: isOpen, Closed: (one: Enquiry) => !isOpen(one) };
 const levelOf = ({ level }: Enquiry) => levels[level];
+/** The server sends the day with a time: "2026-07-15 00:00:00". */
+const reminderDay = ({ reminder }: Enquiry) => reminder.slice(0, 10);
 
 /** The day on which to call the person, "in 3 days". A day that has passed is red. */
-function reminderTag({ reminder }: Enquiry) {
-  const isLate = reminder.slice(0, 10) < schoolDay();
-  return html`<span class="tag ${isLate ? 'bad' : 'good'}">${daysAway(reminder)}</span>`;
+function reminderTag(enquiry: Enquiry) {
+  const isLate = reminderDay(enquiry) < schoolDay();
+  return html`<span class="tag ${isLate ? 'bad' : 'good'}">${daysAway(enquiry.reminder)}</span>`;
 }
 const columns = {
   Name: ({ name }: Enquiry) => name,
@@ -45,7 +47,9 @@ export const showEnquiries = () =>
 async function showEnquiriesAbout({ id }: Class) {
   const read = async () => (await ask(server.enquiries({ classId: id }), { coversPage: true }))?.enquiries;
   if (!(await enquiries.load(read))) return;
-  function writeToListed() {
+  /** Writes an SMS to the people in the tab on view. */
+  function writeToTab() {
+    // The tab is empty until somebody has chosen one. The list then shows "Open".
     const tab = enquiries.state.tab === 'Closed' ? 'Closed' : 'Open';
     writeSms(`enquiries ${id} ${tab}`, enquiries.rows.filter(tabs[tab]));
   }
@@ -54,7 +58,7 @@ async function showEnquiriesAbout({ id }: Class) {
     staysBeside: true,
     actions: () => [
       ...(WEB && may('addEnquiry') ? [{ label: '+ Enquiry', run: addEnquiry }] : []),
-      { label: 'Send SMS', run: writeToListed },
+      { label: 'Send SMS', run: writeToTab },
     ],
     view: () =>
       enquiries.view(
@@ -64,11 +68,11 @@ async function showEnquiriesAbout({ id }: Class) {
             note: `${one.phone}, ${levelOf(one)}`,
             isOpenedLast: enquiries.isOpenedLast(one),
             afterTitle: reminderTag(one),
-            open: () => open(one),
+            open: () => openEnquiry(one),
           }),
-        { label: 'Enquiries', icon: 'question', tabs, table: WEB && { columns, open } },
+        { label: 'Enquiries', icon: 'question', tabs, table: WEB && { columns, open: openEnquiry } },
       ),
-    ...(WEB && { reopen: rowOpener(() => enquiries.rows, open) }),
+    ...(WEB && { reopen: rowOpener(() => enquiries.rows, openEnquiry) }),
   };
   go(list, id);
 }
@@ -76,10 +80,10 @@ async function showEnquiriesAbout({ id }: Class) {
 /** The remarks on an enquiry, with a field to add one. `recipient` is the person to whom "Send SMS" writes. */
 function createRemarks(
   { id }: Enquiry,
-  stored: readonly { text: string; day: string }[],
+  storedRemarks: readonly { text: string; day: string }[],
   recipient: () => Pick<Enquiry, 'name' | 'phone'>,
 ) {
-  const state = store({ remarks: stored });
+  const state = store({ remarks: storedRemarks });
   const form = createForm([{ name: 'text', label: 'Add Remark', rule: text(1, 50), placeholder: 'Add Remark' }]);
   form.begin(`remark on enquiry ${id}`);
   async function add() {
@@ -102,8 +106,8 @@ function createRemarks(
   return { form, view };
 }
 
-async function open(enquiry: Enquiry) {
-  const { id, name, phone, other, address, source, reminder } = enquiry;
+async function openEnquiry(enquiry: Enquiry) {
+  const { id, name, phone, other, address, source } = enquiry;
   const reply = await ask(server.remarks({ enquiry: id }), { coversPage: true });
   if (!reply) return;
   enquiries.markOpened(enquiry);
@@ -122,14 +126,14 @@ async function open(enquiry: Enquiry) {
     phone,
     address,
     other: other ?? '',
-    reminder: reminder.slice(0, 10),
+    reminder: reminderDay(enquiry),
     level: levelOf(enquiry),
     source: sources[source],
   });
   // The SMS goes to the number in the form, which may just have been corrected.
   const remarks = createRemarks(enquiry, reply.remarks, () => form.read());
 
-  async function close() {
+  async function closeEnquiry() {
     const saved = currentRow();
     if (!(await askSure(`Close: ${saved.name}`))) return;
     // A remark that was typed but not sent would be lost with the screen.
@@ -148,6 +152,7 @@ async function open(enquiry: Enquiry) {
     enquiries.remove(saved);
     enquiries.add({ ...saved, state: 'closed' });
     await closeScreen(details);
+    // Otherwise the enquiry would be marked in its new tab as the one that was opened last.
     enquiries.state.openedId = undefined;
   }
   const editing = formScreen({
@@ -166,7 +171,7 @@ async function open(enquiry: Enquiry) {
   });
   const details: Screen = {
     ...editing,
-    actions: () => (isReadOnly() ? [] : [{ label: 'Close', run: close }, ...editing.actions!()]),
+    actions: () => (isReadOnly() ? [] : [{ label: 'Close', run: closeEnquiry }, ...editing.actions!()]),
     view: () => html`${editing.view()}${remarks.view()}`,
   };
   go(details, id);

@@ -1,22 +1,13 @@
 /** A card for each item of the feed: its kind, how long ago, its text or report, its files. */
 import { html } from 'lit-html';
 import { readFeedList } from '../../../../contract/attachments.ts';
-import { mayBeMarkup, newsKind } from '../../../../contract/services/feed.ts';
+import { type FeedItem, mayBeMarkup, newsKind } from '../../../../contract/services/feed.ts';
 import { showAttachments } from '../../../kit/attachments.ts';
 import { hueOf } from '../../../kit/avatar.ts';
 import { fullTime, serverTime, timeAgo } from '../../../kit/dates.ts';
 import { icon } from '../../../kit/icons.ts';
 import { richText } from '../../../kit/richtext.ts';
 import { iconOf } from './icons.ts';
-
-/** A feed item as the device stores it. */
-export interface FeedRow {
-  id: number;
-  time: string;
-  title: string;
-  text: string;
-  files: string | null;
-}
 
 /**
  * Draws a student's ratings as a table. The text names four areas, and has a line for each subject with its ratings and
@@ -41,27 +32,27 @@ function reportTable(text: string) {
     )}</tbody></table>`;
 }
 
-function card(row: FeedRow, heading: string, content: unknown) {
-  const { title } = row;
-  const files = readFeedList(row.files);
-  const time = serverTime(row.time);
+function card(item: FeedItem, heading: string, content: unknown) {
+  const { title } = item;
+  const files = readFeedList(item.files);
+  const time = serverTime(item.time);
   return html`<li class="card">
     <span class="kind tone" style=${hueOf(newsKind(title))}>${icon(iconOf(title))}</span>
     <div>
       <header><h2>${heading}</h2>
-        <time datetime=${row.time.slice(0, 16)} title=${fullTime(time)}>${timeAgo(time)}</time></header>
+        <time datetime=${item.time.slice(0, 16)} title=${fullTime(time)}>${timeAgo(time)}</time></header>
       ${content}
       ${files.length ? showAttachments(files) : ''}
     </div></li>`;
 }
 
-export function feedCard(row: FeedRow) {
-  const kind = newsKind(row.title);
-  const report = kind.includes('PTM Report') ? reportTable(row.text) : undefined;
-  return card(row, kind, report ?? richText(row.text.trim(), { markup: mayBeMarkup(kind) }));
+export function feedCard(item: FeedItem) {
+  const kind = newsKind(item.title);
+  const report = kind.includes('PTM Report') ? reportTable(item.text) : undefined;
+  return card(item, kind, report ?? richText(item.text.trim(), { markup: mayBeMarkup(kind) }));
 }
 /** The first line of a homework's text is the heading of its card. */
-export function homeworkCard(row: FeedRow) {
-  const [heading = '', ...lines] = row.text.trim().split('\n');
-  return card(row, heading, richText(lines.join('\n')));
+export function homeworkCard(item: FeedItem) {
+  const [heading = '', ...lines] = item.text.trim().split('\n');
+  return card(item, heading, richText(lines.join('\n')));
 }

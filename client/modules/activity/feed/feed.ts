@@ -18,7 +18,7 @@ import { noRowsYet, notLoaded } from '../../../kit/no-rows.ts';
 import { createPages } from '../../../kit/pages.ts';
 import { createRefresher } from '../../../kit/refresh.ts';
 import { deleteOwn, insertOwn, ownRows } from '../cache.ts';
-import { type FeedRow, feedCard, homeworkCard } from './cards.ts';
+import { feedCard, homeworkCard } from './cards.ts';
 import { kindChoice, kindsIn, titleBeginningsOf } from './kinds.ts';
 
 const server = serviceOf(feedService);
@@ -39,11 +39,11 @@ const pages = createPages({
   page: async ({ first }) => {
     const { sql, values } = kindCondition();
     const pageSql = `${sql} ORDER BY ${columns.id} DESC LIMIT 10 OFFSET ?`;
-    return { rows: await ownRows<FeedRow>(feedItems, { sql: pageSql, values: [...values, first - 1] }) };
+    return { rows: await ownRows<FeedItem>(feedItems, { sql: pageSql, values: [...values, first - 1] }) };
   },
 });
 const state = store({
-  homework: [] as FeedRow[],
+  homework: [] as FeedItem[],
   /** The chosen kind of news, or an empty text for all kinds. */
   kind: '',
   /** The kinds from which people can choose. */
@@ -59,7 +59,7 @@ async function showPage(first = 1) {
   const titles = await ownRows<{ title: string }>(feedItems, { columnsSql: `DISTINCT ${columns.title} AS title` });
   state.kinds = kindsIn(titles.map(({ title }) => title));
   if (isStudent) {
-    state.homework = await ownRows<FeedRow>(feedItems, {
+    state.homework = await ownRows<FeedItem>(feedItems, {
       sql: `AND ${columns.title} LIKE 'Homework%' ORDER BY ${columns.id} DESC`,
     });
   }
@@ -72,6 +72,7 @@ async function storeItems(items: readonly FeedItem[]) {
   const isReplaced = (item: FeedItem) => isReplaceable(item.title) && newestWithTitle(item.title) !== item;
   const kept = newestFirst.filter(item => !isReplaced(item));
   await sql([
+    // The newest items are sometimes fetched again, so the device may have them already.
     ...kept.map(({ id }) => deleteOwn(feedItems, { sql: `AND ${columns.id}=?`, values: [id] })),
     ...kept
       .filter(({ title }) => isReplaceable(title))
@@ -93,33 +94,35 @@ const forNewest = 0;
 let askAfter: number | undefined = isSchool && isStudent ? forNewest : undefined;
 /**
  * Returns the next value of `askAfter`. After a call for the newest items, there may be a gap between them and the
- * items that the device had before. The next calls fill this gap, beginning with its oldest items.
+ * items that the device had before. The next calls fill this gap, beginning with its oldest items. `items` are those of
+ * the last reply, the newest first.
  */
-function continueAfter(items: readonly FeedItem[], newestKnown: number) {
+function continueAfter(items: readonly FeedItem[], newestStored: number) {
   if (askAfter === undefined) return undefined;
   // These items have filled a part of the gap. The next call goes on after the newest of them.
   if (askAfter !== forNewest) return items[0]?.id;
   const oldestFetched = items.at(-1)?.id ?? 0;
-  const hasGap = newestKnown > 0 && oldestFetched > newestKnown;
-  return hasGap ? newestKnown : undefined;
+  const hasGap = newestStored > 0 && oldestFetched > newestStored;
+  return hasGap ? newestStored : undefined;
 }
 
+/** Returns whether there may be more to fetch, or undefined if the call has failed. */
 async function fetchNew() {
   // Later items are fetched only while somebody looks at the page. The first ones are fetched at once, so that they can
   // be read without a network.
   if (state.hasAnswered) await untilOnView();
   const [highest] = await ownRows<{ id: number | null }>(feedItems, { columnsSql: `max(${columns.id}) AS id` });
-  const newestKnown = highest?.id ?? 0;
-  const after = askAfter ?? newestKnown;
+  const newestStored = highest?.id ?? 0;
+  const after = askAfter ?? newestStored;
   const reply = await quietly(isStudent ? server.studentFeed : server.staffFeed, { after });
   state.failed = !reply;
   if (!reply) return undefined;
   const { items } = reply;
-  askAfter = continueAfter(items, newestKnown);
+  askAfter = continueAfter(items, newestStored);
   if (items[0]) {
     await storeItems(items);
     // A person who reads an older page of the feed stays there until there is something new.
-    await showPage(items[0].id > newestKnown ? 1 : pages.page?.first);
+    await showPage(items[0].id > newestStored ? 1 : pages.page?.first);
   }
   state.hasAnswered = true;
   return items.length > 0;

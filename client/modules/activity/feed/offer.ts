@@ -1,9 +1,9 @@
-/** Asks once whether the phone may show notifications. The question stands above the news that they would be about. */
+/** Asks once, above the feed, whether the phone may show notifications of news. */
 import { html } from 'lit-html';
 import { shell } from '../../../frame/shell.ts';
 import { redraw } from '../../../kit/draw.ts';
 
-/** The shell's part of notifications. This file is loaded only where the shell has it. */
+/** The shell turns notifications on and off. The feed loads this file only if the shell can do so. */
 const alerts = shell.alerts!;
 function answer(wanted: boolean) {
   void alerts.answer(wanted).catch(console.error);
@@ -11,7 +11,10 @@ function answer(wanted: boolean) {
 }
 const answerButton = (label: string, wanted: boolean) =>
   html`<button class="quiet" @click=${() => answer(wanted)}>${label}</button>`;
-/** Some phones show notifications only for apps on their home screen. There the text says how to put the app on it. */
+/**
+ * Some phones show notifications only for apps on their home screen. There the text says how to put the app on it, and
+ * "OK" only hides the text.
+ */
 export const notificationOffer = () =>
   alerts.canAsk
     ? html`<div class="offer" role="group" aria-label="Notifications">${

@@ -25,10 +25,11 @@ import { moneyDay, sumProblem, wayOfPaying } from './way-of-paying.ts';
 const server = serviceOf(accountService);
 const counter = serviceOf(counterService);
 
-export interface Owing {
+interface StudentWithBalance {
   name: string;
   /** The student's opaque id. */
   key: string;
+  /** The phone numbers, separated by commas. */
   phones: string;
   balance: string;
 }
@@ -41,9 +42,9 @@ interface Batch {
 type Transaction = AccountBooking & { id: number };
 
 /** The balance of a student, with the transactions that make it up. */
-function createBalance({ key: student, name, balance }: Owing, { classId }: Batch) {
+function createBalance({ key: student, name, balance }: StudentWithBalance, { classId }: Batch) {
   const state = store({ current: balance, isListed: false });
-  /** The balance that the next entry is based on. The server refuses the entry when `state.current` is newer. */
+  /** The balance that the next entry is based on. The server refuses the entry if the balance has changed since. */
   let seen = balance;
 
   const transactions = createRecords<Transaction>();
@@ -68,6 +69,7 @@ function createBalance({ key: student, name, balance }: Owing, { classId }: Batc
   async function readBalance() {
     const reply = await ask(counter.openFees({ student, classId }));
     if (!reply) return;
+    // `reply.balance` is what earlier receipts left open. The fees that are on no receipt yet come on top.
     const due = reply.lines.reduce((sum, line) => sum + signedDue(line), 0);
     state.current = rupees(signedPaise(reply.balance) + due);
   }
@@ -107,9 +109,9 @@ function createBalance({ key: student, name, balance }: Owing, { classId }: Batc
   };
 }
 
-export function bookFee(owing: Owing, batch: Batch) {
-  const { key: student, name, phones } = owing;
-  const balance = createBalance(owing, batch);
+export function bookFee(student: StudentWithBalance, batch: Batch) {
+  const { key, name, phones } = student;
+  const balance = createBalance(student, batch);
   const form = createForm([
     {
       name: 'type',
@@ -131,6 +133,7 @@ export function bookFee(owing: Owing, batch: Batch) {
     { name: 'amount', label: 'Amount', kind: 'amount', rule: money(1, 12), check: sumProblem },
     { name: 'note', label: 'Remark', rule: text(0, 50) },
   ]);
+  /** The amount that the form has filled in by itself. */
   let proposed = '';
   /** Fills in the balance as the amount of a payment, unless the person has typed another amount. */
   function propose() {
@@ -158,8 +161,9 @@ export function bookFee(owing: Owing, batch: Batch) {
         type,
         day,
         note,
-        student,
+        student: key,
         seen: balance.seen(),
+        // A charge or a discount has no way of paying, but the call has to name one.
         mode: mode || wayOfPaying.initialValue,
         amount: Number(typed),
         batch: batch.id,
@@ -184,7 +188,7 @@ export function bookFee(owing: Owing, batch: Batch) {
     },
     belowFields: balance.view,
   });
-  form.begin(`booking ${student}`);
+  form.begin(`booking ${key}`);
   propose();
   const payer = { name, placeLabel: batch.name };
   go({

@@ -1,4 +1,4 @@
-/** Lists the students of a class or batch with their balances, and opens the screen on which a fee is received. */
+/** Lists the students of a class or batch with their balances, so that the office can receive a fee. */
 import './fees.css';
 import { html } from 'lit-html';
 import { type Balance, duesService } from '../../../../contract/services/fees.ts';
@@ -28,6 +28,7 @@ async function showBalances(place: Place) {
     students.markOpened(student);
     const { id, classId } = place;
     if (!isSchool) return bookFee(student, { id, classId, name: placeName(place) });
+    // The profile of a school's student has a button for receiving a fee.
     const { name, key } = student;
     return openProfile({ name, key, place: id, classId, placeLabel: placeName(place) });
   };

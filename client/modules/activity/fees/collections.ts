@@ -19,22 +19,22 @@ const server = serviceOf(accountService);
 const figure = (label: string, sum: string) => html`<li><span><b>${amount(sum)}</b>${label}</span></li>`;
 async function showCollections(place: Place) {
   const state = store({ month: monthOf(schoolDay()), collected: undefined as Collected | undefined });
-  async function show(month: Period) {
+  async function showMonth(month: Period) {
     const collected = await ask(server.collected({ batch: place.id, ...month }), { coversPage: true });
     if (collected) Object.assign(state, { month, collected });
     return collected;
   }
-  if (!(await show(state.month))) return;
+  if (!(await showMonth(state.month))) return;
   go({
     title: placeName(place),
     cssClass: 'fees',
     view() {
-      const { total, days } = state.collected!;
+      const { total: totalOfAllTime, days } = state.collected!;
       const monthTotal = days.reduce((sum, day) => sum + signedPaise(day.amount), 0);
       return html`
-        ${periodBar(state.month, show)}
+        ${periodBar(state.month, showMonth)}
         <ul class="figures" aria-label="Sums">
-          ${figure('Total : Rs', total)}${figure('Monthly Total : Rs', rupees(monthTotal))}</ul>
+          ${figure('Total : Rs', totalOfAllTime)}${figure('Monthly Total : Rs', rupees(monthTotal))}</ul>
         ${
           days.length
             ? html`<ul class="list" aria-label="Collections">${days.map(({ day, amount: sum }) =>

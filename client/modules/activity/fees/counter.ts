@@ -70,7 +70,9 @@ function createBill({ key: student, classId }: Student) {
   return {
     state,
     chosen,
+    /** The sum of the chosen fees, in paise. */
     sum: () => chosen().reduce((total, line) => total + signedDue(line), 0),
+    /** What the student has to pay for the chosen fees and the earlier balance, in paise. */
     payable() {
       return signedPaise(state.balance) + this.sum();
     },

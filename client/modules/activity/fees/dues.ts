@@ -20,6 +20,7 @@ import { receiveFee } from './counter.ts';
 const server = serviceOf(duesService);
 const debtors = createRecords<Owing>();
 
+/** The types of lines as people read them. The last two are for the balance that earlier receipts left open. */
 const typeTexts: Record<LineType, string> = {
   credit: 'Credit',
   debit: 'Debit',
@@ -41,7 +42,7 @@ async function showLines({ id, name }: Owing) {
   });
 }
 
-/** Opens the screen on which the fee is received. Colleagues without that right see what is owed, line by line. */
+/** Opens the screen on which a fee is received. Colleagues who may not receive fees see what the student owes for. */
 function openStudent(student: Owing) {
   debtors.markOpened(student);
   const { name, key, classId, place, placeName } = student;
@@ -98,6 +99,7 @@ const dues: Screen = {
         recordRow({
           title: student.name,
           note: student.placeName,
+          // A row is marked only in a wide window, while the student's screen is open beside the list.
           isOpenedLast: debtors.isOpenBeside(student),
           afterTitle: html`<b class="figure">${amount(student.balance)}</b>${rowButtons(student)}`,
           open: () => openStudent(student),

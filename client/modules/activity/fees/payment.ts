@@ -20,12 +20,13 @@ import { showOverlay } from '../../../kit/screens.ts';
 
 const server = serviceOf(paymentService);
 
-/** The address of the payment page, with the payment's data at its end. Empty where online payment isn't set up. */
-function addressOf(payment: Payment, activity: PaidActivity | undefined): string {
+/** Returns the address of the payment page, or an empty text if online payment isn't set up. */
+function paymentPageOf(payment: Payment, activity: PaidActivity | undefined): string {
   const pages = isSchool ? window.OVConfig.bx_orvell : window.OVConfig.bx_coaching;
   if (!payment.byWallet) return `${pages}paymentA/${cardHandOff(payment)}`;
-  if (!activity) return /^https?:/.test(payment.address) ? payment.address : '';
-  return `${pages}activityPaytm/${walletHandOff(payment, activity)}`;
+  if (activity) return `${pages}activityPaytm/${walletHandOff(payment, activity)}`;
+  // Fees are paid by wallet at an address that the server sends. It is missing where this isn't set up.
+  return /^https?:/.test(payment.address) ? payment.address : '';
 }
 
 /** Begins a payment. `key` names the fee or the activity that is paid for. */
@@ -33,7 +34,7 @@ export async function pay(key: string, activity?: PaidActivity) {
   const payment = await ask(server.beginPayment({ paidFor: toPaidFor(key) }), { coversPage: true });
   if (!payment) return;
   const { id, charge, total, phone } = payment;
-  const address = addressOf(payment, activity);
+  const address = paymentPageOf(payment, activity);
   if (!address) return say('Online payment is not activated');
   const facts = {
     For: activity?.name ?? 'Fees',
@@ -42,7 +43,10 @@ export async function pay(key: string, activity?: PaidActivity) {
     Name: nameAndClass(),
     'Phone Number': phone,
   };
-  /** Whether the payment was cancelled, or the payment page was opened. Closing the dialog before that cancels it. */
+  /**
+   * Whether the person has cancelled the payment or gone on to the payment page. Closing the dialog without either
+   * cancels the payment.
+   */
   let isSettled = false;
   const settle = () => {
     isSettled = true;

@@ -32,8 +32,9 @@ interface Receipt {
   due: string;
   paid: string;
   day: string;
+  /** A receipt that is cancellable as `newest` can be cancelled only while it is the first of the list. */
   cancellable?: 'never' | 'newest' | 'always';
-  /** An amount that is added to the balance. */
+  /** An amount that is added to the balance. Today's server always sends "0". */
   more?: string;
   /** Why the receipt can't be cancelled. */
   keptBecause?: string | null;
@@ -90,6 +91,7 @@ export async function showReceipts(student?: Student) {
     receipts: [] as Receipt[],
     /** The id of the open receipt, or "". */
     openId: '',
+    /** All fees of the signed-in student, and what was paid of them. The office doesn't see these sums. */
     total: '',
     paid: '',
   });

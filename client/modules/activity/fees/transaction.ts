@@ -1,4 +1,4 @@
-/** Charges a student for a single thing, as a uniform, or gives the student a credit. */
+/** Charges a student for a single thing, such as a uniform, or gives the student a credit. */
 import { html } from 'lit-html';
 import { commonCodes } from '../../../../contract/codes.ts';
 import { digits, text } from '../../../../contract/rules.ts';
@@ -25,6 +25,7 @@ export async function addTransaction(student: Student, balance: string, type: Ch
   const reply = await ask(server.feeKinds(), { coversPage: true });
   if (!reply) return;
   const { key, classId } = student;
+  /** The balance that the person has seen. */
   let seen = balance;
   const form = createForm([
     {
@@ -62,6 +63,7 @@ export async function addTransaction(student: Student, balance: string, type: Ch
     save({ component, amount, type, note, day }) {
       const call = server.addCharge(
         {
+          // The call takes lists, but adds only one charge.
           names: [reply.kinds.find(({ key }) => key === component)?.name],
           components: [component],
           days: [day],
@@ -83,6 +85,7 @@ export async function addTransaction(student: Student, balance: string, type: Ch
         onErrorCode: {
           [commonCodes.withReason]({ reason, owed }) {
             say(String(reason));
+            // The reason names the new balance, so the next try is based on it.
             if (owed) seen = String(owed);
           },
         },

@@ -1,4 +1,4 @@
-/** The fields for the way of paying and the day, which all forms that book money share. */
+/** Fields that several forms for booking money share: the way of paying and the day. */
 import { firstMoneyDay, moneyDayProblem } from '../../../../contract/money.ts';
 import { payMode, payModeNames } from '../../../../contract/payment-modes.ts';
 import { required } from '../../../../contract/rules.ts';
@@ -18,6 +18,7 @@ export const wayOfPaying = {
   })),
 } as const satisfies Field;
 
+/** The first day for which money can be booked. */
 const firstDay = () => firstMoneyDay(institute.sessions, schoolDay());
 export const moneyDay = {
   name: 'day',

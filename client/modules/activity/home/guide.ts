@@ -80,7 +80,7 @@ const coachingSteps = (): Step[] => [
   firstStudent,
 ];
 
-/** Suggested at the turn of the year, as long as students are left in the classes of the last one. */
+/** Suggested when a new school year begins, as long as there are students in last year's classes. */
 const newYearSteps = (): Step[] => [
   {
     label: 'Session',

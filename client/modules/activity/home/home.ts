@@ -63,16 +63,17 @@ const currentTab = () => tabs().find(({ name }) => name === state.tab) ?? tabs()
  * is lower than this share of the screen's height, a tap on a tab scrolls the row to the top.
  */
 const lowestBar = 0.6;
-const chooseTab = (name: Tab['name']) => async (event: Event) => {
+async function chooseTab(name: Tab['name'], event: Event) {
   const bar = (event.currentTarget as Element).parentElement!;
   state.tab = name;
   await drawn();
   if (bar.getBoundingClientRect().top > lowestBar * innerHeight) bar.scrollIntoView({ block: 'start' });
-};
+}
 const tabButton = ({ name, label, open }: Tab) =>
   open
     ? html`<button role="tab" aria-selected="false" @click=${open}>${label}</button>`
-    : html`<button role="tab" aria-selected=${name === state.tab} @click=${chooseTab(name)}>${label}</button>`;
+    : html`<button role="tab" aria-selected=${name === state.tab}
+        @click=${(event: Event) => chooseTab(name, event)}>${label}</button>`;
 
 /** The entries of a wide window's menu, in the order that offices are used to. Any other entry follows at the end. */
 const menuOrder: readonly EntryName[] = [
