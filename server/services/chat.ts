@@ -95,7 +95,7 @@ const toWire = (message: Message): ChatMessage => ({
 /** Students may only send text without files, and only to all of the group's staff. */
 const mayWrite = ({ student }: Caller, { files, addressee }: Draft) => !student || (!files && addressee === null);
 
-const callsStudents = ({ admin, organisation }: Caller) => admin || rulesOf(organisation)['teachers call students'];
+const mayCallStudents = ({ admin, organisation }: Caller) => admin || rulesOf(organisation)['teachers call students'];
 
 /**
  * A call sends several messages as lists of the same length: the texts of all messages, the groups of all messages, ...
@@ -110,8 +110,9 @@ function readDraft(caller: Caller, sent: SentLists, index: number): Draft | Refu
   // Students may not send files at all, so they are not told that one is missing.
   if (files === undefined) return caller.student ? notAllowed : missingFile;
   if (!text.trim() && !files) return nothingWritten;
-  const member = textOrNull(sent.addressees[index]);
-  const addressee = member === null ? null : membersOf(group, member)[0]?.account;
+  const addresseeId = textOrNull(sent.addressees[index]);
+  const addressee = addresseeId === null ? null : membersOf(group, addresseeId)[0]?.account;
+  // The addressee isn't a member of the group, or has left it meanwhile.
   if (addressee === undefined) return { errorCode: chatCodes.notRegistered };
   const localId = textOrNull(sent.localIds[index]);
   const device = sent.devices[index]!;
@@ -138,7 +139,7 @@ serve(chatService, {
       })),
       isAdmin: caller.admin || null,
       usesAdminTools: tokensOf(caller.access).includes('mChat'),
-      callsStudents: callsStudents(caller),
+      callsStudents: mayCallStudents(caller),
     };
   },
 
@@ -153,9 +154,9 @@ serve(chatService, {
   },
 
   olderMessages(caller, { group, oldest }) {
-    const before = reveal('chat message', oldest);
-    if (!before) return noGroup;
-    const older = newestMessages(caller, group, threadPage, Number(before));
+    const oldestId = reveal('chat message', oldest);
+    if (!oldestId) return noGroup;
+    const older = newestMessages(caller, group, threadPage, Number(oldestId));
     return { messages: takeFitting(older, { least: leastOlderMessages }).map(toWire) };
   },
 
@@ -226,7 +227,7 @@ serve(chatService, {
   },
 
   members(caller, { group }) {
-    const seesAllNumbers = callsStudents(caller);
+    const seesAllNumbers = mayCallStudents(caller);
     return {
       members: membersOf(group).map(member => ({
         id: String(member.person),
@@ -253,6 +254,7 @@ serve(chatService, {
       key: opaque('user', person),
       name: wholeName(first_name, last_name),
       membershipId: idText(membership),
+      // Teachers whom the timetable has added have the membership 0. They get no key, so that nobody can remove them.
       membership: membership ? opaque('chat member', membership) : null,
     })),
   }),
@@ -267,9 +269,10 @@ serve(chatService, {
 
   removeMember(caller, { membership: key }) {
     const id = reveal('chat member', key);
+    if (!id) return notAllowed;
     const membership = membershipOf(id);
     // The membership was removed before, by somebody else or by an earlier call whose reply was lost.
-    if (!membership) return id ? {} : notAllowed;
+    if (!membership) return {};
     const group = groupOf(caller, membership.group);
     if (!group) return notAllowed;
     removeMember(membership);
@@ -286,7 +289,8 @@ serve(chatService, {
 
   giveHomework(caller, { subjectKey, text, group, files: ids, names }) {
     if (!isOfClass(group)) return notAllowed;
-    const subject = subjectsIn(group).find(({ id }) => String(id) === reveal('subject', subjectKey));
+    const subjectId = reveal('subject', subjectKey);
+    const subject = subjectsIn(group).find(({ id }) => String(id) === subjectId);
     if (!subject) return { errorCode: chatCodes.noSubject };
     if (text.length > longestHomework) return { errorCode: chatCodes.homeworkTooLong };
     const attached = ids.flatMap((id, index) => (isFileId(id) ? [readNameAndSize(id, names[index] ?? '')] : []));

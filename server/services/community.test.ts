@@ -6,12 +6,12 @@ import { type ActingPerson, actAs, demoPhones, openDemo } from '../testing.ts';
 before(openDemo);
 
 test('a post on several pages is found there and in its writer’s timeline, by those who see the pages', async () => {
-  // An administrator, a colleague of the branch, one of another branch, and one of another institute.
-  const [asha, isha, leela, omar] = [demoPhones.asha, demoPhones.isha, demoPhones.leela, demoPhones.omar].map(number =>
-    actAs(number),
-  );
-  const ashasService = asha!.service(timelineService);
-  const person = (await ashasService.contacts()).people[0]!.key;
+  const asha = actAs(demoPhones.asha);
+  const colleague = actAs(demoPhones.isha);
+  const inAnotherBranch = actAs(demoPhones.leela);
+  const inAnotherInstitute = actAs(demoPhones.omar);
+  const ashasService = asha.service(timelineService);
+  const ashasKey = (await ashasService.contacts()).people[0]!.key;
   const pages = (await ashasService.newPosts({ newest: '0' })).pages.filter(({ name }) => /Sports|Library/.test(name));
   const keys = pages.map(({ key }) => key);
   const text = 'Sports day on Friday';
@@ -22,24 +22,34 @@ test('a post on several pages is found there and in its writer’s timeline, by 
     shared: false,
     severalPages: true,
     everyPage: false,
-    owner: asha!.account.branch,
+    owner: asha.account.branch,
   };
   await ashasService.addPost({ ...post, pages: keys, names: pages.map(({ name }) => name) });
 
-  const countSeenBy = async (who: ActingPerson, key: string, of: 'page' | 'person') =>
-    (await who.service(timelineService).post({ key, of })).posts.filter(one => one.text === text).length;
-  const postsSeen = await Promise.all([asha!, isha!, leela!, omar!].map(who => countSeenBy(who, person, 'person')));
+  /** How often the post is in Asha's timeline, as this person sees it. */
+  const countSeenBy = async (who: ActingPerson) => {
+    const { posts } = await who.service(timelineService).post({ key: ashasKey, of: 'person' });
+    return posts.filter(one => one.text === text).length;
+  };
   // The timeline has the post once for each of the two pages.
-  assert.deepEqual(postsSeen, [2, 2, 0, 0]);
+  assert.equal(await countSeenBy(asha), 2);
+  assert.equal(await countSeenBy(colleague), 2);
+  assert.equal(await countSeenBy(inAnotherBranch), 0);
+  assert.equal(await countSeenBy(inAnotherInstitute), 0);
   const { posts } = await ashasService.postsOfPages({ pages: keys, flags: [] });
   assert.deepEqual(new Set(posts.slice(0, 2).map(({ pageKey }) => pageKey)), new Set(keys));
   assert.ok(posts.every(({ pageKey }) => keys.includes(pageKey)));
 
-  const { pictures, documents } = await ashasService.post({ key: person, of: 'person' });
-  const all = (await ashasService.postedFiles({ person, kind: 'pictures', anchor: '0' })).files;
-  assert.deepEqual(pictures, all.slice(0, filesInStrip));
-  assert.ok(all.length && !documents!.length);
-  assert.deepEqual((await ashasService.postedFiles({ person, kind: 'pictures', anchor: all.at(-1)!.key })).files, []);
+  // In the demo Asha has posted pictures, but no documents.
+  const { pictures, documents } = await ashasService.post({ key: ashasKey, of: 'person' });
+  assert.deepEqual(documents, []);
+  const picturesAfter = async (anchor: string) =>
+    (await ashasService.postedFiles({ person: ashasKey, kind: 'pictures', anchor })).files;
+  // "0" asks for the newest pictures.
+  const allPictures = await picturesAfter('0');
+  assert.ok(allPictures.length);
+  assert.deepEqual(pictures, allPictures.slice(0, filesInStrip));
+  assert.deepEqual(await picturesAfter(allPictures.at(-1)!.key), []);
 });
 
 test('when two people change the name and the reach of a page at once, both changes are kept', async () => {
@@ -47,6 +57,7 @@ test('when two people change the name and the reach of a page at once, both chan
   const sciencePage = async () =>
     (await asha!.newPosts({ newest: '0' })).pages.find(({ name }) => /^Science/.test(name))!;
   const { key: page, name } = await sciencePage();
+  // Both send the page as they have seen it, apart from their own change.
   const seen = { page, name, text: '', kind: 'branch', audience: ['0'], replies: true, active: true, owner: '' };
   await asha!.changePage({ ...seen, name: 'Science Evenings', changed: 'name' });
   await isha!.changePage({ ...seen, kind: 'institute', changed: 'reach' });

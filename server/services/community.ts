@@ -1,6 +1,8 @@
 /**
- * The calls of the community and of the timelines, which share one method table. Rights follow the session and the page
- * or post that is named.
+ * The handlers of the community and of the timelines, which share one method table. What callers may do depends on
+ * their own rights and on the page or post that the call names.
+ *
+ * `tellBranch`, `tellReaders` and `tellAccounts` make open apps load what is new. `alertPhones` shows a notification.
  */
 import { isMail } from '../../contract/addresses.ts';
 import { readStoredList, toEntry } from '../../contract/attachments.ts';
@@ -67,6 +69,9 @@ const tooManyLinks = refuse('Too many mails were sent. Please try again tomorrow
  */
 const retryTime = 5 * minute;
 
+/** The anchor with which a list of posts or files begins with the newest one. */
+const fromNewest = '';
+
 /** Trims and checks the fields of the page form. Undefined when they are not valid. */
 function readPage({ name, text, kind: reach }: { name: string; text: string; kind: PageReach }) {
   const trimmed = name.trim();
@@ -124,8 +129,8 @@ serve(timelineService, {
     if (of === 'post') return { posts: postList(caller, key), owner: '' };
     if (of === 'person') {
       // A post can have several files, so there may be more than were asked for.
-      const newest = (kind: FileStrip) => filesBy(caller, key, kind, '', filesInStrip).slice(0, filesInStrip);
-      const posts = postsBy(caller, key, '', timelinePostsAtOnce);
+      const newest = (kind: FileStrip) => filesBy(caller, key, kind, fromNewest, filesInStrip).slice(0, filesInStrip);
+      const posts = postsBy(caller, key, fromNewest, timelinePostsAtOnce);
       return { posts, owner: '', pictures: newest('pictures'), media: newest('media'), documents: newest('documents') };
     }
     const page = pageByKey(caller, key);
@@ -136,6 +141,7 @@ serve(timelineService, {
   },
 
   pages: caller => ({ pages: pagesOf(caller) }),
+  // Without an anchor `olderPosts` returns the newest posts.
   postsOfPages: (caller, { pages }) => ({ posts: olderPosts(caller, undefined, pages, postsAtOnce) }),
   postedFiles: (caller, { person, kind, anchor }) => ({ files: filesBy(caller, person, kind, anchor, postsAtOnce) }),
 
@@ -158,13 +164,14 @@ serve(timelineService, {
     const isForAllBranches = namesInstitute(caller, owner) && isManager(caller);
     const branch = isForAllBranches ? null : caller.branch;
     const time = now();
-    const list = attached.map(toEntry).join(',') || null;
-    const post = { branch, text: text.trim(), files: list, time };
+    const storedFiles = attached.map(toEntry).join(',') || null;
+    const post = { branch, text: text.trim(), files: storedFiles, time };
     const pageIds = new Set(pages.map(({ id }) => id));
     const postIds = [...pageIds].map(page => addPost(caller, { ...post, page }));
     const id = postIds.at(-1)!;
     tellBranch(caller, branch);
     const readers = branch === null ? { organisation: caller.organisation } : { branch };
+    // Only managers see a withdrawn page, so nobody is alerted to a post there.
     if (pages.some(({ active }) => active))
       alertPhones('share', 'New post', [{ ...readers, who: 'everybody' }], { cause: caller.account });
     return {
@@ -189,8 +196,9 @@ serve(timelineService, {
   },
 
   lovePost(caller, { post }) {
+    const isNew = love(caller, post);
     // The author is told once, also when the call comes again after a lost reply.
-    if (love(caller, post)) {
+    if (isNew) {
       recordNews(caller, { kind: 'love', post: post.id, recipient: post.author });
       tellAccounts(caller, [post.author]);
       tellReaders(caller, post.branch);
@@ -238,7 +246,10 @@ serve(timelineService, {
     return countOf('post_comment', post.id);
   },
 
-  /** The first reply begins with the newest notification, later ones with the oldest: phones put each one on top. */
+  /**
+   * Phones show the first reply as it is, so it begins with the newest notification. Later replies begin with the
+   * oldest, because phones put their notifications on top of the list one after the other.
+   */
   news(caller, { newest }) {
     if (!reveal('news', newest)) return { news: newsFor(caller, { most: mostNews }) };
     return { news: newsFor(caller, { after: newest, most: mostLaterNews }).reverse() };

@@ -131,6 +131,7 @@ serve(courseService, {
     const stored = { heading: summary.title, text: summary.text, topic: firstTopicId(summary) };
     const merged = withSeenChanges(stored, { heading, text, topic: chosenTopicId(topics) }, changed, seen);
     if (!merged) return outdated;
+    // Without new topics the summary keeps all that it has, which can be more than the one in the form.
     const newTopics = merged.topic === stored.topic ? undefined : topics;
     changeMaterial(summary, { title: merged.heading, text: merged.text }, newTopics);
     return {};
@@ -162,7 +163,9 @@ serve(courseService, {
 
   addVideo(caller, { chapter, video, title, picture, topics }) {
     if (!isVideo(video) || !isPicture(picture) || !areTopicsOf(chapter.id, topics)) return invalid;
-    return idAndKey('video', addMaterial(caller, 'video', chapter.id, { title, link: video, text: picture }, topics));
+    // The `text` of a video is the address of its preview picture.
+    const fields = { title, link: video, text: picture };
+    return idAndKey('video', addMaterial(caller, 'video', chapter.id, fields, topics));
   },
   changeVideo(_, { video, title, picture, chapterVideo, topics, changed, seen }) {
     if (!isVideo(video) || !isPicture(picture) || !areTopicsOf(chapterVideo.chapter, topics)) return invalid;
@@ -170,9 +173,9 @@ serve(courseService, {
     const merged = withSeenChanges(stored, { link: video, title, topic: chosenTopicId(topics) }, changed, seen);
     if (!merged) return outdated;
     // The sent picture belongs to the sent video. If the link of a colleague's newer video is kept, so is its picture.
-    const text = merged.link === video ? picture : chapterVideo.text;
+    const mergedPicture = merged.link === video ? picture : chapterVideo.text;
     const newTopics = merged.topic === stored.topic ? undefined : topics;
-    changeMaterial(chapterVideo, { title: merged.title, link: merged.link, text }, newTopics);
+    changeMaterial(chapterVideo, { title: merged.title, link: merged.link, text: mergedPicture }, newTopics);
     return {};
   },
   deleteVideo: (_, { chapterVideo }) => remove('material', chapterVideo.id),
@@ -206,6 +209,7 @@ serve(courseService, {
 
   figures(caller) {
     return {
+      // Pages expect lists here, even of a single row.
       questions: [countQuestions(caller)],
       assignments: [countAssignments(caller)],
       exams: countExams(caller),

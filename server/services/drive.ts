@@ -12,6 +12,7 @@ const mostFiles = 10;
 
 serve(driveService, {
   addFolder(caller, { name, access, classes }) {
+    // The id 0 stands for a new folder. `saveFolder` returns the id that it got, or why it can't be saved.
     const saved = saveFolder(caller, { id: 0, name, access }, classes);
     return typeof saved === 'number' ? { id: saved, key: opaque('folder', saved) } : saved;
   },
@@ -31,7 +32,8 @@ serve(driveService, {
     const files = readStoredList(list);
     if (!files.length) return nothingWritten;
     if (files.length > mostFiles) return tooManyFiles;
-    if (!ownFiles(caller, list, mostFiles)) return invalid;
+    const areAllOwn = ownFiles(caller, list, mostFiles) !== undefined;
+    if (!areAllOwn) return invalid;
     addFiles(caller, folder, files);
     return {};
   },

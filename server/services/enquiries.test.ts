@@ -11,9 +11,16 @@ before(openDemo);
 
 test('an enquiry needs a name, a number and a day to call', async () => {
   const enquiries = actAs(demoPhones.asha).service(enquiryService);
-  const wanted = store.one<{ id: number }>('select class id from enquiry where branch = 1')!.id;
-  const asked = { name: "S. Leela D'Souza", phones: '5550100123,', mail: '', address: '', note: '', reminder: today() };
-  const sent = { class: wanted, level: 'high', source: 'hoarding', ...asked };
+  const { classId } = store.one<{ classId: number }>('select class classId from enquiry where branch = 1')!;
+  const details = {
+    name: "S. Leela D'Souza",
+    phones: '5550100123,',
+    mail: '',
+    address: '',
+    note: '',
+    reminder: today(),
+  };
+  const enquiry = { class: classId, level: 'high', source: 'hoarding', ...details };
   const refusedEntries = {
     'a digit in the name': { name: 'R2' },
     'a number that is too short': { phones: '555' },
@@ -21,20 +28,16 @@ test('an enquiry needs a name, a number and a day to call', async () => {
     'an unknown level of interest': { level: 'X' },
   };
   for (const [fault, entry] of Object.entries(refusedEntries))
-    await assert.rejects(enquiries.addEnquiry({ ...sent, ...entry }), refused(commonCodes.notValid), fault);
-  await enquiries.addEnquiry(sent);
-  const found = (await enquiries.enquiries({ classId: wanted })).enquiries.find(({ name }) => name === asked.name)!;
-  await enquiries.changeEnquiry({
-    enquiry: found.id,
-    name: '',
-    phones: '',
-    address: '',
-    reminder: '',
-    change: 'close',
-  });
+    await assert.rejects(enquiries.addEnquiry({ ...enquiry, ...entry }), refused(commonCodes.notValid), fault);
+  await enquiries.addEnquiry(enquiry);
+  const listed = (await enquiries.enquiries({ classId })).enquiries;
+  const { id } = listed.find(({ name }) => name === details.name)!;
+  // Closing an enquiry needs no details.
+  const noDetails = { name: '', phones: '', address: '', reminder: '' };
+  await enquiries.changeEnquiry({ ...noDetails, enquiry: id, change: 'close' });
   // A colleague who still has the closed enquiry on the screen can't change it.
   await assert.rejects(
-    enquiries.changeEnquiry({ ...asked, enquiry: found.id, change: 'save' }),
+    enquiries.changeEnquiry({ ...details, enquiry: id, change: 'save' }),
     refused(commonCodes.withReason),
   );
 });
@@ -42,13 +45,16 @@ test('an enquiry needs a name, a number and a day to call', async () => {
 test('an enquiry from the last academic session is listed under the new class of the same name', async () => {
   const session = store.one<{ id: number }>('select max(id) id from academic_session where branch = 1')!.id;
   const asha = actAs(demoPhones.asha, undefined, { session: String(session) });
-  const countOpen = async (classId: string) =>
-    (await asha.service(enquiryService).enquiries({ classId })).enquiries.filter(({ state }) => state === 'open')
-      .length;
-  const classes = (await asha.service(classService).classes({ list: 'withEnquiries' })).classes;
-  assert.equal(
-    classes.reduce((sum, one) => sum + Number(one.enquiries), 0),
-    await countOpen(allClasses),
-  );
-  for (const one of classes) assert.equal(Number(one.enquiries), await countOpen(one.id));
+  const countOpen = async (classId: string) => {
+    const { enquiries } = await asha.service(enquiryService).enquiries({ classId });
+    return enquiries.filter(({ state }) => state === 'open').length;
+  };
+  // These are only the classes of the newest session, but together they have all open enquiries.
+  const { classes } = await asha.service(classService).classes({ list: 'withEnquiries' });
+  let total = 0;
+  for (const { id, enquiries } of classes) {
+    assert.equal(Number(enquiries), await countOpen(id));
+    total += Number(enquiries);
+  }
+  assert.equal(total, await countOpen(allClasses));
 });

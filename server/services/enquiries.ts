@@ -40,6 +40,7 @@ serve(enquiryService, {
       address,
       state: enquiry.open ? 'open' : 'closed',
       level: wordOf(levelKind, enquiry.level),
+      // The reminder is for a day, but pages expect a time behind it.
       reminder: `${enquiry.reminder} 00:00:00`,
       source: wordOf(sourceKind, enquiry.source),
       other: alternate,

@@ -9,6 +9,7 @@ import { store } from '../store/store.ts';
 import { actAs, demoPhones, openDemo, refused, resetClock } from '../testing.ts';
 
 before(openDemo);
+/** The lists of exams name a month by its first day. */
 const thisMonth = () => `${today().slice(0, 7)}-01`;
 
 const ravi = () => actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school).service(examService);
@@ -25,7 +26,9 @@ const examFields = () => ({
   instructions: '',
   kind: 'exam',
 });
+/** A question whose second option is right. */
 const objective = { type: 'options', correct: 1, options: toOptions(['<b>', 'b & c']), files: '', marks: '2.5' };
+/** A question that is answered in words, so no option is right. */
 const subjective = { type: 'words', correct: -1, options: '[]', files: '', marks: '5', parent: noStem };
 
 /** Adds an exam with a question of 0 marks and a class, which is just enough to publish it. Returns the exam's key. */
@@ -119,9 +122,11 @@ test('a section can have a comma in its name; questions of 0 marks do not count 
   const row = rows.find(({ key }) => key === exam)!;
   // The comma in the section's name must not make two sections of it.
   assert.equal(row.sections.split(',').length, 1);
+  // Commas separate the names of places, so a comma within a name is sent as "%2C".
   assert.equal((await classes()).parts[0]?.places, 'Mon%2C Wed');
 
   const lena = actAs(demoPhones.lena).service(sittingService);
+  // The exam runs from 10:00 to 11:30.
   setClock(Date.parse(`${today()}T10:30:00+05:30`));
   await lena.openPaper({ exam, mode: 'sit', device: 'phone' });
   const { students: sitters } = await omar.service(sittingService).sheets({ exam, section: allSections });
@@ -151,12 +156,9 @@ test('a student of two batches counts once, and is listed in both', async () => 
   const [physics] = (await omar.subjects({ schoolClass: schoolClass.key })).subjects;
   await omar.addPart({ exam, schoolClass: schoolClass.key, subject: physics!.key });
   const evening = readSections(schoolClass.sections).find(({ name }) => name === 'Evening')!.id;
-  store.run(
-    `insert into enrolment(account, class, section) select e.account, e.class, ? from enrolment e
-     join account a on a.id = e.account join person p on p.id = a.person where p.phone = ?`,
-    evening,
-    demoPhones.lena,
-  );
+  // Lena is in the morning batch already.
+  const lena = Number(actAs(demoPhones.lena).account.id);
+  store.addWithoutId('enrolment', { account: lena, class: Number(schoolClass.id), section: Number(evening) });
   const [part] = (await omar.classes({ exam })).parts;
   const { students: rows } = await omar.students({
     exam,
@@ -192,6 +194,7 @@ test('the author changes an exam while it is a draft; a colleague who manages th
   await assert.rejects(ravi().publishResults({ exam, published: true }), refused(commonCodes.notAllowed));
   await asha().publishExam({ exam, published: false });
   await assert.rejects(ravi().deleteExam({ exam }), refused(commonCodes.notAllowed));
+  // Authors may publish a practice themselves.
   await ravi().changeExam({ exam, ...examFields(), kind: 'practice' });
   await ravi().publishExam({ exam, published: true });
 });
@@ -199,9 +202,11 @@ test('the author changes an exam while it is a draft; a colleague who manages th
 test('an exam without questions or students is not published', async () => {
   const { key: exam } = await asha().addExam(examFields());
   const publish = () => asha().publishExam({ exam, published: true });
+  // It has neither questions nor students.
   await assert.rejects(publish(), refused(commonCodes.withReason));
   const { key: section } = await asha().addSection({ exam, name: 'Part A', remark: '', total: '' });
   await asha().addQuestion({ exam, section, text: 'Plain', ...subjective });
+  // It has a question, but still no students.
   await assert.rejects(publish(), refused(commonCodes.withReason));
   await assert.rejects(
     asha().announceExam({ publishes: true, text: 'Tomorrow', exam }),

@@ -101,6 +101,7 @@ serve(examService, {
     const exams = examsOfMonth(caller, month, published ? 'published' : 'draft');
     return {
       mayWrite: mayWriteExams(caller),
+      // Anybody may publish a practice, so the page only needs to know about real exams.
       mayPublish: mayPublish(caller, { practice: 0 }),
       time: wireTime(now()),
       exams: exams.map(examRow),
@@ -254,7 +255,8 @@ serve(examService, {
     const fields = checkedQuestion({ ...typed, type: question.type }, question.parent !== null);
     if (!fields || section.exam !== question.exam) return invalid;
     if (question.parent !== null && section.id !== question.section) return invalid;
-    if (fields.marks && hasQuestionsBelow(question)) return inUse;
+    // A question with sub questions is their stem, so it has to keep its 0 marks.
+    if (!isStem(fields) && hasQuestionsBelow(question)) return inUse;
     const isStemAsBefore = isStem(fields) === isStem(question);
     const doAnswersStayTrue = isStemAsBefore && keepsOptionIndexes(question.options, fields.options);
     if (!doAnswersStayTrue && hasBegun(question)) return optionsAreFixed;

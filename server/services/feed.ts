@@ -44,6 +44,7 @@ serve(feedService, {
   staffFeed: (caller, { after }) => ({ items: feedAfter(caller, after) }),
   studentFeed: (caller, { after }) => ({ items: feedAfter(caller, after) }),
 
+  // The part `own` has the caller's fees and attendance, `calendar` the calendar, and `all` everything.
   dashboard(caller, { part }) {
     const session = sessionOf(caller, caller.academicSession);
     const poll = part === 'all' ? openPoll(caller) : undefined;

@@ -85,8 +85,8 @@ test('a receipt is saved once, for the amount that is really owed, and can be ca
   };
   await assert.rejects(counter.addCharge(newCharge), refused(commonCodes.withReason));
 
-  const own = await studentAt(demoPhones.dev).service(receiptService).receipts();
-  assert.deepEqual([own.due, own.paid, own.receipts.length], ['7500', '7600', 1]);
+  const seenByDev = await studentAt(demoPhones.dev).service(receiptService).receipts();
+  assert.deepEqual([seenByDev.due, seenByDev.paid, seenByDev.receipts.length], ['7500', '7600', 1]);
   const { id } = (await counter.receipts({ student })).receipts[0]!;
   const cancellation = { student, classId: '', receipt: id, paid: '0', name: '' };
   assert.equal((await counter.cancelReceipt(cancellation)).owed, '7500');
@@ -100,8 +100,9 @@ test('reminders say what is owed and reach only those who owe something', async 
   const nina = String(idOf(demoPhones.nina));
   assert.ok(listed.some(({ id }) => id === dev));
   assert.ok(!listed.some(({ id }) => id === nina));
-  const coached = (await actAs(demoPhones.omar).service(duesService).dues()).students;
-  assert.ok(coached.some(({ name }) => name === 'Lena Voss'));
+  // A coaching institute has dues too.
+  const coachingDues = (await actAs(demoPhones.omar).service(duesService).dues()).students;
+  assert.ok(coachingDues.some(({ name }) => name === 'Lena Voss'));
   const before = readOutbox().length;
   // The balances that the page sends are wrong on purpose: the reminder has the server's own.
   await dues.remind({ students: [dev, nina, dev], balances: ['1', '1', '1'], names: ['', '', ''], sms: true });
@@ -120,26 +121,29 @@ test('reminders say what is owed and reach only those who owe something', async 
   );
 });
 
+/** The home counts for the running academic session when no other one is chosen. */
 const noSession = toSessionText(noneChosen, null);
+
 test('a student who has left stays in the dues until everything is paid', async () => {
   const id = String(idOf(demoPhones.dev));
-  const figures = async () => {
+  const readDues = async () => {
     const { figures } = await office().service(schoolHome).home({ day: today(), session: noSession });
-    const { students } = await office().service(duesService).dues();
-    const sum = students.reduce((sum, { balance }) => sum + Number(balance), 0);
-    assert.equal(Number(figures[0]!.dues), sum);
-    return { sum, students: Number(figures[0]!.students), owes: students.some(one => one.id === id) };
+    const [shown] = figures;
+    const { students: owing } = await office().service(duesService).dues();
+    const total = sumOf(owing.map(({ balance }) => ({ amount: Number(balance) })));
+    assert.equal(Number(shown!.dues), total, 'the home shows the total of the list');
+    return { total, students: Number(shown!.students), devOwes: owing.some(one => one.id === id) };
   };
-  const before = await figures();
+  const before = await readDues();
   await office()
     .service(peopleService)
     .endStudents({ students: [id], reason: 'Moved away' });
-  assert.deepEqual(await figures(), { ...before, students: before.students - 1 });
+  assert.deepEqual(await readDues(), { ...before, students: before.students - 1 });
   const key = opaque('member', id);
   await office()
     .service(counterService)
     .addReceipt(await receiptFor(key, '7500'));
-  assert.equal((await figures()).owes, false);
+  assert.equal((await readDues()).devOwes, false);
   await office().service(peopleService).takeBackStudent({ student: id });
 });
 
@@ -147,15 +151,15 @@ test('dues of the previous academic session are still listed in the next one, ea
   const dues = async () => (await office().service(duesService).dues()).students;
   const before = await dues();
   const sessions = office().service(sessionService);
-  const year = Number((await sessions.sessions()).sessions[0]!.starts.slice(0, 4)) + 1;
-  const span = { name: 'Next', starts: `${year}-04-01`, ends: `${year + 1}-03-31`, copy: noCopy };
-  const { id } = await sessions.addSession(span);
+  const nextYear = Number((await sessions.sessions()).sessions[0]!.starts.slice(0, 4)) + 1;
+  const nextSession = { name: 'Next', starts: `${nextYear}-04-01`, ends: `${nextYear + 1}-03-31`, copy: noCopy };
+  const { id } = await sessions.addSession(nextSession);
   const [promoted] = before;
   const place = store.one<{ class: number }>('select class from enrolment where account = ?', promoted!.id)!;
   // One student is promoted to the new session. The others are still in the old one.
   store.addWithoutId('enrolment', { account: promoted!.id, academic_session: id, class: place.class, since: today() });
   await sessions.switchSession({ session: String(id), value: 'open', what: 'active' });
-  setClock(Date.parse(`${span.starts}T09:00:00+05:30`));
+  setClock(Date.parse(`${nextSession.starts}T09:00:00+05:30`));
   const balances = (all: typeof before) => all.map(({ id, balance }) => [id, balance]);
   assert.deepEqual(balances(await dues()), balances(before));
   const { figures } = await office().service(schoolHome).home({ day: today(), session: noSession });
@@ -163,18 +167,18 @@ test('dues of the previous academic session are still listed in the next one, ea
 });
 
 test('money can be booked for days from the beginning of the previous academic session until today', async () => {
-  const sessions = [{ starts: '2024-04-01' }, { starts: '2026-04-01' }, { starts: '2025-04-02' }];
-  for (const [known, day, first] of [
-    [sessions, '2026-12-25', '2025-04-02'],
+  const threeSessions = [{ starts: '2024-04-01' }, { starts: '2026-04-01' }, { starts: '2025-04-02' }];
+  for (const [sessions, day, firstDay] of [
+    [threeSessions, '2026-12-25', '2025-04-02'],
     // On the last day of a session, the one before it still counts.
-    [sessions, '2026-03-31', '2024-04-01'],
+    [threeSessions, '2026-03-31', '2024-04-01'],
     // Without a previous session, it is taken to be a year older than the running one.
     [[{ starts: '2026-06-01' }], '2026-12-25', '2025-06-01'],
     // Before the first session, and without any, the years begin on 1 April.
     [[{ starts: '2027-01-01' }], '2026-12-25', '2025-04-01'],
     [[], '2026-03-31', '2024-04-01'],
   ] as const)
-    assert.equal(firstMoneyDay(known, day), first);
+    assert.equal(firstMoneyDay(sessions, day), firstDay);
 
   const student = keyOf(demoPhones.dev);
   const ledger = office().service(ledgerService);
@@ -183,6 +187,7 @@ test('money can be booked for days from the beginning of the previous academic s
   const line = { names: [], components: [kinds[0]!.key], amounts: ['1'], types: ['debit'], notes: [''], none: [] };
   const newCharge = { ...line, student, classId: '', billed: false, draft: true };
   const tomorrow = plusDays(today(), 1);
+  // 2016 was mistyped for 2026.
   for (const day of ['2016-04-01', tomorrow]) {
     for (const call of [
       ledger.addBooking({ mode: payMode.cash, day, amount: '5', note: 'Books', type: 'earning' }),
@@ -197,10 +202,13 @@ test('money can be booked for days from the beginning of the previous academic s
 test('students can only pay their own fees, and the server names the amount', async () => {
   const lena = actAs(demoPhones.lena).service(paymentService);
   const feeOf = (phone: string) => toPaidFor(opaque('fee', idOf(phone)));
+  // Lena names another student's fee, and an id in place of a key.
   for (const paidFor of [feeOf(demoPhones.dev), toPaidFor('1')])
     await assert.rejects(lena.beginPayment({ paidFor }), refused(commonCodes.notAllowed));
   const details = await lena.beginPayment({ paidFor: feeOf(demoPhones.lena) });
+  // Lena owes Rs. 1800, though her phone has sent no amount.
   assert.equal(details.total, '1800');
+  // Another student can't cancel Lena's payment.
   await assert.rejects(
     actAs(demoPhones.meera).service(paymentService).cancelPayment({ payment: details.id }),
     refused(commonCodes.notAllowed),

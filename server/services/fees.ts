@@ -80,7 +80,8 @@ const receiptLines = (receipt: Receipt) => [
 serve(receiptService, {
   receipts({ account }) {
     const receipts = receiptsOf(account);
-    // Payments of optional charges, such as trips, don't count in the balance, but their receipts are listed. So both sums include them.
+    // The list also has receipts for optional charges, such as trips. These don't count in the balance, so their amounts
+    // are added to both sums: what was due and what was paid.
     const paid = sumOf(receipts);
     return { due: rupees(balanceOf(account) + paid), paid: rupees(paid), receipts: receipts.map(receiptRow) };
   },
@@ -99,6 +100,7 @@ serve(counterService, {
     receipts: receiptsOf(student.id).map((receipt, index) => ({
       ...receiptRow(receipt),
       cancellable: whenCancellable(receipt, index === 0),
+      // Nothing is added to the balance.
       more: '0',
       keptBecause: receipt.keptBecause,
     })),
@@ -114,8 +116,8 @@ serve(counterService, {
 
   cancelReceipt(_, { student, receipt }) {
     if (receipt.account !== student.id) return notAllowed;
-    const reason = cancelReceipt(receipt);
-    if (reason) return refuse(reason);
+    const reasonAgainst = cancelReceipt(receipt);
+    if (reasonAgainst) return refuse(reasonAgainst);
     return { owed: rupees(balanceOf(student.id)) };
   },
 
@@ -127,6 +129,7 @@ serve(counterService, {
       name,
       quantity,
       amount: withoutSign(amount),
+      // Nothing is waived: a reduction is a credit with a line of its own. So the whole amount is due.
       due: withoutSign(amount),
       waived: '0',
       waivedByHand: '0',

@@ -21,6 +21,7 @@ function accessText({ admin, student, access }: Caller) {
   const needsNoText = admin || student;
   return needsNoText ? null : 'NA';
 }
+/** False for students with old debts, who can only open the Activity page. Null for staff. */
 const mayEnter = ({ student, account }: Caller) => (student ? !owesTooMuch(account) : null);
 const shownFigures = (caller: Caller, session: number | null, day: string) =>
   caller.student ? [] : [figuresOf(caller, session, day)];
@@ -34,8 +35,8 @@ serve(schoolHome, {
   home(caller, { day, session }) {
     const { role, student, admin, account, academicSession } = caller;
     const sessions = student ? [] : sessionsOf(caller);
-    const chosen = sessions.find(({ id }) => id === sessionFromText(session));
-    const shownSession = chosen ? Number(chosen.id) : academicSession;
+    const chosenSession = sessions.find(({ id }) => id === sessionFromText(session));
+    const shownSession = chosenSession ? Number(chosenSession.id) : academicSession;
     return {
       role,
       mayEnter: mayEnter(caller),
@@ -45,6 +46,7 @@ serve(schoolHome, {
       access: accessText(caller),
       figures: shownFigures(caller, shownSession, isDay(day) ? day : today()),
       sessions,
+      // These are the classes of the running session, whichever one is chosen.
       classes: classesWithUntaught(caller, academicSession),
       payables: student ? payablesOf(caller) : [],
       waiting: holds(caller, 'promotion') ? waitingToday(caller) : null,
@@ -62,7 +64,9 @@ serve(coachingHome, {
       weekday: weekdayOf(date),
       figures: shownFigures(caller, null, date),
       lessons: slotsOf(caller, date),
-      courses: caller.admin ? coursesOf(caller).map(({ id, name, all }) => ({ id, name, batches: all })) : [],
+      courses: caller.admin
+        ? coursesOf(caller).map(({ id, name, all: allBatches }) => ({ id, name, batches: allBatches }))
+        : [],
     };
   },
 });

@@ -35,11 +35,11 @@ test('a booking with an invalid way of paying, amount, day or type is refused', 
 
 test('a one-time password deletes the bookings of the chosen days, and works only once', async () => {
   const ledger = actAs(demoPhones.asha).service(ledgerService);
-  const days = () =>
+  const daysWithBookings = () =>
     store.all<{ day: string }>('select distinct day from ledger where branch = 1').map(({ day }) => day);
   const range = { from: today(), to: today() };
-  const student = Number(actAs(demoPhones.meera).account.id);
-  const balance = balanceOf(student);
+  const meera = Number(actAs(demoPhones.meera).account.id);
+  const balanceBefore = balanceOf(meera);
   await ledger.sendDeletionCode();
   const code = /\d{6}/.exec(readOutbox()[0]!.text)![0];
   const wrongCode = code === '000000' ? '111111' : '000000';
@@ -48,11 +48,13 @@ test('a one-time password deletes the bookings of the chosen days, and works onl
     ledger.deleteBookings({ from: '2026-02-01', to: '2026-01-01', code }),
     refused(activityCodes.endsTooSoon),
   );
-  assert.ok(days().includes(today()));
+  assert.ok(daysWithBookings().includes(today()));
   await ledger.deleteBookings({ ...range, code });
-  assert.ok(days().length);
-  assert.ok(!days().includes(today()));
-  assert.equal(balanceOf(student), balance);
+  assert.ok(!daysWithBookings().includes(today()));
+  // Bookings of other days stay, and so does what students owe.
+  assert.ok(daysWithBookings().length);
+  assert.equal(balanceOf(meera), balanceBefore);
+  // The password has been used.
   await assert.rejects(ledger.deleteBookings({ from: everyDay, to: everyDay, code }), refused(activityCodes.otherOtp));
 
   // After five wrong tries the password is used up, and a new one is only sent half a minute later.
