@@ -1,6 +1,6 @@
 /**
- * The addresses of the branches in the portal. Staff read that of their own branch; people with the right to look after
- * branches see the list of all, change them and add branches.
+ * The addresses of the branches in the portal. Staff can read the address of their own branch. People with the right to
+ * manage branches see a list of all addresses, and can change them and add branches.
  */
 import { html } from 'lit-html';
 import { holds } from '../../contract/rights.ts';
@@ -37,10 +37,11 @@ function createAddressForm() {
     { name: 'state', label: 'State', rule: text(0, 80), isReadOnly },
     { name: 'country', label: 'Country', rule: text(0, 80), isReadOnly },
   ]);
-  /** Fills in city, state and country. People can also type them, because the server lacks new postcodes. */
+  /** Fills in city, state and country. People can also type them, because the server doesn't know new postcodes. */
   async function fillPlace(postcode: string) {
     if (!/^\d{6}$/.test(postcode)) return;
     const place = await ask(postcodes.lookUp({ postcode }));
+    // The person may have typed another postcode before the reply came.
     if (!place || form.values.postcode !== postcode) return;
     if (!place.city) return say(texts.noPin);
     for (const name of ['city', 'state', 'country'] as const) form.write(name, place[name]);
@@ -48,13 +49,13 @@ function createAddressForm() {
   return form;
 }
 function showBranch(branch: BranchAddress) {
-  const { id } = branch;
-  const current = branches.follow(branch);
+  /** The branch as it is stored now, also after a save on this screen. */
+  const currentBranch = branches.follow(branch);
   const form = createAddressForm();
   form.fill(branch);
   go(
     formScreen({
-      title: () => current().name,
+      title: () => currentBranch().name,
       form,
       editsRecord: true,
       async save(entered) {
@@ -62,7 +63,7 @@ function showBranch(branch: BranchAddress) {
         return branches.save(
           branch,
           entered,
-          server.changeAddress({ ...entered, branch: id, changed: form.changed() }),
+          server.changeAddress({ ...entered, branch: branch.id, changed: form.changed() }),
         );
       },
       // Without the right to change the address, the screen has no button to save it.
@@ -101,6 +102,7 @@ const sortFields = {
   country: 'Country',
 } as const;
 const state = store({ search: '', order: 'name' as keyof typeof sortFields });
+/** Searches all fields but the id, which nobody sees. */
 const matchesSearch = ({ id: _, ...branch }: BranchAddress) =>
   Object.values(branch).some(value => nameContains(value, state.search));
 /** Sorts by the field that was chosen. Branches in which it is empty come last. */
@@ -117,6 +119,7 @@ export async function showAddresses() {
     return (await ask(call, { coversPage: true }))?.branches;
   }
   if (!(await branches.load(read))) return;
+  // Without the right to manage branches, the only row is the person's own branch.
   if (!mayWrite) return showBranch(branches.rows[0]!);
   Object.assign(state, { search: '', order: 'name' });
   go({

@@ -3,7 +3,7 @@
  * an institute's site can show the portal in a frame, and people must be able to go back to the page before.
  */
 
-/** Marks the entries that this page has added to the browser's history. */
+/** The `history.state` of the entries that this page has added to the browser's history. */
 const historyMark = 'portal';
 let canGoBack = () => false;
 let goBack: () => unknown = () => {};
@@ -13,7 +13,10 @@ export function connectBackButton(hasScreenBefore: () => boolean, goToScreenBefo
   canGoBack = hasScreenBefore;
   goBack = goToScreenBefore;
 }
-/** To be called after each change of screens, so that the back button goes back within the page. */
+/**
+ * Has to be called after each change of screens. The back button then removes the added entry and stays on this page.
+ * One entry is enough, because the listener below adds another after each press.
+ */
 export function addHistoryEntry() {
   if (canGoBack() && history.state !== historyMark) history.pushState(historyMark, '');
 }

@@ -1,6 +1,6 @@
 /**
- * The portal's lists of colleagues, teachers and classmates, and the card of each person. Colleagues can print a card,
- * and write to the person of a card.
+ * The portal's lists of colleagues, teachers and classmates, and the card of each person, which can be printed. Staff
+ * can also write to the person from the card.
  */
 import { html } from 'lit-html';
 import { holds } from '../../contract/rights.ts';
@@ -31,12 +31,12 @@ type Town = Record<'city' | 'state' | 'country', string>;
 const fellows = createRecords<Fellow>();
 const state = store({ search: '' });
 
-const fellowRow = (one: Fellow) =>
+const fellowRow = (fellow: Fellow) =>
   recordRow({
-    title: one.name,
-    note: one.teaches ?? undefined,
-    beforeTitle: avatar(one.name, one.photo && previewAddress(one.photo)),
-    open: () => showCard(one),
+    title: fellow.name,
+    note: fellow.teaches ?? undefined,
+    beforeTitle: avatar(fellow.name, fellow.photo && previewAddress(fellow.photo)),
+    open: () => showCard(fellow),
   });
 
 export async function showFellows(title: string, read: () => ReturnType<typeof server.staff>) {
@@ -49,19 +49,23 @@ export async function showFellows(title: string, read: () => ReturnType<typeof s
       ${searchBox(`Search ${title}`, state.search, text => {
         state.search = text;
       })}
-      ${fellows.view(one => (nameContains(one.name, state.search) ? fellowRow(one) : html``), { label: title, icon: 'people' })}`,
+      ${fellows.view(fellow => (nameContains(fellow.name, state.search) ? fellowRow(fellow) : html``), {
+        label: title,
+        icon: 'people',
+      })}`,
   });
 }
 
 const messageForm = createForm([{ name: 'text', label: 'Message', kind: 'area', rule: text(1, 1000) }]);
 const maySendSms = holds({ role: account.role, access: account.access }, fellowSms.methods.send.right);
 
-/** Sends the typed message with `call`, as SMS or in the chat. What people type meanwhile stays in the field. */
-async function send(call: (text: string) => Promise<unknown>) {
+/** Sends the typed message. `sendText` makes the call that sends it, as SMS or in the chat. */
+async function sendMessage(sendText: (text: string) => Promise<unknown>) {
   if (!messageForm.isValid()) return;
-  const sent = { ...messageForm.values };
-  if (await ask(call(messageForm.read().text), { coversPage: true, successText: 'Sent Successfully' }))
-    messageForm.reset(sent);
+  const sentValues = { ...messageForm.values };
+  const reply = await ask(sendText(messageForm.read().text), { coversPage: true, successText: 'Sent Successfully' });
+  // Empties the field, unless the person has typed something else since then.
+  if (reply) messageForm.reset(sentValues);
 }
 
 /**
@@ -72,33 +76,39 @@ function factsOf(reply: CardReply): Record<string, string | null> {
   if (card) return { ...personFacts(card), ...townFacts(card, reply) };
   return reply.place ? { 'Class - Section': reply.place } : { Role: 'Teacher' };
 }
-async function showCard(one: Fellow) {
-  const reply = await ask(server.card({ key: one.key }), { coversPage: true });
+async function showCard(fellow: Fellow) {
+  const reply = await ask(server.card({ key: fellow.key }), { coversPage: true });
   if (!reply) return;
+  /** Undefined for students, see `factsOf`. */
   const card = reply.cards[0];
   messageForm.reset();
   go({
-    title: one.name,
+    title: fellow.name,
     cssClass: 'fellow',
     hidesMenu: true,
     hasUnsaved: messageForm.isChanged,
-    mayLeave: () => leaveUnsaved(messageForm.isChanged, 'Leave without sending ?', `Not sent: Message to ${one.name}`),
+    mayLeave: () =>
+      leaveUnsaved(messageForm.isChanged, 'Leave without sending ?', `Not sent: Message to ${fellow.name}`),
     view: () => html`
       <section class="card">
         <h2>${account.organisationName}</h2>
-        <header>${avatar(one.name, one.photo && previewAddress(one.photo))}<b>${one.name}</b>
-          <button class="quiet" @click=${() => print()}>Print</button>${dial(one.name, card?.phone)}${dial(`${one.name}, Alt No.`, card?.other ?? undefined)}</header>
-        ${facts({ 'User id': one.id, ...factsOf(reply) })}
+        <header>${avatar(fellow.name, fellow.photo && previewAddress(fellow.photo))}<b>${fellow.name}</b>
+          <button class="quiet" @click=${() => print()}>Print</button>${dial(fellow.name, card?.phone)}${dial(`${fellow.name}, Alt No.`, card?.other ?? undefined)}</header>
+        ${facts({ 'User id': fellow.id, ...factsOf(reply) })}
       </section>
-      ${isStudent ? '' : messageSection(one)}`,
+      ${isStudent ? '' : messageSection(fellow)}`,
   });
 }
 /** The form with which staff write to the person of a card. Students can't write to single people. */
-const messageSection = (one: Fellow) => html`
+function messageSection(fellow: Fellow) {
+  const sendSms = () => sendMessage(text => sms.send({ key: fellow.key, text }, messageForm));
+  const sendInChat = () => sendMessage(text => writeTo(fellow, text, messageForm));
+  return html`
   <div class="form">${messageForm.fields()}
     <div class="answers">
-      ${maySendSms ? html`<button class="main soft" @click=${() => send(text => sms.send({ key: one.key, text }, messageForm))}>SMS</button>` : ''}
-      <button class="main" @click=${() => send(text => writeTo(one, text, messageForm))}>Chat</button></div></div>`;
+      ${maySendSms ? html`<button class="main soft" @click=${sendSms}>SMS</button>` : ''}
+      <button class="main" @click=${sendInChat}>Chat</button></div></div>`;
+}
 
 export const townFacts = ({ postcode }: Pick<FellowCard, 'postcode'>, { city, state, country }: Town) => ({
   'Pin code': postcode,
@@ -106,16 +116,16 @@ export const townFacts = ({ postcode }: Pick<FellowCard, 'postcode'>, { city, st
   State: state,
   Country: country,
 });
-export const personFacts = ({ phone, other, mail, address, ...more }: FellowCard) => ({
-  'Ph No.': phone,
-  'Alt No.': other,
-  Email: mail,
-  Address: address,
+export const personFacts = (person: FellowCard) => ({
+  'Ph No.': person.phone,
+  'Alt No.': person.other,
+  Email: person.mail,
+  Address: person.address,
   // Students of a coaching institute have no registration number.
-  ...(more.registration && { 'Registration ID': more.registration }),
-  Gender: genderName(more.gender),
-  'Blood Group': more.bloodGroup,
-  'Date of Birth': dateText(more.birth),
-  'Father Name': more.father,
-  'Mother Name': more.mother,
+  ...(person.registration && { 'Registration ID': person.registration }),
+  Gender: genderName(person.gender),
+  'Blood Group': person.bloodGroup,
+  'Date of Birth': dateText(person.birth),
+  'Father Name': person.father,
+  'Mother Name': person.mother,
 });

@@ -18,7 +18,7 @@ import { go, handleAppBack, isOnTop, type Screen } from '../kit/screens.ts';
 import { showSideMenu } from '../kit/side-menu.ts';
 import { showBranches } from '../modules/activity/branches/branches.ts';
 import '../modules/activity/people/people.css';
-import { leaveScreen } from '../shell/chrome.ts';
+import * as chrome from '../shell/chrome.ts';
 import { showAddresses } from './addresses.ts';
 import { addHistoryEntry, connectBackButton } from './back.ts';
 import { showFellows } from './fellows.ts';
@@ -106,11 +106,13 @@ export function showPortal(others: readonly { id: string; branch: string }[]) {
     // Called when the server has closed the account, because another window has locked it or signed out. The page
     // that is loaded then shows the form to unlock the account or to sign in.
     reopen: () => location.reload(),
+    // Called by the kit after each change of screens.
     leaveScreen() {
-      leaveScreen();
+      chrome.leaveScreen();
       addHistoryEntry();
     },
   });
+  // The portal has no shell around it: no menu item belongs to this page, and no screen comes before its home.
   startPage({ frame: 'portal', menuItem: '', home, leavePage() {} });
   connectBackButton(() => !isOnTop(home), handleAppBack);
   // People at a shared computer look for "Lock", which is on the home screen, so the side menu has an entry for it.

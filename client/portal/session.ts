@@ -9,12 +9,12 @@ import { createRemote } from '../remote/remote.ts';
 import { connection } from '../shell/alone.ts';
 import * as chrome from '../shell/chrome.ts';
 import { writeCookie } from './cookies.ts';
-import { server } from './window.ts';
+import { portalServer } from './window.ts';
 
-/** Sends texts exactly as they were typed: markup would change the signs of a password. */
+/** Sends texts exactly as they were typed: markup would change the characters of a password. */
 const passwordPolicy = { ...policies.module, markup: false };
-export const signIn = connect(portalSignIn, createRemote(server, passwordPolicy, chrome, connection));
-export const portal = connect(portalService, createRemote(server, policies.module, chrome, connection));
+export const signIn = connect(portalSignIn, createRemote(portalServer, passwordPolicy, chrome, connection));
+export const portal = connect(portalService, createRemote(portalServer, policies.module, chrome, connection));
 
 // The portal also shows screens of the office, so it needs their texts for refused calls beside its own.
 settings.messages = {
@@ -33,7 +33,9 @@ export function enterPortal({ key }: { key: string }) {
   location.reload();
 }
 export async function leavePortal() {
-  if ((await ask(signIn.signOut())) === undefined) return;
+  const reply = await ask(signIn.signOut());
+  // After a failed call the reply is undefined. The server's own reply is null.
+  if (reply === undefined) return;
   writeCookie(loginCookie);
   location.reload();
 }

@@ -18,6 +18,7 @@ export const newPasswordFields = [
     ...newPasswordField,
     name: 'password',
     label: 'New password',
+    // Only the form in `home.ts`, for people who are signed in, also has the field `old`.
     check: (chosen, { old }) => (chosen === old ? 'This is the old password' : undefined),
   },
   {
@@ -41,7 +42,7 @@ const showSignInStep = () => {
   state.step = 'signIn';
 };
 
-const entryForm = createForm([
+const signInForm = createForm([
   { name: 'user', label: 'User id', kind: 'number', rule: digits(1, 12) },
   { name: 'password', label: 'Password', kind: 'password', rule: text(1, 100) },
 ]);
@@ -53,7 +54,7 @@ const newPasswordForm = createForm(newPasswordFields);
 const unlockForm = createForm([{ name: 'password', label: 'Password', kind: 'password', rule: text(1, 100) }]);
 
 async function signInByPassword() {
-  const { user, password } = entryForm.read();
+  const { user, password } = signInForm.read();
   const opened = await ask(signIn.signIn({ user, password, site: siteInstitute() }), {
     onErrorCode: {
       // The password was a one-time password, so the person has to choose another.
@@ -67,15 +68,15 @@ async function signInByPassword() {
 }
 async function requestPassword() {
   if (!(await ask(signIn.sendPassword(requestForm.read())))) return;
-  entryForm.reset();
+  signInForm.reset();
   Object.assign(state, { step: 'signIn', hasRequested: true });
 }
 async function choosePassword() {
   const { password } = newPasswordForm.read();
   const saved = await ask(signIn.choosePassword({ user: state.user, password }), { successText: texts.updated });
   if (!saved) return;
-  entryForm.reset();
-  entryForm.write('user', state.user);
+  signInForm.reset();
+  signInForm.write('user', state.user);
   showSignInStep();
 }
 async function unlock() {
@@ -91,7 +92,7 @@ async function unlock() {
 const steps = {
   signIn: {
     title: 'Sign In',
-    form: entryForm,
+    form: signInForm,
     button: 'Sign In',
     run: signInByPassword,
     secondButton: {

@@ -16,6 +16,8 @@ const storage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'> = {
     values.delete(name);
   },
 };
+// The kit takes `window.parent` for the shell. In a frame that would be the institute's site, so `parent` is replaced
+// by this window, as on a page without a shell.
 Object.defineProperties(window, { parent: { value: window }, localStorage: { value: storage } });
 try {
   // A browser that denies a page its storage throws an error here.
@@ -24,6 +26,7 @@ try {
   Object.defineProperty(window, 'sessionStorage', { value: storage });
 }
 
-export const server = `${window.OVConfig.account}/portal`;
-Object.assign(window.OVConfig, { box_server: server, fs: `${server}/Upload/` });
-window.getFileServer = () => `${server}/Upload`;
+/** The address to which the portal sends its calls. */
+export const portalServer = `${window.OVConfig.account}/portal`;
+Object.assign(window.OVConfig, { box_server: portalServer, fs: `${portalServer}/Upload/` });
+window.getFileServer = () => `${portalServer}/Upload`;

@@ -26,7 +26,10 @@ export class Refused extends Error {
   }
 }
 
-/** Options of a call that adds a record. `entry` names the form with the record, so that the record is added once. */
+/**
+ * Options of a call that adds a record. `entry` is the name that the form has given to its new record, so that the
+ * server adds the record only once.
+ */
 export interface Written extends CallOptions {
   entry: string | undefined;
 }
@@ -79,20 +82,22 @@ function argumentOf({ name, isFromAccount, isList }: Param, args: Args, accountV
   return isList && value != null ? [value] : value;
 }
 
-/** Makes a function of each method of a service. `context` returns the values of the open account. */
+/** Makes a function of each method of a service. `readAccount` returns the values of the open account. */
 export function connect<M, Adding extends unknown[] = [written: Written]>(
   service: Service<M>,
   remote: Remote,
-  context: () => AccountValues = () => ({}),
+  readAccount: () => AccountValues = () => ({}),
 ): Client<M, Adding> {
   async function send(method: Method, args: Args = {}, options: CallOptions = {}) {
-    const accountValues = context();
+    const accountValues = readAccount();
     const values = paramsOf(method.params).map(param => paramToWire(param, argumentOf(param, args, accountValues)));
     const reply = await remote.call(`/${service.context}/dwr`, service.name, method.wire, values, {
       effect: isRepeatable(method) ? 'reads' : method.effect,
       ...options,
     });
+    // Only a refused call has an error code above 0.
     const code = Number((reply as { errorCode?: unknown } | null)?.errorCode);
+    // The person has opened another account since this page was loaded.
     if (code === lateCallCode) throw new CallError('', 'cancelled');
     if (code > 0) throw new Refused(code, replyFromWire(method.reply, reply) as Record<string, unknown>);
     return replyFromWire(method.reply, reply);

@@ -1,7 +1,7 @@
 /** How calls to the server differ between the kinds of pages. */
 
 export interface Policy {
-  /** The server that answers, from the page's settings. */
+  /** The setting in `window.OVConfig` that has the server's address. */
   server: 'box_server' | 'account' | 'website';
   /** Whether the browser sends the server's cookies. */
   credentials: boolean;
@@ -9,7 +9,7 @@ export interface Policy {
   markup: boolean;
   /** Whether a call fails at once, with a message, while the server can't be reached. */
   tellsOffline: boolean;
-  /** Whether a writing call is refused when the same call was made less than two seconds ago, by a double tap. */
+  /** Whether a writing call is refused when the same call was made less than two seconds ago, as after a double tap. */
   refusesRepeats: boolean;
   /** Where the progress bar runs. With "page" it is under the heading, or at the top of a page that has no heading. */
   bar: 'heading' | 'page' | 'none';

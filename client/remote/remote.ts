@@ -9,7 +9,15 @@ import { learnServerTime } from '../device/clock.ts';
 import type { Policy } from './policy.ts';
 import { forgetCall, keyFor, type Pending } from './unanswered.ts';
 
-/** Why a call ended without a reply. */
+/**
+ * Why a call ended without a reply.
+ *
+ * - "server": the server has answered with an error.
+ * - "refused": the server accepts no calls from the address at which the app was opened.
+ * - "broken": the server can be reached, but its answer was incomplete or no answer to a call.
+ * - "repeated": the same call was made a moment before, as after a double tap.
+ * - "cancelled": the caller has given up, the page was closed, or another account was opened since.
+ */
 export type Reason = 'refused' | 'offline' | 'timeout' | 'cancelled' | 'repeated' | 'broken' | 'server';
 export class CallError extends Error {
   readonly reason: Reason;
@@ -89,7 +97,7 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
   const texts = textsThatTravel(policy.markup);
   /** Stands for an argument or a reply that is undefined. */
   const missing = policy.markup ? '' : null;
-  let batchId = 0;
+  let nextBatchId = 0;
   let openingSession: Promise<void> | undefined;
   /** The last writing call of each service: as JSON, and when it was made. */
   const lastWrites = new Map<string, { words: string; time: number }>();
@@ -99,10 +107,10 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
   /** Sends one request and decodes the reply. */
   async function post(path: string, calls: Calls, signal: AbortSignal, options: RequestOptions = {}) {
     const { keepalive = false, account, key } = options;
-    const id = batchId++;
+    const batchId = nextBatchId++;
     const session = sessionId();
     const body = encodeRequest(calls, {
-      batchId: id,
+      batchId,
       page: location.pathname + (account ? `?account=${account}` : location.search),
       windowName: window.name,
       scriptSessionId: session && `${session}/${pageId}`,
@@ -126,10 +134,11 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
     const text = await response.text();
     if (!text) throw new CallError('No data received from server', 'broken');
     if (!text.includes(marker)) throw new CallError('Invalid reply from server', 'broken');
-    return decodeReply(text, id);
+    return decodeReply(text, batchId);
   }
   /** Posts a request. If the server has closed the account, opens it again and posts the request once more. */
   async function postOpened(path: string, calls: Calls, signal: AbortSignal, options: RequestOptions) {
+    // `failed` is the error of the whole request. Each answer can also be an error, that of a single call.
     let { failed, answers } = await post(path, calls, signal, options);
     const errors = [failed, ...answers.map(answer => ('error' in answer ? answer.error : undefined))];
     const isClosed = errors.some(error => error?.name === accountNotOpen);
@@ -170,18 +179,27 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
     return begun;
   }
 
+  /** Makes a `CallError` of whatever was thrown while a call was sent. */
+  async function callErrorFrom(thrown: unknown, abortReason: Reason | undefined) {
+    if (abortReason) return new CallError('Timeout', abortReason);
+    if (thrown instanceof CallError) return thrown;
+    // The browser doesn't say why a request has failed, so the server is asked whether it can be reached.
+    const isReachable = await connection.check();
+    return new CallError('Incomplete reply from server', isReachable ? 'broken' : 'offline');
+  }
+
   async function send(path: string, calls: Calls, options: CallOptions) {
     const { timeout = policy.timeout, signal, silent, keepalive, account, entry, effect = 'does' } = options;
     const showsBar = policy.bar !== 'none' && !silent;
     const abort = new AbortController();
     /** Why the request was aborted, if it was. */
     let abortReason: Reason | undefined;
-    const abortFor = (reason: Reason) => () => {
+    function abortBecause(reason: Reason) {
       abortReason ??= reason;
       abort.abort();
-    };
-    const deadline = timeout ? setTimeout(abortFor('timeout'), timeout) : undefined;
-    const cancel = abortFor('cancelled');
+    }
+    const cancel = () => abortBecause('cancelled');
+    const deadline = timeout ? setTimeout(abortBecause, timeout, 'timeout') : undefined;
     if (signal?.aborted) cancel();
     signal?.addEventListener('abort', cancel);
     if (!keepalive) window.addEventListener('pagehide', cancel);
@@ -207,13 +225,9 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
       if (showsBar) surroundings.endOperation();
       return answers;
     } catch (thrown) {
+      // After a failure the person may make the same call again at once.
       if (begun && lastWrites.get(begun.service) === begun) lastWrites.delete(begun.service);
-      let error = thrown as CallError;
-      if (abortReason) error = new CallError('Timeout', abortReason);
-      else if (!(thrown instanceof CallError)) {
-        const reached = await connection.check();
-        error = new CallError('Incomplete reply from server', reached ? 'broken' : 'offline');
-      }
+      const error = await callErrorFrom(thrown, abortReason);
       if (showsBar) surroundings.endOperation();
       if (error.reason === 'offline' && policy.tellsOffline && !silent) surroundings.showNoInternet();
       throw error;

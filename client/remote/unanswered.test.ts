@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { forgetCall, forgetEntry, keyFor } from './unanswered.ts';
 
+/** What the tests' `localStorage` holds. */
 const stored = new Map<string, string>();
 Object.assign(globalThis, {
   localStorage: {
@@ -11,26 +12,35 @@ Object.assign(globalThis, {
   },
 });
 
+/** A notice whose writer gets no answer, so that the same call or a corrected one may be sent again. */
+const call = { words: 'Fair on Moday', address: 'noticeService.addNotice', entry: '1 notice' };
+
 test('a call that is sent again has the same key, and a notice keeps its entry key when its text is corrected', () => {
-  const call = { words: 'Fair on Moday', address: 'noticeService.addNotice', entry: '1 notice' };
   const corrected = { ...call, words: 'Fair on Monday' };
   /** A call's key begins with the key of its entry. */
   const entryKeyIn = (key: string) => key.split('.')[0];
   const key = keyFor(call);
-  assert.equal(keyFor(call), key);
-  assert.notEqual(keyFor(corrected), key);
-  assert.equal(entryKeyIn(keyFor(corrected)), entryKeyIn(key));
+  assert.equal(keyFor(call), key, 'the same call has the same key');
+  assert.notEqual(keyFor(corrected), key, 'a corrected text makes another call');
+  assert.equal(entryKeyIn(keyFor(corrected)), entryKeyIn(key), 'the corrected notice is still the same entry');
+
+  // The person discards the notice and writes another one in the same form.
   forgetEntry(call.entry);
   assert.notEqual(
     entryKeyIn(keyFor({ ...call, words: 'Another fair' })),
     entryKeyIn(key),
     'the next notice has another entry key',
   );
-  assert.equal(keyFor(call), key, 'the same words have the same key');
+  assert.equal(keyFor(call), key, 'the first call still has its key, because it had no answer');
+
+  forgetCall(call);
+  assert.notEqual(keyFor(call), key, 'after an answer the same words are a new call');
+});
+
+test('a key that an old version has stored is still used', () => {
+  const key = keyFor(call);
   const storedKeys = Object.entries<{ key: string; time: number }>(JSON.parse(stored.get('unanswered')!));
   const asOldVersionsStoredThem = storedKeys.map(([hash, { key, time }]) => [hash, [key, time]]);
   stored.set('unanswered', JSON.stringify(Object.fromEntries(asOldVersionsStoredThem)));
-  assert.equal(keyFor(call), key, 'a key that an old version has stored is still used');
-  forgetCall(call);
-  assert.notEqual(keyFor(call), key);
+  assert.equal(keyFor(call), key);
 });

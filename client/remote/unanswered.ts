@@ -82,7 +82,7 @@ export function keyFor(call: Pending): string {
       const entryKey = { ...(keys[entryHash] ?? newKey()), entry: call.entry };
       keys[entryHash] = entryKey;
       // The call's key begins with the entry's key: so the server recognises the entry when its text was corrected.
-      keys[callHash] = { ...newKey(), key: `${entryKey.key}.${callHash}` };
+      keys[callHash] = { key: `${entryKey.key}.${callHash}`, time: Date.now() };
     }
     keys[callHash] ??= newKey();
     key = keys[callHash].key;
@@ -101,5 +101,6 @@ export const forgetEntry = (entry: string) =>
 export const forgetCall = (call: Pending) =>
   changeKeys(keys => {
     delete keys[hashOf(call.words)];
-    delete keys[hashOfEntry(call) ?? ''];
+    const entryHash = hashOfEntry(call);
+    if (entryHash) delete keys[entryHash];
   });

@@ -99,26 +99,30 @@ const alertSwitch = () => html`
   <button class="quiet" role="switch" aria-checked=${alerts.areOn} @click=${switchAlerts}>
     News while the app is closed: ${alerts.areOn ? 'On' : 'Off'}</button>`;
 
+/** In the web edition, the Log Out has a page of its own. */
+const startLogOut = () => (WEB ? goToLogOut() : askToLogOut());
+
 export const accountList = () => {
-  const all = listedAccounts();
-  const accounts = all.filter(hasModules);
+  const accounts = listedAccounts();
+  const showsWorksheets =
+    accounts.some(({ type }) => type === orgTypes.school) || isTrialNumber(deployment.trial, people.number);
   return html`
     <section class="screen" aria-label="Users">
       <header class="heading">
         <span class="side"></span>
         <h1 tabindex="-1">Users</h1>
         <button class="word" @click=${() => refresh()}>Refresh</button>
-        <button class="word" @click=${() => (WEB ? goToLogOut() : askToLogOut())}>Log Out</button>
+        <button class="word" @click=${startLogOut}>Log Out</button>
       </header>
       <div class="scroll accounts">
         ${
-          all.some(({ type }) => type === orgTypes.school) || isTrialNumber(deployment.trial, people.number)
-            ? html`<button class="card line worksheet" @click=${() => openWorksheets(all)}>${icon('worksheet')}
+          showsWorksheets
+            ? html`<button class="card line worksheet" @click=${() => openWorksheets(accounts)}>${icon('worksheet')}
                 <b>WorkSheet</b><small>${download.worksheets}</small>${icon('next')}</button>`
             : ''
         }
-        <ul class="list">${repeat(accounts, account => account.id, accountRow)}</ul>
-        ${all.length ? '' : html`<p class="empty">No accounts yet. Your institute adds them; then tap Refresh.</p>`}
+        <ul class="list">${repeat(accounts.filter(hasModules), account => account.id, accountRow)}</ul>
+        ${accounts.length ? '' : html`<p class="empty">No accounts yet. Your institute adds them; then tap Refresh.</p>`}
         ${alerts.isSupported || alerts.needsHomeScreen ? alertSwitch() : ''}
         ${footnote()}
       </div>
@@ -135,7 +139,7 @@ function footnote() {
   return hasContact ? html`<button class="quiet" @click=${() => show('contact')}>Contact us</button>` : '';
 }
 
-/** The index of the phone number that is only for escalations. */
+/** The helpline's fourth phone number is only for escalations. */
 const escalationIndex = 3;
 export function contactScreen() {
   const { phones, mail, place } = deployment.help;

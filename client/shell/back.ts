@@ -25,14 +25,15 @@ function routeBack() {
   if (closeGallery() || (WEB && closeDocument()) || stopLoading() || closeLogOutQuestion()) return;
   if (view.inModules && menu.active) return closeInModule();
   if (view.askExit) return closeExitQuestion();
-  // The last step of a sign-in, choosing a PIN, can't be left: the number would have none.
+  // The last step of a sign-in, choosing a PIN, can't be left: the number would have no PIN.
   if (goBack() || view.screen === 'newPin') return;
   view.askExit = true;
   void drawn().then(() => document.querySelector<HTMLElement>('#above .answers button')?.focus());
 }
 function closeInModule() {
   const queue = pageOf(menu.active)?.callQueue as unknown as CallRecord[] | undefined;
-  // A page that has not loaded yet has no queue and nothing to close: back leads to the account list.
+  // The page's own function `handleAppBack` closes whatever is on top there. A page that has not loaded yet has no queue
+  // and nothing to close, so the back key leads to the account list.
   if (queue) queue.push({ success: 'handleAppBack', param: [] });
   else routeSwitch();
 }

@@ -96,6 +96,7 @@ export function showError(text: unknown, kind: unknown = 'bad') {
   const message = text instanceof Error ? text.message : String(text ?? '');
   if (!message) return;
   const askedAt = performance.now();
+  // The same message is on view, and no other waits: it stays longer instead of being shown twice.
   if (showing && state.isMessageShown && state.message === message && !messages.length) {
     isAskedAgain = true;
     showing.askedAt = askedAt;
@@ -201,11 +202,11 @@ export const isCoverHeld = () => coverHeld;
  */
 export function switchCover(type = '') {
   if (coverHeld) return;
-  const namesColour = type.includes('tandrel') && type.includes('-');
-  const colour = namesColour ? type.slice(type.indexOf('-') + 1) : type;
+  const isWorksheet = type.includes('tandrel') && type !== 'tandrel';
+  const colour = isWorksheet ? type.slice(type.indexOf('-') + 1) : type;
   // The cover of "tandrel-#5dc2d7" is called "tandrel_5dc2d7".
-  if (['ov', 'lyceovane', 'tandrel'].includes(type)) state.cover = type;
-  else state.cover = type.includes('tandrel') ? `tandrel_${colour.slice(1).toLowerCase()}` : '';
+  if (isWorksheet) state.cover = `tandrel_${colour.slice(1).toLowerCase()}`;
+  else state.cover = ['ov', 'lyceovane', 'tandrel'].includes(type) ? type : '';
   const isEditionColour = ['ov', 'ova'].includes(colour);
   device.setStatusBar(isEditionColour ? window.validPrsnlStatusBar : (statusBarColours[colour] ?? colour));
 }

@@ -150,6 +150,7 @@ async function runJob(job: SqlJob) {
     param.push(result[code]);
     answers.push({ success, param });
   } catch (thrown) {
+    // Separately installed pages may cover themselves until the answer comes, and here none will come.
     page?.hideAppCover?.();
     handleFailure(thrown as DatabaseError, code !== 'select', module);
   }

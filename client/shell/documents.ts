@@ -11,6 +11,7 @@ import { launchGal } from './gallery.ts';
 
 const state = store({
   name: '',
+  /** How the file is shown. Empty when no file is open, and "none" when this browser can't show it. */
   kind: '' as '' | 'text' | 'player' | 'pdf' | 'viewer' | 'none',
   /** The address of what is shown, or the text itself. */
   content: '',
@@ -32,8 +33,8 @@ function openLayer(shown: Partial<typeof state>) {
   if (shown.local) releaseLater(state.local);
   Object.assign(state, shown);
   // Gives the focus to the content, so that the space key pauses a video and the arrow keys scroll a text.
-  const find = (selector: string) => document.querySelector<HTMLElement>(`.document ${selector}`);
-  void drawn().then(() => (find(':is(video, pre)') ?? find('.close'))?.focus());
+  const findInLayer = (selector: string) => document.querySelector<HTMLElement>(`.document ${selector}`);
+  void drawn().then(() => (findInLayer(':is(video, pre)') ?? findInLayer('.close'))?.focus());
 }
 /** Returns false when no file was open. */
 export function closeDocument() {
@@ -127,16 +128,19 @@ async function showUnplayable() {
 
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
 const viewerFrame = () => document.getElementById('docIframe') as HTMLIFrameElement | null;
-/** Shows the page of an online viewer. A busy viewer may send nothing: the page is loaded again after a pause then. */
+/**
+ * Shows the page of an online viewer. A busy viewer may send nothing, so until its page has loaded, it is loaded again
+ * after pauses of 3, 6, 12 and more seconds.
+ */
 function showViewer(address: string) {
   openLayer({ kind: 'viewer', content: address, loading: true });
-  const retry = (pause: number) => {
+  const reloadAfter = (pause: number) => {
     retryTimer = setTimeout(() => {
       viewerFrame()?.contentWindow?.location.replace(address);
-      retry(pause * 2);
+      reloadAfter(pause * 2);
     }, pause);
   };
-  retry(3000);
+  reloadAfter(3000);
 }
 /** Called by other pages. Only the flag "2", which shows a web address, asks for something that this app has. */
 export function showLMSOvly(flag: string, address: string) {
@@ -147,7 +151,7 @@ function endLoading() {
   state.loading = false;
 }
 
-function content() {
+function contentView() {
   const { kind, content, name } = state;
   if (kind === 'text') return html`<pre tabindex="0">${content}</pre>`;
   if (kind === 'player') return html`<video src=${content} controls autoplay @error=${showUnplayable}></video>`;
@@ -168,6 +172,6 @@ export const documentView = () =>
               : ''
           }
           <button class="close" aria-label="Close" @click=${closeDocument}>${icon('close')}</button></header>
-        ${content()}${state.loading ? html`<p class="wait" role="status">Loading...</p>` : ''}
+        ${contentView()}${state.loading ? html`<p class="wait" role="status">Loading...</p>` : ''}
       </section>`
     : '';

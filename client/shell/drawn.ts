@@ -16,6 +16,7 @@ interface StoredList {
 }
 
 export function storeAccountList(home: HTMLElement) {
+  // lit-html leaves comments in the HTML that it draws. The stored list doesn't need them.
   const list = home.innerHTML.replace(/<!--.*?-->/g, '');
   const look = document.documentElement.style.cssText;
   storage.write(storageKey, { number: storage.get(keys.signedInNumber) ?? '', list, look } satisfies StoredList);
@@ -34,7 +35,7 @@ export function showStoredList(home: HTMLElement) {
   return true;
 }
 const buttons = (home: HTMLElement) => [...home.querySelectorAll('button')];
-/** An account's row has the name in a `<b>`. */
+/** The text by which a button is recognised. In an account's row that is only the name, which is in a `<b>`. */
 const labelOf = (button?: HTMLElement) => (button?.querySelector('b') ?? button)?.textContent;
 
 /** Draws the real list in place of the stored one, and clicks the button that was tapped on the stored list. */

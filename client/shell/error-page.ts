@@ -24,7 +24,12 @@ const lastFailures = storage.read<{ dt: string; cnt: number }>(keys.databaseFail
 const failuresToday = lastFailures?.dt === dayHere() ? lastFailures.cnt + 1 : 1;
 storage.write(keys.databaseFailures, { dt: dayHere(), cnt: failuresToday });
 
-const state = store({ cleaning: false, problem: '' });
+const state = store({
+  /** Whether a Clean Up is running. */
+  cleaning: false,
+  /** Why the last Clean Up has failed. The page then offers only a restart. */
+  problem: '',
+});
 const restart = () => location.replace('login');
 
 async function cleanUp() {

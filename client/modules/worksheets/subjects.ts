@@ -1,5 +1,6 @@
 /** The subjects of the worksheets, and the cards with which pages list them. */
 import { html } from 'lit-html';
+// These two files set `window.wrkshtArr`, the table of all worksheets, and `window.colordbarr`, that of the drawings.
 import './catalogue.ts';
 import './drawings.ts';
 import { type Entry, isColouring, kindName } from './entry.ts';
@@ -13,8 +14,10 @@ export type Subject = keyof typeof topics;
 export const subjects = Object.keys(topics) as Subject[];
 
 export const topicOf = (subject: Subject, { cat }: Entry) => (topics[subject] as Record<string, string>)[cat];
+/** The worksheets of a subject, each as `[code, entry]`. */
 export const sheetsOf = (subject: Subject) =>
   Object.entries(window.wrkshtArr!).filter(([, entry]) => topicOf(subject, entry));
+/** "Colour the fish" or "Counting to 10" */
 export const titleOf = (entry: Entry) =>
   isColouring(entry) ? `Colour the ${entry.cat}` : `${kindName(entry)} to ${entry.level}`;
 
