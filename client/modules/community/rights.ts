@@ -25,6 +25,7 @@ export async function loadRights() {
   return reply.people.find(details => details.confirm);
 }
 
+/** The contact details that a person still has to confirm. */
 export type Details = NonNullable<Awaited<ReturnType<typeof loadRights>>>;
 
 /** Whether the page belongs to the person's branch or institute. */

@@ -28,6 +28,7 @@ import {
   writeToJournal,
 } from './stored-answers.ts';
 
+/** The calls of students in exams. `tests` has those of tests. */
 export const service = serviceOf(sittingService);
 /** How many answers still wait to be sent, and how many refused answers the phone keeps. */
 export const outbox = store({ waiting: 0, refused: 0 });

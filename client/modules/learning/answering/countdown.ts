@@ -25,6 +25,7 @@ const tickMs = 250;
 const noteEveryMs = 5000;
 /** While the clock may be wrong, the server is asked for the time at most this often. */
 const askEveryMs = 10_000;
+/** Ends the countdown, and sends at once what is still waiting of the paper's answers. */
 function stop() {
   clearInterval(timer);
   timer = undefined;
