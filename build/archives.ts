@@ -35,12 +35,14 @@ export function writeArchive(path: string, files: Record<string, Uint8Array>) {
   // With a fixed date for the files in it, the archive has the same bytes whenever it is built from the same files.
   const zip = zipSync(files, { level: 6, mtime: new Date(2020, 0, 1) });
   writeFileSync(path, zip);
+  // Browsers verify only signatures in this format; Node.js would write another one.
   writeFileSync(`${path}.sig`, sign('sha256', zip, { key: signingKey(), dsaEncoding: 'ieee-p1363' }));
 }
 
 /**
  * Writes an archive for each module and one with the whole app into the folder `target`, where the archives of the last
- * build may still be. `modules` has the modules' folders below `root`, by the names that devices ask for.
+ * build may still be. `modules` has the folder of each module in `root`, by the name that devices ask for:
+ * `{ Activity: 'notification' }`.
  */
 export function writeArchives(root: string, target: string, modules: Record<string, string>) {
   mkdirSync(target, { recursive: true });
@@ -72,6 +74,7 @@ export function writeArchives(root: string, target: string, modules: Record<stri
 
   // New devices ask for the whole app by this name, which never changes.
   writeArchive(join(target, 'update_25-03-2023.zip'), filesIn(root));
+  // The server tells this stamp to devices that install the whole app.
   writeFileSync(join(target, 'stamp'), String(Math.max(...Object.values(stamps).map(({ stamp }) => stamp))));
   writeFileSync(stampFile, JSON.stringify(stamps));
 }

@@ -33,22 +33,22 @@ const laterScreens = (firstFile: string): Plugin => ({
 /** Builds the scripts, styles and pages of a module into the folder `root`. */
 export async function buildModule(options: BuildOptions, root: string, pages: readonly Page[]) {
   /**
-   * The paths of the scripts by the files that they are built from. Pages with the same file share the script of the
-   * first page.
+   * The path of each script, by the file that it is built from. Pages with the same file share the script of the first
+   * page, which comes last here and so replaces the paths of the others.
    */
-  const entries = new Map([...pages].reverse().map(({ entry, path }) => [entry, path]));
+  const scriptPaths = new Map([...pages].reverse().map(({ entry, path }) => [entry, path]));
   const firstPage = pages[0]!;
   // Where pages start with different scripts, there is no script that a later screen could always import.
-  const firstScriptPlugins = entries.size === 1 ? [laterScreens(firstPage.entry)] : [];
+  const firstScriptPlugins = scriptPaths.size === 1 ? [laterScreens(firstPage.entry)] : [];
   const { metafile } = await build({
     ...options,
     format: 'esm',
     splitting: true,
     metafile: true,
-    plugins: [...firstScriptPlugins, screenStyles([...entries.keys()])],
+    plugins: [...firstScriptPlugins, screenStyles([...scriptPaths.keys()])],
     outdir: root,
     chunkNames: `${dirname(firstPage.path)}/part-[hash]`,
-    entryPoints: Array.from(entries, ([file, out]) => ({ in: file, out })),
+    entryPoints: Array.from(scriptPaths, ([file, path]) => ({ in: file, out: path })),
   });
   // Later screens import the first script, so the bundler writes its styles once more for each of them. The page links
   // these styles already.
@@ -57,13 +57,13 @@ export async function buildModule(options: BuildOptions, root: string, pages: re
   }
 
   for (const page of pages) {
-    const entryPath = entries.get(page.entry)!;
-    const { imports, inputs } = metafile.outputs[`${root}/${entryPath}.js`]!;
+    const scriptPath = scriptPaths.get(page.entry)!;
+    const { imports, inputs } = metafile.outputs[`${root}/${scriptPath}.js`]!;
     const importedScripts = imports.filter(({ kind }) => kind === 'import-statement');
     const scripts = importedScripts.map(({ path }) => relative(root, path));
-    // When later screens share everything in the page's own script, the bundler moves it all and leaves that script
-    // empty.
-    if (Object.keys(inputs).length) scripts.push(`${entryPath}.js`);
-    writePage(root, page, { scripts, styles: `${entryPath}.css` });
+    // When later screens share everything in the page's own script, the bundler moves all code from there into a
+    // "part-..." script. The page doesn't load the empty script that is left.
+    if (Object.keys(inputs).length) scripts.push(`${scriptPath}.js`);
+    writePage(root, page, { scripts, styles: `${scriptPath}.css` });
   }
 }

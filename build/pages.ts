@@ -4,7 +4,7 @@ import { basename, dirname, relative } from 'node:path';
 import { type Module, modules } from '../client/shell/modules.ts';
 
 export interface Page {
-  /** The page's folder and name below the root of the app, without an ending, as "chat/index". */
+  /** The page's folder and name below the root of the app, without an ending: "chat/index". */
   path: string;
   /** The file from which the page's script is built. */
   entry: string;

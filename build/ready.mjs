@@ -1,55 +1,60 @@
 /**
- * Installs what is missing. Plain Node.js: it runs before anything is installed. With `--browser` Chromium has to be
- * there; with `--database` PostgreSQL comes too where that is possible, and tests that want it say so where it isn't.
+ * Installs the npm packages if they are missing or out of date. This file runs before them, so it uses only Node.js.
+ * `--browser` also installs Chromium, and ends with an error if that fails. `--database` also installs PostgreSQL. If
+ * that fails, the tests that need PostgreSQL are left out.
  */
 import { execFileSync, execSync } from 'node:child_process';
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 
-const asked = name => process.argv.includes(`--${name}`);
-if (asked('browser') && !browser() && !install('Chromium', 'chromium-headless-shell')) {
+const needsBrowser = process.argv.includes('--browser');
+const needsDatabase = process.argv.includes('--database');
+if (needsBrowser && !hasBrowser() && !install('Chromium', 'chromium-headless-shell')) {
   console.error('Chromium is missing. Install it, or name it in CHROMIUM.');
   process.exit(1);
 }
-if (asked('database') && !(hasPostgres() && hasLibrary()) && !install('PostgreSQL', 'postgresql libpq-dev'))
+if (needsDatabase && !(hasPostgres() && hasPostgresLibrary()) && !install('PostgreSQL', 'postgresql libpq-dev'))
   console.error('PostgreSQL could not be installed: what needs it is left out.');
 
-const mark = 'node_modules/.ready';
-const wanted = `${process.version} ${process.arch}\n${readFileSync('package-lock.json', 'utf8')}`;
-const isReady = existsSync(mark) && readFileSync(mark, 'utf8') === wanted;
-// npm leaves the package for PostgreSQL out where its library is missing. That may have come since.
-if (!isReady || (asked('database') && hasLibrary() && !existsSync('node_modules/libpq'))) {
+/** Says for which version of Node.js and which `package-lock.json` the packages were installed. */
+const installedFile = 'node_modules/.ready';
+const needed = `${process.version} ${process.arch}\n${readFileSync('package-lock.json', 'utf8')}`;
+const isUpToDate = existsSync(installedFile) && readFileSync(installedFile, 'utf8') === needed;
+// npm skips the package `libpq` on a computer without PostgreSQL's library. The library may have been installed since.
+const lacksLibpq = needsDatabase && hasPostgresLibrary() && !existsSync('node_modules/libpq');
+if (!isUpToDate || lacksLibpq) {
   console.log('Installing what is missing. This takes about a minute ...');
   execSync('npm ci --no-audit --no-fund --loglevel=error', { stdio: 'inherit' });
-  writeFileSync(mark, wanted);
+  writeFileSync(installedFile, needed);
 }
 
-/** Chromium as CHROMIUM names it, or as the system finds it. */
-function browser() {
-  return (
-    process.env.CHROMIUM || ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome'].some(onPath)
-  );
+/** Whether the variable CHROMIUM names a browser, or the PATH has one. */
+function hasBrowser() {
+  const programs = ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome'];
+  return !!process.env.CHROMIUM || programs.some(isOnPath);
 }
-function onPath(program) {
+function isOnPath(program) {
   return process.env.PATH.split(':').some(folder => existsSync(`${folder}/${program}`));
 }
 function hasPostgres() {
-  const debian = '/usr/lib/postgresql';
-  return (
-    onPath('initdb') || (existsSync(debian) && readdirSync(debian).some(it => existsSync(`${debian}/${it}/bin/initdb`)))
-  );
+  if (isOnPath('initdb')) return true;
+  // Debian doesn't put PostgreSQL on the PATH. Each version has a folder here, such as "15".
+  const debianFolder = '/usr/lib/postgresql';
+  const versions = existsSync(debianFolder) ? readdirSync(debianFolder) : [];
+  return versions.some(version => existsSync(`${debianFolder}/${version}/bin/initdb`));
 }
-function hasLibrary() {
+/** Whether the library is there from which npm builds the package `libpq`. */
+function hasPostgresLibrary() {
   try {
-    const folder = execFileSync('pg_config', ['--includedir'], {
+    const headersFolder = execFileSync('pg_config', ['--includedir'], {
       encoding: 'utf8',
       stdio: ['ignore', 'pipe', 'ignore'],
     });
-    return existsSync(`${folder.trim()}/libpq-fe.h`);
+    return existsSync(`${headersFolder.trim()}/libpq-fe.h`);
   } catch {
     return false;
   }
 }
-/** Answers whether it is there now. */
+/** Installs packages of the system, and returns whether that has worked. */
 function install(name, packages) {
   console.log(`Installing ${name} ...`);
   const apt = `${process.getuid() === 0 ? '' : 'sudo -n '}env DEBIAN_FRONTEND=noninteractive apt-get`;

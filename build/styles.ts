@@ -1,6 +1,6 @@
 /**
- * Puts the styles of a screen into the screen's own script, which adds them to the page when it is loaded. Only style
- * sheets that a page's first file imports become a file, which the page links.
+ * Puts the styles of a screen into the screen's own script, which adds them to the page when it is loaded. The style
+ * sheets that a page's first file imports become a file of their own instead, which the page links.
  */
 import { relative } from 'node:path';
 import { build, type Plugin } from 'esbuild';

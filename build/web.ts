@@ -1,7 +1,7 @@
 /**
  * Builds the web edition from the pages of the installed app. It has a shell of its own and more styles, for wide
- * windows. Pages name their files with hashes, as "login.js?ver=1a2b", so a browser loads only those again that have
- * changed.
+ * windows. Its pages add a hash to the address of a file, such as "login.js?ver=1a2b", so that a browser loads a file
+ * again only after it has changed.
  */
 import { createHash } from 'node:crypto';
 import { cpSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
@@ -21,7 +21,7 @@ const webPages: Page[] = [
 ];
 
 const hashOf = (data: Uint8Array) => createHash('sha256').update(data).digest('hex').slice(0, 12);
-/** The hashes of the files in a folder, by names as "js-login", which the shell looks up. */
+/** The hash of each file in a folder, by the kind and name under which the shell looks it up: "js-login". */
 const hashesIn = (folder: string) =>
   Object.fromEntries(
     Object.entries(filesIn(folder)).map(([path, data]) => [
@@ -42,10 +42,11 @@ function dateTag(files: Record<string, Uint8Array>) {
   const buildHash = hashOf(Buffer.from(fileHashes.join()));
   const tagWith = (date: string) => `<meta name="edate" content="${date}" data-of="${buildHash}">`;
   const lastPage = existsSync('dist/web') ? readFileSync(`dist/web/${shellPage}`, 'utf8') : '';
-  const [lastTag] = new RegExp(tagWith('[^"]+')).exec(lastPage) ?? [];
+  // The tag contains the hash of the build, so the last page only has this tag if it was built from the same files.
+  const [tagOfSameFiles] = new RegExp(tagWith('[^"]+')).exec(lastPage) ?? [];
   const today = new Date();
   const date = `${String(today.getDate()).padStart(2, '0')}-${months[today.getMonth()]}-${today.getFullYear()}`;
-  return lastTag ?? tagWith(date);
+  return tagOfSameFiles ?? tagWith(date);
 }
 
 /**
@@ -61,7 +62,7 @@ const compiledAhead = '//# allFunctionsCalledOnLoad';
 export async function buildWeb(shared: BuildOptions, app: string, target: string) {
   const options = { ...shared, banner: { js: compiledAhead } };
   rmSync(target, { recursive: true, force: true });
-  // The modules are built again here, with the code for wide windows that the phone's scripts leave out.
+  // The phone's "part-..." scripts are not copied: the modules are built again below, with the code for wide windows.
   cpSync(app, target, { recursive: true, filter: path => !/[/]part-[^/]+$/.test(path) });
   await Promise.all(moduleFolders.map(folder => buildModule(options, target, pagesIn(folder))));
   await build({
@@ -84,19 +85,19 @@ export async function buildWeb(shared: BuildOptions, app: string, target: string
     if (/\.(js|css|wasm)$/.test(path)) writeFileSync(`${file}.gz`, gzipSync(data, { level: 9 }));
     if (!path.endsWith('.html')) continue;
     const folder = dirname(path);
-    const html = path === shellPage ? toShellPage(String(data), tag) : addWideStyles(String(data), folder);
-    const hasOwnAddress = [shell, ...webPages].some(page => path === `${page.path}.html`);
-    const page = hasOwnAddress ? addBase(html, path) : html;
-    // Names as "part-1a2b.js" have a hash already.
+    const page = path === shellPage ? toShellPage(String(data), tag) : addWideStyles(String(data), folder);
+    const needsBase = [shell, ...webPages].some(opened => path === `${opened.path}.html`);
+    const html = needsBase ? addBase(page, path) : page;
+    // Names such as "part-1a2b.js" have a hash already.
     const addressesWithoutHash = /(?<=<(?:script|link).* (?:src|href)=")(?!\/|part-)[^"]+/g;
     writeFileSync(
       file,
-      page.replace(addressesWithoutHash, address => `${address}?ver=${hashOf(files[join(folder, address)]!)}`),
+      html.replace(addressesWithoutHash, address => `${address}?ver=${hashOf(files[join(folder, address)]!)}`),
     );
   }
 }
 
-/** Lets a page find its files in /web/, although people open it at another address, as /school. */
+/** Lets a page find its files in /web/, although people open it at another address, such as /school. */
 const addBase = (page: string, path: string) => page.replace('<head>', `<head>\n  <base href="/web/${path}">`);
 /** The icon becomes part of the page, because loading it as a file of its own would take as long as a small page. */
 const icon = readFileSync('client/start/icon.svg', 'utf8').replace(/\n\s*/g, '');

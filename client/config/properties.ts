@@ -14,15 +14,16 @@ const addressParts = {
 };
 /** The first part of a server's address, before `domain`. */
 const host = (label: string) => (isOneProcess ? location.hostname : label);
+/** The host label of each server. */
 const labels = {
-  ux: host('ux'),
-  account: host('accounts'),
-  website: host('webadm'),
-  school: host('school'),
-  coaching: host('coaching'),
-  manage: host('manage'),
-  web: host('www'),
-  file: host('files'),
+  ux: 'ux',
+  account: 'accounts',
+  website: 'webadm',
+  school: 'school',
+  coaching: 'coaching',
+  manage: 'manage',
+  web: 'www',
+  file: 'files',
 };
 
 /** Reads a host label that the shell has stored for the open account. */
@@ -52,7 +53,7 @@ const OVConfig = {
     const { file, ...servers } = labels;
     for (const [role, label] of Object.entries(servers)) Object.assign(this, { [role]: this.serverAt(label) });
     // With several file servers, the beginning of a file's name tells which of them has the file.
-    this.fsMap = { '1': file, '2': file };
+    this.fsMap = { '1': host(file), '2': host(file) };
     const fileServer = readStored('fsid');
     const boxServer = readStored('bxid');
     if (fileServer) this.file_server = this.serverAt(fileServer);
@@ -99,15 +100,15 @@ Object.assign(window, {
   OVConfig,
   getCookie,
   setCookie,
-  setFileServer(id: string) {
-    OVConfig.file_server = OVConfig.serverAt(id);
+  setFileServer(label: string) {
+    OVConfig.file_server = OVConfig.serverAt(label);
   },
-  setBoxServer(id: string) {
-    OVConfig.box_server = OVConfig.serverAt(id);
+  setBoxServer(label: string) {
+    OVConfig.box_server = OVConfig.serverAt(label);
   },
   getFileServer(file = '') {
-    const prefix = Object.keys(OVConfig.fsMap).find(start => file.startsWith(start)) ?? '';
-    const label = OVConfig.fsMap[prefix] ?? labels.file;
+    const beginning = Object.keys(OVConfig.fsMap).find(start => file.startsWith(start)) ?? '';
+    const label = OVConfig.fsMap[beginning] ?? labels.file;
     return OVConfig.serverAt(label) + OVConfig.dwr_file_server;
   },
   cmnLogOut(kind?: string) {

@@ -15,9 +15,9 @@ import { storage } from './storage.ts';
 export const readPeople = (): Person[] =>
   (storage.read<{ users: object[] }>(keys.people)?.users ?? []).map(fromKeptPerson);
 const isSameName = (a: string | null, b: string | null) => (a ?? '').toLowerCase() === (b ?? '').toLowerCase();
-/** The known people who have the phone number and the names of an account. */
-export const peopleOf = (account: Account, known: readonly Person[]) =>
-  known.filter(
+/** Those of the people who have the phone number and the names of an account. */
+export const peopleOf = (account: Account, people: readonly Person[]) =>
+  people.filter(
     ({ phone, firstName, lastName }) =>
       phone === account.phone && isSameName(firstName, account.firstName) && isSameName(lastName, account.lastName),
   );
@@ -27,10 +27,10 @@ export const readAccounts = (): Account[] =>
   (storage.read<{ accounts: object[] }>(keys.accounts)?.accounts ?? []).map(fromKeptAccount);
 export const keepAccounts = (accounts: readonly Account[]) =>
   storage.write(keys.accounts, { accounts: accounts.map(toKeptAccount) });
-/** Calls `tell` whenever another page of this device, such as the shell around this one, has stored the accounts. */
-export const onAccountsStored = (tell: () => unknown) =>
+/** Calls the listener when another page of this device, such as the shell around this one, has stored the accounts. */
+export const onAccountsStored = (listener: () => unknown) =>
   window.addEventListener('storage', ({ key }) => {
-    if (key === keys.accounts) tell();
+    if (key === keys.accounts) listener();
   });
 
 export function readOpenAccount(): Account | undefined {
@@ -46,8 +46,8 @@ interface KnownNumber {
   numberKey: string;
 }
 export const readNumbers = () =>
-  (storage.read<{ users: object[] }>(keys.knownNumbers)?.users ?? []).map(one =>
-    recordFromWire<KnownNumber>(one, knownNumberFields),
+  (storage.read<{ users: object[] }>(keys.knownNumbers)?.users ?? []).map(number =>
+    recordFromWire<KnownNumber>(number, knownNumberFields),
   );
-export const keepNumbers = (known: readonly KnownNumber[]) =>
-  storage.write(keys.knownNumbers, { users: known.map(one => recordToWire(one, knownNumberFields)) });
+export const keepNumbers = (numbers: readonly KnownNumber[]) =>
+  storage.write(keys.knownNumbers, { users: numbers.map(number => recordToWire(number, knownNumberFields)) });

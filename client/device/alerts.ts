@@ -20,7 +20,8 @@ async function subscribe() {
   const applicationServerKey = await (await fetch(`${server}/push/key`)).text();
   const createSubscription = () => pushManager.subscribe({ userVisibleOnly: true, applicationServerKey });
   const subscription = await createSubscription().catch(async () => {
-    // The browser may still know the key of a server that has lost its data since.
+    // Browsers refuse a new key while they have a subscription with another one. That happens when the server has lost
+    // its data, and with them the old key.
     await (await pushManager.getSubscription())?.unsubscribe();
     return createSubscription();
   });

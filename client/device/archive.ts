@@ -3,7 +3,7 @@
  * then replaces it in one step.
  */
 import { entryNames, remove, write } from './files.ts';
-import { type LiveVersions, readInstalled, versionPath, writeInstalled } from './installed.ts';
+import { type LiveVersions, readInstalled, versionPath, versionsRoot, writeInstalled } from './installed.ts';
 import { download, ErrorAnswer, keepTrying, removeOldParts } from './transfer.ts';
 
 /** Thrown when an archive can't be installed. People read its message. */
@@ -84,7 +84,8 @@ export async function installArchive({ url, publicKey, module, onProgress = () =
   onDownloaded?.();
   const files = await unpack(zip);
   await navigator.locks.request('orvellium.install', async () => {
-    const stamp = Date.now().toString(36);
+    // The time makes the folders' names unique: "chat-m1x2".
+    const suffix = Date.now().toString(36);
     const liveVersions = (await readInstalled())?.modules ?? {};
     // With only this module recorded, the app would count as installed although it can't start.
     if (module && !Object.keys(liveVersions).length) throw new ArchiveError('The app is not installed any more.');
@@ -94,7 +95,7 @@ export async function installArchive({ url, publicKey, module, onProgress = () =
       files.map(([name, data]) => {
         const folder = module ?? name.slice(0, name.indexOf('/'));
         const pathInFolder = module ? name : name.slice(folder.length + 1);
-        newVersions[folder] ??= `${folder}-${stamp}`;
+        newVersions[folder] ??= `${folder}-${suffix}`;
         return write(`${versionPath(newVersions[folder])}/${pathInFolder}`, data);
       }),
     );
@@ -130,7 +131,7 @@ export async function removeOldVersions() {
     const live = Object.values((await readInstalled())?.modules ?? {});
     // Without the record of live versions every version would be deleted, the live ones too.
     if (!live.length) return;
-    for (const version of await entryNames(versionPath(''))) {
+    for (const version of await entryNames(versionsRoot)) {
       if (!live.includes(version)) await remove(versionPath(version)).catch(() => {});
     }
   });

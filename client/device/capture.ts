@@ -7,7 +7,10 @@ const createElement = <Tag extends keyof HTMLElementTagNameMap>(
   fields: Partial<HTMLElementTagNameMap[Tag]>,
 ) => Object.assign<HTMLElement, object>(document.createElement(tag), fields) as HTMLElementTagNameMap[Tag];
 
-/** File extensions by media type, or by a type's last word, where the extension is not that word itself. */
+/**
+ * File extensions by media type or by its last word, such as "sheet" in "application/vnd.[...].spreadsheetml.sheet".
+ * Types whose last word is the extension, such as "image/png", need no line.
+ */
 const extensions: Record<string, string> = {
   plain: 'txt',
   msword: 'doc',
@@ -59,7 +62,8 @@ export async function cameraStream(wanted: MediaStreamConstraints) {
 }
 
 /**
- * Shows what the camera sees, and a button that calls `take`. Returns the result of `take`, undefined after "Cancel".
+ * Shows what the camera sees, and a button that calls `take`. Returns the result of `take`; undefined after "Cancel".
+ * `take` gets the button too, so that a second tap can end a recording.
  */
 export async function showCamera<T>(
   stream: MediaStream,

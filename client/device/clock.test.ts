@@ -11,6 +11,7 @@ const { schoolDay } = await import('../kit/dates.ts');
 test('today is the day of the server, however far the clock of the phone is off', t => {
   t.mock.timers.enable({ apis: ['Date'], now: Date.parse('2026-03-09T06:00:00Z') });
   assert.equal(schoolDay(), '2026-03-09');
+  // The server's clock is a day ahead of the phone's.
   learnServerTime('Tue, 10 Mar 2026 06:00:01 GMT');
   assert.equal(schoolDay(), '2026-03-10');
   // A difference of a few seconds changes nothing, and neither does a reply without the header `Date`.

@@ -9,10 +9,10 @@ export const readDeployment = () => storage.read<Deployment>(keys.deployment);
 export async function fetchDeployment(server: string) {
   const answer = await fetch(`${server}/deployment.json`).catch(() => undefined);
   if (!answer?.ok) return undefined;
-  const before = readDeployment()?.edition ?? '';
+  const editionBefore = readDeployment()?.edition ?? '';
   const deployment = (await answer.json()) as Deployment;
   storage.write(keys.deployment, deployment);
   // Each page reads the edition from this key while it loads, so pages that are open already keep the old one.
-  if (deployment.edition !== before) storage.set(keys.edition, deployment.edition);
+  if (deployment.edition !== editionBefore) storage.set(keys.edition, deployment.edition);
   return deployment;
 }

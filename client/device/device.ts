@@ -17,7 +17,7 @@ function deviceId() {
 export const device = {
   info: {
     model: /(Firefox|Edg|Chrome|Safari)\/[\d.]+/.exec(navigator.userAgent)?.[0] ?? 'Browser',
-    // Separately installed pages offer camera, recorder and documents only where this says "Android".
+    // Separately installed pages offer camera, recorder and documents only on Android, so this names an Android phone.
     platform: 'Android',
     version: '14',
     get uuid() {

@@ -13,7 +13,7 @@ export const shellAddress = `${dataRoot}${shellPage}?android=1.9&ios=1.1`;
 export type LiveVersions = Record<string, string>;
 
 const recordPath = 'data/installed.json';
-/** The live versions, and the key that signed their archives. */
+/** The live versions, and the public key with which their archives were verified. */
 export async function readInstalled(): Promise<{ key: string; modules: LiveVersions } | undefined> {
   try {
     return JSON.parse((await (await read(recordPath))?.text()) ?? 'null') ?? undefined;
@@ -26,9 +26,12 @@ export async function readInstalled(): Promise<{ key: string; modules: LiveVersi
 export const versionsChanged = 'switched';
 const workerAnswerMs = 2000;
 
-/** Makes these versions the live ones. Pages that open after this call has ended come from them. */
-export async function writeInstalled(key: string, modules: LiveVersions) {
-  await write(recordPath, JSON.stringify({ key, modules }));
+/**
+ * Makes these versions the live ones. Pages that open after this call has ended come from them. `publicKey` is the key
+ * with which their archives were verified.
+ */
+export async function writeInstalled(publicKey: string, modules: LiveVersions) {
+  await write(recordPath, JSON.stringify({ key: publicKey, modules }));
   const { active } = await navigator.serviceWorker.ready;
   await new Promise(done => {
     const { port1, port2 } = new MessageChannel();
@@ -38,4 +41,6 @@ export async function writeInstalled(key: string, modules: LiveVersions) {
     setTimeout(done, workerAnswerMs);
   });
 }
-export const versionPath = (version: string) => `data/versions/${version}`;
+/** The folder with all unpacked versions, the live ones and older ones. */
+export const versionsRoot = 'data/versions';
+export const versionPath = (version: string) => `${versionsRoot}/${version}`;

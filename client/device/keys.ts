@@ -5,13 +5,13 @@
 
 /** The id of this device. */
 export const device = 'device';
-/** The push topics to which this browser listens. */
+/** The push topics to which this device listens. After a Log Out only "ovall" is left, the topic for everybody. */
 export const heldTopics = 'device.topics';
 /** The version of the package that was installed from a store, for each of the two stores. */
 export const androidPackage = 'android';
 export const iosPackage = 'ios';
 
-/** The number that is signed in on this device. */
+/** The phone number that is signed in on this device. Empty after a Log Out. */
 export const signedInNumber = 'autouser';
 /** The people and the accounts of all numbers that signed in here. */
 export const people = 'user';
@@ -54,7 +54,7 @@ export const mediaIsCleared = 'exist';
 export const databaseFailures = 'errcnt';
 /** The edition of the app, which gives it its look. */
 export const edition = 'appCode';
-/** The push topics of the person's accounts, which the app has asked the device to listen to. */
+/** The push topics of the person's accounts. A Log Out deletes this list. */
 export const accountTopics = 'ptopics';
 /** Holds `signedInMark` (`client/shell/signin.ts`) once somebody has entered a right one-time password here. */
 export const signInMark = 'logoutdt';

@@ -11,11 +11,11 @@ let nameCount = 0;
 export const newName = (extension: string) =>
   `${++nameCount}${new Date().toISOString().replace(/\D/g, '')}.${extension.toLowerCase()}`;
 
-const pathIn = (folder: MediaFolder, extension: string) => `${mediaRoot}/Orvellium ${folder}/${newName(extension)}`;
+const newPathIn = (folder: MediaFolder, extension: string) => `${mediaRoot}/Orvellium ${folder}/${newName(extension)}`;
 
 /** Stores a file and returns its path. */
 export async function keepMedia(folder: MediaFolder, extension: string, data: Blob) {
-  const path = pathIn(folder, extension);
+  const path = newPathIn(folder, extension);
   await write(path, data).catch(async error => {
     await remove(path).catch(() => {});
     throw error;

@@ -1,4 +1,5 @@
 /** Scales pictures down and turns them into JPEG files. */
+import type { FileKind } from '../../contract/files.ts';
 
 async function toJpeg(
   source: ImageBitmap | HTMLVideoElement,
@@ -32,17 +33,18 @@ export const fitFrame = (video: HTMLVideoElement, maxSide: number, quality: numb
   toJpeg(video, video.videoWidth, video.videoHeight, maxSide, quality);
 
 /** A small picture of a picture or video, which people see until the whole file has loaded. */
-export async function previewOf(file: Blob, kind: string) {
+export async function previewOf(file: Blob, kind: FileKind) {
   const maxSide = 400;
   const quality = 0.7;
   if (kind === 'image') return fitPicture(file, maxSide, quality);
   if (kind !== 'video') return undefined;
   const video = Object.assign(document.createElement('video'), { muted: true, src: URL.createObjectURL(file) });
   const loaded = await new Promise<boolean>(done => {
-    video.onseeked = () => done(true);
+    // Many videos begin with a black picture, so the preview shows a later one.
     video.onloadeddata = () => {
       video.currentTime = Math.min(1, video.duration / 2);
     };
+    video.onseeked = () => done(true);
     video.onerror = () => done(false);
     setTimeout(done, 5000, false);
   });

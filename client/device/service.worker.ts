@@ -5,7 +5,7 @@
 import './alerts.worker.ts';
 import { pagePolicy } from '../../contract/page-policy.ts';
 import { entryNames, openFolder } from './files.ts';
-import { dataRoot, readInstalled, shellPage, versionPath, versionsChanged } from './installed.ts';
+import { dataRoot, readInstalled, shellPage, versionPath, versionsChanged, versionsRoot } from './installed.ts';
 
 declare const self: ServiceWorkerGlobalScope;
 declare const UPDATE_KEY: string;
@@ -92,7 +92,7 @@ async function readVersion(version: string, path: string): Promise<File | undefi
  */
 async function readOldPart(module: string, name: string) {
   if (!/^part-\w+\.\w+$/.test(name)) return undefined;
-  for (const version of await entryNames(versionPath(''))) {
+  for (const version of await entryNames(versionsRoot)) {
     const file = version.startsWith(`${module}-`) && (await readVersion(version, name));
     if (file) return file;
   }

@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { digits, text } from '../../../../contract/rules.ts';
 import { checkInService } from '../../../../contract/services/attendance.ts';
-import { position } from '../../../device/position.ts';
+import { findPosition } from '../../../device/position.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { tell } from '../../../frame/shell.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -49,7 +49,7 @@ const form = createForm([
 async function fillInPosition() {
   state.locating = true;
   tell('startOperation');
-  const found = await position();
+  const found = await findPosition();
   state.locating = false;
   tell('endOperation');
   if (!found) return say('Please turn on location');

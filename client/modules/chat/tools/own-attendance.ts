@@ -3,7 +3,7 @@ import './own-attendance.css';
 import { html } from 'lit-html';
 import { withLetter } from '../../../../contract/days.ts';
 import type { OwnAttendance } from '../../../../contract/services/attendance.ts';
-import { distance, position } from '../../../device/position.ts';
+import { distance, findPosition } from '../../../device/position.ts';
 import { account } from '../../../frame/session.ts';
 import { tell } from '../../../frame/shell.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -28,7 +28,7 @@ const noPlaceText = 'Please contact admin';
 
 /** Says why the colleague can't check in from here. Returns undefined when checking in is possible. */
 async function checkInProblem({ latitude, longitude, range }: OwnAttendance['checkIn'][number]) {
-  const here = await position();
+  const here = await findPosition();
   if (!here) return 'Please turn on location';
   const away = distance(here, { latitude: Number.parseFloat(latitude), longitude: Number.parseFloat(longitude) });
   if (Number.isNaN(away)) return noPlaceText;
