@@ -49,7 +49,7 @@ async function showEnquiriesAbout({ id }: Class) {
   if (!(await enquiries.load(read))) return;
   /** Writes an SMS to the people in the tab on view. */
   function writeToTab() {
-    // The tab is empty until somebody has chosen one. The list then shows "Open".
+    // `state.tab` is empty until somebody has chosen a tab. Until then the list shows "Open".
     const tab = enquiries.state.tab === 'Closed' ? 'Closed' : 'Open';
     writeSms(`enquiries ${id} ${tab}`, enquiries.rows.filter(tabs[tab]));
   }

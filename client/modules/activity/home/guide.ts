@@ -102,7 +102,7 @@ export function guide() {
   // False until the home has loaded its figures.
   const hasNoStudents = figures?.students === 0;
   // The home shows a school year that is not the current one.
-  const isOtherYear = session?.current === null;
+  const isOtherYear = !!session && !session.current;
   // A head branch whose students are all in other branches (`isOffice`) needs no setting up.
   if (!isAdmin || isOffice || !hasNoStudents || isOtherYear) return '';
   return isSchool ? steps('Set up your school', schoolSteps()) : steps('Set up your institute', coachingSteps());
