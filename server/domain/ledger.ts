@@ -32,6 +32,7 @@ export interface Booking {
   note: string;
   /** The receipt that a student got for the money. Null for all other bookings. */
   receipt: number | null;
+  /** 1 when the booking is cancelled. */
   cancelled: number;
   /**
    * 1 when the booking can't be cancelled in the ledger: fees of a school are cancelled by their receipt, and money
@@ -56,12 +57,14 @@ const bookingsSql = `select l.*, l.receipt is not null and not exists (
 
 /** Whether a booking brought money in. A voucher pays a fee and is listed, but brings none. */
 export const isMoneySql = `mode <> '${payMode.voucher}'`;
+/** The sum and number of bookings for each way of paying. Active and cancelled bookings are counted separately. */
 export const ledgerSums = (caller: Caller, query: LedgerQuery) =>
   store.all<{ mode: string; amount: number; cancelled: number; count: number }>(
     `select mode, sum(amount) amount, cancelled, count(*) count from ledger l where ${isQueriedSql} group by mode, cancelled`,
     sqlValues(caller, query),
   );
 
+/** One page of the bookings that a query asks for. With `anyMode`, bookings of all modes are listed. */
 export const ledgerPage = (caller: Caller, query: LedgerQuery & PageRequest) =>
   pageOf<Booking>(
     `${bookingsSql} where ${isQueriedSql} and l.cancelled = :cancelled and :mode in ('${anyMode}', l.mode)`,

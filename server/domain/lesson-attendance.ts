@@ -1,4 +1,7 @@
-/** Attendance of a coaching institute: it is taken in each subject of a batch, with one text for each calendar year. */
+/**
+ * Attendance of a coaching institute. It is taken in each subject of a batch, and stored as a text for each calendar
+ * year, with one letter for each day (`contract/days.ts`).
+ */
 import { lastTwelveMonths, withEarlierDays } from '../../contract/days.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -16,7 +19,8 @@ const nameOfBatch = (batch: number | null) =>
 /** Whether attendance was taken on any of these days. A day on which it was not taken has the letter "X". */
 const isAnyTaken = (days: string) => /[^X]/.test(days);
 
-export const yearOfLessons = (year = today().slice(0, 4)) => ({ starts: `${year}-01-01`, ends: `${year}-12-31` });
+/** The first and the last day of a calendar year. */
+export const calendarYear = (year = today().slice(0, 4)) => ({ starts: `${year}-01-01`, ends: `${year}-12-31` });
 /** The first and the last day of the twelve months that students see: in January they still see December. */
 export function monthsOfLessons() {
   const [year, month] = today().split('-').map(Number) as [number, number];
@@ -26,14 +30,15 @@ export function monthsOfLessons() {
   return { starts: firstDay.toISOString().slice(0, 10), ends: lastDay.toISOString().slice(0, 10) };
 }
 /**
- * A student's attendance of these months in each subject. When the student has the same subject in several batches, its
- * name includes the batch: "Physics (Science 11 - Morning)".
+ * A student's attendance of the last twelve months in each subject. When the student has the same subject in several
+ * batches, its name includes the batch: "Physics (Science 11 - Morning)".
  */
 export function lessonsOf({ account }: Pick<Caller, 'account'>) {
   const thisYear = Number(today().slice(0, 4));
   const lessons = store
-    .all<{ subject: string; batch: string; days: string | null; lastYearsDays: string | null }>(
-      `select s.name subject, ${batchNameSql} batch, max(case when taken.year = :thisYear then taken.days end) days,
+    .all<{ subject: string; batchName: string; days: string | null; lastYearsDays: string | null }>(
+      `select s.name subject, ${batchNameSql} batchName,
+         max(case when taken.year = :thisYear then taken.days end) days,
          max(case when taken.year = :lastYear then taken.days end) lastYearsDays
        from enrolment e join batch_attendance taken on taken.enrolment = e.id and taken.year in (:thisYear, :lastYear)
          join subject s on s.id = taken.subject join class c on c.id = e.class
@@ -43,9 +48,9 @@ export function lessonsOf({ account }: Pick<Caller, 'account'>) {
     )
     .map(({ days, lastYearsDays, ...lesson }) => ({ ...lesson, days: lastTwelveMonths(today(), days, lastYearsDays) }))
     .filter(({ days }) => isAnyTaken(days));
-  return lessons.map(({ subject, batch, days }) => {
+  return lessons.map(({ subject, batchName, days }) => {
     const isOnlyBatch = lessons.filter(other => other.subject === subject).length === 1;
-    return { subject: isOnlyBatch ? subject : `${subject} (${batch})`, days };
+    return { subject: isOnlyBatch ? subject : `${subject} (${batchName})`, days };
   });
 }
 
@@ -54,8 +59,9 @@ export function lessonsOf({ account }: Pick<Caller, 'account'>) {
  * students who came from another batch of the course, it includes the days in that batch. Today's letter of the other
  * batch is left out, because the sheet would show today's attendance as taken.
  */
-export function lessonsOfBatch(batch: number | null, { id: subject }: Named) {
+export function lessonReader(batch: number | null, { id: subject }: Named) {
   const thisYear = Number(today().slice(0, 4));
+  // `here` is a student's enrolment in this batch. `e` is the same one, or an earlier one in the same course.
   const rows = store.all<{ account: number; isHere: number; year: number; days: string }>(
     `select here.account, case when e.id = here.id then 1 else 0 end isHere, taken.year, taken.days
      from enrolment here
@@ -68,8 +74,9 @@ export function lessonsOfBatch(batch: number | null, { id: subject }: Named) {
   /** The days of students in each of the two years, by account and year. */
   const daysByYear = new Map<string, string>();
   const daysIn = (year: number, account: number) => daysByYear.get(`${account}-${year}`) ?? null;
+  // The days in this batch come first. Earlier enrolments only fill the days on which no attendance was taken here.
   for (const { account, isHere, year, days } of rows) {
-    const { starts } = yearOfLessons(String(year));
+    const { starts } = calendarYear(String(year));
     const combined = isHere ? days : withEarlierDays(daysIn(year, account), days, starts, today());
     daysByYear.set(`${account}-${year}`, combined);
   }
@@ -79,7 +86,7 @@ export function lessonsOfBatch(batch: number | null, { id: subject }: Named) {
   };
 }
 
-/** The register for today's attendance in one subject of a batch. Each calendar year has a text of its own. */
+/** The register in which today's attendance of one subject of a batch is taken. */
 export function lessonRegister(batch: number | null, { id: subject, name }: Named): Register {
   const year = today().slice(0, 4);
   const students = new Map(
@@ -96,7 +103,7 @@ export function lessonRegister(batch: number | null, { id: subject, name }: Name
       .map(student => [student.account, student]),
   );
   return {
-    starts: yearOfLessons(year).starts,
+    starts: calendarYear(year).starts,
     // A student who has this subject in two batches is told which batch it was.
     lesson: account => ({
       id: `${subject}-${batch}`,

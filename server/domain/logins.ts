@@ -13,6 +13,7 @@ import { type Place, staysUntilSql } from './places.ts';
  */
 export function lastSilentDay(caller: Caller, period: keyof typeof periods, session: AcademicSession | undefined) {
   const previousEnd = period === wholeSession && session ? neighboursOf(caller, session).previousEnd : null;
+  // `wholeSession` is a number of days, too. It applies when the institute has no earlier session.
   return previousEnd ?? daysAgo(Number(period));
 }
 

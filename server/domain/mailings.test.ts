@@ -14,11 +14,12 @@ import { readOutbox } from './outbox.ts';
 before(openDemo);
 /** The confirmed mail address of the number that Meera and Kiran share. */
 const familyAddress = 'meera.das@example.org';
-const file = 'f'.repeat(32);
+/** The id of the file that is attached to the first notice. */
+const planId = 'f'.repeat(32);
 
 test('a notice is mailed once to each confirmed address of its audience, and nobody gets too many mails', async () => {
   const asha = actAs(demoPhones.asha);
-  const plan = addUpload(asha, { id: file, module: 'NOTICE', name: 'plan.pdf', type: 'application/pdf' });
+  const plan = addUpload(asha, { id: planId, module: 'NOTICE', name: 'plan.pdf', type: 'application/pdf' });
   const write = (text: string, audience = 'students', files = '') =>
     asha.service(noticeService).addNotice({ title: '', text, audience, ids: [], names: [], files, website: false });
   const mails = () => readOutbox().filter(({ channel, text }) => channel === 'mail' && text.includes('Sports day'));
@@ -26,6 +27,7 @@ test('a notice is mailed once to each confirmed address of its audience, and nob
   await write('Sports day of the staff', 'staff');
   assert.deepEqual(mails(), []);
   await mailFeed();
+  // The second call finds nothing more to send.
   await mailFeed();
   assert.deepEqual(
     mails().map(({ to }) => to),
@@ -34,7 +36,7 @@ test('a notice is mailed once to each confirmed address of its audience, and nob
   assert.match(
     mails()[0]!.text,
     new RegExp(
-      `^Greenfield School\\nNotice for Kiran Das, Meera Das\\n\\nSports day\\n.*/Upload/download/${file}\\n.*Profile`,
+      `^Greenfield School\\nNotice for Kiran Das, Meera Das\\n\\nSports day\\n.*/Upload/download/${planId}\\n.*Profile`,
       's',
     ),
   );
@@ -69,6 +71,7 @@ test('the mail address of a number is used for all its children, until one of th
     return readOutbox().flatMap(mail => (mail.text.includes(text) ? mail.to : []));
   };
   assert.deepEqual(await tell('Concert'), [familyAddress]);
+  // Now the records of both children have the address. When Meera removes it, it is removed from both.
   store.run('update details set mail = ? where account = ?', familyAddress, id);
   await child('Meera').service(timelineService).changeOwnMail({ email: '', alternate: '', person: '' });
   assert.deepEqual(await tell('Rehearsal'), []);

@@ -43,6 +43,7 @@ interface Mailing {
   audience: string;
   /** The last address that the mail was sent to. Addresses get it in alphabetical order. */
   reached: string;
+  /** The title of the feed item, which begins with its kind: "Notice@12". */
   title: string;
   text: string;
   files: string;
@@ -55,8 +56,9 @@ function mailPortion(item: number) {
   // Another server has sent the last portion meanwhile.
   if (!mailing) return;
   const { branch, audience, reached } = mailing;
-  // People who share a number can have confirmed different addresses. Somebody's mail goes to the address in their own
-  // record, or, if that has none, to each address that was confirmed for the number.
+  // The view `recovery` has the confirmed addresses of each phone number. People who share a number can have confirmed
+  // different addresses. Somebody's mail goes to the address in their own record, or, if that has none, to each address
+  // that was confirmed for the number.
   const people = store.all<{ address: string; names: string }>(
     `select recovery.address, json_group_array(${fullNameSql}) names from account a join person p on p.id = a.person
        join recovery on recovery.phone = p.phone and recovery.address like '%@%' left join details d on d.account = a.id
@@ -94,8 +96,8 @@ function textOf(kind: string, text: string) {
   return mayBeMarkup(kind) ? withoutTags(text) : text;
 }
 /**
- * Returns a function that writes the mail to one address. It takes the names of the people with this address as JSON: a
- * family can have one address for all its children.
+ * Returns a function that writes the mail to one address. The function's argument is a JSON list with the names of the
+ * people who use this address, because a family can have one address for all its children.
  */
 function mailWriter({ branch, title, text, files }: Mailing) {
   const kind = newsKind(title);

@@ -97,8 +97,8 @@ export function refuseWrongMarks(caller: Caller, exam: TermExam, subject: ClassP
 export const saveMarks = (exam: TermExam, subject: ClassPart, entered: readonly EnteredMark[]) =>
   store.transaction(() => {
     for (const { student, marks, absent } of entered) {
-      const key = { exam: exam.id, subject: subject.id, account: student };
-      store.upsert('mark', key, { marks: absent || marks === noMark ? null : marks, absent: Number(absent) });
+      const whose = { exam: exam.id, subject: subject.id, account: student };
+      store.upsert('mark', whose, { marks: absent || marks === noMark ? null : marks, absent: Number(absent) });
     }
   });
 
@@ -128,11 +128,15 @@ export const bestSums = (exam: TermExam, pupil: Pupil) =>
        select coalesce(sum(m.marks) filter (where s.graded = 0), 0) marks,
          coalesce(sum(m.marks) filter (where s.graded = 1), 0) points
        from mark m join subject s on s.id = m.subject
-       where m.exam = @exam and m.account in (${classmatesSql}) group by m.account) s`,
+       where m.exam = @exam and m.account in (${classmatesSql}) group by m.account) sums`,
     { ...pupil, exam: exam.id },
   )!;
-/** Sent if the institute has no grades, because the page finds `look` in a grade. No mark ever gets this grade. */
+/**
+ * Sent if the institute has no grades, because `look` travels in each grade and the page needs at least one. No mark
+ * ever gets this grade.
+ */
 const noGrade: Grade = { name: '', lowest: -1, highest: -1, point: -1, remark: '' };
+/** The grades of the caller's institute. The `look` in each of them says which parts of a result the page shows. */
 export function gradesWithLook(caller: Caller) {
   const grades = gradesOf(caller);
   // An institute without grades shows only marks: all other parts of a result need grades.

@@ -16,7 +16,9 @@ interface Material {
   text: string;
   /** The id of a file on the file server, or of a video at the video site. */
   link: string;
+  /** The size of a file in bytes. */
   size: number;
+  /** The length of a recording as "mm:ss"; empty for other files. */
   duration: string;
   /** The heading under which a file is listed, such as "Notes" or "Book". */
   tag: string;
@@ -28,12 +30,12 @@ interface Material {
  * opaque id that calls send; without it they send the plain id.
  */
 export const materialOf = (kind: MaterialKind, idKind?: string) => (caller: Caller, id: string) => {
-  const found = store.one<Material>(
+  const material = store.one<Material>(
     'select * from material where id = ? and kind = ? and removed = 0',
     idKind ? reveal(idKind, id) : id,
     kindLetters[kind],
   );
-  return found && chapterOf(caller, opaque('chapter', found.chapter)) ? found : undefined;
+  return material && chapterOf(caller, opaque('chapter', material.chapter)) ? material : undefined;
 };
 
 /** The material of a lesson, grouped by its kind. Summaries and files start with the oldest, videos with the newest. */

@@ -48,7 +48,7 @@ export const isAnotherCycleOpen = ({ branch }: Caller, { id, academic_session }:
 export const isPublished = ({ id }: Cycle) =>
   Boolean(store.one('select 1 from cycle where id = ? and published = 1', id));
 
-/** The cycles of a session. `record` is null until a cycle was switched for the first time. */
+/** The cycles of a session. `record` is the cycle's id again, but null until one of its switches was used. */
 export const cyclesIn = ({ branch }: Caller, session: AcademicSession | undefined) =>
   store.all<{ record: number | null; id: number; name: string; open: number; published: number }>(
     `select case when open is not null then id end record, id, name, coalesce(open, 0) open,
@@ -59,7 +59,7 @@ export const cyclesIn = ({ branch }: Caller, session: AcademicSession | undefine
   );
 export const addCycle = ({ branch }: Caller, { id }: AcademicSession, name: string) =>
   store.add('cycle', { branch, academic_session: id, name });
-/** Turns one switch of a cycle on or off. The other one, if it was never used, changes from null to 0 ("off"). */
+/** Turns one switch of a cycle on or off. If the other switch was never used, it changes from null to 0 ("off"). */
 export function switchCycle({ id }: Cycle, field: 'open' | 'published', isOn: boolean) {
   const other = field === 'open' ? 'published' : 'open';
   store.run(`update cycle set ${field} = ?, ${other} = coalesce(${other}, 0) where id = ?`, Number(isOn), id);

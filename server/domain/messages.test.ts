@@ -12,6 +12,7 @@ import { readOutbox } from './outbox.ts';
 import { nobodyChosen } from './refusals.ts';
 
 before(openDemo);
+/** The SMS that Greenfield School, the branch with the id 1, has left. */
 const smsLeft = () => store.one<{ left: number }>('select sms_left "left" from branch where id = 1')!.left;
 const lastInTrack = () =>
   store.one<object>('select text, used, balance from sms where branch = 1 order by id desc limit 1');
@@ -54,6 +55,7 @@ test('an SMS to more numbers than the balance covers is sent to none of them', (
 test('the trial account can send nothing to people outside the app', async () => {
   settings.deployment.trial = { number: demoPhones.asha, code: '4321' };
   const sent = readOutbox();
+  // Without visits there are students who can be reminded to sign in.
   store.run('delete from visit');
   const visitor = actAs(demoPhones.asha);
   const { rows } = await visitor.service(loginService).logins({ place: allPlaces, period: '15' });

@@ -58,10 +58,13 @@ export function sendMail(branch: number, addresses: Iterable<string>, text: stri
 
 export interface Contact {
   phone: string;
-  /** Null for people who have given no mail address. */
+  /** Null if no mail address is known. */
   mail: string | null;
 }
-/** The number and mail address of each account. People who share a number have an entry each. */
+/**
+ * The number and mail address of each account. People who share a number have an entry each. Somebody whose record has
+ * no mail address gets one that was confirmed for the number, which is in the view `recovery`.
+ */
 export const contactsOfAccounts = (accounts: readonly number[]) =>
   store.all<Contact>(
     `select p.phone, coalesce(d.mail, (select max(address) from recovery where phone = p.phone and address like '%@%')) mail
@@ -101,7 +104,7 @@ interface SentSms {
   text: string;
   /** The number of SMS that were paid for. It is negative when SMS were given back. */
   used: number;
-  /** The number of SMS that the branch had left after that. */
+  /** The number of SMS that the branch had left afterwards. */
   balance: number | null;
 }
 export const countSms = ({ branch }: Caller) =>

@@ -31,9 +31,12 @@ export function readName(typed: string, longest = 50) {
 }
 
 type Table = 'class' | 'section' | 'subject' | 'cycle' | 'academic_session';
-/** Whether a row with the same values in the columns of `beside` has the name already. `except` is the renamed row. */
+/**
+ * Whether a name is taken among the rows that have the values of `beside`: { class: 4 } stands for the sections of one
+ * class. When a row is renamed, `except` is its id, because it may keep its name.
+ */
 export function isNameTaken(table: Table, name: string, beside: Record<string, number | null>, except = 0) {
-  // "is ?" would fit both cases, but PostgreSQL reads the whole table for it.
+  // "is ?" would fit null and numbers alike, but PostgreSQL reads the whole table for it.
   const columns = Object.entries(beside).map(
     ([column, value]) => `and ${column} ${value === null ? 'is null' : '= ?'}`,
   );
@@ -66,7 +69,8 @@ export function isUsed(table: string, id: number): boolean {
 /** Deletes a record, or refuses because it is in use. */
 export function removeUnused(table: Table, id: number) {
   if (isUsed(table, id)) return inUse;
-  // These rows come from the institute's file, which creates them anew when it is read again.
+  // While these rows refer to the record, the database refuses to delete it. Nobody has typed them in the app: they
+  // come from the institute's file.
   if (table === 'class') store.run('delete from term_exam where class = ?', id);
   if (table === 'subject') store.run('delete from term_maximum where subject = ?', id);
   store.run(`delete from ${table} where id = ?`, id);

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { afterEach, before, test } from 'node:test';
 import { orgTypes } from '../../contract/records.ts';
 import { accessText, tokenOf } from '../../contract/rights.ts';
-import { feedService } from '../../contract/services/feed.ts';
+import { feedService, newsKind } from '../../contract/services/feed.ts';
 import { leaveService } from '../../contract/services/leave.ts';
 import { appLoginService } from '../../contract/services/login.ts';
 import { peopleService } from '../../contract/services/people.ts';
@@ -47,7 +47,7 @@ async function newsOf(happens: () => unknown) {
          where f.item = ? order by p.first_name`,
         id,
       );
-      return `${title.split('@')[0]}: ${readers.map(({ name }) => name).join(' ')}`;
+      return `${newsKind(title)}: ${readers.map(({ name }) => name).join(' ')}`;
     });
 }
 
@@ -68,8 +68,10 @@ test('each event is told once, and only to the people whom it concerns', async (
     meera()
       .service(appLoginService)
       .checkPin({ numberKey: numberKeyOf(demoPhones.nina), pin });
-  const { text: file } = store.one<{ text: string }>("select text from institute_file where text like '%Greenfield%'")!;
-  const withoutResults = file.replaceAll('students see results: yes', 'students see results: no');
+  const { text: instituteFile } = store.one<{ text: string }>(
+    "select text from institute_file where text like '%Greenfield%'",
+  )!;
+  const withoutResults = instituteFile.replaceAll('students see results: yes', 'students see results: no');
   const ten = store.one<{ id: number }>(
     "select c.id from class c join running_session r on r.id = c.academic_session where r.branch = ? and c.name = '10'",
     main,
@@ -119,11 +121,11 @@ test('each event is told once, and only to the people whom it concerns', async (
   ];
   for (const [what, happens, ...expected] of cases) assert.deepEqual(await newsOf(happens), expected, what);
   // The institute file publishes the results of several exams again.
-  const published = await newsOf(() => applyInstitute(file));
+  const published = await newsOf(() => applyInstitute(instituteFile));
   assert.ok(published.includes('Examination: Arjun Aryan Maya Meera Nina Zoya'));
   assert.equal(new Set(published).size, published.length);
 
-  // The office is reminded of an enquiry at 8 in the morning, and only once.
+  // The office is reminded of an enquiry at 8 in the morning, and only once. Tests begin at noon, so this is tomorrow.
   setClock(Date.parse(`${today()}T07:00+05:30`) + dayLength);
   const enquiry = { name: 'Gita', phone: '5550100100', alternate: '', address: '', note: '', reminder: today() };
   addEnquiry(office, ten as never, { ...enquiry, level: 'medium', source: 'reference' });
@@ -159,6 +161,7 @@ test('what the server saves without a call also waits for its turn among the sav
     }
   });
   const { branch, organisation, phone } = asha().account;
+  // Each of the functions below needs something to save: enquiries that are due, an open payment, an item to be mailed.
   store.run("update enquiry set reminder = '2027-03-01' where branch = ? and open = 1", branch);
   charge(idOf(nina()), { name: 'Fee', amount: 100 });
   const payment = openPayment(idOf(nina()), null)!;

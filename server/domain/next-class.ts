@@ -29,7 +29,7 @@ const stepValues = ({ branch }: Caller, { from, to }: Step, session: AcademicSes
 });
 
 /** Returns a function that tells how many students of a place in this session have no place in a later one yet. */
-export function waitingIn({ branch, head }: Caller, session: AcademicSession) {
+export function waitingCounter({ branch, head }: Caller, session: AcademicSession) {
   const counts = store.all<Pick<Place, 'class' | 'section'> & { waiting: number }>(
     `select e.class, e.section, count(*) waiting from enrolment e join account a on a.id = e.account
      where e.academic_session = :session and e.ended = 0 and a.active = 1 and a.branch = :branch and not exists (

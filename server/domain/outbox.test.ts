@@ -10,7 +10,7 @@ import { otpTargets, sendOtp } from './codes.ts';
 import { sendSms } from './messages.ts';
 import { deliver, outboxState } from './outbox.ts';
 
-/** The messages that the gateway has accepted, each with its key and address. */
+/** The header "Key", the address and the body of each request to which the gateway has replied with status 200. */
 const accepted: string[] = [];
 /** The status and the text with which the gateway replies. The tests change them. */
 let status = 200;
@@ -58,9 +58,9 @@ test('an SMS waits until the gateway accepts it, and is deleted then', async () 
   assert.match(outboxState().failing, /ORVELLIUM_SMS_ANSWER/);
   accepted.length = 0;
   answer = 'ok';
+  // The third try is five minutes after the second one, so nothing is sent yet.
   await deliver();
   assert.equal(accepted.length, 0);
-  // The third try is five minutes after the second one.
   setClock(now() + 8 * minute);
   await deliver();
   assert.deepEqual(accepted.sort(), [
@@ -119,6 +119,7 @@ test('a server with missing or wrong settings names them', () => {
   const origins = ['https://app.example.org'];
   assert.match(faults({ origins, sms: { ...settings.sms, url: '' } }), /^ORVELLIUM_SMS_URL is missing/);
   assert.match(faults({ origins, mail: { server: 'smtps://mail', from: '' } }), /ORVELLIUM_MAIL_FROM/);
+  // Without a body, nothing says where the text of an SMS goes, for the URL has no "{text}".
   assert.match(faults({ origins, sms: { ...settings.sms, body: '' } }), /\{text\}/);
   const wrongSettings: Record<string, Partial<typeof settings>> = {
     // Ports end at 65535.

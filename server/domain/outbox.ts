@@ -50,7 +50,7 @@ export async function sendAtOnce(to: string, channel: Channel, text: string) {
   return trySending(channel, to, text);
 }
 
-/** `failing` is the reason why the last message could not be sent, and empty when it was sent. */
+/** `failing` is the reason why the latest try to send a message failed. It is empty after a successful one. */
 const state = { failing: '' };
 async function trySending(channel: Channel, to: string, text: string) {
   try {

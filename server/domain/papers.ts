@@ -34,7 +34,10 @@ export interface ExamQuestion {
 export const typeLetters = { options: 'O', words: 'S' } as const;
 export const hasOptions = ({ type }: Pick<ExamQuestion, 'type'>) => type === typeLetters.options;
 
-/** Makes a function that finds a section or question by its key, if it belongs to a draft that the caller wrote. */
+/**
+ * Makes a function that finds a section or question by its key, if it belongs to a draft that the caller wrote.
+ * `kind` is the kind of record for which the key was made (`opaque`).
+ */
 const finderInDrafts =
   <Row extends { exam: number }>(kind: string, table: string) =>
   (caller: Caller, key: string) => {
@@ -89,15 +92,15 @@ type TypedQuestion = Record<'marks' | 'text' | 'correct' | 'options', string> & 
  * belongs to a stem can't be a stem itself.
  */
 export function checkedQuestion(
-  { marks: typed, type, text, correct, options: list }: TypedQuestion,
+  { marks: typedMarks, type, text, correct, options: typedOptions }: TypedQuestion,
   isBelowStem: boolean,
 ) {
-  const marks = readMarks(typed);
+  const marks = readMarks(typedMarks);
   if (marks === undefined || (isBelowStem && isStem({ marks }))) return undefined;
   if (!text.trim() || text.length > limits.question) return undefined;
   const fields = { type, marks, text: text.trim() };
   if (!hasOptions({ type }) || isStem({ marks })) return { ...fields, correct: -1, options: '[]' };
-  const options = readOptions(list).map(option => option.trim());
+  const options = readOptions(typedOptions).map(option => option.trim());
   const areOptionsValid = options.length > 0 && options.every(option => option && option.length <= limits.option);
   const isCorrectValid = /^\d+$/.test(correct) && Number(correct) < options.length;
   if (!areOptionsValid || !isCorrectValid) return undefined;
@@ -135,6 +138,7 @@ export function copyPaper(original: Pick<Exam, 'id'>, copy: number) {
   const newQuestions = new Map<number | null, number>();
   for (const section of store.all<ExamSection>('select * from exam_section where exam = ? order by id', original.id))
     newSections.set(section.id, addSection(copy, section));
+  // A stem comes before its questions, so its copy exists already when they are copied.
   for (const question of questionsOf(original)) {
     const section = newSections.get(question.section)!;
     const parent = newQuestions.get(question.parent) ?? null;

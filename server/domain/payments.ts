@@ -14,7 +14,7 @@ import { reveal } from './secrets.ts';
 export interface Payment {
   id: number;
   account: number;
-  /** The optional charge that is paid, or null for the fee. */
+  /** The optional charge that is paid, such as a trip, or null for the fee. */
   charge: number | null;
   amount: number;
   /** What the bank charges for itself. The student pays it on top of the amount, and it isn't booked. */
@@ -40,6 +40,7 @@ export function openPayment(account: number, charge: number | null, surchargeFor
   if (amount <= 0) return undefined;
   const surcharge = surchargeFor(amount);
   const id = store.add('payment', { account, charge, amount, surcharge, opened: now() });
+  // The receipt will list the charges that are open now, not those that are added while the student pays.
   if (charge === null) {
     for (const open of openCharges(account)) store.addWithoutId('payment_charge', { payment: id, charge: open.id });
   }

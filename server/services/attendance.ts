@@ -15,7 +15,7 @@ import { checkIn, checkInPlace, ownTimes, setCheckInPlace, timesToday } from '..
 import { type AcademicSession, type Named, sessionBefore, sessionIdOf, sessionOf } from '../domain/classes.ts';
 import { dayLength, today } from '../domain/clock.ts';
 import { leaveToday } from '../domain/leave.ts';
-import { lessonRegister, lessonsOfBatch, yearOfLessons } from '../domain/lesson-attendance.ts';
+import { calendarYear, lessonReader, lessonRegister } from '../domain/lesson-attendance.ts';
 import { invalid, noSession, notAllowed, refuse } from '../domain/refusals.ts';
 import { rulesOf } from '../domain/rules.ts';
 import { serve } from '../remoting.ts';
@@ -161,11 +161,11 @@ serve(lessonService, {
     const people = studentsOf(group);
     const year = today().slice(0, 4);
     return {
-      people: sheetRows(people, lessonsOfBatch(group.section, subject)),
+      people: sheetRows(people, lessonReader(group.section, subject)),
       leaves: leavesOf(people),
       sessions: [
         // Lessons are not counted by academic sessions, but by calendar years.
-        { place: placeIdOf(group), session: year, ...yearOfLessons(year), className: group.name },
+        { place: placeIdOf(group), session: year, ...calendarYear(year), className: group.name },
       ],
     };
   },

@@ -13,7 +13,7 @@ import { addDocument, documentsOf, removeDocument, setDocumentType, setPhoto } f
 import { enrolmentsOf } from '../domain/enrolments.ts';
 import { reapplyFile } from '../domain/institutes.ts';
 import { duplicate } from '../domain/names.ts';
-import { waitingIn } from '../domain/next-class.ts';
+import { waitingCounter } from '../domain/next-class.ts';
 import {
   accessOf,
   addAccount,
@@ -50,7 +50,7 @@ const placeRow = (place: ReturnType<typeof placesOf>[number]) => ({
 });
 serve(placeService, {
   places(caller, { list, session }) {
-    const countWaiting = list === 'used' && session ? waitingIn(caller, session) : undefined;
+    const countWaiting = list === 'used' && session ? waitingCounter(caller, session) : undefined;
     const ofSession = placesOf(caller, session).map(place => {
       const waiting = countWaiting ? countWaiting(place) : place.students;
       const promoted = place.students > 0 && waiting === 0;
