@@ -81,6 +81,7 @@ async function showCard(fellow: Fellow) {
   if (!reply) return;
   /** Undefined for students, see `factsOf`. */
   const card = reply.cards[0];
+  const dialButtons = [dial(fellow.name, card?.phone), dial(`${fellow.name}, Alt No.`, card?.other ?? undefined)];
   messageForm.reset();
   go({
     title: fellow.name,
@@ -93,7 +94,7 @@ async function showCard(fellow: Fellow) {
       <section class="card">
         <h2>${account.organisationName}</h2>
         <header>${avatar(fellow.name, fellow.photo && previewAddress(fellow.photo))}<b>${fellow.name}</b>
-          <button class="quiet" @click=${() => print()}>Print</button>${dial(fellow.name, card?.phone)}${dial(`${fellow.name}, Alt No.`, card?.other ?? undefined)}</header>
+          <button class="quiet" @click=${() => print()}>Print</button>${dialButtons}</header>
         ${facts({ 'User id': fellow.id, ...factsOf(reply) })}
       </section>
       ${isStudent ? '' : messageSection(fellow)}`,

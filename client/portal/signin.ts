@@ -144,7 +144,11 @@ function view() {
             : ''
         }${form.fields()}
         <button class="main">${button}</button>
-        ${secondButton ? html`<button type="button" class="quiet" @click=${secondButton.run}>${secondButton.label}</button>` : ''}
+        ${
+          secondButton
+            ? html`<button type="button" class="quiet" @click=${secondButton.run}>${secondButton.label}</button>`
+            : ''
+        }
       </form></section></main>`;
 }
 

@@ -1,7 +1,7 @@
 /**
  * Learns for which institute the portal is shown in a frame. The institute's site sends the institute's id again and
- * again, until the portal answers "CLEARINTERVAL". The message can be trusted: only sites named in the server's settings
- * can show this page in a frame.
+ * again, until the portal answers "CLEARINTERVAL". The message can be trusted: only sites that are named in the
+ * server's settings can show this page in a frame.
  */
 import { siteWindow, writeCookie } from './cookies.ts';
 

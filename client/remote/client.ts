@@ -102,6 +102,7 @@ export function connect<M, Adding extends unknown[] = [written: Written]>(
     if (code > 0) throw new Refused(code, replyFromWire(method.reply, reply) as Record<string, unknown>);
     return replyFromWire(method.reply, reply);
   }
+  /** The function with which screens call the method. */
   const callerOf = (method: Method) => (args?: Args, options?: CallOptions) => {
     const clearInput = options?.rememberSent?.();
     const call = send(method, args, options);

@@ -173,6 +173,7 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
     const { service } = calls[0]!;
     const lastWrite = lastWrites.get(service);
     const begun = { service, words: JSON.stringify(calls), time: performance.now() };
+    // Screens show no message for this error: the first of the two calls tells how it has ended.
     if (lastWrite?.words === begun.words && begun.time < lastWrite.time + repeatMs)
       throw new CallError('Timeout', 'repeated');
     lastWrites.set(service, begun);

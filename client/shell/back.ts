@@ -32,8 +32,8 @@ function routeBack() {
 }
 function closeInModule() {
   const queue = pageOf(menu.active)?.callQueue as unknown as CallRecord[] | undefined;
-  // The page's own function `handleAppBack` closes whatever is on top there. A page that has not loaded yet has no queue
-  // and nothing to close, so the back key leads to the account list.
+  // The page's own function `handleAppBack` closes whatever is on top there. A page that has not loaded yet has no
+  // queue and nothing to close, so the back key leads to the account list.
   if (queue) queue.push({ success: 'handleAppBack', param: [] });
   else routeSwitch();
 }

@@ -223,7 +223,8 @@ function coverBackground(cover: string) {
 
 const toast = (shown: boolean, text: string, kind: Kind) =>
   html`<div class="told ${state.messageStyle ? 'titled' : ''}" style=${state.messageStyle}>
-    <div class="toast ${kind} ${shown ? 'shown' : ''}">${icon(messageIcons[kind])}<span role="status">${text}</span></div></div>`;
+    <div class="toast ${kind} ${shown ? 'shown' : ''}">${icon(messageIcons[kind])}<span
+      role="status">${text}</span></div></div>`;
 
 /** The height of a screen's heading in pixels. */
 const headingHeight = 46;
@@ -234,7 +235,8 @@ export const chrome = () => html`
     role="progressbar" aria-label="Loading" ?hidden=${state.bar === 'idle'}></div>
   ${
     state.cover
-      ? html`<div class="cover ${state.cover.startsWith('tandrel') ? 'light' : ''}" style="background:${coverBackground(state.cover)}">
+      ? html`<div class="cover ${state.cover.startsWith('tandrel') ? 'light' : ''}"
+          style="background:${coverBackground(state.cover)}">
           <div class="spinner" role="img" aria-label="Loading"></div></div>`
       : ''
   }`;
