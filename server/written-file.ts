@@ -31,19 +31,24 @@ export class ParsedFile {
   }
 }
 
+/** Whether nothing is written there, as behind the colon of "logo:". */
 export const isMissing = (node: Node | null | undefined) => !node || (isScalar(node) && node.value === null);
 /** The text of a node exactly as it was typed: "007" stays "007" and doesn't become the number 7. */
 const typedText = (node: Node | null | undefined) => {
   if (isMissing(node) || !isScalar(node)) return undefined;
   return typeof node.value === 'string' ? node.value.trim() : (node.source ?? String(node.value)).trim();
 };
-/** A single value. `read` returns undefined for a wrong text, and people are told: "31 April" is no `what`. */
+/**
+ * Reads a single value, such as a day. `read` returns undefined for a text that isn't one. The mistake is then reported
+ * with the name in `what`, as in: "31 April" is no day.
+ */
 export const value =
   <T>(what: string, read: (text: string) => T | undefined): ReadNode<T> =>
   (node, file) => {
     const text = typedText(node);
     const result = text === undefined ? undefined : read(text);
     if (result === undefined) file.refuse(node, text ? `"${text}" is no ${what}.` : `Here stands ${what}.`);
+    // Undefined after a mistake. Nobody uses that value, because a file with mistakes is refused as a whole.
     return result as T;
   };
 export const optional =

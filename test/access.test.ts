@@ -24,7 +24,7 @@ test('every module can be used with a keyboard and a screen reader', async ({ pe
   await asha.signIn(people.asha.number);
   expect(await accessFaults(asha)).toEqual([]);
   await asha.open('Asha Rao');
-  // The menu comes before the page that it leads to.
+  // The Tab key leads through the whole menu before it leads into the open page.
   await page.getByRole('button', { name: 'Share' }).focus();
   for (const caption of ['Chat', 'Learn', 'Erp']) {
     await page.keyboard.press('Tab');
@@ -32,6 +32,7 @@ test('every module can be used with a keyboard and a screen reader', async ({ pe
   }
   for (const caption of ['Share', 'Chat', 'Learn', 'Erp'] as const) {
     const module = await asha.go(caption);
+    // While a page loads, it shows "Your groups are on their way" or "Loading posts".
     await expect(module.getByRole('status', { name: /way|Loading/ })).toHaveCount(0);
     await page.waitForTimeout(screenChangeMs);
     expect.soft(await accessFaults(asha), caption).toEqual([]);
@@ -74,6 +75,7 @@ test('a class gets its attendance and marks with the keyboard alone', async ({ p
     expect(chat.getByRole(role, { name })).toBeFocused();
   await chat.getByRole('button', { name: 'ATT, Attendance of 7 B', exact: true }).press('Enter');
   await expect(chat.getByRole('heading', { name: 'Att (7 B)' })).toBeFocused();
+  // Each student has a box "A/P", which is ticked for present, and a box "L" for late.
   await keyboard.press('Tab');
   await expectFocus('A/P, Meera Das');
   await keyboard.press('ArrowDown');

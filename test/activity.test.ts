@@ -7,7 +7,10 @@ import { callsOf, endYear, expect, type Person, people, test } from './fixture.t
 const schoolFigures = ['Student', 'Staff', 'Dues', 'Enquiry', 'Earning', 'Expense', 'SMS', 'Logins'];
 const coachingFigures = ['Batch', 'Student', 'Staff', 'Dues', 'Enquiry', 'Earning', 'Expense', 'SMS'];
 
-/** Opens somebody's home and checks that it has exactly these figures, quick-add buttons and tabs. */
+/**
+ * Opens somebody's home and checks that it has exactly these figures, quick-add buttons and tabs. Large figures are
+ * shortened, such as "7.2 K", "1.5 L" (lakh) and "2 Cr" (crore).
+ */
 async function openHome(
   somebody: Person,
   { figures = [], adds = [], tabs }: { figures?: string[]; adds?: string[]; tabs: string[] },
@@ -57,19 +60,9 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
   await expect(home.getByPlaceholder('Type a message')).toHaveValue('Marks < 40 are discussed today');
   await expect(home.getByRole('button', { name: 'Remove a,b@c.pdf' })).toBeVisible();
   // The server stores the notice, but its reply is lost. Asha sends the notice again, and still there is only one.
-  const replyIsLost = new Promise<void>(done =>
-    asha.page.route(
-      callsOf(noticeService, 'addNotice'),
-      async route => {
-        await route.fetch();
-        await route.abort();
-        done();
-      },
-      { times: 1 },
-    ),
+  await asha.saveAndLoseReply(callsOf(noticeService, 'addNotice'), () =>
+    home.getByRole('button', { name: 'Send' }).click(),
   );
-  await home.getByRole('button', { name: 'Send' }).click();
-  await replyIsLost;
   await home.getByRole('button', { name: 'Send' }).click();
   await expect(asha.page.getByText('Notice Created Successfully')).toBeVisible();
 
@@ -101,8 +94,8 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
   };
   await openList();
   await expectOnWebsite(false);
-  // Turning the switch off once more is a new call, which must not get the lost reply. Equal calls within two seconds
-  // would count as one.
+  // The switch is turned on, and off again. This last call equals the one whose reply was lost, but the server has to
+  // carry it out too. The story waits first, because the app takes equal calls within two seconds for a double tap.
   await asha.page.waitForTimeout(2000);
   for (const on of [true, false]) {
     await website.click();
@@ -110,6 +103,7 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
   }
   await openList();
   await expectOnWebsite(false);
+  // The demo's notices fill two pages of ten and a part of a third.
   const total = Number(/of (\d+)/.exec(await home.getByText(/Showing 1-10 of/).innerText())![1]);
   await home.getByRole('button', { name: 'Older' }).click();
   await expect(home.getByText('Showing 11-20 of')).toBeVisible();
@@ -164,6 +158,7 @@ test('the figures are those of the chosen academic session, until the next start
   await home.getByRole('button', { name: 'Refresh' }).click();
   await expect(session).not.toHaveText(currentSession);
 
+  // The app starts again without a server. It shows the figures of the current session, which the phone has stored.
   await server.stop();
   await asha.page.reload();
   await asha.open('Asha Rao');
@@ -187,15 +182,19 @@ test('a list that stays open overnight is that of the new academic session on it
     .getByRole('list', { name: 'Figures' })
     .getByRole('button', { name: /Student$/ })
     .click();
+  // Students stay in their old class until somebody promotes them. In the new session, this class is listed with the
+  // name of the old session, such as "7 (2026-27) - B".
   const lastYearsClass = home.getByRole('button', { name: /^7 \(\d{4}-\d\d\) - B/ });
   await expect(home.getByRole('button', { name: /^7 - B/ })).toBeVisible();
   await expect(lastYearsClass).toBeHidden();
-  // The home says which session runs. Its reply comes after the list was read again for the new day.
+  // The reply for the home says which session is the current one. Here it arrives only after the list of students has
+  // been read again for the new day.
   await asha.page.route(callsOf(schoolHome, 'home'), async route => {
     await new Promise(done => setTimeout(done, 1000));
     await route.continue();
   });
-  await asha.moveTo(noonOfLastDay + 20 * 3_600_000);
+  const nextMorning = noonOfLastDay + 20 * 3_600_000;
+  await asha.moveTo(nextMorning);
   await asha.lookAgainAt('/notification/');
   await expect(lastYearsClass).toBeVisible();
 });
@@ -205,6 +204,7 @@ test('a student who is held back for dues sees the Activity page alone', async (
   const home = dev.module('Erp');
   // The Activity page opens by itself.
   await expect(home.getByText(/Showing 1-/)).toBeVisible();
+  // The menu still has the other modules, but a tap on them only says why they stay closed.
   await dev.go('Chat');
   await expect(dev.page.getByText('Kindly pay your dues.')).toBeVisible();
   await expect(home.getByRole('heading', { name: 'ERP' })).toBeVisible();
@@ -243,6 +243,7 @@ test('a coaching institute reads its timetable, adds a branch, and takes a notic
   await add.press('Enter');
   const branch = home.getByRole('listitem').filter({ hasText: 'Hilltop' });
   await expect(branch.getByRole('button', { name: 'Active' })).toBeVisible();
+  // The institute's first branch already has this name.
   await add.fill('Summit Classes');
   await home.getByRole('button', { name: 'Add', exact: true }).click();
   await expect(omar.page.getByText('Duplicate Record Error')).toBeVisible();

@@ -23,13 +23,16 @@ const notificationsInCache = `(() => {
   });
 })()`;
 
-/** Saves the attendance of 7 B with one absent student. The server sends the notification for that. */
+/** The id of Greenfield School's first branch. */
+const greenfield = 1;
+/** Saves the attendance of 7 B with one absent student. The server then sends a notification to this student. */
 async function markAbsent(teacher: Person, student: string) {
   const { groups } = await teacher.service(chatService).groups();
   const sheets = teacher.service(attendanceService);
   const groupKey = groups.find(({ name }) => name === '7 B')!.key;
   const type = orgTypes.school;
-  const { people, sessions } = await sheets.classSheet({ group: groupKey, branch: 1, type });
+  const { people, sessions } = await sheets.classSheet({ group: groupKey, branch: greenfield, type });
+  // Pages also send these lists, names and numbers, but the server doesn't use them.
   const emptyLists = { ids: [], records: [], days: [], absent: [], present: [], late: [] };
   const noNames = { presentNames: [], lateNames: [], absentNames: [], className: '' };
   const noCounts = { absentCount: 0, presentCount: 0, lateCount: 0 };
@@ -103,6 +106,7 @@ test('a phone whose app is closed shows a notification of a notice, and a tap op
     await nina.page.goto('about:blank');
     await expect.poll(() => worker!.evaluate(`clients.matchAll().then(open => open.length)`)).toBe(0);
   };
+  // `addInitScript` reaches only pages, not the service worker.
   await worker!.evaluate(notificationsInCache);
   /**
    * Lets an event happen in the service worker, and waits until it is handled. `content` is a script that makes its
@@ -139,6 +143,7 @@ test('a phone whose app is closed shows a notification of a notice, and a tap op
   await deliver(await addNotice('No school on Tuesday'));
   await deliver(await addNotice('No school on Wednesday'));
   await expect.poll(notifications).toEqual([absence, 'Nina Paul: Notice']);
+  // A tap on the notification opens a window with the address of the news. Here Nina's page opens this address instead.
   await worker!.evaluate('clients.openWindow = async address => (self.opened = address)');
   await dispatch('notificationclick', '{ notification: (await registration.getNotifications())[0] }');
   await nina.page.goto(server.url + (await worker!.evaluate<string>('opened')));
@@ -149,7 +154,7 @@ test('a phone whose app is closed shows a notification of a notice, and a tap op
   await home.getByRole('tab', { name: 'More' }).click();
   await home.getByRole('button', { name: 'Leave Application' }).click();
   await expect(home.getByLabel('Reason')).toBeVisible();
-  // `word` names the module that the notification opens.
+  // The service worker would send the open app this account and `word`, which stands for a module. Here the test does.
   const { account, word } = await addNotice('No school on Thursday');
   await nina.page.evaluate(data => navigator.serviceWorker.dispatchEvent(new MessageEvent('message', { data })), {
     account,

@@ -22,6 +22,7 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
   await expect(teacher.getByText('Please select Assignment')).toBeVisible();
   await teacher.getByRole('combobox', { name: 'Assignment', exact: true }).selectOption('Write your own simile.pdf');
   await teacher.getByRole('combobox', { name: 'Class', exact: true }).selectOption('7-B');
+  // On a phone the whole class is ticked at first. The worksheet is not for Meera, so only Nina gets it.
   await teacher.getByRole('checkbox', { name: 'Meera Das' }).click();
   await teacher.getByLabel('Submit By').fill(dayFrom(2));
   await teacher.getByLabel('Instructions').fill('One of them about the rain.');
@@ -33,11 +34,11 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
   await teacher.getByRole('button', { name: 'Save' }).click();
   await expect(ravi.page.getByText('Created Successfully')).toBeVisible();
   await teacher.getByRole('button', { name: 'Back' }).click();
-  const given = teacher.getByRole('listitem').filter({ hasText: 'Three similes (English)' });
-  await expect(given).toContainText('0/1 Submitted');
+  const assignment = teacher.getByRole('listitem').filter({ hasText: 'Three similes (English)' });
+  await expect(assignment).toContainText('0/1 Submitted');
 
   const student = await openAssignments(nina, people.nina);
-  const answer = async (text: string) => {
+  const writeAnswer = async (text: string) => {
     await student.getByRole('button', { name: /Three similes/ }).click();
     await student.getByRole('button', { name: 'Upload Assignment' }).click();
     await student.getByPlaceholder('Type Your Answer Here').fill(text);
@@ -47,7 +48,7 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
     await student.getByRole('button', { name: 'Yes' }).click();
     await expect(student.getByRole('button', { name: /Three similes/ })).toBeHidden();
   };
-  await answer('Rain like a thousand small drums.');
+  await writeAnswer('Rain like a thousand small drums.');
   const chooser = nina.page.waitForEvent('filechooser');
   await student.getByRole('button', { name: 'Document' }).click();
   await (await chooser).setFiles({
@@ -66,10 +67,11 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
     await teacher.getByRole('button', { name: 'Yes' }).click();
     await expect(teacher.getByRole('img', { name: `${stars} of 5 stars` })).toBeVisible();
   };
-  await given.getByRole('button', { name: /^Three similes/ }).click();
+  await assignment.getByRole('button', { name: /^Three similes/ }).click();
   await teacher.getByRole('button', { name: 'Review Nina Paul' }).click();
   await expect(teacher.getByText('Rain like a thousand small drums.')).toBeVisible();
   await expect(teacher.getByText('similes.docx')).toBeVisible();
+  // He goes back before he has decided. When he opens the review again, it still has his comment.
   const comment = teacher.getByPlaceholder('Type your comment');
   await comment.fill('Lovely.');
   await teacher.getByRole('button', { name: 'Back' }).click();
@@ -82,7 +84,7 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
 
   await student.getByRole('tab', { name: 'Pending' }).click();
   await expect(student.getByText('Where are the other two?')).toBeVisible();
-  await answer('Rain like drums, fog like wool, sun like a coin.');
+  await writeAnswer('Rain like drums, fog like wool, sun like a coin.');
   // The file of her first answer is still attached, and can be opened.
   await expect(student.getByRole('button', { name: 'Remove similes.docx' })).toBeVisible();
   const opened = nina.page.waitForEvent('download');
@@ -90,12 +92,12 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
   expect((await opened).suggestedFilename()).toBe('similes.docx');
   await send();
   await teacher.getByRole('button', { name: 'Back' }).click();
-  await given.getByRole('button', { name: /^Three similes/ }).click();
+  await assignment.getByRole('button', { name: /^Three similes/ }).click();
   await review(5, 'Perfect.', 'Accept');
   await student.getByRole('tab', { name: 'Submitted' }).click();
-  const done = student.getByRole('listitem').filter({ hasText: 'Three similes' });
-  await expect(done.getByRole('img', { name: '5 of 5 stars' })).toBeVisible();
-  await expect(done).toContainText('Perfect.');
+  const acceptedAnswer = student.getByRole('listitem').filter({ hasText: 'Three similes' });
+  await expect(acceptedAnswer.getByRole('img', { name: '5 of 5 stars' })).toBeVisible();
+  await expect(acceptedAnswer).toContainText('Perfect.');
   // The list offers the months of the academic session. The arrows also lead to earlier months.
   const months = student.getByRole('combobox', { name: 'Month' }).getByRole('option');
   await expect(months).toHaveCount(12);
@@ -116,6 +118,7 @@ test('at a desk, students are found in their class by name', async ({ page, serv
   await learning.getByRole('combobox', { name: 'Subject', exact: true }).selectOption('English');
   await learning.getByRole('combobox', { name: 'Class', exact: true }).selectOption('7-B');
   const [meera, nina] = ['Meera Das', 'Nina Paul'].map(name => learning.getByRole('checkbox', { name }));
+  // At a desk nobody is ticked at first.
   await expect(meera!).not.toBeChecked();
   const search = learning.getByRole('searchbox', { name: 'Search student' });
   for (const name of ['nin', 'meer']) {

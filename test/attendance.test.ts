@@ -5,13 +5,13 @@ import { callsOf, dayFrom, expect, type Person, people, test } from './fixture.t
 
 test('a teacher marks the attendance of a class, and a parent is told of an absence once', async ({ phone }) => {
   const [ravi, meera, nina] = await Promise.all([phone(people.ravi), phone(people.meera), phone(people.nina)]);
-  // The home of the module "Erp" also has a way to attendance.
+  // Teachers take attendance in the module "Chat". A button on their home leads there too.
   await (await ravi.go('Erp')).getByRole('button', { name: 'Attendance, homework, marks' }).click();
   const chat = ravi.module('Chat');
   const meerasHome = await meera.go('Erp');
   const ninasHome = await nina.go('Erp');
-  const ninasDays = ninasHome.getByRole('button', { name: /^Attendance/ });
-  await expect(ninasDays).toContainText('Not taken yet today');
+  const ninasAttendance = ninasHome.getByRole('button', { name: /^Attendance/ });
+  await expect(ninasAttendance).toContainText('Not taken yet today');
   await meerasHome.getByRole('tab', { name: 'More' }).click();
   await meerasHome.getByRole('button', { name: 'Leave Application' }).click();
   const today = dayFrom();
@@ -25,8 +25,10 @@ test('a teacher marks the attendance of a class, and a parent is told of an abse
   await expect(meerasHome.getByRole('list', { name: 'Previous Applications' })).toContainText('Fever');
   await meerasHome.getByRole('button', { name: 'Back' }).click();
 
+  // Each student has a box "A/P", which is ticked for present, and a box "L" for late.
   const box = (name: string) => chat.getByRole('checkbox', { name });
   await chat.getByRole('button', { name: 'ATT, Attendance of 7 B', exact: true }).click();
+  // Meera has applied for leave, so she counts as absent until the teacher ticks her box.
   await expect(box('A/P, Meera Das')).not.toBeChecked();
   await expect(box('A/P, Nina Paul')).toBeChecked();
   await chat.getByRole('button', { name: 'Meera Das', exact: true }).click();
@@ -34,22 +36,22 @@ test('a teacher marks the attendance of a class, and a parent is told of an abse
   await chat.getByRole('button', { name: 'Save' }).click();
   await expect(ravi.page.getByText('Saved Successfully')).toBeVisible();
   await chat.getByRole('button', { name: 'Back' }).click();
-  await expect(ninasDays).toContainText('Present today');
+  await expect(ninasAttendance).toContainText('Present today');
 
   await chat.getByRole('button', { name: 'ATT, Attendance of 7 B', exact: true }).click();
   await expect(chat.getByText('The Attendance is already taken')).toBeVisible();
   await box('L, Nina Paul').click();
   await chat.getByRole('button', { name: 'Save' }).click();
-  await expect(ninasDays).toContainText('Late today');
+  await expect(ninasAttendance).toContainText('Late today');
   // A wrong tap is saved, but the answer is lost. Tapping again and saving puts it right.
   await box('L, Nina Paul').click();
   await ravi.loseReply(callsOf(attendanceService, 'saveClassSheet'));
   await chat.getByRole('button', { name: 'Save' }).click();
   await expect(ravi.page.getByText('The answer did not arrive')).toBeVisible();
-  await expect(ninasDays).toContainText('Present today');
+  await expect(ninasAttendance).toContainText('Present today');
   await box('L, Nina Paul').click();
   await chat.getByRole('button', { name: 'Save' }).click();
-  await expect(ninasDays).toContainText('Late today');
+  await expect(ninasAttendance).toContainText('Late today');
   await chat.getByRole('button', { name: 'Back' }).click();
 
   await meerasHome.getByRole('tab', { name: 'Activity' }).click();
@@ -58,11 +60,13 @@ test('a teacher marks the attendance of a class, and a parent is told of an abse
   await expect(meerasHome.getByRole('button', { name: /Attendance: Last Absent on/ })).toContainText(today.slice(8));
 });
 
-/** Moves the phone and the server some days on. In March it moves them back, to stay within the academic session. */
-function moveToMorning(person: Person, nights: number) {
+/**
+ * Sets the clocks of the phone and the server to so many days from today. In March these days are counted backwards,
+ * because a later day could be in the next academic session.
+ */
+function moveByDays(person: Person, days: number) {
   const isMarch = dayFrom().slice(5, 7) === '03';
-  const days = isMarch ? -nights : nights;
-  return person.moveTo(Date.now() + days * dayLength);
+  return person.moveTo(Date.now() + (isMarch ? -days : days) * dayLength);
 }
 
 test('a sheet that stayed open overnight is replaced by the sheet of the new day', async ({ phone }) => {
@@ -76,19 +80,20 @@ test('a sheet that stayed open overnight is replaced by the sheet of the new day
   await save();
   await expect(ravi.page.getByText('Saved Successfully')).toBeVisible();
   await expect(nina).not.toBeChecked();
-  await moveToMorning(ravi, 1);
+  await moveByDays(ravi, 1);
   await save();
   await expect(ravi.page.getByText('A new day has begun')).toBeVisible();
   await expect(nina).toBeChecked();
   // The new sheet also appears without a save, as soon as the phone is looked at.
   await nina.click();
-  await moveToMorning(ravi, 2);
+  await moveByDays(ravi, 2);
   await ravi.lookAgainAt('/chat/');
   await expect(nina).toBeChecked();
 });
 
 test('a colleague can check in only near the school, and the office sees her times', async ({ phone }) => {
   const [asha, isha] = await Promise.all([phone(people.asha), phone(people.isha)]);
+  /** Puts the phone at a latitude. The school will be at 10, and a thousandth more is 111 metres further north. */
   const stand = async ({ page }: Person, latitude: number) => {
     await page.context().grantPermissions(['geolocation']);
     await page.context().setGeolocation({ latitude, longitude: 20 });
@@ -98,6 +103,7 @@ test('a colleague can check in only near the school, and the office sees her tim
   await ishasChat.getByRole('button', { name: 'My attendance' }).click();
   await expect(isha.page.getByText('Please contact admin')).toBeVisible();
 
+  // The office enters where the school is, and the hours of the staff. Before that, nobody can check in.
   await ashasHome.getByRole('tab', { name: 'More' }).click();
   await ashasHome.getByRole('button', { name: 'Smart Attendance' }).click();
   await ashasHome.getByRole('button', { name: 'Get GPS Loc' }).click();
@@ -130,16 +136,17 @@ test('a colleague can check in only near the school, and the office sees her tim
   const row = ashasChat.getByRole('row', { name: 'Isha Nair' });
   await ashasChat.getByRole('button', { name: 'Attendance of Staff' }).click();
   // Isha has checked in but not out: the first half of her day is marked, also after a save.
-  const first = row.getByRole('checkbox', { name: /^FH/ });
-  await expect(first).toBeChecked();
+  const firstHalf = row.getByRole('checkbox', { name: /^FH/ });
+  await expect(firstHalf).toBeChecked();
   await ashasChat.getByRole('button', { name: 'Save' }).click();
   await expect(asha.page.getByText('Saved Successfully')).toBeVisible();
-  await expect(first).toBeChecked();
+  await expect(firstHalf).toBeChecked();
   await expect(isha.page.getByText('was absent')).toHaveCount(0);
+  // The box of the second half is locked, because Isha has not checked out. A first tap unlocks it, the next ticks it.
   await row.getByRole('checkbox', { name: /SH.*locked/ }).click();
-  const second = row.getByRole('checkbox', { name: /^SH/ });
-  await expect(second).not.toBeChecked();
-  await second.click();
+  const secondHalf = row.getByRole('checkbox', { name: /^SH/ });
+  await expect(secondHalf).not.toBeChecked();
+  await secondHalf.click();
   await ashasChat.getByRole('tab', { name: 'In/Out' }).click();
   await expect(row.getByRole('cell').first()).toHaveText(/\d\d:\d\d/);
   // A report can't be changed, so it has no button to save.
@@ -147,18 +154,19 @@ test('a colleague can check in only near the school, and the office sees her tim
   await ashasChat.getByRole('tab', { name: 'Take Attendance' }).click();
   await ashasChat.getByRole('button', { name: 'Save' }).click();
   await expect(asha.page.getByText('Saved Successfully')).toBeVisible();
-  // The second half, which the office marked, is still marked without a check-out.
+  // The second half is still ticked as the office has saved it, though Isha has not checked out.
   await expect(row.getByRole('checkbox', { name: /SH.*locked/ })).toBeChecked();
   await ashasChat.getByRole('tab', { name: 'Summary' }).click();
   await ashasChat.getByLabel('Select Month').selectOption({ index: 1 });
   await expect(row.getByRole('cell').first()).toHaveText(/\d/);
-  // Below the months of this session, the list has the months of the session before.
+  // Below the twelve months of this session, the list has those of the session before. The last one has the index 24,
+  // because the list begins with an empty option.
   await ashasChat.getByLabel('Select Month').selectOption({ index: 24 });
   await expect(row.getByRole('cell').first()).toHaveText('0');
 
   // Her phone shows the same screen the next morning, and she can check in again.
   await isha.page.clock.install();
-  await moveToMorning(isha, 1);
+  await moveByDays(isha, 1);
   await isha.lookAgainAt('/chat/');
   await expect(ishasChat.getByRole('button', { name: 'IN', exact: true })).toBeEnabled();
 });
@@ -170,7 +178,7 @@ test('two teachers mark absences in a class of forty at once, and neither save u
     ({ className, name }) => `${className} ${name}` === '7 B',
   )!;
   const letters = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'];
-  // With these 38 pupils the class has 40. From "Pupil A Sen" on, the first names begin again.
+  // With these 38 pupils the class has 40: "Pupil A Bose" to "Pupil Z Bose", and "Pupil A Sen" to "Pupil L Sen".
   for (const [index, letter] of [...letters, ...letters.slice(0, 12)].entries()) {
     await office.admitStudent({
       admissionId: `2026${700 + index}`,

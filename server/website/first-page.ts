@@ -8,9 +8,14 @@ import type { Part, Texts } from '../domain/website.ts';
 import { type Content, firstPhone, html, link, mailAddress, phoneAddress, phoneLinks, unlessEmpty } from './html.ts';
 import { addressOf, cardWidth, nameOf, newsCard, pageOf, picture, type View, videoCards } from './pages.ts';
 
+/**
+ * What the office has entered in a section of the website's editor. Some sections have several parts, such as "album"
+ * with one part for each album. The names of the texts are those of `forms` in `contract/website.ts`.
+ */
 const partsOf = ({ parts }: View, section: string) => parts.filter(part => part.section === section);
+/** The texts of a section that has only one part, such as "about". */
 const textsOf = (view: View, section: string): Texts => partsOf(view, section)[0]?.texts ?? {};
-/** The picture of a part, or the first of several. */
+/** The first picture of a part. `width` is how wide the page shows it, such as "20rem". */
 const firstPicture = ({ files }: Texts, width = cardWidth) => {
   const [file] = readStoredList(files);
   return file && picture(file, width);
@@ -19,6 +24,7 @@ const firstPicture = ({ files }: Texts, width = cardWidth) => {
 const titledEntry = (title: string, text: string | undefined) => text && html`<li><h3>${title}</h3><p>${text}</p></li>`;
 const cards = (list: readonly Content[]) => html`<ul class="cards">${list}</ul>`;
 
+/** The top of the page. The section "slider" has its headings, and each part of "slide" has a picture. */
 function hero(view: View) {
   const { heading, subHeading } = textsOf(view, 'slider');
   const phone = firstPhone(textsOf(view, 'contact').phone);
@@ -31,9 +37,10 @@ function hero(view: View) {
     ${phone && html`<a class="button" href="${phoneAddress(phone)}">Call ${phone}</a>`}</div></header>
     ${unlessEmpty(others, list => html`<ul class="slides" tabindex="0" aria-label="Pictures">${list.map(one => html`<li>${one}</li>`)}</ul>`)}`;
 }
-const about = (view: View) =>
-  unlessEmpty([
-    unlessEmpty([textsOf(view, 'about').text], text => html`<p class="lead">${text}</p>`),
+function about(view: View) {
+  const aboutText = textsOf(view, 'about').text;
+  return unlessEmpty([
+    aboutText && html`<p class="lead">${aboutText}</p>`,
     unlessEmpty(
       [
         titledEntry('Our aim', textsOf(view, 'aim').text),
@@ -43,6 +50,7 @@ const about = (view: View) =>
       cards,
     ),
   ]);
+}
 /** A message of the principal. It can be a picture alone. */
 const message = ({ title, content, files }: Texts) =>
   unlessEmpty(
@@ -53,17 +61,18 @@ const programme = ({ texts: { title, age, content, files } }: Part) =>
   content && html`<li><h3>${title}</h3><span class="tag">${age}</span><p>${content}</p>${firstPicture({ files })}</li>`;
 function admission(view: View) {
   const { content, requirements, files } = textsOf(view, 'admission');
-  const download = readStoredList(files).map(
+  const downloads = readStoredList(files).map(
     ({ id, name }) => html`<a class="button" href="/Upload/download/${id}">Download ${name}</a>`,
   );
   const texts = unlessEmpty(
     [titledEntry('How it works', content), titledEntry('What to bring', requirements)],
     list => html`<ul class="columns">${list}</ul>`,
   );
-  return unlessEmpty([texts, ...download]);
+  return unlessEmpty([texts, ...downloads]);
 }
-/** The first page shows this many news and videos. All of them are on a page of their own. */
+/** The first page shows at most this many news, and as many videos. Other pages show all news and all videos. */
 const mostShown = 6;
+/** A link to the page that shows all of them, if the first page has left some out. */
 const linkToAll = (view: View, all: readonly unknown[], path: string, label: string) =>
   all.length > mostShown && html`<p class="more"><a href="${addressOf(view, path)}">${label}</a></p>`;
 function videos(view: View) {
@@ -72,12 +81,12 @@ function videos(view: View) {
   return [videoCards(all.slice(0, mostShown)), linkToAll(view, all, '/videos', 'All videos')];
 }
 function news(view: View) {
-  const days = comingDays(view.site).map(
+  const calendarDays = comingDays(view.site).map(
     ({ name, starts, ends }) => html`<li><b>${daysText(starts, ends)}</b>${name}</li>`,
   );
   const all = websiteNewsOf(view.site);
   return unlessEmpty([
-    unlessEmpty(days, list => html`<ul class="days">${list}</ul>`),
+    unlessEmpty(calendarDays, list => html`<ul class="days">${list}</ul>`),
     unlessEmpty(
       all.slice(0, mostShown).map(one => newsCard(view, one)),
       cards,
@@ -95,6 +104,7 @@ const gallery = (view: View) =>
     }),
     cards,
   );
+/** The section "franchise" has only a picture. The texts about the franchise are the parts of "detail". */
 const franchise = (view: View) =>
   unlessEmpty(
     partsOf(view, 'detail').map(
@@ -103,11 +113,13 @@ const franchise = (view: View) =>
     list =>
       html`<div class="message">${firstPicture(textsOf(view, 'franchise'))}<ul class="columns">${list}</ul></div>`,
   );
-const contactLines = ({ line1, line2, phone, mail, days, map }: Texts) => html`
-  <p>${unlessEmpty([line1, line2], lines => lines.map(line => html`${line}<br>`))}${days}</p>
+/** The address, working days, phone numbers and mail address of the institute or of a branch. */
+const contactLines = ({ line1, line2, phone, mail, days: workingDays, map }: Texts) => html`
+  <p>${unlessEmpty([line1, line2], lines => lines.map(line => html`${line}<br>`))}${workingDays}</p>
   <p>${phoneLinks(phone)}<br>${link(mailAddress(mail), mail)}</p>
   ${webAddress(map) && html`<p><a href="${webAddress(map)}">Show on the map</a></p>`}`;
 
+/** A section of the page, with a heading and a link in the menu. Without content, both are left out. */
 interface Section {
   id: string;
   title: string;

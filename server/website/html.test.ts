@@ -22,11 +22,13 @@ test('a value that is put into a template is shown as text, also when it contain
 });
 
 test('an address within a text is a link, without the signs around it', () => {
+  // In the page "&#38;" stands for "&", "&#60;" for "<" and "&#62;" for ">".
   const { text } = html`${withLinks('See (https://example.org/a?b=1&c=2). <b>')}`;
   assert.match(text, /^See \(<a href="https:\/\/example.org\/a\?b=1&#38;c=2">[^<]+<\/a>\). &#60;b&#62;$/);
 });
 
 test('each number of a field can be dialled', () => {
+  // "040/555 1234" remains a text: only a slash between spaces separates two numbers, and a phone number contains none.
   const { text } = html`${phoneLinks('040/555 1234, +91 98765 43210 / 98765 43211; ask <Asha>')}`;
   assert.deepEqual(text.match(/tel:[^"]+/g), ['tel:+919876543210', 'tel:9876543211']);
   assert.equal(text.replace(/<[^>]+>/g, ''), '040/555 1234, +91 98765 43210 / 98765 43211; ask &#60;Asha&#62;');

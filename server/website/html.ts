@@ -1,6 +1,7 @@
 /** Templates for the websites' pages. Values are escaped, unless they are templates themselves. */
 import { webAddress } from '../../contract/addresses.ts';
 
+/** A piece of a page that is already HTML, so it isn't escaped again. */
 class Markup {
   readonly text: string;
   constructor(text: string) {
@@ -15,8 +16,9 @@ const markupOf = (content: Content): string => {
   if (content === undefined || content === false) return '';
   return String(content).replace(/[&<>"']/g, sign => `&#${sign.charCodeAt(0)};`);
 };
-/** Puts a text into a page without escaping it. Only for texts that nobody has typed. */
+/** Puts a text into a page without escaping it. Only for texts that are written in the code. */
 export const raw = (text: string) => new Markup(text);
+/** The tag for templates: html`<p>${text}</p>`. `String.raw` joins the template's pieces with the values between them. */
 export const html = (strings: TemplateStringsArray, ...contents: Content[]) =>
   new Markup(String.raw({ raw: strings }, ...contents.map(markupOf)));
 

@@ -16,6 +16,7 @@ interface Look {
   tint: string;
   /** The font of headings. */
   heading: string;
+  /** The radius of the corners of cards, pictures and buttons. */
   corner: string;
   /** Where headings stand in their line: "start" or "center". */
   align: string;
@@ -63,7 +64,10 @@ export const styleOf = (design: Design) =>
     .map(([name, value]) => `--${name}:${value}`)
     .join(';')}}${layout}`;
 
-/** The side padding `50vw - 36rem` keeps the content of wide pages in a column of 72rem. */
+/**
+ * The side padding `50vw - 36rem` keeps the content of wide pages in a column of 72rem. In a card, the link with the
+ * class "whole" covers the whole card. Between two sections without a tint there is the padding of one, not of both.
+ */
 const layout = `
 *, ::before, ::after { box-sizing: border-box }
 html { scroll-behavior: smooth; scroll-padding-top: 4.5rem; -webkit-text-size-adjust: 100% }
@@ -154,4 +158,6 @@ address { font-style: normal }
   .top li a { padding: .6rem 0 .8rem }
 }
 @media (prefers-reduced-motion: reduce) { html { scroll-behavior: auto } }
-`.replace(/\n\s*/g, '');
+`
+  // Line breaks and indents only make the page larger.
+  .replace(/\n\s*/g, '');

@@ -15,6 +15,7 @@ import { styleOf } from './looks.ts';
 /** What the pages of a website are drawn from. */
 export interface View {
   site: Site;
+  /** What the office has written on the website. */
   parts: readonly Part[];
   design: Design;
   /** "?design=Harbour" while the office previews a design, else empty. All links within the website carry it on. */
@@ -63,7 +64,7 @@ const dateOf = ({ time }: WebsiteNews) => {
   return html`<time datetime="${day}">${dateText(day)}</time>`;
 };
 const isPicture = ({ name }: Attachment) => fileKind(name) === 'image';
-/** The `key` of an item is as "notice12" or "post7". The first page links to it. */
+/** The cards of the first page link to the item by its `key`, such as "notice12" or "post7". */
 const newsItem = (news: WebsiteNews) => html`<li id="${news.key}">${dateOf(news)}<p>${withLinks(news.text)}</p>
   ${webAddress(news.video) && html`<p><a href="${webAddress(news.video)}">Watch the video</a></p>`}
   ${news.files.filter(isPicture).map(file => picture(file, newsWidth))}
@@ -80,20 +81,16 @@ export const newsPage = (view: View) =>
     title: 'News',
     main: html`<main id="main"><section><h1>News</h1><ul class="news">${websiteNewsOf(view.site).map(newsItem)}</ul></section></main>`,
   });
-/** Each card links to the video site, because the pages of a website run no scripts and so can't have a player. */
+/** The card links to the video site, because the pages of a website run no scripts and so can't have a player. */
+function videoCard({ video, title, category, picture: preview }: ReturnType<typeof websiteVideosOf>[number]) {
+  // Browsers load previews only from this site, because the policy in `serve.ts` forbids all others.
+  const isAllowed = preview.startsWith(`${pictureSite}/`);
+  const image = isAllowed && html`<img loading="lazy" referrerpolicy="no-referrer" src="${preview}" alt="">`;
+  return html`<li><h3><a class="whole" href="${watchAddress(video)}">${title}</a></h3>
+      <small>${category}</small>${image}</li>`;
+}
 export const videoCards = (videos: ReturnType<typeof websiteVideosOf>) =>
-  html`<ul class="cards videos">${videos.map(
-    ({
-      video,
-      title,
-      category,
-      picture,
-    }) => html`<li><h3><a class="whole" href="${watchAddress(video)}">${title}</a></h3>
-      <small>${category}</small>${
-        picture.startsWith(`${pictureSite}/`) &&
-        html`<img loading="lazy" referrerpolicy="no-referrer" src="${picture}" alt="">`
-      }</li>`,
-  )}</ul>`;
+  html`<ul class="cards videos">${videos.map(videoCard)}</ul>`;
 /** Undefined when the website has no videos: it has no such page then. */
 export function videosPage(view: View) {
   const videos = websiteVideosOf(view.site);

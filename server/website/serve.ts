@@ -21,6 +21,7 @@ const notFoundPage =
   '<!doctype html><html lang="en"><meta name="viewport" content="width=device-width"><title>Not found</title><p>There is no such page here yet.</p></html>';
 
 interface Address {
+  /** `number` is that of an album. Other pages have none. */
   Params: { branch: string; number: string };
   Querystring: { design?: string };
 }

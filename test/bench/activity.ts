@@ -6,6 +6,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium } from '@playwright/test';
 import Database from 'better-sqlite3';
+import { payMode } from '../../contract/payment-modes.ts';
+import { orgTypes, roles } from '../../contract/records.ts';
+import { toSessionText } from '../../contract/services/home.ts';
 import { encodeRequest } from '../../contract/wire.ts';
 import config from '../../playwright.config.ts';
 import { Person, people, startServer } from '../fixture.ts';
@@ -14,8 +17,14 @@ import { median } from '../median.ts';
 const students = 2000;
 /** The students of the demo's first branch, before the bench adds its own. */
 const demoStudents = 31;
+/** The id of that branch. */
+const firstBranch = '1';
+/** Each month's fee, in paise. */
+const fee = 250_000;
+/** The type of a booking in the table `ledger`. */
+const earning = 'C';
 
-/** Adds students to the first branch, each with a year of fees, receipts and bookings. */
+/** Adds students to the first branch. Each was charged twelve fees in the last year, and has paid eleven of them. */
 function fillBranch(data: string) {
   const database = new Database(join(data, 'orvellium.sqlite'));
   /** Begins a statement with a table `n` whose column `i` has the numbers from 1 to `count`. */
@@ -23,9 +32,10 @@ function fillBranch(data: string) {
     `with recursive n(i) as (select 1 union all select i + 1 from n where i < ${count})`;
   /** The accounts of the new students have ids above this one. */
   const { id: baseId } = database.prepare('select max(id) + 1 id from account').get() as { id: number };
+  /** Any section that has students in the current academic session. All new students join it. */
   const { section } = database
     .prepare(
-      `select section from enrolment e join academic_session a on a.id = e.academic_session
+      `select section from enrolment join academic_session on academic_session.id = enrolment.academic_session
        where section > 0 and ? between starts and ends`,
     )
     .get(new Date().toISOString().slice(0, 10)) as { section: number };
@@ -35,19 +45,21 @@ function fillBranch(data: string) {
       insert into person(id, phone, first_name) ${numbers(students)}
         select 100000 + i, cast(8000000000 + i as text), 'Student' from n;
       insert into account(id, person, branch, role) ${numbers(students)}
-        select ${baseId} + i, 100000 + i, 1, 'S' from n;
+        select ${baseId} + i, 100000 + i, ${firstBranch}, '${roles.student}' from n;
       insert into enrolment(account, academic_session, class, section)
-        select a.id, c.academic_session, c.id, s.id from account a join section s on s.id = ${section}
-        join class c on c.id = s.class where a.id > ${baseId};
+        select account.id, class.academic_session, class.id, section.id
+        from account join section on section.id = ${section} join class on class.id = section.class
+        where account.id > ${baseId};
       insert into visit(account, day) select id, date('now') from account where id > ${baseId};
       insert into charge(account, name, day, amount) ${numbers(12)}
-        select a.id, 'Fee', date('now', -i || ' months'), 250000 from account a, n where a.id > ${baseId};
+        select id, 'Fee', date('now', -i || ' months'), ${fee} from account, n where id > ${baseId};
       insert into receipt(account, day, mode, amount) ${numbers(11)}
-        select a.id, date('now', -i || ' months'), 'B', 250000 from account a, n where a.id > ${baseId};
+        select id, date('now', -i || ' months'), '${payMode.cash}', ${fee} from account, n where id > ${baseId};
       insert into ledger(branch, day, type, mode, amount, receipt)
-        select 1, day, 'C', mode, amount, id from receipt where account > ${baseId};
-      insert into sms(branch, time, text, used) ${numbers(1000)} select 1, 0, 'Hello', 1 from n;
-      insert into enquiry(branch, name, phone, open) ${numbers(1000)} select 1, 'Parent', '', i % 2 from n;`);
+        select ${firstBranch}, day, '${earning}', mode, amount, id from receipt where account > ${baseId};
+      insert into sms(branch, time, text, used) ${numbers(1000)} select ${firstBranch}, 0, 'Hello', 1 from n;
+      insert into enquiry(branch, name, phone, open) ${numbers(1000)}
+        select ${firstBranch}, 'Parent', '', i % 2 from n;`);
   })();
   database.close();
 }
@@ -66,10 +78,8 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   fillBranch(data);
   const cookie = (await context.cookies()).map(({ name, value }) => `${name}=${value}`).join('; ');
   // This is the call `home` of `contract/services/home.ts`, as an administrator's page makes it.
-  const body = encodeRequest(
-    [{ service: 'dwrCoachingOVService', method: 'getSlots', args: ['1', '1', '', 'S', '', 'A', 'null@@'] }],
-    { batchId: 1 },
-  );
+  const args = [firstBranch, firstBranch, '', orgTypes.school, '', roles.administrator, toSessionText(undefined, null)];
+  const body = encodeRequest([{ service: 'dwrCoachingOVService', method: 'getSlots', args }], { batchId: 1 });
   const replyTimes: number[] = [];
   for (let n = 0; n < 50; n++) {
     const start = performance.now();

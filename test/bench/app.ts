@@ -13,7 +13,10 @@ import { median } from '../median.ts';
 
 type Figure = [name: string, value: number, unit: string];
 
-/** Opens seven pages one after another, and returns the median of the measured times. */
+/**
+ * Opens seven pages one after another, and returns the median of the measured times. With a `slowdown` of 6, scripts
+ * take six times as long as with 1.
+ */
 async function medianOfPages(
   context: BrowserContext,
   slowdown: number,
@@ -93,6 +96,7 @@ async function callFigures(url: string): Promise<Figure[]> {
     }
     return median(times);
   };
+  // How much longer a call takes than a request for which the server has nothing to do.
   const overhead = (await medianTime(call)) - (await medianTime(() => send('/ping')));
 
   // 32 callers send one call after another for three seconds.
@@ -125,7 +129,7 @@ function scriptSizes(): Figure[] {
 
 /** Measures an open account: how long a statement in the local database takes, and how many timers run in a minute. */
 async function idleFigures(context: BrowserContext, server: Server): Promise<Figure[]> {
-  // Every frame counts the timers that run in it.
+  // Every frame counts the timers that run in it: its `setTimeout` and `setInterval` are replaced by ones that count.
   await context.addInitScript(() => {
     const counter = window as unknown as { timersRun: number };
     counter.timersRun = 0;
@@ -184,12 +188,14 @@ export async function bench(): Promise<Figure[]> {
   await office.waitForURL('**/school');
   await office.close();
 
-  const onSlowPhone = ', processor 6 times slower';
+  const fullSpeed = 1;
+  const slowdown = 6;
+  const slowed = `, processor ${slowdown} times slower`;
   const figures: Figure[] = [
-    ['installed app to drawn accounts', await startTime(phone, server.url, 1), 'ms'],
-    [`installed app to drawn accounts${onSlowPhone}`, await startTime(phone, server.url, 6), 'ms'],
-    ['web edition from /login to a drawn home', await homeTime(desk, server.url, 1), 'ms'],
-    [`web edition from /login to a drawn home${onSlowPhone}`, await homeTime(desk, server.url, 6), 'ms'],
+    ['installed app to drawn accounts', await startTime(phone, server.url, fullSpeed), 'ms'],
+    [`installed app to drawn accounts${slowed}`, await startTime(phone, server.url, slowdown), 'ms'],
+    ['web edition from /login to a drawn home', await homeTime(desk, server.url, fullSpeed), 'ms'],
+    [`web edition from /login to a drawn home${slowed}`, await homeTime(desk, server.url, slowdown), 'ms'],
     ...scriptSizes(),
     ...(await callFigures(server.url)),
     ...(await idleFigures(phone, server)),

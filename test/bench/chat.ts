@@ -5,18 +5,20 @@ import config from '../../playwright.config.ts';
 import { type DemoPerson, Person, people, startServer } from '../fixture.ts';
 import { median } from '../median.ts';
 
-/** Sends `count` messages to the staff group. Each has at least as many letters as `letters` says. */
-async function sendMany(person: Person, count: number, letters = 0) {
+/** Sends `count` messages to the staff group. Short texts are lengthened to `minLength` letters. */
+async function sendMany(person: Person, count: number, minLength = 0) {
   const chat = person.service(chatService);
   const { groups } = await chat.groups();
   const groupId = groups.find(({ name }) => name === 'Staff')!.id;
-  const messagesInCall = letters ? 10 : 100;
+  // The server refuses calls with more than two million letters, so only a few long messages fit into one.
+  const messagesInCall = minLength ? 10 : 100;
   for (let sent = 0; sent < count; sent += messagesInCall) {
     const forEachMessage = <T>(value: T) => Array.from({ length: messagesInCall }, () => value);
     const none = forEachMessage('');
     const texts = none.map((_, index) =>
-      `Message ${sent + index + 1} has a few words, as most of them do`.padEnd(letters, ', and then some more'),
+      `Message ${sent + index + 1} has a few words, as most of them do`.padEnd(minLength, ', and then some more'),
     );
+    // The messages have no files. The lists about the sender are empty too, because the server knows who is calling.
     const lists = { senders: none, senderNames: none, roles: none, files: none, devices: none, localIds: none };
     await chat.sendMessages({
       ...lists,
@@ -32,12 +34,14 @@ async function sendMany(person: Person, count: number, letters = 0) {
 /** The milliseconds until a thread shows its messages: from the tap, and from the end of the server's reply. */
 const timeOpening = (frame: Frame, group: string) =>
   frame.evaluate(async name => {
+    // A thread that was closed just before is still there for a moment.
     while (document.querySelector('.thread')) await new Promise(requestAnimationFrame);
     const rows = [...document.querySelectorAll<HTMLElement>('.group .row')];
     const start = performance.now();
     rows.find(row => row.textContent?.includes(name))!.click();
     while (!document.querySelector('.thread .message')) await new Promise(requestAnimationFrame);
     const shown = performance.now();
+    // "getMsg" is the call that loads the newest messages of a group.
     const reply = performance
       .getEntriesByType('resource')
       .filter(entry => entry.name.includes('getMsg') && entry.startTime >= start)
@@ -66,7 +70,7 @@ const longestFrame = (frame: Frame, what: 'type' | 'scroll') =>
   }, what);
 
 /** The longest frame on the screen of a person who has the thread open while one more message arrives. */
-async function timeArrival(frame: Frame, text: string, send: () => Promise<unknown>) {
+async function longestFrameOnArrival(frame: Frame, text: string, send: () => Promise<unknown>) {
   const longest = frame.evaluate(async text => {
     // A dot changes its colour in each frame. With nothing to paint, the browser would wait 17 ms between two frames.
     const dot = document.body.appendChild(document.createElement('i'));
@@ -91,6 +95,7 @@ async function timeArrival(frame: Frame, text: string, send: () => Promise<unkno
 
 export async function bench(): Promise<[name: string, value: number, unit: string][]> {
   const server = await startServer();
+  // Without these options every frame would last at least 17 ms, and a faster drawing would not show.
   const args = ['--disable-frame-rate-limit', '--disable-gpu-vsync'];
   const browser = await chromium.launch({ ...config.use?.launchOptions, args });
   const enter = async ({ number, account }: DemoPerson) => {
@@ -130,6 +135,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   const drawMessages = (count: number) =>
     ravi.frame.evaluate(async count => {
       const list = document.querySelector<HTMLElement>('.thread')!;
+      // A thread is scrolled from its end: 0 is at the newest message, and older messages are at negative numbers.
       while (list.querySelectorAll('.message').length < count) {
         list.scrollTop = -list.scrollHeight;
         await new Promise(done => setTimeout(done, 50));
@@ -152,9 +158,10 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
       await isha.chat.getByRole('textbox', { name: 'Message' }).fill(text);
       await isha.chat.getByRole('button', { name: 'Send', exact: true }).click();
     };
-    arrivals.push(await timeArrival(ravi.frame, text, send));
+    arrivals.push(await longestFrameOnArrival(ravi.frame, text, send));
   }
 
+  // A message can have up to 100,000 letters.
   await sendMany(isha.person, 40, 96_000);
   const longOpenings: number[] = [];
   for (let n = 0; n < 9; n++) {

@@ -19,6 +19,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     await isha.signIn(people.isha.number);
     await isha.open('Isha Nair');
     const service = isha.service(communityService);
+    // The first page is that of the whole institute, the second that of Isha's branch.
     const { pages } = await service.newPosts({ newest: '0' });
     const post = { names: [], files: [], kinds: [], shared: false, severalPages: false, everyPage: false, owner: '' };
     const text = 'The bus leaves at four. See https://example.org/plan for the way back.\n'.repeat(3);
