@@ -310,7 +310,8 @@ export const tellAccounts = ({ type }: Caller, accounts: Iterable<number>) =>
 
 /* Saving and deleting */
 
-export const countOf = (table: 'post_love' | 'post_comment', post: number) =>
+/** The reply after a change of loves or comments: how many of them the post has now. */
+export const countReply = (table: 'post_love' | 'post_comment', post: number) =>
   store.one<{ count: number }>(`select count(*) count from ${table} where post = ?`, post)!;
 
 interface NewPost {

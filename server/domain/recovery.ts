@@ -51,7 +51,7 @@ export function mailOf(caller: Caller) {
     // records could write an address of their own there: if people confirmed it unread, it would open all accounts of
     // their number, also that of a parent who works at a school.
     mail: given ?? (accountsOf(phone).every(isStudent) ? mail : null),
-    isAsked: canSend('mail') && !isAnswered && !isKnown && holdsNumber(caller),
+    isAskedForMail: canSend('mail') && !isAnswered && !isKnown && holdsNumber(caller),
   };
 }
 

@@ -134,6 +134,7 @@ serve(chatService, {
         branch: String(group.branch),
         type: group.type,
         kind: isOfClass(group) ? 'class' : 'staff',
+        // Only the groups of primary classes have a mark. It is left out for all others.
         primary: isPrimary(group) || null,
         erased: cards.get(group.id)?.erased ?? 0,
       })),

@@ -21,7 +21,7 @@ import {
   changePage,
   commentatorsOf,
   commentsOn,
-  countOf,
+  countReply,
   isManager,
   love,
   managesPageOf,
@@ -87,7 +87,7 @@ function isOwnFile(caller: Caller, id: string) {
 serve(timelineService, {
   contacts(caller) {
     const { other, address } = profileOf({ id: caller.account });
-    const { mail, isAsked } = mailOf(caller);
+    const { mail, isAskedForMail } = mailOf(caller);
     return {
       people: [
         {
@@ -96,7 +96,7 @@ serve(timelineService, {
           alternate: other,
           email: mail,
           address,
-          confirm: isAsked,
+          confirm: isAskedForMail,
           key: opaque('member', caller.account),
         },
       ],
@@ -104,8 +104,10 @@ serve(timelineService, {
     };
   },
 
-  // Only the caller's own address changes, whomever the call names.
+  // Only the caller's own address changes, whomever the call names. A new one counts once the link in the mail that
+  // is sent there has been opened.
   changeOwnMail(caller, { email }) {
+    // Somebody who signed in with a portal password has not proved to own the phone number.
     if (!holdsNumber(caller)) return notAllowed;
     if (email && !isMail(email)) return invalid;
     if (!email) forgetMail(caller);
@@ -203,7 +205,7 @@ serve(timelineService, {
       tellAccounts(caller, [post.author]);
       tellReaders(caller, post.branch);
     }
-    return countOf('post_love', post.id);
+    return countReply('post_love', post.id);
   },
 
   addComment(caller, { post, text }) {
@@ -212,7 +214,7 @@ serve(timelineService, {
     const replyAbout = (id: number, created: number) => ({
       key: opaque('comment', id),
       time: timeText(created),
-      ...countOf('post_comment', post.id),
+      ...countReply('post_comment', post.id),
     });
     const newest = newestComment(post);
     const isSameComment = newest?.author === caller.account && newest.text === text.trim();
@@ -243,7 +245,7 @@ serve(timelineService, {
     if (!managesPageOf(caller, post)) return notAllowed;
     removeComment(id);
     tellReaders(caller, post.branch);
-    return countOf('post_comment', post.id);
+    return countReply('post_comment', post.id);
   },
 
   /**

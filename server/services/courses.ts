@@ -116,6 +116,7 @@ serve(courseService, {
   }),
   search: (caller, { text }) => searchCourses(caller, text),
 
+  // A lesson is the content of a whole chapter, or the part of it that is about one topic.
   lesson: (caller, { lesson }) => ({
     topics: topicsOf(lesson.chapter),
     ...materialIn(lesson),

@@ -39,7 +39,8 @@ import { serve } from '../remoting.ts';
 const feesHaveChanged = refuse('The fees have changed meanwhile. Nothing was saved: please look at them again.');
 /**
  * Refuses an entry when the balance isn't the one that the person has seen, and sends the new balance along. This also
- * happens when the answer to an entry was lost and the person sends a changed one: the first was booked already.
+ * happens when the answer to an entry was lost and the person sends a changed one: the first was booked already. Calls
+ * without a balance are not checked.
  */
 function refusalOfBalance(student: number, seen: string) {
   const balance = balanceOf(student);
