@@ -24,7 +24,7 @@ const browser: BuildOptions = {
   logLevel: 'warning',
 };
 /** The options for scripts with settings, which deployments edit by hand. */
-const readable = { ...browser, minify: false, minifySyntax: false };
+const readable = { ...browser, minify: false };
 
 /** The folder that this build writes. */
 const newBuild = `builds/${Date.now()}-${process.pid}`;

@@ -50,8 +50,8 @@ export async function buildModule(options: BuildOptions, root: string, pages: re
     chunkNames: `${dirname(firstPage.path)}/part-[hash]`,
     entryPoints: Array.from(scriptPaths, ([file, path]) => ({ in: file, out: path })),
   });
-  // Later screens import the first script, so the bundler writes its styles once more for each of them. The page links
-  // these styles already.
+  // Later screens import the first script, so the bundler writes the first script's styles once more for each of them.
+  // The page links these styles already.
   for (const file of Object.keys(metafile.outputs)) {
     if (/part-\w+\.css$/.test(file)) rmSync(file);
   }

@@ -67,8 +67,9 @@ export async function buildWeb(shared: BuildOptions, app: string, target: string
   await Promise.all(moduleFolders.map(folder => buildModule(options, target, pagesIn(folder))));
   await build({
     ...options,
-    define: { ...options.define, STAMPS: JSON.stringify(hashesIn(join(app, dirname(shell.path)))) },
+    define: { ...options.define, FILE_HASHES: JSON.stringify(hashesIn(join(app, dirname(shell.path)))) },
     outdir: target,
+    // The style sheets name this picture, which the browser gets from the server.
     external: ['/icon.svg'],
     entryPoints: [
       { out: shell.path, in: 'client/shell/web.ts' },
@@ -84,19 +85,18 @@ export async function buildWeb(shared: BuildOptions, app: string, target: string
     const file = join(target, path);
     if (/\.(js|css|wasm)$/.test(path)) writeFileSync(`${file}.gz`, gzipSync(data, { level: 9 }));
     if (!path.endsWith('.html')) continue;
-    const folder = dirname(path);
-    const page = path === shellPage ? toShellPage(String(data), tag) : addWideStyles(String(data), folder);
-    const needsBase = [shell, ...webPages].some(opened => path === `${opened.path}.html`);
-    const html = needsBase ? addBase(page, path) : page;
-    // Names such as "part-1a2b.js" have a hash already.
-    const addressesWithoutHash = /(?<=<(?:script|link).* (?:src|href)=")(?!\/|part-)[^"]+/g;
-    writeFileSync(
-      file,
-      html.replace(addressesWithoutHash, address => `${address}?ver=${hashOf(files[join(folder, address)]!)}`),
-    );
+    const html = path === shellPage ? toShellPage(String(data), tag) : addWideStyles(String(data), dirname(path));
+    const hasOtherAddress = [shell, ...webPages].some(page => path === `${page.path}.html`);
+    writeFileSync(file, addHashes(hasOtherAddress ? addBase(html, path) : html, dirname(path), files));
   }
 }
 
+/** Adds their hashes to the addresses of a page's scripts and style sheets. `folder` is the page's folder. */
+function addHashes(page: string, folder: string, files: Record<string, Uint8Array>) {
+  // Names such as "part-1a2b.js" have a hash already.
+  const addressesWithoutHash = /(?<=<(?:script|link).* (?:src|href)=")(?!\/|part-)[^"]+/g;
+  return page.replace(addressesWithoutHash, address => `${address}?ver=${hashOf(files[join(folder, address)]!)}`);
+}
 /** Lets a page find its files in /web/, although people open it at another address, such as /school. */
 const addBase = (page: string, path: string) => page.replace('<head>', `<head>\n  <base href="/web/${path}">`);
 /** The icon becomes part of the page, because loading it as a file of its own would take as long as a small page. */

@@ -98,7 +98,7 @@ declare global {
   /** True in the web edition, which runs from the server in a browser window; false in the app for phones. */
   const WEB: boolean;
   /** The hash of each file of the web edition's shell, by kind and name: "js-gallery". */
-  const STAMPS: Record<string, string>;
+  const FILE_HASHES: Record<string, string>;
 }
 
 export {};

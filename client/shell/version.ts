@@ -9,8 +9,8 @@ function timeStamp() {
 }
 /** `key` is the file's kind and name: "js-gallery". */
 function stampOf(key: string) {
-  if (!STAMPS[key]) console.log(`Missing file - ${key}`);
-  return STAMPS[key] ?? timeStamp();
+  if (!FILE_HASHES[key]) console.log(`Missing file - ${key}`);
+  return FILE_HASHES[key] ?? timeStamp();
 }
 /** "?ver=" and the version. Empty in the installed app, whose files are always updated together. */
 export const getVersion = (key: string) => (WEB ? `?ver=${stampOf(key)}` : '');
