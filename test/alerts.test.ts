@@ -55,11 +55,11 @@ async function markAbsent(teacher: Person, student: string) {
 }
 
 test('a phone whose app is closed shows a notification of a notice, and a tap opens it', async ({ browser }) => {
-  const service = await startPushService();
+  const pushService = await startPushService();
   const server = await startServer({ ORVELLIUM_PUSH_SERVICES: 'localhost' });
   const context = await browser.newContext();
   const nina = new Person(await context.newPage(), server);
-  const { subscription, received } = service.phone();
+  const { subscription, received } = pushService.phone();
   // Replaces what the browser itself does: its question for permission, and the subscription at its push service.
   await context.addInitScript(({ address: endpoint, key: p256dh, secret: auth }) => {
     Object.defineProperty(Notification, 'permission', { get: () => localStorage.getItem('permission') ?? 'default' });
@@ -169,5 +169,5 @@ test('a phone whose app is closed shows a notification of a notice, and a tap op
   await news.click();
   await expect(news).not.toBeChecked();
   await server.end();
-  service.end();
+  pushService.end();
 });

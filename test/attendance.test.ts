@@ -57,12 +57,13 @@ test('a teacher marks the attendance of a class, and a parent is told of an abse
   await meerasHome.getByRole('tab', { name: 'Activity' }).click();
   await expect(meerasHome.getByText(`Meera Das was absent on ${dateText(today)}`)).toHaveCount(1);
   await meerasHome.getByRole('button', { name: 'Refresh' }).click();
-  await expect(meerasHome.getByRole('button', { name: /Attendance: Last Absent on/ })).toContainText(today.slice(8));
+  const dayOfMonth = today.slice(8);
+  await expect(meerasHome.getByRole('button', { name: /Attendance: Last Absent on/ })).toContainText(dayOfMonth);
 });
 
 /**
- * Sets the clocks of the phone and the server to so many days from today. In March these days are counted backwards,
- * because a later day could be in the next academic session.
+ * Sets the clocks of the phone and the server this many days ahead of today. In March it sets them back instead, because
+ * a later day could be in the next academic session.
  */
 function moveByDays(person: Person, days: number) {
   const isMarch = dayFrom().slice(5, 7) === '03';
@@ -222,6 +223,7 @@ test('a coaching student sees at home which lessons were missed', async ({ phone
   await chat.getByRole('checkbox', { name: 'A/P, Lena Voss' }).click();
   await chat.getByRole('button', { name: 'Save' }).click();
   await home.getByRole('button', { name: /Attendance: Last Absent on/ }).click();
+  // In the calendar, a day with missed lessons has a name such as "15: Physics".
   await home.getByRole('button', { name: `${Number(dayFrom().slice(8))}: Physics` }).click();
   await expect(lena.page.getByText('Physics', { exact: true })).toBeVisible();
   await expect(home.getByRole('row', { name: 'Physics 0.0 %' })).toBeVisible();

@@ -18,7 +18,7 @@ const markupOf = (content: Content): string => {
 };
 /** Puts a text into a page without escaping it. Only for texts that are written in the code. */
 export const raw = (text: string) => new Markup(text);
-/** The tag for templates: html`<p>${text}</p>`. `String.raw` joins the template's pieces with the values between them. */
+/** The tag for templates: html`<p>${text}</p>`. `String.raw` joins the template's pieces and values. */
 export const html = (strings: TemplateStringsArray, ...contents: Content[]) =>
   new Markup(String.raw({ raw: strings }, ...contents.map(markupOf)));
 
