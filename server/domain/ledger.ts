@@ -52,6 +52,10 @@ const sqlValues = ({ branch }: Caller, { type, from, to }: LedgerQuery) => ({
 export const isForBatchesSql = 'exists (select 1 from batch_money where receipt = r.id)';
 /** Whether a bank has taken the money of a receipt. `receipt` is the table's alias in the statement. */
 export const isByBankSql = (receipt: string) => `exists (select 1 from payment where receipt = ${receipt}.id)`;
+/**
+ * Two kinds of bookings are not `fixed`: those without a receipt, and those of a coaching institute for money that no
+ * bank has taken.
+ */
 const bookingsSql = `select l.*, l.receipt is not null and not exists (
   select 1 from receipt r where r.id = l.receipt and ${isForBatchesSql} and not ${isByBankSql('r')}) fixed from ledger l`;
 

@@ -20,7 +20,7 @@ const nameOfBatch = (batch: number | null) =>
 const isAnyTaken = (days: string) => /[^X]/.test(days);
 
 /** The first and the last day of a calendar year. */
-export const calendarYear = (year = today().slice(0, 4)) => ({ starts: `${year}-01-01`, ends: `${year}-12-31` });
+export const calendarYear = (year: string) => ({ starts: `${year}-01-01`, ends: `${year}-12-31` });
 /** The first and the last day of the twelve months that students see: in January they still see December. */
 export function monthsOfLessons() {
   const [year, month] = today().split('-').map(Number) as [number, number];

@@ -109,7 +109,10 @@ const classmatesSql = `select e.account from enrolment e join account a on a.id 
 
 export const publishedExams = ({ class: classId }: Pupil) =>
   store.all<TermExam>(`${examsSql} where exam.class = ? and exam.published = 1 order by exam.id desc`, classId);
-/** A student's marks in an exam. Subjects in which nobody of the class has marks are left out. */
+/**
+ * A student's marks in an exam, each with the highest mark of the class. Subjects in which nobody of the class has
+ * marks are left out. In the statement, `m` are the marks of the whole class and `own` those of the student.
+ */
 export const marksOfPupil = (exam: TermExam, pupil: Pupil) =>
   store.all<MarkedSubject & Mark & { maximum: number | null; highest: number | null }>(
     `select s.id, s.name, s.graded, own.marks, coalesce(own.absent, 0) absent, term_maximum.maximum,

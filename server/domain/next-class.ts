@@ -74,6 +74,7 @@ export function haveGoneElsewhere(caller: Caller, step: Step, session: AcademicS
 export const promote = (caller: Caller, steps: readonly Step[], session: AcademicSession, charges: boolean) =>
   store.transaction(() => {
     const moved = steps.flatMap(step => {
+      // The casts tell PostgreSQL the types of the selected values.
       const accounts = store
         .all<{ account: number }>(
           `insert into enrolment(account, academic_session, class, section, since)
