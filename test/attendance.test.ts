@@ -62,8 +62,8 @@ test('a teacher marks the attendance of a class, and a parent is told of an abse
 });
 
 /**
- * Sets the clocks of the phone and the server this many days ahead of today. In March it sets them back instead, because
- * a later day could be in the next academic session.
+ * Sets the clocks of the phone and the server this many days ahead. In March it sets them back instead, because a later
+ * day could be in the next academic session.
  */
 function moveByDays(person: Person, days: number) {
   const isMarch = dayFrom().slice(5, 7) === '03';
