@@ -109,8 +109,9 @@ function continueAfter(items: readonly FeedItem[], newestStored: number) {
 /** Returns whether there may be more to fetch, or undefined if the call has failed. */
 async function fetchNew() {
   // Later items are fetched only while somebody looks at the page. The first ones are fetched at once, so that they can
-  // be read without a network.
-  if (state.hasAnswered) await untilOnView();
+  // be read without a network. So are those of a gap, which the next start of the page would no longer notice.
+  const fillsGap = askAfter !== undefined;
+  if (state.hasAnswered && !fillsGap) await untilOnView();
   const [highest] = await ownRows<{ id: number | null }>(feedItems, { columnsSql: `max(${columns.id}) AS id` });
   const newestStored = highest?.id ?? 0;
   const after = askAfter ?? newestStored;
