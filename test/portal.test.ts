@@ -105,6 +105,12 @@ test('the office sees all of its profile, and finds, sorts and adds branches', a
   await list.getByRole('button', { name: /Terminal Road/ }).click();
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(page.getByText('No modifications to save in the current form')).toBeVisible();
+
+  // On the portal's home, one press of the browser's back button leaves the portal.
+  for (let screen = 0; screen < 2; screen++) await page.keyboard.press('Escape');
+  await expect(page.getByRole('button', { name: 'My Profile' })).toBeVisible();
+  await page.evaluate(() => history.back());
+  await expect(page).toHaveURL('about:blank');
 });
 
 test('on the site of an institute only its own people sign in', async ({ page, server, site }) => {

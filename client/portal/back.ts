@@ -21,7 +21,12 @@ export function addHistoryEntry() {
   if (canGoBack() && history.state !== historyMark) history.pushState(historyMark, '');
 }
 window.addEventListener('popstate', () => {
-  if (!canGoBack()) return;
+  if (!canGoBack()) {
+    // The entry that was added for a later screen is still there after people have come back to the first one. Without
+    // this, the first press on the first screen would do nothing.
+    if (history.state !== historyMark) history.back();
+    return;
+  }
   // The press has removed the entry from the history. A new one is added before `goBack`, because a form may ask
   // whether to leave it, and people may then press the button again.
   addHistoryEntry();

@@ -30,7 +30,7 @@ function openLayer(shown: Partial<typeof state>) {
     focusBefore = (active?.contentDocument?.activeElement ?? active ?? undefined) as HTMLElement | undefined;
   }
   clearTimeout(retryTimer);
-  if (shown.local) releaseLater(state.local);
+  if (shown.local !== undefined) releaseLater(state.local);
   Object.assign(state, shown);
   // Gives the focus to the content, so that the space key pauses a video and the arrow keys scroll a text.
   const findInLayer = (selector: string) => document.querySelector<HTMLElement>(`.document ${selector}`);
@@ -106,7 +106,7 @@ export async function showFile(file: Blob, name: string, id = '') {
   if (kind === 'picture') return launchGal([{ src: local, name }], 0);
   const text = kind === 'text' ? await textOf(file) : '';
   const viewer = kind === 'none' ? await viewerAddressOf(name, id) : undefined;
-  if (opening !== lastOpening) return;
+  if (opening !== lastOpening) return releaseLater(local);
   if (viewer) {
     openLayer({ name, local, id });
     showViewer(viewer);
@@ -144,7 +144,10 @@ function showViewer(address: string) {
 }
 /** Called by other pages. Only the flag "2", which shows a web address, asks for something that this app has. */
 export function showLMSOvly(flag: string, address: string) {
-  if (flag === '2' && /^https?:/.test(address)) showViewer(address);
+  if (flag !== '2' || !/^https?:/.test(address)) return;
+  // The layer may still have the name and the download of a file that was open before.
+  openLayer({ name: '', local: '', id: '' });
+  showViewer(address);
 }
 function endLoading() {
   clearTimeout(retryTimer);
