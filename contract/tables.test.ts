@@ -67,6 +67,7 @@ test('the app reads tables that earlier versions have created, and creates them 
     old
       .prepare(`insert into ${name}(${oldColumns.map(column => `"${column}"`)}) values (${oldColumns.map(() => '?')})`)
       .run(oldColumns.map((column, index) => (column === 'id' ? 1 : `${column} ${index}`)));
+    // Every column of the earlier table has a value now, so each must be found under today's name.
     const row = old.prepare(`select ${selectList} from ${name}`).get() as object;
     assert.ok(
       Object.values(row).every(value => value !== null),
@@ -76,8 +77,8 @@ test('the app reads tables that earlier versions have created, and creates them 
 });
 
 test('the chat reads unsent messages that an earlier version of the app has stored', () => {
-  const unrenamed = { localId: 'a', toId: null, toName: null, time: 1, refused: false };
-  const message = { ...unrenamed, group: 7, groupName: '7 B', text: 'Hello', files: '' };
-  const fromBefore = { ...unrenamed, gid: 7, gname: '7 B', msg: 'Hello', attch: '' };
-  for (const stored of [message, fromBefore]) assert.deepEqual(tables.readOutgoing(stored), message);
+  const fieldsNeverRenamed = { localId: 'a', toId: null, toName: null, time: 1, refused: false };
+  const message = { ...fieldsNeverRenamed, group: 7, groupName: '7 B', text: 'Hello', files: '' };
+  const earlierMessage = { ...fieldsNeverRenamed, gid: 7, gname: '7 B', msg: 'Hello', attch: '' };
+  for (const stored of [message, earlierMessage]) assert.deepEqual(tables.readOutgoing(stored), message);
 });

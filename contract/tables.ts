@@ -24,9 +24,9 @@ export interface Table<C extends string = string> {
   readonly definitions: Readonly<Record<string, string>>;
 }
 /**
- * Describes a table. Each column is written `ours=theirs:type`, or `name:type` when both names are the same. `key`
- * names the columns of the primary key; `[]` makes a table without one. When `key` is left out, a column `id` numbers
- * the rows.
+ * Describes a table. `text` has its columns: each is written `ours=theirs:type`, or `name:type` when our name is also
+ * the one in the database. `key` names the columns of the primary key; `[]` makes a table without one. When `key` is
+ * left out, a column `id` numbers the rows.
  *
  * @__NO_SIDE_EFFECTS__ Tables that a module doesn't use are left out of its scripts.
  */
@@ -43,20 +43,20 @@ export function table<const S extends string>(
       const [names = '', type = ''] = word.split(':');
       const [ours = '', theirs = ours] = names.split('=');
       // The brackets are needed for names that are words of SQL, such as "by" and "desc".
-      return { ours, theirs, column: `[${theirs}]`, type };
+      return { ours, theirs, quoted: `[${theirs}]`, type };
     });
-  const columns = Object.fromEntries(parts.map(({ ours, column }) => [ours, column])) as Record<
+  const columns = Object.fromEntries(parts.map(({ ours, quoted }) => [ours, quoted])) as Record<
     OurName<Words<S>>,
     string
   >;
-  const definitions = Object.fromEntries(parts.map(({ theirs, column, type }) => [theirs, `${column} ${type}`]));
+  const definitions = Object.fromEntries(parts.map(({ theirs, quoted, type }) => [theirs, `${quoted} ${type}`]));
   const idDefinition = key ? [] : ['id integer primary key autoincrement'];
   const keyDefinition = key?.length ? [`primary key(${key.map(name => columns[name])})`] : [];
   return {
     name,
     columns,
     definitions,
-    selectList: parts.map(({ ours, column }) => `${column} AS "${ours}"`).join(', '),
+    selectList: parts.map(({ ours, quoted }) => `${quoted} AS "${ours}"`).join(', '),
     create: `CREATE TABLE IF NOT EXISTS ${name}(${[...idDefinition, ...Object.values(definitions), ...keyDefinition].join(', ')})`,
   };
 }
@@ -110,8 +110,9 @@ export const driveEntries = table('Drive', [
   'fileCount=fcnt:char(10) level=lvl:char(1)',
 ]);
 /**
- * Attendance, and the unpaid fees. `payment` tells whether fees can be paid online: "A" for active, "I" for not
- * activated. `owed` is the amount that people read, and `owedKey` the encoded id with which its payment is started.
+ * Each account's attendance, as a text for `days.ts`, and its unpaid fees. `payment` tells whether fees can be paid
+ * online: "A" for active, "I" for not activated. `owed` is the amount that people read, and `owedKey` the encoded id
+ * with which its payment is started.
  */
 export const attendance = table('Attendance', [
   member,
@@ -119,6 +120,7 @@ export const attendance = table('Attendance', [
   'owed=bal:char(10) owedKey=xbal:char(50)',
   placeAndRole,
 ]);
+/** The single fees. `owed` is the same in all rows: what the account owes altogether. */
 export const fees = table('Unbilled', [
   member,
   'name:char(100) day=dt:char(20) amount=amt:char(20) type=ttype:char(20)',
@@ -129,8 +131,9 @@ export const fees = table('Unbilled', [
 /* The learning page. */
 
 /**
- * The rows of all lists. `names` has a row's values, joined by "@@". `about` has a subject's classes and authors. The
- * app itself doesn't use the columns from `mapid` to `sdid`.
+ * The rows of all lists: subjects, chapters, files and so on. `type` says from which list a row is, and `parent` is the
+ * record to which that list belongs, such as the subject of a chapter. `names` has a row's values, joined by "@@".
+ * `about` has a subject's classes and authors. The app itself doesn't use the columns from `mapid` to `sdid`.
  */
 export const lessons = table('Elearn', [
   'parent=pid:char(30) id=cid:char(30) key=cdid:char(30) names=name:char(800) type:char(4)',
@@ -145,7 +148,10 @@ export const visits = table('ElearnRecent', [
   placeAndRole,
   'subject=sub:char(50)',
 ]);
-/** Answers in exams and tests that the server doesn't have yet. `sheet` is the key of the student's sheet. */
+/**
+ * Answers in exams and tests that the server doesn't have yet. `sheet` is the key of the student's sheet. `review` is
+ * "Y" when the student wants to look at the question again. `given` is the time of the answer in milliseconds.
+ */
 export const answers = table(
   'Exm_Out',
   'account=accountid:char(30) question:char(30) sheet:text answer:text files:text review:char(1) given:integer',
@@ -156,6 +162,7 @@ export const keptReplies = table('Exm_Kept', 'account=accountid:char(30) name:te
 
 /* The community. `account` is the one that has loaded the row. */
 
+/** `services/community.ts` explains `audience`, `owner` and `ownerType`. */
 export const pages = table('Groups', [
   'account=uid:char(30) id=gid:char(30) key=gdid:char(30) name=gname:char(100) authorId=byid:char(30)',
   'author=byname:char(100) text=desc:char(500) time=dt:char(50) kind=app:char(1) audience=appid:char(30)',
@@ -175,10 +182,12 @@ export const seenNews = table(
 
 /* The chat. `account` is the one that has loaded the row. */
 
+/** `type` is the type of the institute. `kind` says whether the group is for a class or for the staff. */
 export const chatGroups = table('Cht_Grp', [
   'name=gname:char(30) id=gid:char(30) account=uid:char(30) key=gdid:char(50) branch=oid:char(30) type=otype:char(5)',
   'kind=apptype:char(5)',
 ]);
+/** `state` is "D" for a message that the server has. `toId` is its addressee, or null for the whole group. */
 export const messages = table('Cht_Msg', [
   'id=msgid:integer(30) senderId=byid:char(30) sender=by:char(50) text=msg:char(500) group=gid:char(30)',
   'groupKey=gdid:char(30) time=mdt:char(30) role:char(1) files=attch:char(1100) state=sync:char(1)',
@@ -186,7 +195,7 @@ export const messages = table('Cht_Msg', [
 ]);
 /** Which threads are stored completely: `done` is then "Y". */
 export const threads = table('Cht_Sync', 'group=gid:char(30) done=syncFlg:char(1) account=ovid:char(30)');
-/** The thread that is on the screen. The row counts until `time`, and is renewed while the thread stays open. */
+/** Tells other programs on the device which thread is on the screen. After `time` the thread counts as closed. */
 export const threadOnView = table('Cht_Act_Grp', 'group=gid:char(30) time=tme:char(30)');
 /** When each thread was last on the screen. */
 export const openedThreads = table('Cht_Grp_Tme', 'group=gid:char(30) time=tme:char(30)');
@@ -220,7 +229,8 @@ export const readOutgoing = (entry: object) =>
 
 /**
  * The tables that "Clean Up" removes. It leaves the shell's tables, the copies of files, and answers and messages that
- * the server doesn't have yet. Colourings that were not handed in are removed too.
+ * the server doesn't have yet. Colourings that were not handed in are removed too. The app itself has no table
+ * "Friends".
  */
 export const moduleTables = [
   'Attendance',

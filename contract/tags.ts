@@ -10,7 +10,8 @@ export const joinTopics = (topics: readonly TopicTag[]) =>
 export const readTopics = (text: string | null | undefined): TopicTag[] =>
   text
     ? text.split(joiner).map(entry => {
-        const [id = '', ...name] = entry.split('@@');
-        return { id, name: name.join('@@') };
+        // The name can contain "@@" itself.
+        const [id = '', ...nameParts] = entry.split('@@');
+        return { id, name: nameParts.join('@@') };
       })
     : [];

@@ -33,7 +33,8 @@ const mostTopics = 50;
 
 /**
  * The topics of one account. `prefix` comes from the page's settings. In "SB12S" the first letter is the type of the
- * institute, "B12" is the branch, and the last letter means students (S), staff (E) or everybody (A).
+ * institute, "B12" is the branch, and the last letter means students (S), staff (E) or everybody (A). In place of the
+ * branch there can be an institute (O), a class (C) or a section (S). "SD34" is a single account.
  */
 export function topicsOf(account: TopicAccount, prefix: string): string[] {
   const { type, role, organisation, branch, section, member } = account;
@@ -62,7 +63,7 @@ export type Audience =
   | { section: number }
   | { account: number };
 
-/** The topic to which exactly these people are subscribed. */
+/** The topic to which exactly these people are subscribed, without the prefix that their pages may put before it. */
 export function topicOf(type: OrgType, audience: Audience): string {
   if ('account' in audience) return `${type}D${audience.account}`;
   if ('section' in audience) return `${type}S${audience.section}S`;

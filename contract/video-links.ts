@@ -33,7 +33,7 @@ export const watchAddress = (video: string) => `https://www.youtube.com/watch?v=
 export const pictureSite = 'https://i.ytimg.com';
 /** The host of the site's player that sets no cookies. Our pages show the player in a frame. */
 export const playerSite = 'https://www.youtube-nocookie.com';
-export const playerOf = (video: string, fillsScreen = false) =>
+export const playerAddress = (video: string, fillsScreen = false) =>
   `${playerSite}/embed/${encodeURIComponent(video)}?autoplay=1&playsinline=1&rel=0&fs=${Number(fillsScreen)}`;
 
 export interface SiteVideo {
@@ -42,7 +42,7 @@ export interface SiteVideo {
   /** Whether the video's owner lets other pages play it. */
   embeddable: boolean;
 }
-/** The text that `readSiteData` reads. It has the form in which the video site describes its videos. */
+/** What our server tells pages about a video, in the form that the video site itself uses. `readSiteData` reads it. */
 export const toSiteData = ({ title, picture, embeddable }: SiteVideo) =>
   JSON.stringify({
     items: [{ snippet: { localized: { title }, thumbnails: { medium: { url: picture } } }, status: { embeddable } }],

@@ -13,6 +13,7 @@ const longText = (label: string) =>
 
 /** The fields of each section, and how long their texts may be. */
 export const forms = {
+  /** The headings over the slides. The slides themselves are pictures, and have the tick "slide". */
   slider: [
     { name: 'heading', label: 'Heading', rule: text(1, 200) },
     { name: 'subHeading', label: 'Sub Heading', rule: text(1, 200) },

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { decodeReply, decodeRequest, encodeReply, encodeRequest, type WireCall, WireError } from './wire.ts';
+import { decodeReply, decodeRequest, encodeReply, encodeRequest, limits, type WireCall, WireError } from './wire.ts';
 
 /** The lines of a request with one call for each list of arguments. */
 const requestLines = (...calls: unknown[][]) =>
@@ -79,6 +79,7 @@ test('values are encoded by their kind', () => {
 });
 
 test('the server reads back what was sent', () => {
+  // The texts contain characters that have a meaning in the format.
   const args = ['a=b\nc', 1.5, null, false, new Date(7), [['x'], { y: 'ü, {z}: [1]' }]];
   const { calls, batchId, page } = decodeRequest(requestLines(args).join('\n'));
   assert.deepEqual(calls, [{ service: 'dwrChatService', method: 'updateMarks', args }]);
@@ -107,8 +108,9 @@ test('a list that contains itself is read, and a field "__proto__" is ignored', 
   const readArgs = (request: string) => decodeRequest(request).calls.map(call => call.args);
   const request = (fields: string) => `callCount=1\nbatchId=0\n${fields}`;
   assert.ok(readArgs(request('c0-param0=reference:c0-e1\nc0-e1=array:[reference:c0-e1]')));
-  const role = 'c0-e1=Object_Object:{role:reference:c0-e2}\nc0-e2=string:A';
-  assert.deepEqual(readArgs(request(`c0-param0=Object_Object:{__proto__:reference:c0-e1}\n${role}`)), [[{}]]);
+  // With this prototype the argument would seem to have the role of an administrator.
+  const prototype = 'c0-e1=Object_Object:{role:reference:c0-e2}\nc0-e2=string:A';
+  assert.deepEqual(readArgs(request(`c0-param0=Object_Object:{__proto__:reference:c0-e1}\n${prototype}`)), [[{}]]);
 });
 
 test("a short request can't expand to a large one", () => {
@@ -117,16 +119,17 @@ test("a short request can't expand to a large one", () => {
   const listOf = (field: string, times: number) => `array:[${Array(times).fill(`reference:${field}`).join(',')}]`;
   const params = (count: number, value: string) =>
     Array.from({ length: count }, (_, index) => `c0-param${index}=${value}`).join('\n');
-  const longestText = 'x'.repeat(100_000);
+  const longestText = 'x'.repeat(limits.charactersInText);
   const tooLarge = {
     'a text that is too long': `c0-param0=string:${longestText}x`,
     'a list with the longest text 30 times': `c0-e1=string:${longestText}\nc0-param0=${listOf('c0-e1', 30)}`,
-    'a list that is too long': `c0-e1=string:x\nc0-param0=${listOf('c0-e1', 5001)}`,
-    'too many values in all lists together': `c0-e1=string:x\n${params(5, listOf('c0-e1', 5000))}`,
-    'too many parameters': params(20_001, 'null:null'),
+    'a list that is too long': `c0-e1=string:x\nc0-param0=${listOf('c0-e1', limits.itemsInList + 1)}`,
+    'too many values in all lists together': `c0-e1=string:x\n${params(5, listOf('c0-e1', limits.itemsInList))}`,
+    'too many parameters': params(limits.values + 1, 'null:null'),
   };
   for (const [fault, fields] of Object.entries(tooLarge)) assert.throws(() => readArgs(fields), WireError, fault);
-  assert.ok(readArgs(`c0-param0=string:${encodeURIComponent('☃'.repeat(100_000))}`));
+  // The limit is for the text itself: when a snowman is encoded, it takes nine characters.
+  assert.ok(readArgs(`c0-param0=string:${encodeURIComponent('☃'.repeat(limits.charactersInText))}`));
 });
 
 test('a reply is read as data, and only by the request that it answers', () => {

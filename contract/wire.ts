@@ -89,6 +89,7 @@ export function encodeRequest(calls: readonly WireCall[], envelope: Envelope): s
         return `reference:${name}`;
       };
       if (Array.isArray(value)) return `array:[${value.map(refer).join(',')}]`;
+      // A colon would end the name of the class.
       const type = (value as { [className]?: string })[className]?.replaceAll(':', '?') ?? 'Object';
       const fields = Object.entries(value).filter(([, field]) => typeof field !== 'function');
       return `Object_${type}:{${fields.map(([name, field]) => `${encodeText(name)}:${refer(field)}`).join(', ')}}`;
@@ -153,7 +154,8 @@ function decoderOf(fields: ReadonlyMap<string, string>) {
     const colon = line.indexOf(':');
     const type = line.slice(0, colon);
     const text = line.slice(colon + 1);
-    const follow = (word: string) => {
+    /** Decodes the part of a list or record to which a word such as "reference:c0-e1" refers. */
+    const decodePart = (word: string) => {
       const [, referredName] = /^reference:(.*)$/s.exec(word) ?? [];
       if (referredName === undefined) throw new WireError(`The field ${name} can't be read.`);
       return decode(referredName, depth + 1);
@@ -164,10 +166,11 @@ function decoderOf(fields: ReadonlyMap<string, string>) {
       count(value);
       return value;
     };
+    /** The parts of a list or record, without the brackets around them. */
     const inner = text.slice(1, -1);
     switch (type) {
       case 'string': {
-        // One character takes at most nine when it is encoded. A text that is longer than that needs no decoding.
+        // An encoded character takes up to nine. A text that is too long even so is refused without being decoded.
         const value = text.length > limits.charactersInText * 9 ? text : decodeText(text);
         if (value.length > limits.charactersInText) throw new WireError('This text is too long.');
         return remember(value);
@@ -186,7 +189,7 @@ function decoderOf(fields: ReadonlyMap<string, string>) {
         const list = remember<unknown[]>([]);
         const words = inner ? inner.split(',', limits.itemsInList + 1) : [];
         if (words.length > limits.itemsInList) throw new WireError('This list is too long.');
-        for (const word of words) list.push(follow(word));
+        for (const word of words) list.push(decodePart(word));
         return list;
       }
     }
@@ -197,7 +200,7 @@ function decoderOf(fields: ReadonlyMap<string, string>) {
         const partColon = part.indexOf(':');
         const field = decodeText(part.slice(0, partColon));
         // Setting `__proto__` would let the sender give the record fields that it doesn't have.
-        if (field !== '__proto__') record[field] = follow(part.slice(partColon + 1));
+        if (field !== '__proto__') record[field] = decodePart(part.slice(partColon + 1));
       }
     }
     return record;
@@ -239,7 +242,10 @@ export function decodeRequest(body: string): { calls: WireCall[]; batchId: numbe
   return { calls, batchId: numberIn('batchId'), page: decodeText(fields.get('page') ?? '') };
 }
 
-/** JSON has no dates. They travel as `{"$date": 1609459200000}`. */
+/**
+ * JSON has no dates, so they travel as `{"$date": 1609459200000}`. `JSON.stringify` has already made a text of the date
+ * in `value`. The date itself is still in `this`, the record or list that contains it.
+ */
 function encodeValue(this: unknown, key: string, value: unknown) {
   const raw = (this as Record<string, unknown>)[key];
   if (raw instanceof Date) return { $date: raw.getTime() };

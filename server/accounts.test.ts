@@ -11,7 +11,7 @@ before(openDemo);
 afterEach(() => setClock(Date.now()));
 
 test('a phone stays signed in for as long as an account is opened there once a year', async () => {
-  const server = fastify({ routerOptions: { maxParamLength: 500 } });
+  const server = fastify();
   await server.register(cookies);
   await serveAccounts(server, { session: 'session', login: 'login' });
   const { account, sender } = actAs(demoPhones.meera);

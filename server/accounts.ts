@@ -32,7 +32,8 @@ export async function serveAccounts(server: FastifyInstance, cookies: CookieName
       log('refused', { where: 'login' });
       return reply.code(403).type('text/plain').send('This account can not be opened. Please refresh your accounts.');
     }
-    // The cookies last for another year, so people who open an account once a year stay signed in.
+    // The cookies last for another year, so people who open an account once a year stay signed in. The answer
+    // "dues" limits a student to the Activity page, which has the fees.
     return reply
       .setCookie(cookies.session, keys.session!, cookieOptions(request))
       .setCookie(cookies.login, accountKey, { ...everywhere, sameSite: 'lax', maxAge: sessionLife / 1000 })
@@ -50,6 +51,7 @@ export async function serveAccounts(server: FastifyInstance, cookies: CookieName
     openStream(session, topics, reply);
   });
 
+  // To get notifications while the app is closed, a phone fetches this key and then sends its address to `/push`.
   server.get('/push/key', async () => pushKey());
   const shortText = { type: 'string', maxLength: 1000 };
   const phoneSchema = { type: 'object', required: ['address', 'key', 'secret'], additionalProperties: shortText };

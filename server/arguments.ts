@@ -37,7 +37,7 @@ function readArgument(value: unknown, { name, isList, isNumber }: Param, isMarku
 }
 /**
  * The arguments as a record, by the names in the method table. An argument that is missing or null becomes an empty
- * text. What pages send of their own account, as its branch, is left out: handlers take that from the session.
+ * text. What pages send about their own account, such as its branch, is left out: handlers take it from the session.
  */
 export function readArguments({ method, context }: { method: Method; context: Context }, sent: readonly unknown[]) {
   const params = paramsOf(method.params);
@@ -102,12 +102,12 @@ export function findRecords(
 export function readValues({ params }: Method, args: Record<string, unknown>) {
   for (const { name, valueKind, isList, isOptional } of paramsOf(params)) {
     if (!valueKind) continue;
-    // One text becomes a list too.
-    const texts = [args[name]].flat() as string[];
-    if (isOptional && !texts[0]) {
-      args[name] = isList ? [undefined] : undefined;
+    if (isOptional && !args[name]) {
+      args[name] = undefined;
       continue;
     }
+    // One text becomes a list too.
+    const texts = [args[name]].flat() as string[];
     const values = texts.map(text => readValue(valueKind, text));
     if (values.includes(undefined)) return false;
     args[name] = isList ? values : values[0];

@@ -6,6 +6,7 @@ import { settings } from './settings.ts';
 
 const [folder] = process.argv.slice(2);
 const isInDataFolder = (path: string) => !relative(settings.data, path).startsWith('..');
+// Only the user who runs this command can read the backup.
 process.umask(0o077);
 try {
   if (!folder) throw new Error('Into which folder? node dist/server/backup.js /backups/monday');

@@ -14,10 +14,13 @@ const payments = {
   /** Reads the end of the payment page's address: the payment's key, its amount and the total, both in rupees. */
   readHandOff,
   paymentByKey,
+  /** What the payment is for, in words: "Fee", or the name of an optional charge such as a trip. */
   subjectOf,
   /** What the bank has to take in paise: the amount and the surcharge. */
   totalOf,
+  /** Whether the student still owes the money. To be asked right before the bank takes it. */
   isWanted,
+  /** Runs a function while no other payment of the institute is booked, so that nobody pays twice. */
   inTurnOf,
   /** To be called each time the bank reports that it has taken the money, also when that is late. It is booked once. */
   takePayment,

@@ -18,9 +18,9 @@ import { settings } from './settings.ts';
 /** What people read when a request is refused with one of these HTTP status codes. */
 const messagesByStatus: Record<number, string> = { 413: tooMuch, 429: tooMuchAsked };
 interface CallAddress {
-  /** The part of the platform that answers the call, as "Orvell". */
+  /** The part of the platform that answers the call, such as "Orvell". */
   context: string;
-  /** The service and its method, as "noticeService.addNotice". */
+  /** The service and its method, such as "noticeService.addNotice". */
   name: string;
 }
 /** The error that the caller gets for a request that failed before its calls were read. */
@@ -79,14 +79,15 @@ export async function serveCalls(
 ) {
   const { keysIn, sessionIn } = cookieReaders(cookies);
   const optionsFor = (request: FastifyRequest) => ({ ...cookieOptions(request), ...changedOptions });
-  const signIn = (reply: FastifyReply) => (phone: string, byOtp: boolean) => {
+  /** Signs somebody in on the device that gets this reply, and returns the key of the new session. */
+  function signIn(reply: FastifyReply, phone: string, byOtp: boolean) {
     // A device has one session, so whoever was signed in there before is signed out.
     const sessionBefore = sessionIn(reply.request);
     if (sessionBefore) endSession(sessionBefore);
     const key = startSession(phone, byOtp);
     reply.setCookie(cookies.session, key, optionsFor(reply.request));
     return key;
-  };
+  }
   /**
    * The name of the device that has sent a call. A device gets its name when it asks for a one-time password, and not
    * with its first call: calls can run side by side, and each reply would set another name.
@@ -124,9 +125,12 @@ export async function serveCalls(
     const key = typeof sentKey === 'string' ? sentKey.slice(0, 64) : undefined;
     await waitForTurn(who);
     const sender = { ...keys, device, address, key };
-    const text = await answerRequest(body, request.params.context, sender, signIn(reply));
+    const text = await answerRequest(body, request.params.context, sender, (phone, byOtp) =>
+      signIn(reply, phone, byOtp),
+    );
     // The reply counts towards a limit on the server's memory until it has been sent.
     reply.raw.on('close', hold('replies', who, text.length));
+    // Phones learn the server's time from `Date`. It differs from the real time when a demo's clock was set.
     reply
       .type('text/plain; charset=utf-8')
       .headers({ 'Cache-Control': 'no-store', Date: new Date(now()).toUTCString() });

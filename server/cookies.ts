@@ -1,4 +1,4 @@
-/** Finds out by its cookies who sent a request. The portal has cookies of its own, beside those of the app. */
+/** Finds out from a request's cookies who has sent it. The portal has cookies of its own, beside those of the app. */
 import type { FastifyRequest } from 'fastify';
 import { callerInWindow, callerOfPage } from './domain/callers.ts';
 import { sessionByKey } from './domain/signin.ts';
@@ -12,6 +12,7 @@ export interface CookieNames {
 export function cookieReaders(names: CookieNames) {
   const keysIn = ({ cookies }: FastifyRequest) => ({ session: cookies[names.session], login: cookies[names.login] });
   const sessionIn = (request: FastifyRequest) => sessionByKey(keysIn(request).session);
+  /** The open account. In the web edition, each window can have an account of its own. */
   const callerIn = (request: FastifyRequest) =>
     callerInWindow(request.headers.referer, sessionIn(request), keysIn(request).login);
   /**

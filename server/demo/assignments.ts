@@ -60,22 +60,24 @@ const science11: readonly DemoAssignment[] = [
   },
 ];
 
-/** Hands assignments out to students of one class, who are given by their first names. */
-function fill(branch: number, firstNames: readonly string[], list: readonly DemoAssignment[]) {
+/** Hands out assignments to the students with these first names, who are all in the same class. */
+function fill(branch: number, firstNames: readonly string[], assignments: readonly DemoAssignment[]) {
   const teacher = accountOf('Ravi', branch, roles.staff);
   const accounts = new Map(firstNames.map(name => [name, accountOf(name, branch, roles.student)]));
   const students = [...accounts.values()];
   const { section } = store.one<{ section: number }>('select section from enrolment where account = ?', students[0])!;
   const { head } = store.one<{ head: number }>(
-    `select head_branch.id head from branch b
-       join branch head_branch on head_branch.organisation = b.organisation and head_branch.head = 1 where b.id = ?`,
+    `select head_branch.id head from branch
+       join branch head_branch on head_branch.organisation = branch.organisation and head_branch.head = 1
+       where branch.id = ?`,
     branch,
   )!;
   const place = placeOf({ branch, head }, String(section))!;
-  for (const { file, given, due, answers = [], ...fields } of list) {
+  for (const { file, given, due, answers = [], ...fields } of assignments) {
     const { material } = store.one<{ material: number }>(
-      `select m.id material from material m join chapter c on c.id = m.chapter
-         join learning_subject s on s.id = c.learning_subject where s.branch = ? and m.title = ?`,
+      `select material.id material from material join chapter on chapter.id = material.chapter
+         join learning_subject on learning_subject.id = chapter.learning_subject
+         where learning_subject.branch = ? and material.title = ?`,
       branch,
       file,
     )!;

@@ -1,20 +1,20 @@
 /**
  * Fills the chat of the demo institutes: groups of classes and of the staff at Greenfield School and Summit Classes.
  */
-import { roles } from '../../contract/records.ts';
 import { copyTeachers } from '../domain/chat-members.ts';
 import { addMissingGroups } from '../domain/places.ts';
 import { store } from '../store/store.ts';
 import { momentAgo } from './past.ts';
 
-/** The account of a person in a branch, by first name. */
-const member = (branch: number, firstName: string) =>
+/** The account in a branch that belongs to the person with this first name. */
+const accountNamed = (branch: number, firstName: string) =>
   store.one<{ id: number; role: string }>(
     `select a.id, a.role from account a join person p on p.id = a.person
-     where a.branch = ? and p.first_name = ? and a.role <> '${roles.hidden}' order by a.id limit 1`,
+     where a.branch = ? and p.first_name = ?`,
     branch,
     firstName,
   )!;
+/** The id of the group that the chat shows under this name, such as "7 B" or "Staff". */
 const groupNamed = (branch: number, name: string) =>
   store.one<{ id: number }>(
     `select g.id from chat_group g left join class c on c.id = g.class left join section s on s.id = g.section
@@ -25,7 +25,7 @@ const groupNamed = (branch: number, name: string) =>
 /** Adds teachers to a group by their first names: "Ravi Isha". */
 function addTeachers(group: number, branch: number, firstNames: string) {
   for (const firstName of firstNames.split(' ')) {
-    store.addWithoutId('chat_member', { chat_group: group, account: member(branch, firstName).id });
+    store.addWithoutId('chat_member', { chat_group: group, account: accountNamed(branch, firstName).id });
   }
 }
 
@@ -36,14 +36,14 @@ function addTeachers(group: number, branch: number, firstNames: string) {
 function addMessages(group: number, branch: number, lines: string) {
   for (const line of lines.trim().split('\n')) {
     const [, daysAgo, time = '', sender = '', addressee, text] = /^\s*(\d+) (\S+) (\w+)(?:>(\w+))?: (.*)$/.exec(line)!;
-    const { id, role } = member(branch, sender);
+    const { id, role } = accountNamed(branch, sender);
     store.add('chat_message', {
       chat_group: group,
       sender: id,
       role,
       text,
       files: '',
-      addressee: addressee ? member(branch, addressee).id : null,
+      addressee: addressee ? accountNamed(branch, addressee).id : null,
       time: momentAgo(Number(daysAgo), time),
     });
   }
@@ -65,8 +65,9 @@ export function fillChat({ main, summit }: { main: number; summit: number }) {
   addMessages(groupNamed(main, 'Staff'), main, staffTalk);
   // The demo's next session is prepared already, and has the same teachers.
   const { running, next } = store.one<{ running: number; next: number }>(
-    `select r.id running, later.id next from running_session r join academic_session later on later.branch = r.branch
-     where r.branch = ? and later.starts > r.starts`,
+    `select running.id running, next.id next from running_session running
+     join academic_session next on next.branch = running.branch and next.starts > running.starts
+     where running.branch = ?`,
     main,
   )!;
   copyTeachers(running, next);

@@ -6,16 +6,17 @@ import { applyFile } from '../domain/institutes.ts';
 import { readInstitute } from '../institute-file.ts';
 import { store } from '../store/store.ts';
 
-const names = ['greenfield', 'mossbeck', 'sunrise', 'summit', 'riverside', 'harbour'] as const;
-/** The path of an institute's file: the demo's institutes have files as real ones do. */
+const fileNames = ['greenfield', 'mossbeck', 'sunrise', 'summit', 'riverside', 'harbour'] as const;
+/** The path of an institute's file. The demo's institutes have files like those of real institutes. */
 const pathOf = (name: string) => fileURLToPath(new URL(`institutes/${name}.yaml`, import.meta.url));
+/** Applies the file with this name, or only some parts of it. */
 const apply = (name: string, parts?: Parameters<typeof applyFile>[2]) =>
   applyFile(pathOf(name), readFileSync(pathOf(name), 'utf8'), parts);
 /** The names of the demo's institutes. */
-export const demoNames = () => names.map(name => readInstitute(readFileSync(pathOf(name), 'utf8')).name);
+export const demoNames = () => fileNames.map(name => readInstitute(readFileSync(pathOf(name), 'utf8')).name);
 /** Applies the whole files. The classes, subjects and people in the files have to exist before. */
 export const applyFiles = () => {
-  for (const name of names) apply(name);
+  for (const name of fileNames) apply(name);
 };
 /** `organisation` is the institute's number in its file, such as 12 for Greenfield School. */
 const branchOf = (organisation: number, name: string) =>
@@ -33,10 +34,14 @@ function addSessions(branch: number) {
     }),
   );
 }
-/** Adds a class with five subjects. `sections` is a text such as "A B"; each branch gets them all. */
+/**
+ * Adds a class with five subjects. The first of the branches is the head branch. `sections` is a text such as "A B", and
+ * each branch gets them all.
+ */
 function addClass(session: number, branches: number[], name: string, sections: string) {
   const [head] = branches;
   const position = Number(name);
+  // Levels are the numbers in `masterClasses`. These begin with "Less than 1", so class 7 has level 8.
   const id = store.add('class', { branch: head, academic_session: session, name, level: position + 1, position });
   for (const branch of branches) {
     for (const section of sections.split(' ').filter(Boolean)) {
@@ -49,8 +54,9 @@ function addClass(session: number, branches: number[], name: string, sections: s
 }
 
 export function fillInstitutes() {
-  // This adds the institutes with their branches. What the files say of classes and people follows in `applyFiles`.
-  for (const name of names) apply(name, ['folders']);
+  // This adds the institutes with their branches, and the folders of their drives. What the files say about classes and
+  // people follows in `applyFiles`.
+  for (const name of fileNames) apply(name, ['folders']);
   const main = branchOf(12, 'Main');
   const lakeside = branchOf(12, 'Lakeside');
   for (const session of addSessions(main)) {

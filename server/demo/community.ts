@@ -25,7 +25,7 @@ interface DemoPost {
   comments?: [by: string, text: string][];
 }
 
-const greenfield: DemoPage[] = [
+const greenfieldPages: DemoPage[] = [
   { name: 'Greenfield School', isForAllBranches: true, isMain: true },
   { name: 'Main Campus', isMain: true },
   { name: 'Science Club' },
@@ -184,7 +184,7 @@ const greenfieldPosts: DemoPost[] = [
   },
 ];
 
-const summit: DemoPage[] = [
+const summitPages: DemoPage[] = [
   { name: 'Summit Classes', isForAllBranches: true, isMain: true },
   { name: 'Physics, step by step' },
   { name: 'Exam Desk' },
@@ -320,7 +320,7 @@ const changeMainPage = (
 /** Fills the pages of a branch and its institute. */
 function fillPages(branch: number, pages: readonly DemoPage[], posts: readonly DemoPost[]) {
   const { organisation } = store.one<{ organisation: number }>('select organisation from branch where id = ?', branch)!;
-  const account = (name: string) =>
+  const accountOf = (name: string) =>
     store.one<{ id: number }>(
       `select a.id from account a join person p on p.id = a.person
        where a.branch = ? and ${nameOfSql('p')} = ? order by a.id`,
@@ -328,8 +328,8 @@ function fillPages(branch: number, pages: readonly DemoPage[], posts: readonly D
       name,
     )!.id;
   const time = now();
-  const author = account(posts.at(-1)!.by);
-  // The pages are older than all their posts.
+  // Whoever wrote the oldest post has made the pages, and did so before all posts.
+  const author = accountOf(posts.at(-1)!.by);
   const created = time - 600 * hour;
   const addPage = ({ name, isForAllBranches, isMain, isWithdrawn }: DemoPage) => {
     if (isMain) return changeMainPage(organisation, isForAllBranches ? null : branch, { name, author, created });
@@ -347,7 +347,7 @@ function fillPages(branch: number, pages: readonly DemoPage[], posts: readonly D
   const pageIds = new Map(pages.map(page => [page.name, addPage(page)]));
   // Newer posts need higher ids, so the oldest is added first.
   for (const { page, by, hoursAgo, text, picture, loves, comments = [] } of [...posts].reverse()) {
-    const writer = account(by);
+    const writer = accountOf(by);
     const posted = time - hoursAgo * hour;
     const post = store.add('post', {
       page: pageIds.get(page),
@@ -358,7 +358,7 @@ function fillPages(branch: number, pages: readonly DemoPage[], posts: readonly D
       files: picture && toEntry(addPicture(writer, 'POST', picture)),
       created: posted,
     });
-    for (const name of loves?.split(',') ?? []) store.addWithoutId('post_love', { post, account: account(name) });
+    for (const name of loves?.split(',') ?? []) store.addWithoutId('post_love', { post, account: accountOf(name) });
     store.addWithoutId('post_news', {
       kind: letterOf(postNewsKind, 'post'),
       post,
@@ -367,10 +367,11 @@ function fillPages(branch: number, pages: readonly DemoPage[], posts: readonly D
       created: posted,
     });
     for (const [index, [name, comment]] of comments.entries()) {
-      const actor = account(name);
-      // The comments follow every 20 minutes.
+      const actor = accountOf(name);
+      // The comments were written 20 minutes apart.
       const written = posted + ((index + 1) * hour) / 3;
       const commentId = store.add('post_comment', { post, author: actor, text: comment, created: written });
+      // Nobody gets news about comments on their own posts that they wrote themselves.
       if (actor === writer) continue;
       store.addWithoutId('post_news', {
         kind: letterOf(postNewsKind, 'comment'),
@@ -385,8 +386,8 @@ function fillPages(branch: number, pages: readonly DemoPage[], posts: readonly D
 }
 
 export function fillCommunity(branches: Record<'main' | 'lakeside' | 'summit', number>) {
-  fillPages(branches.main, greenfield, greenfieldPosts);
-  fillPages(branches.summit, summit, summitPosts);
+  fillPages(branches.main, greenfieldPages, greenfieldPosts);
+  fillPages(branches.summit, summitPages, summitPosts);
   store.change('community_page', { branch: branches.lakeside }, { name: 'Lakeside Campus' });
   // Everybody but Maya Joshi has answered the question for a mail address, so that the app asks only her.
   store.run(

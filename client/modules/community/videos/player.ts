@@ -1,6 +1,6 @@
 /** Plays a video over the page. The player is a page of the video site, in a frame that reaches nothing of the app. */
 import { html } from 'lit-html';
-import { playerOf } from '../../../../contract/video-links.ts';
+import { playerAddress } from '../../../../contract/video-links.ts';
 import { backButton } from '../../../kit/back-button.ts';
 import { showOverlay, titleOf } from '../../../kit/screens.ts';
 
@@ -12,7 +12,7 @@ export function play(video: string, title: string) {
     title,
     () => html`<header class="heading">
         ${backButton(() => close(), takesFocus)}${titleOf(title)}</header>
-      <iframe class="player ${WEB ? 'wide' : ''}" title="Video" src=${playerOf(video, WEB)} allow="autoplay; encrypted-media${WEB ? '; fullscreen' : ''}"
+      <iframe class="player ${WEB ? 'wide' : ''}" title="Video" src=${playerAddress(video, WEB)} allow="autoplay; encrypted-media${WEB ? '; fullscreen' : ''}"
         sandbox="allow-scripts allow-same-origin" referrerpolicy="strict-origin-when-cross-origin"></iframe>`,
     { kind: 'window', ignoresTapsBeside: true },
   );
