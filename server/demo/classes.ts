@@ -35,7 +35,7 @@ function addSessions(branch: number) {
   );
 }
 /**
- * Adds a class with five subjects. The first of the branches is the head branch. `sections` is a text such as "A B", and
+ * Adds a class with five subjects. The first of the branches is the head branch. `sections` is a text such as "A B":
  * each branch gets them all.
  */
 function addClass(session: number, branches: number[], name: string, sections: string) {
