@@ -62,7 +62,10 @@ export function table<const S extends string>(
 }
 
 const personNames = 'firstName=fname:char(50) lastName=lname:char(50)';
-/* The shell writes the next three tables for the separately installed pages. The app itself never reads them. */
+/*
+ * The shell writes the next three tables for the separately installed pages. The app itself never reads them. Here and
+ * in other tables, `member` is the account's id in the calls of the modules, like the field `member` of an `Account`.
+ */
 export const shellUsers = table('Users', ['id=userid:char(50) phone=phone1:char(50)', personNames, 'photo:char(50)']);
 export const accounts = table('Accounts', [
   'phone=phone1:char(50) member=ovid:char(50)',
@@ -160,7 +163,7 @@ export const answers = table(
 /** Papers and other replies that are needed without a connection, each under a name. */
 export const keptReplies = table('Exm_Kept', 'account=accountid:char(30) name:text value:text', ['account', 'name']);
 
-/* The community. `account` is the one that has loaded the row. */
+/* The community. `account` is the `member` of the account that has loaded the row. */
 
 /** `services/community.ts` explains `audience`, `owner` and `ownerType`. */
 export const pages = table('Groups', [
@@ -180,7 +183,7 @@ export const seenNews = table(
   'time=dt:char(30) first=minid:char(30) last=maxid:char(30) account=uid:char(30)',
 );
 
-/* The chat. `account` is the one that has loaded the row. */
+/* The chat. `account` is the `member` of the account that has loaded the row. */
 
 /** `type` is the type of the institute. `kind` says whether the group is for a class or for the staff. */
 export const chatGroups = table('Cht_Grp', [
@@ -213,7 +216,7 @@ export interface OutgoingMessage {
   /** The server has refused the message. The person decides whether to send it again. */
   refused: boolean;
 }
-/** `state` is "R" for a message that the server has refused. */
+/** Here `account` is the `id` of the account. `state` is "R" for a message that the server has refused. */
 export const outgoingMessages = table(
   'Cht_Out',
   [

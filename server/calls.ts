@@ -104,6 +104,7 @@ export async function serveCalls(
   calls.removeAllContentTypeParsers();
   calls.addContentTypeParser('*', { parseAs: 'string' }, (_, body, done) => done(null, body));
   calls.addHook('onRequest', async request => {
+    // A request that doesn't tell its length may be long, so its sender has to be signed in too.
     if (Number(request.headers['content-length']) <= strangerLimit) return;
     if (!sessionIn(request)) throw Object.assign(new Error('Not signed in.'), { statusCode: 401 });
   });

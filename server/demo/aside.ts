@@ -12,8 +12,8 @@ import { demoNames } from './classes.ts';
 function isDemo(folder: string) {
   const file = new Sqlite(join(folder, 'orvellium.sqlite'), { readonly: true });
   try {
-    const names = file.prepare('select name from organisation').pluck().all() as string[];
-    return names.every(name => demoNames().includes(name));
+    const institutes = file.prepare('select name from organisation').pluck().all() as string[];
+    return institutes.every(name => demoNames().includes(name));
   } finally {
     file.close();
   }

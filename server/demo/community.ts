@@ -18,6 +18,7 @@ interface DemoPost {
   page: string;
   by: string;
   hoursAgo: number;
+  /** A post that shares a video has the link, and a picture or nothing, behind its text: see `videoJoiner`. */
   text: string;
   picture?: string;
   /** The names of the people who love the post: "Ravi Sen,Tara Sen". */
