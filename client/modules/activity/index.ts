@@ -14,7 +14,10 @@ const refresh = () => {
   void refreshDashboard();
   void refreshFeed();
 };
-/** A student's news can be about a paid fee, which can open the other pages again. So the institute is loaded too. */
+/**
+ * Students with unpaid dues can open only this page. The news may be that a fee was paid, so for a student the
+ * institute is loaded too: its reply says whether the other pages can be opened again.
+ */
 const refreshAll = () => {
   refresh();
   if (isStudent) void refreshInstitute();

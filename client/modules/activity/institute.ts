@@ -31,6 +31,7 @@ export type Figure = keyof SchoolHome['figures'][number];
 export const institute = store({
   loading: false,
   role: account.role,
+  /** The text with the account's rights, which `may` reads. */
   access: account.access,
   figures: undefined as SchoolHome['figures'][number] | undefined,
   sessions: [] as SchoolHome['sessions'],
@@ -54,7 +55,7 @@ export const institute = store({
   /** The day of the timetable that is shown, and its lessons. */
   day: '',
   lessons: [] as CoachingHome['lessons'],
-  /** The buttons of the timetable are for the seven days from the date `from` on, whose weekday is 0 for Sunday. */
+  /** The timetable has buttons for seven days. The first is for the date `from`, whose `weekday` is 0 for Sunday. */
   week: { from: '', weekday: 0 },
 });
 
@@ -67,16 +68,16 @@ addToContext({ session: () => institute.session?.id ?? (isSchool ? noneChosen : 
 const school = serviceOf(schoolHome);
 const coaching = serviceOf(coachingHome);
 
-/** The current session. Between two academic sessions none is current, and the first of the list is taken. */
+/** The current session. Between two academic sessions there is none, and the latest is taken, which is listed first. */
 const currentSession = ({ sessions }: SchoolHome) => sessions.find(({ current }) => current) ?? sessions[0];
-function applySchoolReply(reply: SchoolHome, session?: string) {
+function applySchoolReply(reply: SchoolHome, chosenId?: string) {
   const { role, access, figures, sessions, classes, payables } = reply;
   Object.assign(institute, {
     role,
     access,
     figures: figures[0],
     sessions,
-    session: sessions.find(({ id }) => id === session) ?? currentSession(reply),
+    session: sessions.find(({ id }) => id === chosenId) ?? currentSession(reply),
     classes,
     payables,
     waiting: reply.waiting ?? 0,
@@ -93,9 +94,10 @@ function applyCoachingReply(reply: CoachingHome, day: string) {
   });
 }
 
-function applyReply(reply: HomeReply, day: string, session?: string) {
+/** `day` is the day for which the reply was loaded, and `chosenId` the id of the session that the office has chosen. */
+function applyReply(reply: HomeReply, day: string, chosenId?: string) {
   institute.isOffice = !!reply.isOffice;
-  if ('sessions' in reply) applySchoolReply(reply, session);
+  if ('sessions' in reply) applySchoolReply(reply, chosenId);
   else applyCoachingReply(reply, day);
 }
 
@@ -120,7 +122,7 @@ async function showStoredReply() {
   const { home } = (isSchool ? schoolHome : coachingHome).methods;
   const reply: HomeReply = readKeptReply(home.reply, storedReply);
   applyReply(reply, String(row!.day));
-  // If the account was opened with a connection, the login has said already whether the student has to stay here.
+  // The sign-in has already stored whether the student has to stay on this page, unless there was no connection.
   if (!storage.get(keys.isLetIn)) applyHold(reply);
 }
 const storeReply = (reply: HomeReply, day: string) =>
@@ -133,31 +135,32 @@ const storeReply = (reply: HomeReply, day: string) =>
 
 /**
  * The id of the academic session on view, if it isn't the current one. Without an id the server takes the current
- * session, so the home moves on when a new one begins.
+ * session, so the home moves on when a new one begins. There is no id before the server's first answer either, because
+ * the stored reply, which is on view until then, can be from last year.
  */
-const chosenSession = () => (hasAnswered && !institute.session?.current ? institute.session?.id : undefined);
+const chosenSessionId = () => (hasAnswered && !institute.session?.current ? institute.session?.id : undefined);
 /**
  * Loads the home of today. For `createRefresher` it returns undefined if the call has failed, and otherwise false,
  * because there is no more to load.
  */
-export async function loadInstitute(session = chosenSession()) {
+export async function loadInstitute(sessionId = chosenSessionId()) {
   institute.loading = true;
   const day = schoolDay();
   const reply = await askNewest<HomeReply>('home', () =>
     isSchool
-      ? school.home({ day, session: toSessionText(session, account.section) })
+      ? school.home({ day, session: toSessionText(sessionId, account.section) })
       : coaching.home({ day, session: noneChosen }),
   );
   institute.loading = false;
   if (!reply) return undefined;
   hasAnswered = true;
-  const sessionBefore = institute.session?.id;
-  applyReply(reply, day, session);
+  const sessionIdBefore = institute.session?.id;
+  applyReply(reply, day, sessionId);
   applyHold(reply);
   // On the first morning of a school year, screens that stayed open overnight still list the records of last year, but
   // new records would be saved in the new year. `countChange` makes these screens read their lists again.
-  // Whoever chooses another session does so with no such screen open.
-  if (!session && sessionBefore && sessionBefore !== institute.session?.id) countChange();
+  // With a `sessionId` somebody has chosen another session on the home, where no such screen is open.
+  if (!sessionId && sessionIdBefore && sessionIdBefore !== institute.session?.id) countChange();
   // Only a reply for the current session is stored, because the next start shows that session again.
   if (!('sessions' in reply) || institute.session?.id === currentSession(reply)?.id) await storeReply(reply, day);
   return false;

@@ -9,18 +9,19 @@ import { institute, loadInstitute } from '../institute.ts';
  * Going back makes the home load the figures of the previous session again. The chosen session is loaded after that,
  * because a later call cancels the earlier one.
  */
-async function choose(session: string) {
+async function choose(sessionId: string) {
   await goBack();
-  await loadInstitute(session);
+  await loadInstitute(sessionId);
 }
-const sessions: Screen = {
+function sessionRow({ id, name, starts, ends }: (typeof institute.sessions)[number]) {
+  const isChosen = id === institute.session?.id;
+  return html`<li><button class="row" aria-current=${isChosen} @click=${() => choose(id)}>
+      <span class="text"><b>${name}</b>
+        <small>${dateText(starts)} to ${dateText(ends)}</small></span>
+      ${isChosen ? icon('check') : ''}</button></li>`;
+}
+const sessionsScreen: Screen = {
   title: 'Change Session',
-  view: () =>
-    html`<ul class="list">${institute.sessions.map(
-      session => html`<li><button class="row" aria-current=${session.id === institute.session?.id} @click=${() => choose(session.id)}>
-      <span class="text"><b>${session.name}</b>
-        <small>${dateText(session.starts)} to ${dateText(session.ends)}</small></span>
-      ${session.id === institute.session?.id ? icon('check') : ''}</button></li>`,
-    )}</ul>`,
+  view: () => html`<ul class="list">${institute.sessions.map(sessionRow)}</ul>`,
 };
-export const chooseSession = () => go(sessions);
+export const chooseSession = () => go(sessionsScreen);

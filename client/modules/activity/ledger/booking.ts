@@ -13,7 +13,7 @@ import { texts } from '../../../kit/messages.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
 import { moneyDay, sumProblem, wayOfPaying } from '../fees/way-of-paying.ts';
-import { nameOfType, type Type, typeNames, types } from './ledger.ts';
+import { type BookingType, bookingTypes, nameOfType, typeNames } from './ledger.ts';
 
 const server = serviceOf(ledgerService);
 
@@ -36,7 +36,7 @@ const quickNotes = {
   ],
 };
 
-function createEntry(type: Type) {
+function createTab(type: BookingType) {
   const form = createForm([
     wayOfPaying,
     moneyDay,
@@ -54,21 +54,22 @@ function createEntry(type: Type) {
   });
   return { form, screen };
 }
-const entries = { earning: createEntry('earning'), expense: createEntry('expense') };
-const state = store({ type: 'earning' as Type });
-const currentScreen = () => entries[state.type].screen;
+const tabs = { earning: createTab('earning'), expense: createTab('expense') };
+const state = store({ type: 'earning' as BookingType });
+const currentScreen = () => tabs[state.type].screen;
 
-function openTab(type: Type) {
+function openTab(type: BookingType) {
   state.type = type;
 }
 
 /** One screen with two tabs. Each tab has a form of its own, which keeps its texts while the other tab is open. */
 const finance: Screen = {
-  ...entries.earning.screen,
+  ...tabs.earning.screen,
   actions: () => currentScreen().actions!(),
-  view: () => html`${tabBar(types, state.type, openTab, nameOfType)}${currentScreen().view()}`,
+  view: () => html`${tabBar(bookingTypes, state.type, openTab, nameOfType)}${currentScreen().view()}`,
 };
 export function addBooking() {
-  for (const { form } of Object.values(entries)) form.fill({ day: schoolDay() });
+  // The screen always opens with today's date, even if an unsaved booking had another one.
+  for (const { form } of Object.values(tabs)) form.fill({ day: schoolDay() });
   go(finance);
 }

@@ -26,6 +26,7 @@ const form = createForm([
   },
   { name: 'from', label: 'From', kind: 'date', rule: required, isShown: isCustom },
   { name: 'to', label: 'To', kind: 'date', rule: required, isShown: isCustom },
+  // This field has no rule: "Send OTP" checks the form too, when the person doesn't have the password yet.
   { name: 'code', label: 'Enter OTP', kind: 'number', placeholder: 'Enter OTP' },
 ]);
 async function sendCode() {

@@ -20,9 +20,9 @@ const server = serviceOf(ledgerService);
 
 /** The tabs of the ledger and of the form for bookings. */
 export const typeNames = { earning: 'Earning', expense: 'Expense' } as const;
-export type Type = keyof typeof typeNames;
-export const types = Object.keys(typeNames) as Type[];
-export const nameOfType = (type: Type) => typeNames[type];
+export type BookingType = keyof typeof typeNames;
+export const bookingTypes = Object.keys(typeNames) as BookingType[];
+export const nameOfType = (type: BookingType) => typeNames[type];
 /** The boxes with the sums of all active and of all cancelled bookings. A tap on a box lists its bookings. */
 const statusNames = { active: 'Total', cancelled: 'Cancelled' } as const;
 type Status = keyof typeof statusNames;
@@ -37,7 +37,7 @@ const modeNames: Partial<Record<PayMode, string>> = {
 };
 
 interface Query extends Period {
-  type: Type;
+  type: BookingType;
   status: Status;
   mode: PayMode | typeof anyMode;
 }
@@ -53,7 +53,7 @@ const totalText = (sums: readonly Sum[]) =>
 const box = (label: string, sum: string, isChosen: boolean, choose: () => unknown) =>
   html`<li><button aria-pressed=${isChosen} @click=${choose}><b>${sum}</b>${label}</button></li>`;
 
-async function openLedger(initial: Period & { type: Type }) {
+async function openLedger(initial: Period & { type: BookingType }) {
   /** The query that was sent last. Until the server answers, the screen shows the query in `pages.page.counted`. */
   let latestQuery: Query = { ...initial, status: 'active', mode: anyMode };
   const pages = createPages({
@@ -84,7 +84,8 @@ async function openLedger(initial: Period & { type: Type }) {
     if (!(await askSure(`Cancel: ${booking.note}`, { danger: true }))) return;
     if (await ask(server.cancelBooking({ booking: booking.id }))) pages.change(booking, { cancelled: true });
   }
-  // Fees of a school are cancelled with their receipt, and money that a bank has taken stays: both are `fixed`.
+  // A booking is `fixed` if it can't be cancelled here: a school's fees are cancelled with their receipt, and an online
+  // payment can't be cancelled at all.
   const cancelButton = (booking: Booking) =>
     booking.cancelled || booking.fixed
       ? ''
@@ -97,13 +98,13 @@ async function openLedger(initial: Period & { type: Type }) {
     Amount: (booking: Booking) => html`<b class="figure">${amount(booking.amount)}</b>`,
     '': cancelButton,
   };
-  const bookingRow = (withDay: boolean) => (booking: Booking) => {
+  function bookingRow(booking: Booking, withDay: boolean) {
     const { note, mode, day } = booking;
     return html`<li class="row ${booking.cancelled ? 'struck' : ''}">
       ${withDay ? dateBlock(day) : ''}
       <span class="text"><b>${note}</b><small>${payModeNames[mode as PayMode]}</small></span>
       <span class="amount"><b>${amount(booking.amount)}</b>${cancelButton(booking)}</span></li>`;
-  };
+  }
 
   if (!(await show({}))) return;
   go({
@@ -120,16 +121,17 @@ async function openLedger(initial: Period & { type: Type }) {
         const total = totalText(sums.filter(sum => sum.mode === boxMode && hasStatus(sum, status)));
         return box(label, total, mode === boxMode, () => show({ status, mode: boxMode as PayMode }));
       });
+      const isMonth = from !== to;
       const table = WEB && { columns, isCrossedOut: ({ cancelled }: Booking) => cancelled };
       return html`
-        ${tabBar(types, type, chosen => show({ type: chosen }), nameOfType)}
+        ${tabBar(bookingTypes, type, chosen => show({ type: chosen }), nameOfType)}
         ${periodBar({ from, to }, show)}
         <ul class="figures" aria-label="Sums">${statusBoxes}</ul>
         <ul class="figures modes" aria-label="Ways of paying">${modeBoxes}</ul>
         <h2 class="section">Transactions</h2>
-        ${pages.view(bookingRow(from !== to), { label: 'Transactions', table })}`;
+        ${pages.view(booking => bookingRow(booking, isMonth), { label: 'Transactions', table })}`;
     },
   });
 }
-export const showToday = (type: Type) => openLedger({ type, ...dayOf(schoolDay()) });
+export const showToday = (type: BookingType) => openLedger({ type, ...dayOf(schoolDay()) });
 export const showMonth = () => openLedger({ type: 'earning', ...monthOf(schoolDay()) });

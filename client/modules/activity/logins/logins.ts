@@ -35,7 +35,10 @@ const state = store({
   sections: [] as Section[],
 });
 
-/** `place` is the key of a section, or `allPlaces`. */
+/**
+ * With `allPlaces` as `place` there is a row for each section. With the key of a section there is a row for each of its
+ * students who has not signed in during the period.
+ */
 const loadRows = async (place: string, period: Period) =>
   (await ask(server.logins({ place, period }), { coversPage: true }))?.rows;
 async function loadPeriod(period: Period) {
@@ -79,6 +82,7 @@ function remind(sections: readonly Section[]) {
       title: 'Compose Notification',
       form,
       buttonLabel: 'Send',
+      // The message stays in the form after it was sent.
       editsRecord: true,
       belowFields: () => html`
         <p role="status">${form.values.text.length} ${form.values.text ? 'Character(s)' : 'character'}</p>
@@ -126,7 +130,7 @@ const screen: Screen = {
   actions: () => [notifyButton(state.sections)],
   view() {
     const { period, sections } = state;
-    return html`${tabBar(Object.keys(periods) as Period[], period, loadPeriod, one => periods[one])}
+    return html`${tabBar(Object.keys(periods) as Period[], period, loadPeriod, tab => periods[tab])}
       ${loginShare(total(sections, 'active'), total(sections, 'students'))}
       ${listOf(sections, sectionRow, {
         label: 'Sections',

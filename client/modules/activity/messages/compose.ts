@@ -16,8 +16,8 @@ import { choosePlace, type Place, placeName } from '../people/places.ts';
 const server = serviceOf(messageService);
 
 const state = store({ place: undefined as Place | undefined });
-/** The label of each audience for which somebody also has to choose a class, a section or a batch. */
-const placeNames: Partial<Record<string, string>> = isSchool
+/** The audiences for which the person also has to choose a class, section or batch, each with the word for it. */
+const kindsOfPlace: Partial<Record<string, string>> = isSchool
   ? { class: 'Class', place: 'Section' }
   : { place: 'Batch' };
 const form = createForm([
@@ -25,22 +25,22 @@ const form = createForm([
     name: 'audience',
     label: 'To',
     kind: 'select',
-    options: optionsFromLabels({ everybody: 'All', students: 'Student', staff: 'Staff', ...placeNames }),
+    options: optionsFromLabels({ everybody: 'All', students: 'Student', staff: 'Staff', ...kindsOfPlace }),
     oldDraftValues: { A: 'everybody', S: 'students', T: 'staff', C: 'class', E: 'place' },
     check(audience) {
       if (!audience) return 'Please select applicable to';
-      return placeNames[audience] && !state.place ? 'Please select batch' : undefined;
+      return kindsOfPlace[audience] && !state.place ? 'Please select batch' : undefined;
     },
     onChange(audience) {
       state.place = undefined;
-      if (placeNames[audience]) void choosePlaceFor(audience);
+      if (kindsOfPlace[audience]) void choosePlaceFor(audience);
     },
   },
   { name: 'text', label: 'Message', kind: 'area', rule: text(1, 1000), placeholder: 'Type your message here ...' },
 ]);
 form.begin('sms');
 function choosePlaceFor(audience: string) {
-  const kindOfPlace = placeNames[audience]!;
+  const kindOfPlace = kindsOfPlace[audience]!;
   const choose = (place: Place) => {
     if (place.students === 0) return say(`No students in the ${kindOfPlace.toLowerCase()}`);
     state.place = place;
@@ -52,7 +52,7 @@ function choosePlaceFor(audience: string) {
 /** Names the chosen class, section or batch, and lets the person choose another one. */
 function placeButton() {
   const { audience } = form.values;
-  const kindOfPlace = placeNames[audience];
+  const kindOfPlace = kindsOfPlace[audience];
   if (!kindOfPlace) return '';
   const label = state.place ? placeName(state.place) : `Select ${kindOfPlace}`;
   return html`<button type="button" class="main soft" @click=${() => choosePlaceFor(audience)}>${label}</button>`;

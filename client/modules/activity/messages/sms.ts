@@ -14,17 +14,20 @@ interface Recipient {
   name: string;
   phone: string;
 }
-/** A phone has room for this number of names above the message. */
-const mostNames = 4;
+/** On a phone there is room for this number of names above the message. */
+const maxNames = 4;
 /** The line above a message that names its recipients: "To Meera Das, Nina Paul, Kiran Das, Dev Roy and 12 others". */
 export function recipientsText(recipients: readonly Pick<Recipient, 'name'>[]) {
   const names = recipients.map(({ name }) => name);
-  const others = names.length - mostNames;
+  const others = names.length - maxNames;
   // A fifth name takes no more room than "and 1 others".
   if (others <= 1) return `To ${names.join(', ')}`;
-  return `To ${names.slice(0, mostNames).join(', ')} and ${others} others`;
+  return `To ${names.slice(0, maxNames).join(', ')} and ${others} others`;
 }
-/** Opens the form. `draft` names the recipients: an unsent text is shown again only for the same recipients. */
+/**
+ * Opens the form. `draft` names the recipients, such as "enquiry 12": an unsent text is shown again only when the form
+ * is opened for the same recipients.
+ */
 export function writeSms(draft: string, recipients: readonly Recipient[]) {
   if (!recipients.some(({ phone }) => phone)) return say('No Participants');
   const form = createForm([

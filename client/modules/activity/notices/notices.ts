@@ -59,6 +59,7 @@ async function send() {
         // A notice that has only files travels with a blank as its text.
         text: text.trim() || ' ',
         audience: sentValues.audience,
+        // The server reads only `files`, but the call has to send the ids and names as well.
         ids: composer.files.map(({ id }) => id),
         names: composer.files.map(toNameAndSize),
         files: composer.filesText(),
@@ -119,7 +120,8 @@ const noticeRow = (notice: Notice) => {
       ${attachmentsOf(notice)}
       <footer><small>- ${author}</small>${websiteSwitch(notice)}</footer>
     </div>
-    <button class="tool" aria-label="Whole text" aria-expanded=${!!unfolded[id]} @click=${toggleText}>${icon('down')}</button>
+    <button class="tool" aria-label="Whole text" aria-expanded=${!!unfolded[id]}
+      @click=${toggleText}>${icon('down')}</button>
   </li>`;
 };
 const listScreen: Screen = {

@@ -51,7 +51,8 @@ export function accessTab(member: string, access: string | null): MemberTab {
     for (const token of [...marked, ...saved]) {
       if (marked.includes(token) !== saved.includes(token)) unanswered.add(token);
     }
-    // The server changes only the rights in which `before` and `access` differ: colleagues may have changed others.
+    // The server changes only the rights in which `before` and `access` differ, because colleagues may have changed
+    // others. So `before` is made of `access`, without the rights that were added and with those that were taken away.
     const unchanged = marked.filter(token => !unanswered.has(token));
     const takenAway = [...unanswered].filter(token => !marked.includes(token));
     const before = accessText([...unchanged, ...takenAway]);
@@ -67,7 +68,8 @@ export function accessTab(member: string, access: string | null): MemberTab {
         ${title ? html`<legend>${title}</legend>` : ''}
         <div class="choices" role="group" aria-label=${title || 'Modules'}>${buttons.map(
           button =>
-            html`<button role="checkbox" aria-checked=${isMarked(button)} @click=${() => flip(button)}>${button.label}</button>`,
+            html`<button role="checkbox" aria-checked=${isMarked(button)}
+              @click=${() => flip(button)}>${button.label}</button>`,
         )}</div></fieldset>`,
       )}</div>`,
     actions: () => [{ label: 'Save', run: save }],

@@ -103,6 +103,7 @@ export async function saveDetails(id: string, entered: Record<FieldName, string>
     say(texts.nothingChanged, 'note');
     return undefined;
   }
+  /** `code` is the one-time password that people have to enter when they change their own phone number. */
   const call = (code?: string) =>
     server.changeDetails({
       member: id,
@@ -114,7 +115,7 @@ export async function saveDetails(id: string, entered: Record<FieldName, string>
       from: move?.from ?? noPlace,
       to: move?.to ?? noPlace,
       code,
-      // The server takes an empty list as a change of all fields, so a mere move names a field of its own.
+      // The server takes an empty list as a change of all fields. So "place" is sent when only the place has changed.
       changed: changed.join() || 'place',
     });
   const saved = await saveWithProof(phone, call);

@@ -1,4 +1,7 @@
-/** People who change their own phone number first enter a one-time password that is sent to the new number. */
+/**
+ * People who change their own phone number, or confirm their second one, first enter a one-time password that is sent
+ * to this number.
+ */
 import { html } from 'lit-html';
 import { activityCodes } from '../../../../contract/codes.ts';
 import { digits } from '../../../../contract/rules.ts';
@@ -66,10 +69,11 @@ export async function saveWithProof<T extends object>(
       coversPage: true,
       successText: texts.updated,
       onErrorCode: {
-        [unprovedNumber]({ others }) {
+        [unprovedNumber]({ others: otherAccounts }) {
           isUnproved = true;
-          hasOtherAccounts = Number(others) > 0;
+          hasOtherAccounts = Number(otherAccounts) > 0;
         },
+        // The password that the person has entered is wrong.
         [activityCodes.otherOtp]() {
           isUnproved = true;
           problem = moduleTexts.otherOtp;

@@ -24,6 +24,7 @@ const community = serviceOf(timelineService);
 
 const state = store({ profile: undefined as Profile | undefined });
 
+/** `other` is the second phone number, and `number` the admission id of a student or the employee id of a colleague. */
 function factsOf({ name, phone, other, mail, place, number, ...details }: Profile) {
   const contact = { Name: name, 'Ph No.': phone, 'Alt No.': other, Email: mail };
   if (!isSchool) return contact;
@@ -74,11 +75,13 @@ const screen: Screen = {
     )}<div class="card">${facts(factsOf(profile))}
       ${
         profile.unproved
-          ? html`<div class="answers"><button class="main soft" @click=${() => proveOther(profile)}>Confirm Alt No.</button></div>`
+          ? html`<div class="answers"><button class="main soft"
+              @click=${() => proveOther(profile)}>Confirm Alt No.</button></div>`
           : ''
       }${
         profile.mail
-          ? html`<div class="answers"><button class="quiet" @click=${() => removeMail(profile)}>Remove Email</button></div>`
+          ? html`<div class="answers"><button class="quiet"
+              @click=${() => removeMail(profile)}>Remove Email</button></div>`
           : ''
       }</div>`;
   },

@@ -14,9 +14,10 @@ interface ListedPerson {
   /** True for people who have left. */
   ended?: boolean | null;
 }
-export const personRow = ({ name, phone, photo, ended }: ListedPerson, open: () => unknown, isOpen = false) =>
+/** `isOpenBeside` tells whether the person's screen is open beside the list, as in a wide window. */
+export const personRow = ({ name, phone, photo, ended }: ListedPerson, open: () => unknown, isOpenBeside = false) =>
   recordRow({
-    isOpenedLast: isOpen,
+    isOpenedLast: isOpenBeside,
     // Somebody who was registered by number alone has no name until the first sign-in.
     title: name || phone,
     note: name ? phone : undefined,

@@ -21,8 +21,8 @@ const school = serviceOf(placeService);
 const coaching = serviceOf(enrolmentService);
 
 /**
- * A place of a school or a batch. Only a school's has `promoted`, `waiting` and `earlier`, and only a batch has the fees
- * that a student pays for joining.
+ * A place of a school, or a batch. Only the places of a school have `promoted`, `waiting` and `earlier`, and only
+ * batches have the fees that a student pays for joining.
  */
 export type Place = Omit<SchoolPlace, 'promoted' | 'waiting' | 'earlier'> & Partial<SchoolPlace & BatchPlace>;
 /** "used" leaves out the batches of a coaching institute that are over and never had students. */
@@ -41,8 +41,10 @@ async function refreshPlaces(list: List) {
 }
 
 const placeRow = (place: Place, open: (place: Place) => unknown) => html`
-  <li class="record" aria-current=${place.id === places.current ? 'true' : nothing}><button class="row" @click=${() => open(place)}>
-    <span class="text"><b>${placeName(place)}</b><small>${studentCount(place.students)}</small></span>${icon('next')}</button></li>`;
+  <li class="record" aria-current=${place.id === places.current ? 'true' : nothing}>
+    <button class="row" @click=${() => open(place)}>
+    <span class="text"><b>${placeName(place)}</b><small>${studentCount(place.students)}</small></span>
+    ${icon('next')}</button></li>`;
 
 const columns = {
   [isSchool ? 'Class' : 'Batch']: placeName,

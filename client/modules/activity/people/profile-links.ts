@@ -20,7 +20,8 @@ export const profileLinks: ProfileLink[] = [
 export const feeCard = (student: Student, balance: string) =>
   may('addFee')
     ? html`<div class="card line">${icon('money')}<span><b>Fee : ${amount(balance)}</b></span>
-        <button class="chip ${Number(balance) > 0 ? 'now' : ''}" @click=${async () => (await import('../fees/counter.ts')).receiveFee(student)}>Receive Fee</button>
+        <button class="chip ${Number(balance) > 0 ? 'now' : ''}" @click=${async () =>
+          (await import('../fees/counter.ts')).receiveFee(student)}>Receive Fee</button>
         <button class="tool" aria-label="Add Transaction" @click=${async () =>
           (await import('../fees/transaction.ts')).addTransaction(student, balance)}>${icon('plus')}</button></div>`
     : '';

@@ -18,6 +18,7 @@ import { feeCard, profileLinks } from './profile-links.ts';
 import { showRemarks } from './remarks.ts';
 import { readStudent, type Student, type StudentProfile } from './student.ts';
 
+/** `isFull` is true after a tap on "Full Details". The list `students` has one row, with the details of the student. */
 function personalDetails(
   { student, students: [details], relatives }: StudentProfile,
   isFull: boolean,
@@ -75,6 +76,8 @@ export async function openProfile(student: Student, beforeOpening?: () => void) 
       const { student, promoted } = profile;
       const { isFull } = state;
       const details = profile.students[0];
+      // A student who was promoted pays fees in the later session, not in the one of this profile.
+      const fees = promoted ? '' : feeCard(student, details?.balance ?? '0');
       return html`
         <section class="card">
           <header>${avatar(student.name, details?.photo && previewAddress(details.photo))}
@@ -88,10 +91,11 @@ export async function openProfile(student: Student, beforeOpening?: () => void) 
           </div>
         </section>
         ${attendance(profile)}
-        ${promoted ? '' : feeCard(student, details?.balance ?? '0')}
+        ${fees}
         <ul class="list">${profileLinks.map(
           ({ label, open }) =>
-            html`<li><button class="row" @click=${() => open(student)}><span class="text"><b>${label}</b></span>${icon('next')}</button></li>`,
+            html`<li><button class="row" @click=${() => open(student)}>
+              <span class="text"><b>${label}</b></span>${icon('next')}</button></li>`,
         )}</ul>`;
     },
   });

@@ -24,7 +24,8 @@ const openFoundProfile: OpenStudent = (student, placeLabel) => openProfile({ ...
 const typingMs = 80;
 
 const isStudent = ({ role }: FoundPerson) => role === roles.student;
-const personRow = (person: FoundPerson, open: OpenStudent) => {
+/** Only students can be opened: there is no profile of staff. */
+const foundRow = (person: FoundPerson, open: OpenStudent) => {
   const { name, className, placeName, phones } = person;
   const phone = phones.split(',')[0];
   const placeLabel = [className, placeName].filter(Boolean).join(' - ');
@@ -49,6 +50,7 @@ export function searchPeople(open = openFoundProfile) {
     }
     await wait(typingMs);
     if (state.text !== text) return;
+    // Before the home has loaded, no session is known. Then the server searches the current one.
     const session = sessionText(institute.session ?? { id: '', starts: '', ends: '' });
     const reply = await askNewest('people', options => server.search({ text, session }, options));
     if (reply && state.text === text) state.found = reply.people;
@@ -56,7 +58,7 @@ export function searchPeople(open = openFoundProfile) {
   const list = (title: string, found: readonly FoundPerson[]) =>
     found.length
       ? html`<h2 class="section">${title}</h2>
-          <ul class="list" aria-label=${title}>${found.map(person => personRow(person, open))}</ul>`
+          <ul class="list" aria-label=${title}>${found.map(person => foundRow(person, open))}</ul>`
       : '';
   go(
     searchScreen({
