@@ -44,7 +44,7 @@ export const converterFor = <const S extends string>(columns: S) => ({
     parts: rowToTexts(columns, row),
   }),
   // The converters of other lists need the id and the key. Here `parts` has them too.
-  read: (_id: string, _key: string, parts: readonly string[]) => rowFromTexts(columns, parts),
+  unpack: (_id: string, _key: string, parts: readonly string[]) => rowFromTexts(columns, parts),
 });
 
 /** The condition for the rows of the open account: all accounts of a device share the tables. */

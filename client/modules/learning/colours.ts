@@ -1,8 +1,11 @@
-/** How lists show subjects and chapters: in the subject's colour, with the counts of what they contain. */
+/** The colours of subjects, and the texts that say how many chapters, files and videos a subject or chapter has. */
 
 /** The hue of each colour that a subject can have, in degrees. */
 const hues: Record<string, number> = { blueD: 255, green: 150, purple: 300, pink: 350, orange: 60 };
-/** The `style` of an element of the class "tone": the element and everything in it get the colour. */
+/**
+ * The `style` that gives an element and everything in it a colour, "--hue:150". Parts with the class "tone" are drawn in
+ * this colour.
+ */
 export const colourOf = (name: string) => `--hue:${hues[name] ?? hues.blueD}`;
 
 /** What a subject or chapter contains: ["4 Chapter", "1 File"]. Counts of 0 are left out. */

@@ -1,4 +1,7 @@
-/** The batches of a coaching institute, each with the chapters that are taught in it. */
+/**
+ * The batches of a coaching institute. A batch opens the list of its subjects, and a subject the chapters and tests that
+ * the batch gets.
+ */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { orgTypes } from '../../../../contract/records.ts';
@@ -40,7 +43,7 @@ async function openSubject(batch: Batch, subject: Subject) {
     const newReply = await read();
     if (newReply) state.tests = newReply.tests;
   }
-  const chapters = createLinker({
+  const chapterLists = createLinker({
     linkedHeading: 'Added Chapters',
     othersHeading: 'All Chapters',
     hasSearchBox: true,
@@ -50,9 +53,9 @@ async function openSubject(batch: Batch, subject: Subject) {
     remove: ({ link, key }) => courses.unlinkChapter({ batchChapter: link, chapter: key, batch: batch.key }),
     openRow: row => showTopicList(row),
   });
-  chapters.fill(reply.chapters.map(({ name, id, key, link }) => ({ name, id: String(id), key, link })));
+  chapterLists.fill(reply.chapters.map(({ name, id, key, link }) => ({ name, id: String(id), key, link })));
   const tabs = createTabs<OpenBatch>([
-    { name: 'chapters', label: 'Chapter', right: 'staff', load: async () => chapters.view },
+    { name: 'chapters', label: 'Chapter', right: 'staff', load: async () => chapterLists.view },
     {
       name: 'tests',
       label: 'Assessment',

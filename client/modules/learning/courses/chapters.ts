@@ -42,11 +42,11 @@ interface Content {
 async function readKept(subject: Subject): Promise<Content | undefined> {
   const lists = await readLists(subject.id, ['chapters', 'tests']);
   if (!lists) return undefined;
-  const chapters = lists.chapters?.map(({ id, key, parts: [name = '', published = 'Y', files, videos] }) => ({
+  const chapters = lists.chapters?.map(({ id, key, parts: [name = '', published, files, videos] }) => ({
     id: Number(id),
     key,
     name,
-    published: published !== 'N',
+    published: published !== flag(false),
     files: Number(files),
     videos: Number(videos),
   }));
@@ -68,7 +68,10 @@ const keep = (subject: Subject, { chapters, tests }: Content) =>
       parts: [name, flag(published), files, videos],
     })),
   });
-/** For students the call also has a `section` and a `class`, which the server ignores. */
+/**
+ * Reads the chapters and tests from the server. The call for students also has a `section` and a `class`, which the
+ * server ignores.
+ */
 async function fetchContent({ key }: Subject, options: CallOptions): Promise<Content> {
   const { chapters, tests } = isStudent
     ? await courses.studiedChapters({ subject: key, section: '', class: '' }, options)
@@ -76,7 +79,8 @@ async function fetchContent({ key }: Subject, options: CallOptions): Promise<Con
   return { chapters, tests };
 }
 
-const row = (chapter: Chapter, index: number, open: () => unknown, options: unknown) => {
+/** A row begins with the chapter's number, "3". Screen readers read "Ch 3." */
+const row = (chapter: Chapter, index: number, open: () => unknown, menuButton: unknown) => {
   const { name, files, videos, published } = chapter;
   const counts = countTexts({ File: files, Video: videos }).join(' · ');
   const isDraft = !published && !isStudent;
@@ -84,10 +88,10 @@ const row = (chapter: Chapter, index: number, open: () => unknown, options: unkn
     <span class="number tone"><i>Ch </i>${index + 1}<i>.</i></span>
     <span class="text"><b>${name}</b>${counts ? html`<small>${counts}</small>` : ''}
       ${isDraft ? html`<small class="is-warn">Not published</small>` : ''}</span>${icon('next')}</button>
-    ${options}</li>`;
+    ${menuButton}</li>`;
 };
 /** Returns the view of the first tab: the list of chapters and, for staff, a field to add one. */
-function createChapters(
+function createChaptersView(
   subject: Subject,
   content: ReturnType<typeof createKeptReading<Content>>,
   open: (chapter: Chapter) => unknown,
@@ -143,9 +147,9 @@ export async function openSubject(subject: Subject) {
       // The chapter's row shows how many files and videos it has.
       if (changed) void content.renew();
     });
-  const chapters = createChapters(subject, content, open);
+  const chaptersView = createChaptersView(subject, content, open);
   const tabs = createTabs<OpenSubject>([
-    { name: 'chapters', label: 'Chapter', right: 'anyone', load: async () => chapters },
+    { name: 'chapters', label: 'Chapter', right: 'anyone', load: async () => chaptersView },
     {
       name: 'written',
       label: 'Assessment',
@@ -178,13 +182,14 @@ export async function openSubject(subject: Subject) {
       view: () =>
         html`<div class="coloured" style=${colourOf(subject.colour)}>${tabs.view({
           subject,
+          // The form of a test calls `reload` and then needs the newest tests.
           get tests() {
             return content.value?.tests ?? [];
           },
           reload: content.refresh,
         })}</div>`,
       afterLeaving() {
-        // The phone's status bar gets the app's colour back.
+        // The name "ova" gives the phone's status bar the app's colour back.
         if (isStudent) tell('switchCover', 'ova');
         else if (content.changed) void refreshSubjects();
       },

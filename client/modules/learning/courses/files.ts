@@ -18,6 +18,7 @@ import { chosenTopicKeys, firstTopicId, topicField, topicLabels } from './topic-
 import { tagField, unsavedUploads, waysToAdd } from './upload.ts';
 
 const form = createForm([{ name: 'name', label: 'Filename', rule: text(1, 40) }, topicField, tagField]);
+/** The values with which the form starts. A file can have a tag that the form doesn't offer: then none is chosen. */
 const fieldsOf = ({ name, tag, topics }: ChapterFile) => ({
   name: splitFileName(name).name,
   tag: offeredTags.find(offered => offered === tag) ?? '',
@@ -40,6 +41,7 @@ function edit(edited: ChapterFile) {
       });
       return lessonContent.save(call, {
         failed() {
+          // A colleague may have changed the file meanwhile. The form then takes over the newer values.
           const newer = lessonContent.value?.files.find(({ id }) => id === edited.id);
           if (newer && screenOnTop() === screen) form.takeNewer(fieldsOf(newer));
         },
@@ -50,11 +52,12 @@ function edit(edited: ChapterFile) {
   go(screen);
   void form.focus();
 }
-/** `key` names the entry of the lesson in calls, `file` is the id on the file server. */
-async function remove({ key, file }: ChapterFile) {
-  if (await lessonContent.save(courses.deleteFile({ chapterFile: key }))) await forgetCopy(file);
+/** Deletes a file from the lesson, and then the copy that this device has of it. */
+async function remove({ key, file: fileId }: ChapterFile) {
+  const isDeleted = await lessonContent.save(courses.deleteFile({ chapterFile: key }));
+  if (isDeleted) await forgetCopy(fileId);
 }
-const options = (file: ChapterFile) =>
+const openOptions = (file: ChapterFile) =>
   showMenu(
     [
       { label: 'Edit File', run: () => edit(file) },
@@ -67,21 +70,21 @@ const row = (file: ChapterFile) => {
   const { file: id, name, size, duration, topics } = file;
   return html`<li class="card">
     <div class="titled">${showAttachments([{ id, name, size, duration: duration ?? '' }])}
-      ${isStudent ? '' : optionsButton(name, () => options(file))}</div>${topicLabels(topics)}</li>`;
+      ${isStudent ? '' : optionsButton(name, () => openOptions(file))}</div>${topicLabels(topics)}</li>`;
 };
 /** Tags are compared without their blanks: a file with the tag "NCERTBook" is listed under "NCERT Book". */
 const withoutBlanks = (tag: string) => tag.replaceAll(' ', '');
 /** Files without a tag are listed under "Notes". */
 const isListedUnder = (tag: string, file: ChapterFile) => withoutBlanks(file.tag || 'Notes') === withoutBlanks(tag);
-/** The tags that occur, each with its files. */
+/** The tags that at least one file has, each with its files. */
 const groupByTag = (files: readonly ChapterFile[]) =>
   fileTags
     .map(tag => ({ tag, files: files.filter(file => isListedUnder(tag, file)) }))
     .filter(group => group.files.length);
 
 export const filesView = () =>
-  lessonContent.view(({ files: listed }) => {
-    const groups = groupByTag(listed);
+  lessonContent.view(({ files: allFiles }) => {
+    const groups = groupByTag(allFiles);
     const addButtons = Object.entries(waysToAdd).map(([label, run]) => addButton(label, run));
     return html`${unsavedUploads()}<div class="adding">${addButtons}</div>${
       groups.length

@@ -34,8 +34,9 @@ interface Subject {
   taken?: boolean | null;
 }
 /**
- * The three pages work alike: the person picks a class, chooses some of its subjects and saves, and the saved subjects
- * leave the list. This interface has the differences between the pages.
+ * "Import Subjects & Authors", "Import Content" and "Link Subjects" work alike: the person picks a class, chooses some
+ * of its subjects and saves, and the saved subjects leave the list. This interface has the differences between the
+ * three pages.
  */
 interface Page<Reply> {
   title: string;
@@ -57,21 +58,22 @@ const state = store({
   /**
    * The choice for each subject's key: "ticked", or on "Link Subjects" the key of the course that teaches the subject.
    */
-  chosen: {} as Record<string, string>,
+  choices: {} as Record<string, string>,
 });
 const choose = (key: string, value: string) => {
-  state.chosen = { ...state.chosen, [key]: value };
+  state.choices = { ...state.choices, [key]: value };
 };
 
-const chosenSubjects = () => state.subjects.filter(({ key }) => state.chosen[key]);
+const chosenSubjects = () => state.subjects.filter(({ key }) => state.choices[key]);
 
-/** Returns the function that opens the page. */
-function createPage<Reply>({ title, readClasses, readSubjects, subjectsIn, view, send, done }: Page<Reply>) {
+/** Returns the function that opens a page. */
+function pageOpener<Reply>({ title, readClasses, readSubjects, subjectsIn, view, send, done }: Page<Reply>) {
   async function pickClass(picked: string) {
     const schoolClass = state.classes.find(({ key }) => key === picked);
-    Object.assign(state, { schoolClass, reply: undefined, subjects: [], chosen: {} });
+    Object.assign(state, { schoolClass, reply: undefined, subjects: [], choices: {} });
     if (!schoolClass) return;
     const reply = await askNewest('import', options => readSubjects(schoolClass, options));
+    // The person may have picked another class in the meantime.
     if (reply && schoolClass === state.schoolClass) Object.assign(state, { reply, subjects: subjectsIn(reply) });
   }
   async function save() {
@@ -106,10 +108,10 @@ function createPage<Reply>({ title, readClasses, readSubjects, subjectsIn, view,
       ${subjectsView()}`,
   };
   return async () => {
-    const found = await ask(readClasses(), { coversPage: true });
-    if (!found) return;
-    const { classes } = found;
-    Object.assign(state, { classes, schoolClass: undefined, reply: undefined, subjects: [], chosen: {} });
+    const reply = await ask(readClasses(), { coversPage: true });
+    if (!reply) return;
+    const { classes } = reply;
+    Object.assign(state, { classes, schoolClass: undefined, reply: undefined, subjects: [], choices: {} });
     go(screen);
   };
 }
@@ -117,17 +119,17 @@ function createPage<Reply>({ title, readClasses, readSubjects, subjectsIn, view,
 const tickBox = (name: string, isTicked: boolean, change: (isTicked: boolean) => unknown, note = '') =>
   html`<li><label class="row"><span class="text"><b>${name}</b>${note ? html`<small>${note}</small>` : ''}</span>
     <input type="checkbox" .checked=${live(isTicked)} @change=${(event: Event) => change(ticked(event))}></label></li>`;
-/** A box for each subject, and one for all of them. */
+/** A box for each subject, and one that ticks them all. */
 function tickBoxes(subjects: readonly Subject[]) {
-  const areAllTicked = subjects.every(({ key }) => state.chosen[key]);
+  const areAllTicked = subjects.every(({ key }) => state.choices[key]);
   function tickAll(isTicked: boolean) {
-    state.chosen = Object.fromEntries(subjects.map(({ key }) => [key, isTicked ? 'ticked' : '']));
+    state.choices = Object.fromEntries(subjects.map(({ key }) => [key, isTicked ? 'ticked' : '']));
   }
   return html`<ul class="list ticks" aria-label="Subjects">
     ${subjects.map(({ key, name, taken }) =>
       tickBox(
         name,
-        !!state.chosen[key],
+        !!state.choices[key],
         isTicked => choose(key, isTicked ? 'ticked' : ''),
         taken ? 'Imported before' : '',
       ),
@@ -136,7 +138,7 @@ function tickBoxes(subjects: readonly Subject[]) {
 }
 const keysOf = (subjects: readonly Subject[]) => subjects.map(({ key }) => key);
 
-const importSubjects = createPage({
+const openSubjectImport = pageOpener({
   title: 'Import Subjects & Authors',
   readClasses: () => server.headClasses(),
   readSubjects: ({ key }, options) => server.headSubjects({ schoolClass: key }, options),
@@ -145,7 +147,7 @@ const importSubjects = createPage({
   send: chosen => server.takeSubjects({ subjects: keysOf(chosen) }),
   done: texts.updated,
 });
-const importContent = createPage({
+const openContentImport = pageOpener({
   title: 'Import Content',
   readClasses: () => server.headContentClasses(),
   readSubjects: ({ key }, options) => server.headContents({ schoolClass: key }, options),
@@ -154,7 +156,7 @@ const importContent = createPage({
   send: (chosen, { ownClass }) => server.takeContents({ subjects: keysOf(chosen), ownClass }),
   done: moduleTexts.imported,
 });
-const linkSubjects = createPage({
+const openSubjectLinks = pageOpener({
   title: 'Link Subjects',
   readClasses: () => server.unlinkedClasses(),
   readSubjects: ({ key }, options) => server.unlinkedSubjects({ schoolClass: key }, options),
@@ -165,7 +167,7 @@ const linkSubjects = createPage({
         html`<tr><td><label for="link-${key}">${name}</label></td><td>${select({
           id: `link-${key}`,
           options: optionsOf(courses, 'key'),
-          chosen: state.chosen[key],
+          chosen: state.choices[key],
           choose: course => choose(key, course),
           emptyLabel: 'Select',
         })}</td></tr>`,
@@ -173,7 +175,7 @@ const linkSubjects = createPage({
   send: (chosen, schoolClass) =>
     server.linkSubjects({
       subjects: keysOf(chosen),
-      courses: chosen.map(({ key }) => state.chosen[key]),
+      courses: chosen.map(({ key }) => state.choices[key]),
       schoolClass: schoolClass.key,
     }),
   done: texts.updated,
@@ -184,10 +186,10 @@ async function sync(call: Promise<unknown>, done: string) {
 }
 
 const steps: [label: string, about: string, run: () => unknown][] = [
-  ['Import Subjects & Authors', 'From the head branch, class by class', importSubjects],
+  ['Import Subjects & Authors', 'From the head branch, class by class', openSubjectImport],
   ['Sync Authors', 'Who writes there and works here too', () => sync(server.syncAuthors(), texts.updated)],
-  ['Link Subject', 'Subjects of new classes to those that you have', linkSubjects],
-  ['Import Content', 'Chapters with all that they hold', importContent],
+  ['Link Subject', 'Subjects of new classes to those that you have', openSubjectLinks],
+  ['Import Content', 'Chapters with all that they hold', openContentImport],
   ['Sync Content', 'What is new there; your own changes stay', () => sync(server.syncContents(), moduleTexts.synced)],
 ];
 const menu: Screen = {

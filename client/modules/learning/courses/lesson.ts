@@ -13,11 +13,12 @@ import { colourOf } from '../colours.ts';
 import { createTabs } from '../tabs.ts';
 import { isTopic, lessonContent, lessonIdOfTopic, type OpenLesson, readLesson } from './open-lesson.ts';
 
-interface LessonOnView extends Omit<OpenLesson, 'reply'> {
+/** The lesson on the screen. Its content is in `lessonContent`, and may still be loading. */
+interface ShownLesson extends Omit<OpenLesson, 'reply'> {
   /** Called when the lesson is closed. `changed` tells whether something was saved in it. */
   afterLeaving(changed: boolean): unknown;
 }
-const state = store({ lesson: undefined as LessonOnView | undefined });
+const state = store({ lesson: undefined as ShownLesson | undefined });
 const tabs = createTabs<OpenLesson>([
   {
     name: 'summaries',
@@ -35,10 +36,11 @@ const tabs = createTabs<OpenLesson>([
   },
   {
     name: 'written',
+    // People know the tests of a chapter as assignments.
     label: 'Assignment',
     right: 'staff',
     only: orgTypes.coaching,
-    // Tests belong to the whole chapter, and staff write them on its page alone.
+    // Tests belong to the whole chapter, so staff write them on the chapter's page and not on a topic's.
     when: lesson => !isTopic(lesson),
     load: async () => (await import('../tests/chapter-written.ts')).writtenTests,
   },
@@ -69,14 +71,14 @@ const screen: Screen = {
 };
 const addTopics = async () => (await import('./topics.ts')).showTopics();
 
-async function open(lesson: LessonOnView) {
+async function open(lesson: ShownLesson) {
   state.lesson = lesson;
   void readLesson(lesson);
   await tabs.start();
   go(screen, lesson.id);
 }
 type Subject = OpenLesson['subject'];
-type AfterLeaving = LessonOnView['afterLeaving'];
+type AfterLeaving = ShownLesson['afterLeaving'];
 export const openChapter = (
   { id, key, name }: Pick<Chapter, 'id' | 'key' | 'name'>,
   subject: Subject,

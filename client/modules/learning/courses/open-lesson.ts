@@ -23,16 +23,16 @@ export interface OpenLesson {
 export const lessonIdOfTopic = (id: number) => `t${id}`;
 export const isTopic = ({ id }: Pick<OpenLesson, 'id'>) => id.startsWith('t');
 
-/** Converts the rows of a list to cached rows and back. */
+/** Converts the rows of a list to rows of the cache, and back. */
 interface Converter<Row> {
   pack(row: Row): KeptRow;
-  read(id: string, key: string, parts: string[]): unknown;
+  unpack(id: string, key: string, parts: string[]): unknown;
 }
 /** The lists of the reply that are cached. */
 const converters = {
   topics: {
     pack: ({ id, key, name }: Topic) => ({ id: String(id), key, parts: [name] }),
-    read: (id: string, key: string, [name = '']: string[]): Topic => ({ id: Number(id), key, name }),
+    unpack: (id: string, key: string, [name = '']: string[]): Topic => ({ id: Number(id), key, name }),
   },
   summaries: {
     pack: ({ id, key, heading, text, topics }: Summary) => ({
@@ -40,7 +40,7 @@ const converters = {
       key,
       parts: [heading, text, topics],
     }),
-    read: (id: string, key: string, [heading = '', text = '', topics = '']: string[]): Summary => ({
+    unpack: (id: string, key: string, [heading = '', text = '', topics = '']: string[]): Summary => ({
       id: Number(id),
       key,
       heading,
@@ -54,7 +54,7 @@ const converters = {
       key,
       parts: [name, size, file, duration, tag, topics],
     }),
-    read: (
+    unpack: (
       id: string,
       key: string,
       [name = '', size = '', file = '', duration = '', tag = '', topics = '']: string[],
@@ -67,7 +67,11 @@ const converters = {
       key: '',
       parts: [video, title, time, picture, topics],
     }),
-    read: (id: string, _: string, [video = '', title = '', time = '', picture = '', topics = '']: string[]): Video => ({
+    unpack: (
+      id: string,
+      _: string,
+      [video = '', title = '', time = '', picture = '', topics = '']: string[],
+    ): Video => ({
       id,
       video,
       title,
@@ -83,21 +87,22 @@ const cachedLists = Object.entries(converters) as [keyof typeof converters, Conv
 const keep = (id: string, reply: Reply) =>
   keepLists(id, Object.fromEntries(cachedLists.map(([name, { pack }]) => [name, reply[name].map(pack)])));
 async function readKept(id: string): Promise<Reply | undefined> {
-  const found = await readLists(
+  const cached = await readLists(
     id,
     cachedLists.map(([name]) => name),
   );
-  if (!found) return undefined;
-  const lists = cachedLists.map(([name, { read }]) => {
-    const rows = found[name] ?? [];
-    return [name, rows.map(({ id, key, parts }) => read(id, key, parts))];
+  if (!cached) return undefined;
+  const lists = cachedLists.map(([name, { unpack }]) => {
+    const rows = cached[name] ?? [];
+    return [name, rows.map(({ id, key, parts }) => unpack(id, key, parts))];
   });
+  // The tests of a lesson are not cached, so none are shown until the server has replied.
   return { tests: [], ...Object.fromEntries(lists) };
 }
 
 export const lessonContent = createKeptReading<Reply>('lesson');
 let openedKey = '';
-/** The key of the open chapter or topic. Calls that add a summary, file or video say with it where to. */
+/** The key of the open chapter or topic. Calls that add a summary, file or video to the lesson send this key. */
 export const openLessonKey = () => openedKey;
 export function readLesson({ id, key }: Pick<OpenLesson, 'id' | 'key'>) {
   openedKey = key;

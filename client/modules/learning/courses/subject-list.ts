@@ -1,4 +1,4 @@
-/** The list of subjects: for staff with search and class filter, for students as tiles. */
+/** The list of subjects on the learning page's home. Staff can search and filter it, students see tiles. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { unescapeName } from '../../../../contract/attachments.ts';
@@ -16,14 +16,16 @@ import { managesCourses } from '../rights.ts';
 import { courses } from './server.ts';
 import { classOrder, clearFilter, loadSubjects, type Subject, subjectFilter, subjects, titleOf } from './subjects.ts';
 
+/** New subjects get the colours in turn. This cookie has the index of the next colour in `colours`. */
+const nextColourCookie = 'clrid';
 const cookieDays = 365;
-/** Adds a subject. New subjects get the colours in turn: a cookie has the index of the next one. */
 async function add(name: string, writtenIn: Written) {
   // Without the cookie the first colour is taken.
-  const index = Number(window.getCookie('clrid').replaceAll('"', '')) % colours.length || 0;
+  const index = Number(window.getCookie(nextColourCookie).replaceAll('"', '')) % colours.length || 0;
   const added = await subjects.save(courses.addSubject({ name, colour: colours[index]! }, writtenIn));
-  // The cookie changes only after the save: a second try that sent another colour would add a second subject.
-  if (added) window.setCookie('clrid', index + 1, cookieDays);
+  // The cookie changes only after the save. If the reply was lost, the person tries again, and the server recognises the
+  // subject that it has already added only by the same name and colour.
+  if (added) window.setCookie(nextColourCookie, index + 1, cookieDays);
   return added;
 }
 const names = createNaming<Subject>({
@@ -87,9 +89,9 @@ const row = (subject: Subject) => {
 
 /** The search field and the class filter. The filter offers the classes that study at least one of the subjects. */
 function filters(list: readonly Subject[]) {
-  const studying = new Set(list.flatMap(({ classes }) => readNames(classes)));
+  const studyingClasses = new Set(list.flatMap(({ classes }) => readNames(classes)));
   // Classes that are missing in `classOrder` come last.
-  const classes = [...new Set([...classOrder().filter(name => studying.has(name)), ...studying])];
+  const classes = [...new Set([...classOrder().filter(name => studyingClasses.has(name)), ...studyingClasses])];
   const searchField = searchBox('Search subject or author', subjectFilter.search, search =>
     Object.assign(subjectFilter, { search }),
   );

@@ -1,4 +1,7 @@
-/** Reads the subjects that staff write or a student learns from the server, and caches them on the device. */
+/**
+ * Reads the subjects from the server and caches them on the device. Staff get the subjects that they write, and students
+ * those that they learn.
+ */
 import { readColour, readSessionDays } from '../../../../contract/services/courses.ts';
 import { account, isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
@@ -32,8 +35,8 @@ const toKeptRow = ({ id, key, name, colour, chapters, files, videos, classes, au
   authors,
 });
 async function readKept(): Promise<Subject[] | undefined> {
-  const found = await readLists(parentOfSubjects, ['subjects']);
-  return found?.subjects?.map(({ id, key, parts, classes = '', authors = '' }) => {
+  const cached = await readLists(parentOfSubjects, ['subjects']);
+  return cached?.subjects?.map(({ id, key, parts, classes = '', authors = '' }) => {
     const [name = '', colour = '', chapters, files, videos] = parts;
     return {
       id,
@@ -52,7 +55,7 @@ async function readKept(): Promise<Subject[] | undefined> {
 /** The names of the classes in the order in which the school lists them, as last read from the server. */
 let classesInOrder: readonly string[] = [];
 export const classOrder = () => classesInOrder;
-/** The subjects for staff. */
+/** Fetches the subjects for staff. */
 async function fetchWritten(options: CallOptions): Promise<Subject[]> {
   const { subjects, classes, manages } = await courses.subjects({}, options);
   setManagesCourses(manages);
@@ -80,7 +83,10 @@ let isAskingAllowed = true;
 /** Whether students may ask questions about lessons, which each institute decides. */
 export const mayAsk = () => isAskingAllowed;
 
-/** The subjects for a student, each once. A subject that is learnt in two batches shows no batch beside its name. */
+/**
+ * Fetches the subjects for a student. The reply has a row for each batch in which the student learns a subject, but the
+ * list shows the subject once. If there are several batches, none is shown beside its name.
+ */
 async function fetchStudied(options: CallOptions): Promise<Subject[]> {
   const reply = await courses.studiedSubjects({}, options);
   sessionText = reply.session ?? '';
@@ -99,9 +105,12 @@ async function fetchStudied(options: CallOptions): Promise<Subject[]> {
 export const titleOf = ({ name, classes }: Subject) => (classes ? `${name} (${classes})` : name);
 
 export const subjects = createKeptReading<readonly Subject[]>('subjects');
-/** The class in which this student learns a subject, "7-B". A student of a coaching institute can be in several. */
-export const classIn = (subject: string) =>
-  subjects.value?.find(({ name }) => name === subject)?.classes ||
+/**
+ * The class in which this student learns a subject, "7-B". A student of a coaching institute can be in several classes.
+ * If the subject is learnt in several or isn't in the list, this is the class of the account.
+ */
+export const classIn = (subjectName: string) =>
+  subjects.value?.find(({ name }) => name === subjectName)?.classes ||
   [account.className, account.sectionName].filter(Boolean).join('-');
 /** The search text and the class by which the home's list of subjects is filtered. */
 export const subjectFilter = store({ search: '', class: '' });

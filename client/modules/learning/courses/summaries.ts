@@ -1,4 +1,4 @@
-/** The summaries of a lesson, which staff write here. */
+/** The summaries of a lesson, which students read and staff write. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { text } from '../../../../contract/rules.ts';
@@ -34,6 +34,7 @@ function write(edited?: Summary) {
       const call = courses.changeSummary({ ...values, summary: edited.key, ...changes });
       return lessonContent.save(call, {
         failed() {
+          // A colleague may have changed the summary meanwhile. The form then takes over the newer values.
           const newer = lessonContent.value?.summaries.find(({ id }) => id === edited.id);
           if (newer && screenOnTop() === screen) form.takeNewer(fieldsOf(newer));
         },
@@ -45,7 +46,7 @@ function write(edited?: Summary) {
   go(screen);
   void form.focus();
 }
-const options = (summary: Summary) =>
+const openOptions = (summary: Summary) =>
   showMenu(
     [
       { label: 'Edit', run: () => write(summary) },
@@ -62,7 +63,7 @@ const options = (summary: Summary) =>
 const card = (summary: Summary) => {
   const { heading, text, topics } = summary;
   return html`<li class="card">
-  <div class="titled"><h2>${heading}</h2>${isStudent ? '' : optionsButton(heading, () => options(summary))}</div>
+  <div class="titled"><h2>${heading}</h2>${isStudent ? '' : optionsButton(heading, () => openOptions(summary))}</div>
   <p>${richText(text)}</p>${topicLabels(topics)}</li>`;
 };
 

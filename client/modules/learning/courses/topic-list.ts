@@ -30,8 +30,8 @@ export function showTopicList(
     keep: list =>
       keepLists(chapterId, { topics: list.map(({ id, key, name }) => ({ id: String(id), key, parts: [name] })) }),
     async kept() {
-      const found = await readLists(chapterId, ['topics']);
-      return found?.topics?.map(row => ({ id: Number(row.id), key: row.key, name: row.parts[0] ?? '' }));
+      const cached = await readLists(chapterId, ['topics']);
+      return cached?.topics?.map(({ id, key, parts: [name = ''] }) => ({ id: Number(id), key, name }));
     },
   });
   go({

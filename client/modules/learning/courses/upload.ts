@@ -47,7 +47,7 @@ export const tagField = {
 
 interface Upload {
   file: Outgoing;
-  /** The typed name without the extension, which can't be changed. */
+  /** The name that the person can change. It has no extension, because the extension stays as it is. */
   name: string;
   /** Why the name can't be saved. Shown below the name. */
   problem?: string | undefined;
@@ -60,21 +60,23 @@ const state = store({
 const form = createForm([{ ...tagField, initialValue: 'Notes' }, topicField]);
 
 /** A picked file in the draft. It survives a reload of the page, until it is saved or removed. */
-interface Unsaved extends DraftFile {
-  /** The typed name. */
+interface UnsavedFile extends DraftFile {
+  /** The name in the field, as in `Upload`. The `name` of a `DraftFile` is the file's original one. */
   typed: string;
 }
 const draftName = (chapter: string) => `upload of ${chapter}`;
-const readUnsaved = (): Unsaved[] => JSON.parse(readDraft(draftName(openLessonKey())) || '[]');
+const readUnsaved = (): UnsavedFile[] => JSON.parse(readDraft(draftName(openLessonKey())) || '[]');
 function keepUnsaved() {
   // A file has a `path` once the device has stored it. Without one it can't be restored.
   const unsaved = state.uploads
     .filter(({ file }) => file.path)
-    .map(({ file, name }): Unsaved => ({ ...toDraft(file), typed: name }));
+    .map(({ file, name }): UnsavedFile => ({ ...toDraft(file), typed: name }));
   writeDraft(draftName(state.chapter), unsaved.length ? JSON.stringify(unsaved) : '');
 }
 /** Opens the screen with the files that were picked for this chapter, also those from before the page was closed. */
 function openUploads() {
+  // If the person left the screen during a save, its files are still here. They are shown again, but only in the
+  // chapter for which they were picked.
   if (state.chapter !== openLessonKey()) state.uploads = [];
   if (hasUploads()) {
     go(screen);
@@ -86,7 +88,7 @@ function openUploads() {
   go(screen);
   for (const upload of unsaved) void restoreUpload(upload);
 }
-async function restoreUpload({ typed: name, ...draftFile }: Unsaved) {
+async function restoreUpload({ typed: name, ...draftFile }: UnsavedFile) {
   const file = newOutgoing(draftFile.group, draftFile.name);
   state.uploads = [...state.uploads, { file, name }];
   const isRestored = await restoreFile(file, draftFile, module);
@@ -132,7 +134,7 @@ async function addPicked(group: Group, files: readonly File[]) {
     });
   }
 }
-/** The buttons that add files, by their labels. */
+/** The labels of the buttons that add files, each with what the button does. */
 export const waysToAdd = {
   async Camera() {
     const photo = await takePhoto();
@@ -181,6 +183,7 @@ function buttons(file: Outgoing) {
     removeUpload(file);
     forget(file);
   };
+  /** Stops the upload, so that it can be retried. A file whose upload has not begun yet is removed instead. */
   function cancel() {
     if (file.control) file.control.abort();
     else remove();

@@ -36,6 +36,7 @@ function openForm(edited?: Video) {
       return lessonContent.save(courses.changeVideo({ ...values, chapterVideo: edited.id, changed, seen }), {
         done: texts.updated,
         failed() {
+          // A colleague may have changed the video meanwhile. The form then takes over the newer values.
           const newer = lessonContent.value?.videos.find(({ id }) => id === edited.id);
           if (newer) takeNewer(newer, { topic: firstTopicId(newer.topics) });
         },
@@ -43,7 +44,7 @@ function openForm(edited?: Video) {
     },
   });
 }
-const options = (video: Video) =>
+const openOptions = (video: Video) =>
   showMenu(
     [
       { label: 'Edit', run: () => openForm(video) },
@@ -63,7 +64,7 @@ const ageText = ({ time }: Video) =>
 const tile = (video: Video) => {
   const { title, picture, topics } = video;
   const address = addressOf(video.video);
-  const menuButton = isStudent ? '' : optionsButton(title, () => options(video));
+  const menuButton = isStudent ? '' : optionsButton(title, () => openOptions(video));
   return html`<li class="card clip">
   <a aria-hidden="true" tabindex="-1" href=${address} @click=${openInBrowser}>${videoPicture(picture)}</a>
   <div class="titled"><h2><a href=${address} @click=${openInBrowser}>${title}</a></h2>${menuButton}</div>

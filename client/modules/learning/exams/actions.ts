@@ -30,14 +30,14 @@ interface ExamList {
   /** Reloads the list and opens the paper of the exam with this key. */
   showPaper(exam: string): unknown;
   /** Shows the drafts of the month in which a day lies. */
-  showDraft(day: string): unknown;
+  showDraftsOfMonth(day: string): unknown;
 }
 const areYouSure = 'Are you sure ?';
 const areYouSureWhileRunning =
   'The exam is not over. Nobody can answer any more once its results are published. Are you sure ?';
 
 export function openOptions(exam: ExamRow, list: ExamList) {
-  const { isDraft, mayWrite, reload, showPaper, showDraft } = list;
+  const { isDraft, mayWrite, reload, showPaper, showDraftsOfMonth } = list;
   const { key, results, rechecks, marksHidden } = exam;
   // Anybody may publish a practice.
   const mayPublish = list.mayPublish || exam.kind === 'practice';
@@ -57,8 +57,8 @@ export function openOptions(exam: ExamRow, list: ExamList) {
     },
   });
   const publish = () => exams.publishExam({ published: true, exam: key });
-  // After this call, the exam can be published again with the same message, and the students get it once more. Without
-  // `takesBack` the server would take the second message for a repetition of the first.
+  // If the exam is published again later with the same message, the students have to get the message again. Without
+  // `takesBack` the server would think that the phone had sent the first call twice, and ignore the second one.
   const takeBack = () => exams.publishExam({ published: false, exam: key }, { effect: 'takesBack' });
   const toggleResults = () => exams.publishResults({ published: !results, exam: key });
   const toggleRechecks = () => exams.allowRechecks({ allowed: !rechecks, exam: key });
@@ -69,10 +69,10 @@ export function openOptions(exam: ExamRow, list: ExamList) {
   const openMessage = () => writeMessage(exam, isDraft, reload);
   showMenu(
     [
-      mayChange && { label: 'Edit', run: () => changeExam(exam, showDraft) },
+      mayChange && { label: 'Edit', run: () => changeExam(exam, showDraftsOfMonth) },
       mayWrite &&
         confirmedItem('Duplicate', () => exams.copyExam({ exam: key }, unwritten), {
-          afterSuccess: () => showDraft(exam.startDay),
+          afterSuccess: () => showDraftsOfMonth(exam.startDay),
         }),
       mayChange && {
         label: 'Add/Edit Participant',
@@ -96,21 +96,21 @@ export function openOptions(exam: ExamRow, list: ExamList) {
   );
 }
 
-const message = createForm([
+const messageForm = createForm([
   { name: 'text', label: 'Message', kind: 'area', placeholder: 'Enter your message here...', rule: text(1, 1000) },
 ]);
 function writeMessage({ key, id }: ExamRow, isDraft: boolean, reload: () => unknown) {
-  message.begin(`exam ${id} message`);
+  messageForm.begin(`exam ${id} message`);
   // The first message about a draft also publishes it. All later ones are only sent.
   let publishes = isDraft;
   go(
     formScreen({
       title: 'Notify',
       purpose: () => (publishes ? 'Publishes the exam and tells its students' : 'Tells the students of the exam'),
-      form: message,
+      form: messageForm,
       keepsDraft: true,
       async save({ text }) {
-        const sent = await ask(exams.announceExam({ publishes, text, exam: key }, message), {
+        const sent = await ask(exams.announceExam({ publishes, text, exam: key }, messageForm), {
           successText: moduleTexts.sent,
         });
         if (sent && publishes) void reload();
@@ -121,7 +121,7 @@ function writeMessage({ key, id }: ExamRow, isDraft: boolean, reload: () => unkn
   );
 }
 
-const facts = createForm([
+const infoForm = createForm([
   { name: 'author', label: 'Created By', kind: 'fixed' },
   { name: 'created', label: 'Created Date', kind: 'fixed' },
   { name: 'registration', label: 'Reg. No.', kind: 'fixed' },
@@ -130,7 +130,7 @@ const facts = createForm([
 async function showInfo(exam: ExamRow) {
   const [details] = (await ask(exams.about({ exam: exam.key })))?.exams ?? [];
   if (!details) return;
-  facts.fill({ ...details, created: dateText(details.created), code: exam.id });
-  // The form only shows facts, so it has no button to save them.
-  go(formScreen({ title: titleOf(exam), form: facts, keepsDraft: true, save: async () => true, actions: () => [] }));
+  infoForm.fill({ ...details, created: dateText(details.created), code: exam.id });
+  // Nothing in this form can be changed, so it has no button to save, and nobody is asked before leaving it.
+  go(formScreen({ title: titleOf(exam), form: infoForm, keepsDraft: true, save: async () => true, actions: () => [] }));
 }

@@ -1,4 +1,7 @@
-/** The screen on which a teacher chooses the students of a class who sit an exam: by hand, by section or by formula. */
+/**
+ * The screen on which a teacher chooses the students of a class who sit an exam: by hand, by section, or by a formula
+ * such as "every third student".
+ */
 import { html } from 'lit-html';
 import { readSections } from '../../../../contract/services/exams.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -34,6 +37,7 @@ const noFormula = 'N';
  */
 function sectionsOf({ sections, places, className }: Part, schoolClass: Class | undefined): Section[] {
   if (schoolClass) return readSections(schoolClass.sections);
+  // A part has the ids of its sections in `sections`, and their names in the same order in `places`.
   const names = namesIn(places);
   return sections.split(',').flatMap((id, index) => (id ? [{ id, name: names[index] || className }] : []));
 }
@@ -141,7 +145,8 @@ export async function chooseStudents(part: Part, schoolClass: Class | undefined)
     hidesMenu: true,
     actions: () => [{ label: 'Save', run: save }],
     hasUnsaved: () => isChanged(choice),
-    // The reply to a save may have been lost. The server then says who is saved, so that only other ticks are unsaved.
+    // If the reply to a save was lost, this finds out that the ticks are saved after all, and no longer counts them as
+    // unsaved.
     refresh: async () => Object.assign(choice, await loadStudents()),
     view: () => choiceView(choice),
   });

@@ -42,7 +42,7 @@ export interface Stroke {
 }
 /** The number of steps that can be undone. */
 const undoSteps = 15;
-/** Adds a state to the history of steps. The oldest one is dropped when there are too many. */
+/** Adds a state of the drawing to those that can be undone. If there are too many, the oldest is dropped. */
 export const withStep = <State>(history: readonly State[], state: State) => [...history, state].slice(-undoSteps);
 
 type Photo = CanvasImageSource & { width: number; height: number };
@@ -53,6 +53,7 @@ export function paint(canvas: HTMLCanvasElement, photo: Photo, strokes: readonly
   const size = isOnItsSide ? { width: height, height: width } : { width, height };
   if (canvas.width !== size.width || canvas.height !== size.height) Object.assign(canvas, size);
   const context = canvas.getContext('2d')!;
+  // The photo is rotated around its centre, which lies in the centre of the canvas.
   context.setTransform(1, 0, 0, 1, size.width / 2, size.height / 2);
   context.rotate((degrees * Math.PI) / 180);
   context.translate(-width / 2, -height / 2);

@@ -60,7 +60,9 @@ Device - ${openDevice.device}
 Login Time - ${hourText(openDevice.login)}
 Proceed clearing this device?`
     : 'Are you sure?';
-  if (await showConfirm(question)) await freeDevice(checking, key, { answers: 'keep', seenProgress: '' });
+  if (!(await showConfirm(question))) return;
+  // The answers stay, so it doesn't matter how many the student has given since the list was loaded.
+  await freeDevice(checking, key, { answers: 'keep', seenProgress: '' });
 }
 async function askToStartAnew(checking: Checking, row: CheckingRow) {
   const { key, name, attempted, appeared } = row;
@@ -114,6 +116,7 @@ function studentTable(checking: Checking, rows: readonly CheckingRow[]) {
     if (row === lowestRow) return 'is-bad';
     return row.answered ? 'has-answered' : 'is-away';
   };
+  /** "Check" is highlighted while the exam is open on the student's device. */
   const toolsCell = (row: CheckingRow) =>
     html`<button class="chip" aria-pressed=${row.hasDevice} aria-label="Check ${row.name}"
         @click=${() => openSheet(exam, row)}>Check</button>
@@ -149,6 +152,7 @@ function studentTable(checking: Checking, rows: readonly CheckingRow[]) {
 }
 /** The sections that sit the exam, with names such as "7 - B". */
 const sectionsOf = ({ sections, places }: ExamRow) => {
+  // `places` lists the same sections in the same order, with the names of their classes.
   const labels = namesIn(places);
   return readSections(sections).map(({ id, name }, index) => ({ id, name: labels[index] ?? name }));
 };

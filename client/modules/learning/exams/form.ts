@@ -74,10 +74,10 @@ const common = { title: 'Create Assessment', cssClass: 'exam-form', form } as co
 /** The typed values as parameters of a call. */
 const toParams = (values: typeof form.values) => ({ ...values, shuffle: form.isYes('shuffle') });
 
-/** `showDraft` shows the drafts of the month in which a day lies, `showPaper` opens the paper of an exam. */
+/** `showDraftsOfMonth` shows the drafts of the month in which a day lies, `showPaper` opens the paper of an exam. */
 export function addExam(
   reload: () => unknown,
-  showDraft: (day: string) => unknown,
+  showDraftsOfMonth: (day: string) => unknown,
   showPaper: (examKey: string) => unknown,
 ) {
   form.begin('exam new');
@@ -100,13 +100,13 @@ export function addExam(
       afterLeaving() {
         if (!added) return;
         const { key, day } = added;
-        void showDraft(day);
+        void showDraftsOfMonth(day);
         void openParticipants(key, writesQuestions => (writesQuestions ? showPaper(key) : reload()));
       },
     }),
   );
 }
-export function changeExam(exam: ExamRow, showDraft: (day: string) => unknown) {
+export function changeExam(exam: ExamRow, showDraftsOfMonth: (day: string) => unknown) {
   const { kind, title, startDay, startTime, endDay, endTime, instructions } = exam;
   const shuffle = flag(exam.shuffle);
   lastKind = kind;
@@ -119,7 +119,7 @@ export function changeExam(exam: ExamRow, showDraft: (day: string) => unknown) {
       async save(values) {
         const call = exams.changeExam({ exam: exam.key, ...toParams(values) });
         const saved = await ask(call, { coversPage: true, successText: texts.updated });
-        if (saved) void showDraft(values.startDay);
+        if (saved) void showDraftsOfMonth(values.startDay);
         return saved;
       },
     }),

@@ -57,7 +57,7 @@ async function showPaper(key: string) {
   if (exam) await openPaper(exam);
 }
 /** Shows the drafts of the month in which a day lies. */
-const showDraft = (day: string) => load({ tab: 'Draft', month: monthOf(day) });
+const showDraftsOfMonth = (day: string) => load({ tab: 'Draft', month: monthOf(day) });
 const openTab = (tab: Tab) => load({ tab, month: monthOf(schoolDay()) });
 
 /** Whether a filter lets an exam pass. `ids` are joined by ",", and an empty filter has no `chosenId`. */
@@ -68,7 +68,7 @@ const isShown = (exam: ExamRow) =>
 const openExam = (exam: ExamRow) => (showsDrafts() ? openPaper(exam) : openChecking(exam, reload));
 const optionsFor = (exam: ExamRow) =>
   optionsButton(exam.title, () =>
-    openOptions(exam, { ...state, isDraft: showsDrafts(), reload, showPaper, showDraft }),
+    openOptions(exam, { ...state, isDraft: showsDrafts(), reload, showPaper, showDraftsOfMonth }),
   );
 const nameOf = (exam: ExamRow) =>
   html`${titleOf(exam)} ${exam.kind === 'practice' ? html`<span class="tag warn">Practice</span>` : ''}`;
@@ -137,7 +137,7 @@ function noExamsText() {
   return inOtherMonths ? `${text}, ${inOtherMonths} in others` : text;
 }
 
-const openNewExam = () => addExam(reload, showDraft, showPaper);
+const openNewExam = () => addExam(reload, showDraftsOfMonth, showPaper);
 const list: Screen = {
   title: 'Assessment',
   purpose: publisherHint,

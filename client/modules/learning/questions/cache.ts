@@ -24,11 +24,11 @@ export const cacheThread = ({ question, answers, comments }: Thread) =>
 export async function readCachedThread({ id }: QuestionRow): Promise<Thread | undefined> {
   const lists = await readLists(`q${id}`, ['questions', 'answers', 'comments']);
   const { questions = [], answers = [], comments = [] } = lists ?? {};
-  const [question] = questions.map(({ id, key, parts }) => rows.question.read(id, key, parts));
+  const [question] = questions.map(({ id, key, parts }) => rows.question.unpack(id, key, parts));
   if (!question) return undefined;
   return {
     question,
-    answers: answers.map(({ id, key, parts }) => rows.answer.read(id, key, parts)),
-    comments: comments.map(({ id, key, parts }) => rows.comment.read(id, key, parts)),
+    answers: answers.map(({ id, key, parts }) => rows.answer.unpack(id, key, parts)),
+    comments: comments.map(({ id, key, parts }) => rows.comment.unpack(id, key, parts)),
   };
 }
