@@ -1,5 +1,6 @@
 /**
  * Push messages come through a stream from the server, which is opened for the topics that the device is subscribed to.
+ * A message is a single word, such as "chat", and makes the modules that know this word look for news.
  */
 import type { PushWord } from '../../contract/topics.ts';
 import * as keys from './keys.ts';
@@ -15,15 +16,15 @@ const longestPauseMs = 300_000;
 let pauseMs = firstPauseMs;
 /** Which side interrupted the stream. While it is set, messages may have been missed. */
 let interruptedBy: 'phone' | 'server' | undefined;
-let newsTimer: ReturnType<typeof setTimeout> | undefined;
+window.addEventListener('offline', () => {
+  interruptedBy = 'phone';
+});
 /**
  * After a restart of the server all phones connect in the same second. Each waits for a random part of this time before
  * it looks for news, so that they don't all ask at once.
  */
 const spreadMs = 25_000;
-window.addEventListener('offline', () => {
-  interruptedBy = 'phone';
-});
+let newsTimer: ReturnType<typeof setTimeout> | undefined;
 /** When a stream takes longer than this to open, the pages look for messages that they have missed meanwhile. */
 const slowOpeningMs = 500;
 
@@ -50,7 +51,8 @@ function open() {
   stream = opened;
   opened.onerror = () => {
     interruptedBy ??= 'server';
-    // The browser gives up after a reply that is no stream, such as a proxy's error page while the server restarts.
+    // After a lost connection the browser opens the stream again by itself. It gives up when the reply is no stream, such
+    // as a proxy's error page while the server restarts.
     if (opened.readyState === EventSource.CLOSED && opened === stream) {
       openTimer = setTimeout(open, pauseMs);
       pauseMs = Math.min(pauseMs * 2, longestPauseMs);

@@ -8,6 +8,7 @@ import { entryNames, openFolder } from './files.ts';
 import { dataRoot, readInstalled, shellPage, versionPath, versionsChanged, versionsRoot } from './installed.ts';
 
 declare const self: ServiceWorkerGlobalScope;
+/** The public key with which archives of the app are verified. The build sets it. */
 declare const UPDATE_KEY: string;
 
 /** The files of the start page. They are cached, so that the page opens without a network. */
@@ -35,7 +36,7 @@ async function fromCache(event: FetchEvent, address: string) {
 /** Serves the installed app, or the start page when no app is installed or another server's key has signed it. */
 async function openApp(event: FetchEvent) {
   if ((await liveRecord())?.key !== UPDATE_KEY) return fromCache(event, '/');
-  // The shell's page is served at this address too, because a redirect takes time. The page then changes its address.
+  // The address "/" shows the shell's page without a redirect, which would take time. The page then changes its address.
   return fromDevice(event, shellPage);
 }
 
@@ -49,7 +50,10 @@ const contentTypes: Record<string, string> = {
   svg: 'image/svg+xml',
   png: 'image/png',
 };
-/** The files that the first screen waits for, by version and name: "app-m1x2/login.js". */
+/**
+ * The files that the first screen waits for, by version and name: "app-m1x2/login.js". The shell's page, as
+ * `composeShell` returns it, is stored by its version alone.
+ */
 const cachedFiles = new Map<string, Promise<unknown>>();
 let cachedRecord: ReturnType<typeof readInstalled> | undefined;
 /** The record of live versions. It is read once, and again after an update. A missing record is not cached. */
@@ -57,6 +61,7 @@ async function liveRecord() {
   cachedRecord ??= readInstalled();
   const reading = cachedRecord;
   const record = await reading;
+  // After an update, a newer reading can have taken the place of this one. That one stays.
   if (!record && cachedRecord === reading) cachedRecord = undefined;
   return record;
 }
@@ -101,8 +106,8 @@ async function readOldPart(module: string, name: string) {
 
 /** Loads something once and then takes it from `cachedFiles`. A failure or a missing file is not cached. */
 function loadOnce<T>(key: string, load: () => Promise<T | undefined>) {
-  const known = cachedFiles.get(key) as Promise<T | undefined> | undefined;
-  if (known) return known;
+  const cached = cachedFiles.get(key) as Promise<T | undefined> | undefined;
+  if (cached) return cached;
   const loading = load();
   cachedFiles.set(key, loading);
   const forget = () => {
@@ -113,6 +118,7 @@ function loadOnce<T>(key: string, load: () => Promise<T | undefined>) {
   }, forget);
   return loading;
 }
+/** "app" and "login". */
 const [shellFolder, shellName] = shellPage.split('/') as [string, string];
 const shellText = (version: string, name: string) =>
   loadOnce(`${version}/${name}`, async () => (await readVersion(version, name))?.text());
@@ -125,10 +131,9 @@ async function composeShell(version: string) {
   if (!page) return undefined;
   const tags = [...page.matchAll(/<link rel="stylesheet" href="(.+)">|<script src="(.+)"><\/script>/g)];
   const contents = await Promise.all(
-    tags.map(([, styleAddress, scriptAddress]) =>
-      shellText(version, (styleAddress ?? scriptAddress)!.replace(`../${shellFolder}/`, '')),
-    ),
+    tags.map(([, styleAddress, scriptAddress]) => shellText(version, (styleAddress ?? scriptAddress)!)),
   );
+  // The page is also shown at the address "/", so the browser has to know from which folder its links start.
   let body = page.replace('<head>', `<head><base href="${encodeURI(dataRoot + shellPage)}">`);
   /** The page's security policy allows only inline scripts with these hashes. */
   let hashes = '';
@@ -179,7 +184,8 @@ async function fromDevice(event: FetchEvent, path: string) {
 self.addEventListener('install', event => {
   void self.skipWaiting();
   event.waitUntil(caches.open('start').then(cache => cache.addAll(startPageFiles)));
-  // Tells the browser to send all other requests straight to the server, without starting this worker.
+  // Tells the browser which addresses need this worker. It sends all other requests straight to the server, without
+  // starting the worker. Some browsers don't have this function.
   const routes = event as unknown as { addRoutes?: (rules: unknown[]) => Promise<void> };
   const patterns = [...startPageFiles, '/device/*'].map(pathname => ({
     urlPattern: new URLPattern({ pathname, baseURL: location.origin }),
@@ -191,6 +197,7 @@ self.addEventListener('fetch', event => {
   const url = new URL(event.request.url);
   if (url.origin !== location.origin || event.request.method !== 'GET') return;
   const path = decodeURIComponent(url.pathname);
+  // The address "/?install" opens the start page, even when an app is installed.
   if (path === '/' && !url.search) event.respondWith(openApp(event));
   else if (startPageFiles.includes(path)) event.respondWith(fromCache(event, path));
   else if (path.startsWith(dataRoot)) event.respondWith(fromDevice(event, path.slice(dataRoot.length)));

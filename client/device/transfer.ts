@@ -32,13 +32,13 @@ export async function keepTrying<T>(
   onRetry: () => unknown = () => {},
 ): Promise<T> {
   for (let interruptions = 0; ; ) {
-    const standstill = new AbortController();
+    const attemptControl = new AbortController();
     let timer: ReturnType<typeof setTimeout> | undefined;
     const moved = (longestPauseMs = standstillMs) => {
       clearTimeout(timer);
-      timer = setTimeout(() => standstill.abort(new ConnectionLost('The line stands still')), longestPauseMs);
+      timer = setTimeout(() => attemptControl.abort(new ConnectionLost('The line stands still')), longestPauseMs);
     };
-    const stop = () => standstill.abort(signal.reason);
+    const stop = () => attemptControl.abort(signal.reason);
     signal.addEventListener('abort', stop);
     moved();
     try {
@@ -46,9 +46,9 @@ export async function keepTrying<T>(
       const partStored = () => {
         interruptions = 0;
       };
-      return await work({ signal: standstill.signal, moved, partStored });
+      return await work({ signal: attemptControl.signal, moved, partStored });
     } catch (error) {
-      const wasInterrupted = isConnectionLost(error) || standstill.signal.aborted;
+      const wasInterrupted = isConnectionLost(error) || attemptControl.signal.aborted;
       if (signal.aborted || !wasInterrupted || interruptions === pausesMs.length) throw error;
     } finally {
       clearTimeout(timer);
@@ -64,7 +64,7 @@ export async function keepTrying<T>(
   }
 }
 
-interface Download {
+interface DownloadOptions {
   signal?: AbortSignal;
   /** Called with the fraction of the file that has arrived, from 0 to 1. */
   onProgress?(fraction: number): void;
@@ -82,7 +82,7 @@ export class ErrorAnswer extends Error {
   }
 }
 /** Downloads a file. Its parts stay in `folder` until the caller has stored the file and deletes them. */
-export function download(address: string, folder: string, options: Download = {}): Promise<Blob> {
+export function download(address: string, folder: string, options: DownloadOptions = {}): Promise<Blob> {
   const {
     signal = new AbortController().signal,
     onProgress = () => {},
@@ -90,12 +90,12 @@ export function download(address: string, folder: string, options: Download = {}
     credentials,
     cache = 'no-store',
   } = options;
-  /** Fetches what is missing behind the stored parts, and returns the whole file. */
+  /** Fetches what comes after the stored parts, and returns the whole file. */
   async function fetchRest(attempt: Attempt) {
     const storedParts = await Promise.all((await entryNames(folder)).sort().map(name => read(`${folder}/${name}`)));
     let parts = storedParts.filter(part => part !== undefined);
-    let size = new Blob(parts).size;
-    const headers: HeadersInit = size ? { Range: `bytes=${size}-` } : {};
+    let arrivedBytes = new Blob(parts).size;
+    const headers: HeadersInit = arrivedBytes ? { Range: `bytes=${arrivedBytes}-` } : {};
     const answer = await fetch(address, {
       headers,
       signal: attempt.signal,
@@ -103,20 +103,20 @@ export function download(address: string, folder: string, options: Download = {}
       ...(credentials && { credentials }),
     });
     const isPartialContent = answer.status === 206;
-    if (size && !isPartialContent) {
-      // The file ends where the stored parts end, so they are the whole file.
-      if (answer.headers.get('Content-Range') === `bytes */${size}`) return new Blob(parts);
+    if (arrivedBytes && !isPartialContent) {
+      // The server has no more data after the stored parts, so they are the whole file.
+      if (answer.headers.get('Content-Range') === `bytes */${arrivedBytes}`) return new Blob(parts);
       // The file on the server has changed, so it is downloaded from its start.
       await remove(folder);
       parts = [];
-      size = 0;
+      arrivedBytes = 0;
       // This answer has no data. The error makes `keepTrying` start the download again.
       const isRangeRefused = answer.status === 416;
       if (isRangeRefused) throw new ConnectionLost('It begins anew');
     }
     if (answer.status >= 502) throw new ConnectionLost('The server is not there just now');
     if (!answer.ok || !answer.body) throw new ErrorAnswer(answer.status);
-    const total = size + Number(answer.headers.get('Content-Length'));
+    const totalBytes = arrivedBytes + Number(answer.headers.get('Content-Length'));
 
     /** The data that has arrived since the last part was stored. */
     let chunks: Uint8Array<ArrayBuffer>[] = [];
@@ -139,8 +139,8 @@ export function download(address: string, folder: string, options: Download = {}
         attempt.moved();
         chunks.push(next.value);
         chunkBytes += next.value.length;
-        size += next.value.length;
-        onProgress(total ? Math.min(1, size / total) : 1);
+        arrivedBytes += next.value.length;
+        onProgress(totalBytes ? Math.min(1, arrivedBytes / totalBytes) : 1);
         if (chunkBytes < partBytes) continue;
         await storePart();
         attempt.partStored();

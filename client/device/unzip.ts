@@ -1,2 +1,5 @@
-/** The only function that the app needs from the archive library: importing it here keeps the rest out of the build. */
+/**
+ * The only function that the app needs from the archive library. `archive.ts` loads it with `import()`, which would load
+ * the whole library without this file.
+ */
 export { unzipSync } from 'fflate';

@@ -25,10 +25,14 @@ function call({ success: name, param: args }: CallRecord) {
     console.error(error);
   }
 }
-/** Copies nested lists too, but not the rows of a database job: a copy would lack their function `item`. */
+/**
+ * Copies the sender's lists, so that a callback can change its arguments. Lists within them are copied too, but not the
+ * rows of a database job: a copy would lack their function `item`.
+ */
 const copyLists = (list: readonly unknown[]): unknown[] =>
   list.map(item => (Array.isArray(item) && !('item' in item) ? copyLists(item) : item));
 
+/** Other windows push records onto this list. It stays empty: `push` makes this page call their functions instead. */
 export const callQueue: CallRecord[] = [];
 callQueue.push = (...records) => {
   const length = waiting.push(...records);

@@ -6,6 +6,7 @@ import { createRemote, type Surroundings } from '../remote/remote.ts';
 import { context } from './session.ts';
 import { shell, tell } from './shell.ts';
 
+/** The shell's functions for running calls. "Prg" in their names is the progress bar. */
 const surroundings: Surroundings = {
   startOperation: top => tell('startOperation', top),
   endOperation: () => tell('endOperation'),
@@ -18,10 +19,14 @@ const surroundings: Surroundings = {
 /** A page without a shell counts as online. */
 export const connection = shell.connection ?? { online: true, check: async () => true };
 
+/** Sends calls in the way that the policy describes, for example to the server of the websites. */
 export const remoteOf = (policy: Policy) =>
   createRemote(window.OVConfig[policy.server] ?? '', policy, surroundings, connection);
 export const remote = remoteOf(policies.module);
 
-/** A service with its methods as functions. `overrides` replaces values of the page's `context` in all its calls. */
+/**
+ * Makes a function of each method of a service. The functions take what they need to know of the open account from the
+ * page's `context`. `overrides` replaces some of these values.
+ */
 export const serviceOf = <M>(service: Service<M>, overrides: ReturnType<typeof context> = {}) =>
   connect(service, remote, () => ({ ...context(), ...overrides }));

@@ -2,7 +2,11 @@
 import type { Account } from '../../contract/records.ts';
 import type { ShellServices } from '../shell/services.ts';
 
-type ShellWindow = Partial<ShellServices> & { loginCookieString?: string; openAccount?: Account };
+type ShellWindow = Partial<ShellServices> & {
+  /** The cookies of the sign-in. Uploads send the key that is in them. */
+  loginCookieString?: string;
+  openAccount?: Account;
+};
 export const shell = (window.parent === window ? {} : window.parent) as ShellWindow;
 
 /** Calls a service of the shell. Does nothing when the page has no shell. */

@@ -37,7 +37,10 @@ export function createAddLine({ what, rule = nameRule, extraFields = [], add }: 
     if (await add(name, form, extraValues)) form.reset(sent);
   }
   return {
-    /** `ownerId` is the id of the record to which the list belongs. */
+    /**
+     * Called when the list is opened: shows the name that was not sent yet. `ownerId` is the id of the record to which the
+     * list belongs.
+     */
     begin: (ownerId: string) => form.begin(`${what} of ${ownerId}`),
     view: () => html`<form class="add-line" @submit=${save}>${form.fields()}
       <button class="tool" aria-label="Add">${icon('plus')}</button></form>`,

@@ -9,7 +9,7 @@ const formatNumber = (number: number) => {
   });
   return format.format(number);
 };
-/** Returns a text that is no number as it is. */
+/** "1,250.50" for "1250.5". A text that is no number is returned unchanged. */
 export function amount(value: string | number | null | undefined) {
   const number = Number(value);
   return Number.isNaN(number) ? String(value ?? '') : formatNumber(number);
@@ -20,7 +20,7 @@ const units: [number, string][] = [
   [100_000, 'L'],
   [1000, 'K'],
 ];
-/** The unit is chosen before rounding: 99999 reads "100 K". */
+/** "12.35 L" for "1234567". The unit is chosen before rounding, so 99999 is "100 K" and not "1 L". */
 export function shortAmount(text: string | number) {
   const value = Number(text);
   const [size, unit] = units.find(([size]) => value >= size) ?? [];

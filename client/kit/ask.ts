@@ -78,7 +78,8 @@ function stopAll(waits: Waits) {
 const opening: Waits = new Map();
 /** Called when the person goes back: gives up what is being opened. Returns false when nothing is being opened. */
 export function cancelOpening() {
-  // After a save, lists are read again. Going back at that moment is meant to leave the screen, not to stop the lists.
+  // After a save, the screen reads its lists again. People who go back at that moment want to leave the screen, and not
+  // only to stop the reading.
   if (saving.size && isStored()) return false;
   return stopAll(opening);
 }
@@ -107,7 +108,8 @@ export async function waitForSaves(
   askToLeave: (savesEnd: Promise<unknown>) => Promise<boolean>,
 ): Promise<'over' | 'left' | 'stays'> {
   // A save that doesn't cover the page is waiting for the person, for example for the answer to a question.
-  if (!saving.size || !(busy.calls || isStored())) return 'over';
+  const isWaitingForPerson = !busy.calls && !isStored();
+  if (!saving.size || isWaitingForPerson) return 'over';
   let isOver = false;
   const savesEnd = Promise.allSettled(saving.keys())
     .then(drawn)
@@ -116,6 +118,7 @@ export async function waitForSaves(
     });
   await Promise.race([savesEnd, wait(questionDelayMs)]);
   if (isOver) return 'over';
+  // When only lists are still being read, nothing can be lost, and nobody is asked.
   if (!isStored()) {
     busy.isAsking = true;
     const leaves = await askToLeave(savesEnd);
@@ -179,6 +182,7 @@ export async function ask<T>(call: Promise<T>, givenOptions: AskOptions = {}): P
   const answer = call.finally(() => {
     hasAnswered = true;
   });
+  // A promise that is not itself a call may save something, so the person waits for it as for a save.
   const waits = onlyReads(call) ? opening : saving;
   try {
     const reply = await (coversPage ? waitIn(waits, answer) : answer);
@@ -198,6 +202,7 @@ export async function ask<T>(call: Promise<T>, givenOptions: AskOptions = {}): P
   } finally {
     if (coversPage) {
       busy.calls--;
+      // The reply may have changed the page. A tap that comes at once was meant for what was there before.
       if (!busy.calls) noteViewChange();
     }
     if (isSave) progress.openCalls--;
@@ -218,6 +223,7 @@ function explain(error: unknown, { quiet, onErrorCode }: AskOptions) {
     if (handle) handle(error.reply);
     else if (!quiet) say(refusalInWords(error));
   } else if (!(error instanceof CallError)) {
+    // The call did not fail by itself: there is a fault in the app, for example in how it reads the reply.
     console.error(error);
     if (!quiet) say(texts.serverFailed);
   } else if (!quiet && !isAlreadyTold(error)) say(inWords(error));

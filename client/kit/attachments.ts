@@ -1,6 +1,6 @@
 /** Draws received attachments: pictures in a grid, recordings with a player, documents as rows that open them. */
 import { html, type TemplateResult } from 'lit-html';
-import { type Ref, ref } from 'lit-html/directives/ref.js';
+import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { Attachment } from '../../contract/attachments.ts';
 import { extensionOf, fileKind, sizeText } from '../../contract/files.ts';
@@ -58,6 +58,7 @@ const viewObserver = new IntersectionObserver(
 );
 /** One callback for each file. With a new callback, every drawing would stop observing the element and start again. */
 const observerCallbacks = new WeakMap<Received, (element?: Element) => void>();
+/** Written into the tag of a file's element: the file is downloaded when this element comes near. */
 function watch(one: Received) {
   let callback = observerCallbacks.get(one);
   if (!callback) {
@@ -74,7 +75,7 @@ function watch(one: Received) {
     };
     observerCallbacks.set(one, callback);
   }
-  return ref(callback as unknown as Ref);
+  return ref(callback);
 }
 
 /** A button that starts a download, or shows its progress and cancels it. */
@@ -87,17 +88,17 @@ function transferButton(one: Received) {
   return '';
 }
 
-/** The picture groups that show all their pictures, each by the id of its first picture. */
-const unfolded = store({ groups: new Set<string>() });
+/** The grids that show all their pictures, each by the id of its first picture. */
+const unfolded = store({ grids: new Set<string>() });
 function grid(pictures: readonly Received[]) {
-  const group = pictures[0]!.file.id;
-  const isFolded = pictures.length > 4 && !unfolded.groups.has(group);
+  const gridId = pictures[0]!.file.id;
+  const isFolded = pictures.length > 4 && !unfolded.grids.has(gridId);
   const unfold = () => {
-    unfolded.groups = new Set([...unfolded.groups, group]);
+    unfolded.grids = new Set([...unfolded.grids, gridId]);
   };
   let start = 0;
   // Of more than four pictures, only the first four are shown at first. A button such as "+3 more" covers the fourth.
-  return groupSizes(pictures.length, group)
+  return groupSizes(pictures.length, gridId)
     .slice(0, isFolded ? 1 : undefined)
     .map(size => {
       const shown = pictures.slice(start, start + size);
@@ -172,7 +173,7 @@ const fileRow = (one: Received, { inPlace, tools }: ShowOptions) => html`
         <small>${one.state === 'missing' ? 'File Not Found' : sizeText(one.file.size)}</small></span></button>
     ${transferButton(one)}${tools?.(one.file) ?? ''}</li>`;
 
-/** The row of a file that is attached to a text but not sent yet: a recording plays, any other file opens. */
+/** The row of a stored file in a composer: a recording plays, any other file opens. */
 export function attachedRow({ id, name, size, duration }: Attachment, tools: () => unknown) {
   const one = receivedFile({ id, name, size, duration });
   return fileKind(name) === 'audio' ? audioRow(one, tools) : fileRow(one, { tools });

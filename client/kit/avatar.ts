@@ -1,7 +1,10 @@
-/** A person's picture over the letters of the name, which show while there is none. */
+/** A person's picture. The first letters of the name lie below it, and show when there is no picture. */
 import { html } from 'lit-html';
 
-/** "AR" for "Asha Rao (7 B)": what stands in brackets gives no letter. */
+/**
+ * "AR" for "Asha Rao (7 B)": what stands in brackets gives no letter. A number at the start of a word counts as one
+ * letter, so the chat group "10 B" has "10B".
+ */
 const initials = (name: string) =>
   name
     .replace(/ \(.*/, '')

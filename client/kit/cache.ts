@@ -10,7 +10,7 @@ export { replaceRows } from '../device/database.ts';
 
 /**
  * Runs statements in one transaction, after all earlier ones. On a full device, what they write lasts only until the
- * app is closed: then the outcomes are `unstored`.
+ * app is closed: then the outcomes are `unstored`. A page without a shell has no database, and gets no rows.
  */
 export const sql = (statements: readonly Statement[]): Promise<Outcomes> =>
   shell.runSql?.(statements, settings.frame) ?? Promise.resolve(statements.map(() => ({ rows: [], count: 0 })));
@@ -28,14 +28,14 @@ export async function prepareTables(tables: readonly Table[], nextStatements: re
     ...tables.map(({ create }) => ({ sql: create })),
     ...tables.map(({ name }) => ({ sql: 'SELECT name FROM pragma_table_info(?)', values: [name] })),
   ]);
-  const missing = tables.flatMap(({ name, definitions }, index) => {
-    const known = new Set(outcomes[tables.length + index]?.rows.map(column => column.name));
-    // A page without a shell has no database, so it knows no columns.
-    if (!known.size) return [];
-    const missingColumns = Object.entries(definitions).filter(([column]) => !known.has(column));
+  const additions = tables.flatMap(({ name, definitions }, index) => {
+    const existing = new Set(outcomes[tables.length + index]?.rows.map(column => column.name));
+    // A page without a shell has no database, and so no table with columns.
+    if (!existing.size) return [];
+    const missingColumns = Object.entries(definitions).filter(([column]) => !existing.has(column));
     return missingColumns.map(([, definition]) => ({ sql: `ALTER TABLE ${name} ADD COLUMN ${definition}` }));
   });
-  if (missing.length || nextStatements.length) await sql([...missing, ...nextStatements]);
+  if (additions.length || nextStatements.length) await sql([...additions, ...nextStatements]);
 }
 
 export const section = account.section ?? '';

@@ -22,7 +22,8 @@ const sources: Record<Source, { label: string; icon: IconName }> = {
 };
 export const allSources = Object.keys(sources) as Source[];
 
-interface Attached {
+/** The attachments of one composer, and what can be done with each. */
+interface Attachments {
   items: readonly Outgoing[];
   /** Whether the groups have headings. A composer that takes photos alone has none. */
   hasHeadings: boolean;
@@ -30,50 +31,58 @@ interface Attached {
   retry(item: Outgoing): unknown;
 }
 
-const transferButton = (label: string, drawing: unknown, run: () => unknown) =>
+const itemButton = (label: string, drawing: unknown, run: () => unknown) =>
   html`<button class="travel" aria-label=${label} @click=${run}>${drawing}</button>`;
-function controls(item: Outgoing, { remove, retry }: Attached) {
+/** The buttons of an attachment: what they do depends on how far it has come. */
+function controls(item: Outgoing, { remove, retry }: Attachments) {
   const { state, name, progress, control, stop } = item;
   const removeItem = () => remove(item);
+  // Before the upload has begun there is nothing to abort, so the file is removed.
   if (state === 'uploading')
-    return transferButton(`Cancel ${name}`, ring(progress), control ? () => control.abort() : removeItem);
-  if (state === 'recording') return transferButton('Stop recording', icon('stop'), stop ?? removeItem);
-  return html`${state === 'stopped' ? transferButton(`Retry ${name}`, icon('refresh'), () => retry(item)) : ''}
-    ${transferButton(`Remove ${name}`, icon('close'), removeItem)}`;
+    return itemButton(`Cancel ${name}`, ring(progress), control ? () => control.abort() : removeItem);
+  // There is no `stop` while the person is still being asked to allow the microphone.
+  if (state === 'recording') return itemButton('Stop recording', icon('stop'), stop ?? removeItem);
+  return html`${state === 'stopped' ? itemButton(`Retry ${name}`, icon('refresh'), () => retry(item)) : ''}
+    ${itemButton(`Remove ${name}`, icon('close'), removeItem)}`;
 }
 
-function openPicture(item: Outgoing, { items }: Attached) {
-  const all = items.filter(({ group, address }) => group === 'pictures' && address);
-  const pictures = all.map(({ stored, id, address, name }) => ({ src: stored ? fileAddress(id) : address, name }));
-  tell('launchGal', pictures, all.indexOf(item));
+/** Opens the gallery of all attached pictures at this one. */
+function openPicture(item: Outgoing, { items }: Attachments) {
+  const pictures = items.filter(({ group, address }) => group === 'pictures' && address);
+  // The address of a stored picture leads only to its preview.
+  const sources = pictures.map(({ stored, id, address, name }) => ({ src: stored ? fileAddress(id) : address, name }));
+  tell('launchGal', sources, pictures.indexOf(item));
 }
 
-/** Differs from the ids of received files, which the same player plays. */
+/** The player also plays received files, by their ids. This id is never one of those. */
 const idOfPlayer = ({ key }: Outgoing) => `own${key}`;
 
-const rows: Record<Group, (item: Outgoing, all: Attached) => unknown> = {
-  pictures: (item, all) => html`<li class="shot" aria-label=${item.name}>
-      ${item.address ? html`<button class="look" aria-label="Open ${item.name}" @click=${() => openPicture(item, all)}><img src=${item.address} alt=""></button>` : ''}<span class="over">${controls(item, all)}</span></li>`,
-  media: (item, all) =>
+const rows: Record<Group, (item: Outgoing, attachments: Attachments) => unknown> = {
+  pictures: (item, attachments) => html`<li class="shot" aria-label=${item.name}>
+      ${item.address ? html`<button class="look" aria-label="Open ${item.name}" @click=${() => openPicture(item, attachments)}><img src=${item.address} alt=""></button>` : ''}<span class="over">${controls(item, attachments)}</span></li>`,
+  media: (item, attachments) =>
     html`<li class="audio" aria-label=${item.name} ${ref(item.state === 'recording' ? item.onRow : undefined)}>${
       item.address
         ? player(idOfPlayer(item), item.address, item.duration)
         : html`<span class="round live">${icon('microphone')}</span><span class="track"></span><time>${item.duration || '00:00'}</time>`
-    }${controls(item, all)}</li>`,
-  documents: (item, all) => html`<li class="file">
+    }${controls(item, attachments)}</li>`,
+  documents: (item, attachments) => html`<li class="file">
       <button ?disabled=${!item.data} @click=${() => item.data && tell('openFile', item.data, item.name)}>
         <span class="kind" aria-hidden="true">${extensionOf(item.name).slice(0, 4)}</span>
         <span class="text"><b>${item.name}</b><small>${item.state === 'stopped' ? 'Not uploaded' : sizeText(item.size)}</small></span>
-      </button>${controls(item, all)}</li>`,
+      </button>${controls(item, attachments)}</li>`,
 };
 
-export const attachedLists = (all: Attached) =>
+export const attachedLists = (attachments: Attachments) =>
   groups.map(group => {
-    const items = all.items.filter(item => item.group === group);
+    const items = attachments.items.filter(item => item.group === group);
     if (!items.length) return '';
-    const rowOf = (item: Outgoing) =>
-      item.stored && group !== 'pictures' ? attachedRow(item, () => controls(item, all)) : rows[group](item, all);
-    return html`${all.hasHeadings ? html`<h2>${headings[group]}</h2>` : ''}
+    const rowOf = (item: Outgoing) => {
+      // This page has no data of a stored file. `attachedRow` can download it.
+      const needsDownload = item.stored && group !== 'pictures';
+      return needsDownload ? attachedRow(item, () => controls(item, attachments)) : rows[group](item, attachments);
+    };
+    return html`${attachments.hasHeadings ? html`<h2>${headings[group]}</h2>` : ''}
         <ul class=${group === 'pictures' ? 'shots' : 'files'}>${repeat(items, item => item.key, rowOf)}</ul>`;
   });
 

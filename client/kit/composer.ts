@@ -124,7 +124,7 @@ export function createComposer(settings: ComposerSettings): Composer {
     if (!state.items.length) settings.onEmptied?.();
   }
   const filesDraft = `${draft} files`;
-  /** Called after every change. Stores text and files on the device, where the next page finds them. */
+  /** Called after every change. Stores text and files on the device, where this page finds them when it opens again. */
   function remember() {
     hasUnsentChanges = true;
     saved?.onChange();
@@ -135,6 +135,7 @@ export function createComposer(settings: ComposerSettings): Composer {
   }
   const entry = entryOf(draft || crypto.randomUUID());
   function empty() {
+    // What is written next is a new record, even if it has the same text.
     forgetEntry(entry);
     state.items = [];
     write('');
@@ -206,8 +207,12 @@ export function createComposer(settings: ComposerSettings): Composer {
       if (isEmpty()) problem = nothingToSend;
       else if (state.items.length > maxFiles) problem = tooMany;
       else problem = lengthProblem(settings.maxText);
-      if (problem) say(problem);
-      return !problem && areFieldsValid() && (await haveArrived(() => state.items)) && !isEmpty();
+      if (problem) {
+        say(problem);
+        return false;
+      }
+      // While the files are uploading, the person can remove them and the text.
+      return areFieldsValid() && (await haveArrived(() => state.items)) && !isEmpty();
     },
     entry,
     filesText() {

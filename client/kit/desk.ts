@@ -14,16 +14,17 @@ import { settings } from './settings.ts';
 /** From these widths in pixels on, lists are tables, and two screens fit side by side. */
 const widths = { table: 600, twoScreens: 660 };
 
+/** A column's heading, and the function that returns a row's cell. */
+type Column<Row> = [string, (row: Row) => unknown];
 function drawTable<Row>(rows: readonly Row[], { columns, open, isCrossedOut }: Table<Row>, label: string) {
   // A list beside an open record is as narrow as on a phone.
   if (screenAside()) return undefined;
-  // A column without any value is left out.
+  // A column without any value is left out. The first column has the names, and a click on a name opens the record.
   const [[title, nameOf], ...others] = Object.entries(columns).filter(([, cell]) => rows.some(cell)) as [Column<Row>];
   const nameCell = (row: Row) =>
     open ? html`<button class="opens" @click=${() => open(row)}>${nameOf(row)}</button>` : nameOf(row);
   return recordTable(rows, Object.fromEntries([[title, nameCell], ...others]), isCrossedOut, label);
 }
-type Column<Row> = [string, (row: Row) => unknown];
 
 /** Handles a click in the list beside an open record: closes the record, which may ask first, and repeats the click. */
 async function clickAside(event: Event) {
@@ -57,6 +58,7 @@ function saveByKey(event: KeyboardEvent) {
   const isCtrlS = hasCtrl && event.key.toLowerCase() === 's';
   if (event.repeat || !(isEnter || isCtrlS)) return;
   event.preventDefault();
+  // A question or a menu lies over the screen.
   if (document.querySelector('.layer')) return;
   const button = mainButton();
   // Some fields take over their text only when they are left.
@@ -78,6 +80,7 @@ function moveInTable(event: KeyboardEvent) {
   const cell = target.closest<HTMLTableCellElement>('.records td, .score-table td');
   if (!cell || !(down || right) || event.ctrlKey || event.metaKey) return false;
   const isInput = target instanceof HTMLInputElement;
+  // On a button or a link, Enter presses it.
   if (event.key === 'Enter' && !isInput) return false;
   // Left and right move the cursor within a text. They leave the field at its ends, or while all of it is selected.
   if (right && isInput) {
@@ -107,10 +110,10 @@ function stopFarLinks(event: Event) {
   event.preventDefault();
   event.stopPropagation();
 }
-const setLayout = (small: boolean) => () => {
-  document.body.classList.toggle('miniLayout', small);
-};
-Object.assign(window, { setMiniLayout: setLayout(true), setMaxLayout: setLayout(false) });
+const setMiniLayout = () => document.body.classList.add('miniLayout');
+const setMaxLayout = () => document.body.classList.remove('miniLayout');
+// With these functions the shell says whether the page is a small frame beside another module.
+Object.assign(window, { setMiniLayout, setMaxLayout });
 
 room.drawTable = drawTable;
 room.drawScores = scoreTable;
@@ -128,4 +131,4 @@ new ResizeObserver(() => {
   room.isWide = room.hasMenu && width >= widths.table;
   room.fitsTwo = width >= widths.twoScreens;
 }).observe(app);
-setLayout(!!shell.isBeside?.(settings.menuItem))();
+if (shell.isBeside?.(settings.menuItem)) setMiniLayout();

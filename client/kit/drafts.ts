@@ -14,7 +14,8 @@ export const readDraft = (name: string) => texts.get(name) ?? storage.get(keyOf(
 /** Finds the stored drafts whose names start with `beginning`, and returns the rest of each name. */
 export function draftsNamed(beginning: string) {
   const start = keyOf(beginning);
-  return storage.keys().flatMap(key => (key.startsWith(start) ? [key.slice(start.length)] : []));
+  const keys = storage.keys().filter(key => key.startsWith(start));
+  return keys.map(key => key.slice(start.length));
 }
 /** No call takes longer texts, and storing them could leave the device too full to open an account. */
 const mostLetters = 500_000;

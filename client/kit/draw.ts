@@ -3,7 +3,7 @@ import { html, render, type TemplateResult } from 'lit-html';
 
 type View = () => TemplateResult | undefined;
 const mounted: { view: View; place: HTMLElement }[] = [];
-/** A drawing is planned after the running task. */
+/** Whether the page will be drawn after the running task. */
 let isDue = false;
 /** Functions that resolve the promises of `drawn()`. */
 let waiting: (() => void)[] = [];
@@ -27,7 +27,7 @@ export function redraw() {
   afterTask.port2.postMessage(0);
 }
 let drawing = false;
-/** Whether the page is being drawn at this moment. What a view reads meanwhile is on view. */
+/** Whether the page is being drawn at this moment. Records that are read meanwhile are those that the person sees. */
 export const isDrawing = () => drawing;
 export function drawNow() {
   isDue = false;
@@ -45,6 +45,7 @@ export function drawNow() {
   waiting = [];
   for (const resolve of resolves) resolve();
 }
+// Some state is in plain variables, for example in which field the person is writing. It changes with these events.
 for (const type of ['click', 'input', 'change', 'submit', 'keydown', 'focusin', 'focusout'])
   window.addEventListener(type, redraw, { capture: true, passive: true });
 

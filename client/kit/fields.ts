@@ -25,12 +25,14 @@ export interface FieldControl {
   /** The id of the text that says what is wrong. */
   problem: string | undefined;
   write(value: string): void;
+  /** Called by text fields when the person leaves them. */
   leave(): void;
 }
 interface Kind {
   draw(control: FieldControl): TemplateResult;
-  /** Turns the typed text into the value that is checked and saved. */
+  /** Turns the typed text into the value that is checked and saved. Kinds without this function trim the text. */
   read?(value: string): string;
+  /** Returns what is wrong with the value. Kinds without this function only apply the field's rule. */
   check?(value: string, rule: Rule | undefined): string | undefined;
   /** The message when the browser can't read what was typed, as "31 February" in a date field. */
   unreadableMessage?(): string | undefined;
@@ -41,6 +43,7 @@ interface Kind {
 /** The chosen values of a field of the kind "several", which holds them as "12,15". */
 export const splitChoices = (value: string) => (value ? value.split(',') : []);
 
+/** Makes the `draw` function of a kind that is an <input>. Phones open the `keyboard` for it. */
 const input =
   (type: string, keyboard = 'text') =>
   ({ id, value, placeholder, min, max, isReadOnly, problem, write, leave }: FieldControl) =>
@@ -62,6 +65,7 @@ const kinds = {
   amount: { draw: input('text', 'decimal') },
   mail: { draw: input('text', 'email') },
   phone: { draw: input('tel', 'tel'), read: phoneNumber },
+  /** Spaces at the ends of a password are part of it. */
   password: { draw: input('password'), read: value => value },
   time: {
     draw: input('time'),
