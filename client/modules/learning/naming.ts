@@ -3,8 +3,8 @@
  *
  *   const names = createNaming<Topic>({ what: 'Topic', add, rename, remove });
  *   names.begin(chapter.id)  // restores a name that was typed for this list before, but not added
- *   names.options(topic)     // the button in a row that opens its menu
- *   names.adding()           // the field below the list that adds a name
+ *   names.menuButton(topic)  // the button in a row that opens its menu
+ *   names.addLine()          // the field below the list that adds a name
  */
 import { createAddLine, nameRule } from '../../kit/add-line.ts';
 import { createForm } from '../../kit/form.ts';
@@ -43,8 +43,8 @@ export function createNaming<Row extends { name: string }>({ what, add, rename, 
   };
   return {
     begin: line.begin,
-    adding: line.view,
-    options: (row: Row) =>
+    addLine: line.view,
+    menuButton: (row: Row) =>
       optionsButton(row.name, () =>
         showMenu(
           [

@@ -115,7 +115,7 @@ function createChaptersView(
   });
   names.begin(subject.id);
   const rowWithOptions = (chapter: Chapter, index: number) =>
-    row(chapter, index, () => open(chapter), isStudent ? '' : names.options(chapter));
+    row(chapter, index, () => open(chapter), isStudent ? '' : names.menuButton(chapter));
   const list = ({ chapters }: Content) => {
     if (!chapters.length) {
       return noRows('book', {
@@ -132,7 +132,7 @@ function createChaptersView(
         : noRows('search')
     }`;
   };
-  return () => html`${content.view(list)}${isStudent ? '' : names.adding()}`;
+  return () => html`${content.view(list)}${isStudent ? '' : names.addLine()}`;
 }
 
 /**

@@ -28,7 +28,7 @@ interface Converter<Row> {
   pack(row: Row): KeptRow;
   unpack(id: string, key: string, parts: string[]): unknown;
 }
-/** The lists of the reply that are cached. */
+/** The lists of the reply that are cached. `never` allows each converter to have rows of a type of its own. */
 const converters = {
   topics: {
     pack: ({ id, key, name }: Topic) => ({ id: String(id), key, parts: [name] }),

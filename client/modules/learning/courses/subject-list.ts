@@ -84,7 +84,7 @@ const row = (subject: Subject) => {
       ${counts ? html`<small>${counts}</small>` : ''}
       <small>${classes ? `Class - ${readNames(classes).join(', ')}` : 'No class studies it yet'}</small>
       ${authors ? authorTags(authors) : ''}
-    </span>${icon('next')}</button>${managesCourses() ? names.options(subject) : ''}</li>`;
+    </span>${icon('next')}</button>${managesCourses() ? names.menuButton(subject) : ''}</li>`;
 };
 
 /** The search field and the class filter. The filter offers the classes that study at least one of the subjects. */
@@ -137,7 +137,7 @@ const subjectsView = () =>
           ? html`<ul class="tiles" aria-label="Your Subjects">${list.map(tile)}</ul>`
           : noRows('book', { text: 'No subjects yet', hint: 'What your class learns appears here.' }),
       )}`
-    : html`${subjects.view(staffList)}${managesCourses() ? names.adding() : ''}`;
+    : html`${subjects.view(staffList)}${managesCourses() ? names.addLine() : ''}`;
 /**
  * Reads the subjects again and returns the view that shows them. The home calls this whenever it is opened or
  * refreshed, and for each tap on the tab.

@@ -21,7 +21,7 @@ const names = createNaming<Topic>({
   },
 });
 const row = (topic: Topic) => html`<li class="record wide">
-  <span class="row"><span class="text"><b>${topic.name}</b></span></span>${names.options(topic)}</li>`;
+  <span class="row"><span class="text"><b>${topic.name}</b></span></span>${names.menuButton(topic)}</li>`;
 
 function list({ topics }: { topics: readonly Topic[] }) {
   if (!topics.length) {
@@ -41,7 +41,7 @@ function list({ topics }: { topics: readonly Topic[] }) {
 const screen: Screen = {
   title: 'Topic',
   hidesMenu: true,
-  view: () => html`${lessonContent.view(list)}${names.adding()}`,
+  view: () => html`${lessonContent.view(list)}${names.addLine()}`,
 };
 export function showTopics() {
   state.search = '';

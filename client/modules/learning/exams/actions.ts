@@ -33,7 +33,7 @@ interface ExamList {
   showDraftsOfMonth(day: string): unknown;
 }
 const areYouSure = 'Are you sure ?';
-const areYouSureWhileRunning =
+const areYouSureBeforeEnd =
   'The exam is not over. Nobody can answer any more once its results are published. Are you sure ?';
 
 export function openOptions(exam: ExamRow, list: ExamList) {
@@ -41,7 +41,8 @@ export function openOptions(exam: ExamRow, list: ExamList) {
   const { key, results, rechecks, marksHidden } = exam;
   // Anybody may publish a practice.
   const mayPublish = list.mayPublish || exam.kind === 'practice';
-  const isRunning = exam.kind === 'exam' && serverClock.now() < endOf(exam);
+  // Published results end an exam for all students, but not a practice.
+  const resultsEndExam = exam.kind === 'exam' && serverClock.now() < endOf(exam);
   const mayChange = isDraft && isAuthor(exam);
   const mayDelete = mayChange && mayWrite && !exam.locked;
   /** A menu entry that asks for confirmation, sends the call and then reloads the list. */
@@ -65,7 +66,7 @@ export function openOptions(exam: ExamRow, list: ExamList) {
   const toggleMarks = () => exams.hideMarks({ hidden: !marksHidden, exam: key });
   const resultsItem = results
     ? confirmedItem('Unpublish Result', toggleResults)
-    : confirmedItem('Publish Result', toggleResults, { confirm: isRunning ? areYouSureWhileRunning : areYouSure });
+    : confirmedItem('Publish Result', toggleResults, { confirm: resultsEndExam ? areYouSureBeforeEnd : areYouSure });
   const openMessage = () => writeMessage(exam, isDraft, reload);
   showMenu(
     [

@@ -105,7 +105,10 @@ function choiceView(choice: Choice) {
     ${sections.map(section => sectionList(choice, section))}`;
 }
 
-/** `schoolClass` is the part's class, or undefined if this account may not add the class to an exam. */
+/**
+ * `part` is a class that sits the exam in one subject. `schoolClass` is this class with all its sections, or undefined if
+ * this account may not add the class to an exam.
+ */
 export async function chooseStudents(part: Part, schoolClass: Class | undefined) {
   // A part's `key` is that of its exam.
   const params = { exam: part.key, subject: part.subject, schoolClass: part.class };
