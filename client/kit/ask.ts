@@ -87,11 +87,12 @@ export function cancelOpening() {
 /** Saves that the person waits for. */
 const saving: Waits = new Map();
 /** One save can make several calls. Counts the running calls, and notes how earlier ones ended. */
-const progress = { openCalls: 0, oneWentWell: false, oneHadNoAnswer: false };
+const progress = { runningCalls: 0, oneWentWell: false, oneHadNoAnswer: false };
 /** Whether everything is saved, and only lists are still being read. */
-const isStored = () => progress.oneWentWell && !progress.openCalls;
+const isStored = () => progress.oneWentWell && !progress.runningCalls;
 /** Waits for a save, which can be several calls. Returns undefined when the person leaves before it has ended. */
 export function trackSave<T>(work: Promise<T>) {
+  // A new save begins. How the calls of earlier saves ended doesn't count for it.
   if (!saving.size) progress.oneWentWell = false;
   return waitIn(saving, work);
 }
@@ -175,8 +176,8 @@ export async function ask<T>(call: Promise<T>, givenOptions: AskOptions = {}): P
   const { coversPage = isSave && !options.quiet } = options;
   if (coversPage) busy.calls++;
   if (isSave) {
-    if (!progress.openCalls) progress.oneHadNoAnswer = false;
-    progress.openCalls++;
+    if (!progress.runningCalls) progress.oneHadNoAnswer = false;
+    progress.runningCalls++;
   }
   let hasAnswered = false;
   const answer = call.finally(() => {
@@ -205,7 +206,7 @@ export async function ask<T>(call: Promise<T>, givenOptions: AskOptions = {}): P
       // The reply may have changed the page. A tap that comes at once was meant for what was there before.
       if (!busy.calls) noteViewChange();
     }
-    if (isSave) progress.openCalls--;
+    if (isSave) progress.runningCalls--;
   }
 }
 
