@@ -20,11 +20,11 @@ import { classOrder, clearFilter, loadSubjects, type Subject, subjectFilter, sub
 const nextColourCookie = 'clrid';
 const cookieDays = 365;
 async function add(name: string, writtenIn: Written) {
-  // Without the cookie the first colour is taken.
+  // The value of a cookie can stand in quotes. Without the cookie the first colour is taken.
   const index = Number(window.getCookie(nextColourCookie).replaceAll('"', '')) % colours.length || 0;
   const added = await subjects.save(courses.addSubject({ name, colour: colours[index]! }, writtenIn));
-  // The cookie changes only after the save. If the reply was lost, the person tries again, and the server recognises the
-  // subject that it has already added only by the same name and colour.
+  // The cookie changes only after the save. If the reply was lost and the person tries again, the call has to be the
+  // same as before, with the same colour. Otherwise the server may not notice that it has added this subject already.
   if (added) window.setCookie(nextColourCookie, index + 1, cookieDays);
   return added;
 }
