@@ -17,7 +17,7 @@ import { storage } from '../../device/storage.ts';
 import { serviceOf } from '../../frame/server.ts';
 import { account, addToContext, isSchool } from '../../frame/session.ts';
 import { tell } from '../../frame/shell.ts';
-import { askNewest } from '../../kit/ask.ts';
+import { ask, askNewest } from '../../kit/ask.ts';
 import { sql } from '../../kit/cache.ts';
 import { schoolDay } from '../../kit/dates.ts';
 import { store } from '../../kit/draw.ts';
@@ -146,7 +146,7 @@ const chosenSessionId = () => (hasAnswered && !institute.session?.current ? inst
 export async function loadInstitute(sessionId = chosenSessionId()) {
   institute.loading = true;
   const day = schoolDay();
-  const reply = await askNewest<HomeReply>('home', () =>
+  const reply = await ask<HomeReply>(
     isSchool
       ? school.home({ day, session: toSessionText(sessionId, account.section) })
       : coaching.home({ day, session: noneChosen }),
@@ -171,6 +171,7 @@ export async function loadDay(day: string) {
   if (reply) applyLessons(reply, day);
 }
 
+// The reply also says whether a student may open the other modules. So it is loaded while one of these is open too.
 export const refreshInstitute = createRefresher(() => loadInstitute(), { alsoWhenHidden: true });
 /** Shows today's lessons, under buttons for the seven days from today on. */
 export const loadWeek = () => (institute.week.from === schoolDay() ? loadDay(schoolDay()) : refreshInstitute());

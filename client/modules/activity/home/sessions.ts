@@ -6,8 +6,8 @@ import { go, goBack, type Screen } from '../../../kit/screens.ts';
 import { institute, loadInstitute } from '../institute.ts';
 
 /**
- * Going back makes the home load the figures of the previous session again. The chosen session is loaded after that,
- * because a later call cancels the earlier one.
+ * Going back makes the home load the figures of the previous session again. The chosen session is loaded after that, so
+ * that its reply comes last.
  */
 async function choose(sessionId: string) {
   await goBack();
