@@ -22,7 +22,10 @@ import { choosePlace, type Place, placeName } from './places.ts';
 const school = serviceOf(peopleService);
 const coaching = serviceOf(enrolmentService);
 
-/** Whether the server has proposed the admission id. The office can't edit a proposed id. */
+/**
+ * Whether the server has proposed the admission id. The office can't edit a proposed id. The server proposes one for the
+ * year of the academic session, such as "20260007", and none while no session is known.
+ */
 const state = store({ isProposed: false });
 
 const form = createForm([

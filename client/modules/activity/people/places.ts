@@ -25,7 +25,10 @@ const coaching = serviceOf(enrolmentService);
  * batches have the fees that a student pays for joining.
  */
 export type Place = Omit<SchoolPlace, 'promoted' | 'waiting' | 'earlier'> & Partial<SchoolPlace & BatchPlace>;
-/** "used" leaves out the batches of a coaching institute that are over and never had students. */
+/**
+ * "used" leaves out the batches of a coaching institute that are over and never had students. A school has the same
+ * places in both lists.
+ */
 type List = 'used' | 'all';
 const readPlaces = (list: List, options?: CallOptions): Promise<{ places: Place[] }> =>
   isSchool ? school.places({ list }, options) : coaching.places({ list }, options);
