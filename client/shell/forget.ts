@@ -6,7 +6,10 @@ import { mediaRoot } from '../device/media.ts';
 import { storage } from '../device/storage.ts';
 import { runSql } from './database.ts';
 
-/** The keys that stay at a Log Out: those of the device and its installation, and the numbers that have a PIN here. */
+/**
+ * The keys that stay at a Log Out. They belong to the device and its installation, to the numbers that can sign in here
+ * with a PIN, or to the Log Out itself.
+ */
 const keptKeys = new Set<string>([
   keys.device,
   keys.heldTopics,
@@ -23,6 +26,7 @@ const keptKeys = new Set<string>([
   keys.knownNumbers,
   keys.signInMark,
   keys.hasUnreportedLogOut,
+  // This one stays, but `logOut` has already emptied it.
   keys.signedInNumber,
   keys.isForgetting,
 ]);
@@ -39,7 +43,10 @@ const photosKey = /^draft (\d+) exam answer (.+) files$/;
 interface Photo {
   path: string;
 }
-/** The exam answers whose photos were not uploaded, each with its photos. */
+/**
+ * The exam answers whose photos were not uploaded, each with its photos. `answer` is the name under which the table
+ * `keptReplies` has the answer: "answer 12".
+ */
 const answersWithPhotos = () =>
   storage.keys().flatMap(key => {
     const [, account, question] = photosKey.exec(key) ?? [];
@@ -75,12 +82,11 @@ const countUnsavedPages = () =>
   [...document.querySelectorAll<HTMLIFrameElement>('.frame iframe')].filter(
     ({ contentWindow: page }) => page?.dispatchEvent(new Event('beforeunload', { cancelable: true })) === false,
   ).length;
-/** Counts the entries of all stored records whose keys begin with a word. */
-const countEntries = (keyStart: string) =>
-  storage
-    .keys()
-    .filter(key => key.startsWith(keyStart))
-    .reduce((sum, key) => sum + Object.keys(storage.read<object>(key) ?? {}).length, 0);
+/** Counts the unsent messages or answers of all accounts. For each kind, every account has a key of its own. */
+function countEntries(keyStart: string) {
+  const accountKeys = storage.keys().filter(key => key.startsWith(keyStart));
+  return accountKeys.flatMap(key => Object.keys(storage.read<object>(key) ?? {})).length;
+}
 /**
  * The kinds of things that people may not have sent yet. A Log Out on a phone deletes only the kinds with `isLost`, and
  * the others are sent after the next sign-in. A Log Out in the web edition deletes all kinds.
@@ -115,7 +121,7 @@ export async function forgetAccounts() {
   if (WEB) return forgetAll();
   storage.set(keys.isForgetting, '1');
   const unsentAnswers = answersWithPhotos();
-  /** The keys under which the texts of these answers are stored. */
+  /** Some browsers delete the database with the window. There these answers are in `localStorage`, under these keys. */
   const answerKeys = new Set(unsentAnswers.map(({ account, answer }) => `exmkept${account} ${answer}`));
   for (const key of storage.keys()) {
     const isKept = keptKeys.has(key) || isUnsent(key) || photosKey.test(key) || answerKeys.has(key);
@@ -127,7 +133,8 @@ export async function forgetAccounts() {
   ]);
   const tables = tableNames!.rows.map(({ name }) => String(name));
   await runSql(tables.filter(name => !keptTables.includes(name)).map(name => ({ sql: `DROP TABLE "${name}"` })));
-  // Of the saved answers only those stay whose photos were not uploaded. A browser may have deleted the table before.
+  // The table `keptReplies` has papers and answers. Only the answers whose photos were not uploaded stay in it. The
+  // browser may have deleted the whole table before.
   if (unsentAnswers.length && tables.includes(keptReplies.name)) {
     const hasPhotosSql = unsentAnswers.map(() => `(${accountColumn} = ? AND ${nameColumn} = ?)`).join(' OR ');
     await runSql([

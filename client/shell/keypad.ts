@@ -27,9 +27,11 @@ export function keypad({ label, value, length, prefix, hidesDigits, lastSentCode
   const hasBoxes = length <= 4;
   const write = (text: string) => {
     // The first digit after a code that was sent begins a new code.
-    const entered = value === lastSentCode && text.length > length ? text.replace(value, '') : text;
-    const number = prefix ? phoneNumber(entered) : entered;
-    onChange(number.replace(/\D/g, '').slice(0, length));
+    const beginsNewCode = value === lastSentCode && text.length > length;
+    const entered = beginsNewCode ? text.replace(value, '') : text;
+    // A mobile number that was pasted may begin with the country code.
+    const digits = prefix ? phoneNumber(entered) : entered;
+    onChange(digits.replace(/\D/g, '').slice(0, length));
   };
   const shown = (digit = '') => (hidesDigits && digit ? '•' : digit);
   const boxes = () =>

@@ -52,6 +52,7 @@ export async function askToLogOut() {
 export function closeLogOutQuestion() {
   if (!state.unsent) return false;
   state.unsent = '';
+  // From the sign-in page, people who are still signed in come back to their last site or to the account list.
   if (WEB && location.pathname === '/logout') goToSignIn();
   else void focusScreen();
   return true;

@@ -18,7 +18,7 @@ import { prepareMediaFolders } from './media.ts';
 import { followServer } from './news.ts';
 import { signInAgain } from './open-account.ts';
 import { deployment, followDeployment, people } from './people.ts';
-import { type ScreenName, view } from './screens.ts';
+import { view } from './screens.ts';
 import { offerServices } from './services.ts';
 import { openSignInScreen, signedInMark, signInScreens } from './signin.ts';
 import { updateModules } from './updates.ts';
@@ -26,9 +26,7 @@ import { updateModules } from './updates.ts';
 /** The versions of the store's package that need no update. */
 const currentPackages = ['1.9'];
 
-const screens = { ...signInScreens, accounts: accountList, contact: contactScreen } as Partial<
-  Record<ScreenName, () => ReturnType<typeof html>>
->;
+const screens = { ...signInScreens, accounts: accountList, contact: contactScreen };
 /** Without the address of a store nobody is asked to update. */
 const isOutdated = () => !!deployment.store && !currentPackages.includes(storage.get(keys.androidPackage) ?? '');
 const updatePrompt = () => html`
@@ -69,6 +67,7 @@ else if (storage.get(keys.signInMark) !== signedInMark) {
   void logOut();
 } else view.screen = 'accounts';
 
+// The window may already show the account list as it was stored at the last start. Now the real screen replaces it.
 replaceStoredList(home!, () =>
   mount(home!, () =>
     view.inModules ? undefined : html`<main>${isOutdated() ? updatePrompt() : screens[view.screen]?.()}</main>`,

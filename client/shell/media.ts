@@ -15,5 +15,6 @@ export async function prepareMediaFolders() {
     if (hasOldFiles) await remove(mediaRoot).catch(() => storage.set(keys.mediaIsCleared, '0'));
   }
   for (const name of folders) await makeFolder(`${mediaRoot}/${name}`);
+  // Parts of interrupted downloads are deleted after a week.
   await removeOldParts(mediaParts);
 }

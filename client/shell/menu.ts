@@ -29,6 +29,7 @@ let isHiddenByPerson = false;
 
 /** In the web edition the menu stands beside the frames, not below them. */
 const menuHeight = WEB ? 0 : 55;
+/** All frames. The one of "Setting" stays empty, but separately installed pages may look for it. */
 const frames = [
   ...modules.flatMap(({ name, frame }) => (frame ? [{ name, id: frame.id }] : [])),
   { name: 'Setting', id: 'setting' },
@@ -112,7 +113,7 @@ export function closeOvrly() {
   beforeOverlay = { isMenuShown: false, isToggleShown: false };
 }
 
-/** Reads whether the student owes fees, as the login or the Activity page has stored it. */
+/** Updates `state.owes` from what the login or the Activity page has stored, and returns it. */
 const readDues = () => {
   state.owes = storage.get(keys.isLetIn) === 'N';
   return state.owes;
@@ -180,6 +181,7 @@ export function openModule(name: string) {
   if (WEB) sessionStorage.setItem(openModuleKey, state.active);
   tellModuleLeft();
   leaveScreen();
+  // The Activity page itself shows or hides the toggle.
   if (name !== 'Activity') showMenuIcn();
   focusPage();
 }
@@ -195,8 +197,8 @@ export function focusPage() {
   for (const { name } of frames) {
     if (!checkMenu(name)) continue;
     tellPage(name, 'setFrameFocus');
-    const word = modules.find(module => module.name === name)?.push?.word;
-    if (word) alerts.removeSeen(word);
+    const pushWord = modules.find(module => module.name === name)?.push?.word;
+    if (pushWord) alerts.removeSeen(pushWord);
     if (WEB) tellPage(name, isBeside(name) ? 'setMiniLayout' : 'setMaxLayout');
   }
 }
@@ -206,11 +208,11 @@ const menuEntries: Record<string, { caption: string; icon: IconName }> = {
   Setting: { caption: 'Switch', icon: 'switch' },
 };
 
-let areMounted = false;
+let areFramesDrawn = false;
 /** Draws the frames when the first account opens. The account list appears sooner without them. */
 export function prepareFrames() {
-  if (areMounted) return;
-  areMounted = true;
+  if (areFramesDrawn) return;
+  areFramesDrawn = true;
   const area = document.getElementById('frames')!;
   mount(area, () => {
     area.className = view.inModules ? 'open' : '';

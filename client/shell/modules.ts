@@ -22,6 +22,7 @@ export interface Module {
 }
 
 export const modules: Module[] = [
+  // This is the shell. It has no frame, because it is the page around the frames.
   { name: 'Framework', folder: 'app', pages: { S: 'login', C: 'login' } },
   {
     name: 'Activity',

@@ -11,8 +11,11 @@ import { openAccount, opened, signInAgain } from './open-account.ts';
 import { listedAccounts } from './people.ts';
 import { connection, endSession, hasUnreportedLogOut } from './server.ts';
 
-/** The function of a module's page that looks for what a push message announces, and shows it if it was tapped. */
-function callbackOf({ push, refreshPlaces }: Module, word: PushWord, isTapped: boolean) {
+/**
+ * The name of the page's function that fetches what a push message announces. When the notification was tapped, it is
+ * the function that also shows the news. Undefined when the message doesn't concern the module.
+ */
+function functionNameFor({ push, refreshPlaces }: Module, word: PushWord, isTapped: boolean) {
   if (word === 'places') return refreshPlaces;
   if (push?.word !== word) return undefined;
   return (isTapped && push.show) || push.refresh;
@@ -22,10 +25,10 @@ function passOn(word: PushWord, { isTapped }: { isTapped: boolean } = { isTapped
   // The account list names people's places too, and the device's push topics follow from it.
   if (word === 'places') void refresh({ silent: true });
   for (const module of modules) {
-    const callback = callbackOf(module, word, isTapped);
-    if (!callback) continue;
+    const functionName = functionNameFor(module, word, isTapped);
+    if (!functionName) continue;
     const callQueue = pageOf(module.name)?.callQueue as unknown as CallRecord[] | undefined;
-    callQueue?.push({ success: callback, param: [] });
+    callQueue?.push({ success: functionName, param: [] });
   }
 }
 
@@ -35,6 +38,7 @@ async function openNews({ account: id, word }: AlertPlace) {
   const module = modules.find(({ push }) => push?.word === word);
   if (!account || !module) return;
   await openAccount(account);
+  // The account could not be opened, or the person has tapped another one meanwhile.
   if (opened.account?.id !== id) return;
   openModule(module.name);
   passOn(word, { isTapped: true });

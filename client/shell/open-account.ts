@@ -113,7 +113,8 @@ export async function openAccount(account: Account) {
   Object.assign(opened, { account: undefined, marked: account.id, owes: false });
   blankFrames();
   const answer = signIn(account);
-  // In the web edition the pages load during the sign-in. Their first calls wait until the account is signed in.
+  // In the web edition the pages load during the sign-in, as if it had already succeeded. Their first calls wait until
+  // it has. If it fails, `closeAccount` removes the pages.
   const arePagesLoading = WEB && isSiteOf(account);
   if (arePagesLoading) void loadPages(account, { signedIn: true });
   const login = await answer;
@@ -144,8 +145,11 @@ function closeAccount() {
 /** The ids of the accounts that were opened on this device since the last Log Out. */
 const openedHere = () => storage.read<string[]>(keys.openedAccounts) ?? [];
 const wasOpened = ({ id }: Account) => openedHere().includes(id);
-/** Whether the server has ended the session. After a Log Out this is false: it empties the list of opened accounts. */
-export const isSignedOut = () => openedHere().length > 0;
+/**
+ * Tells the sign-in screen whether people were signed out without asking for it. When they choose Log Out themselves,
+ * the list of opened accounts is deleted.
+ */
+export const wasSignedOut = () => openedHere().length > 0;
 
 /** Stores the account's servers, where every page that loads after this finds them. */
 function recordServers({ fileServer, boxServer }: Account) {
@@ -194,10 +198,12 @@ function noteDues({ signedIn }: { signedIn: boolean }) {
 /** Stores an account as the open one and loads its pages: first the one that people see, then the others. */
 async function loadPages(account: Account, { signedIn }: { signedIn: boolean }) {
   recordAccount(account);
+  // Accounts open only at the site for their kind of institute. From any other page the window goes there first.
   if (WEB && goToSite(account)) return;
   storage.write(keys.openedAccounts, [...new Set([...openedHere(), account.id])]);
   noteDues({ signedIn });
   firstModule = chooseFirstModule();
+  // Separately installed pages read the open account's person from the database.
   const person = personOf(account);
   if (person) {
     const firstName = storage.get(keys.firstName) ?? '';

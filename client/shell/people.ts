@@ -53,7 +53,7 @@ export function acceptPerson({ people: sentPeople, accounts: sentAccounts, fileS
 
 export const personOf = (account: Account) => peopleOf(account, people.users)[0];
 
-/** The accounts that the list shows, in the server's order. */
+/** The accounts that the list shows, in the server's order. Some editions of the app show only certain institutes. */
 export const listedAccounts = () =>
   people.accounts.filter(
     ({ phone, role, organisation, type }) =>

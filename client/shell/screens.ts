@@ -2,7 +2,10 @@
 import { drawn, store } from '../kit/draw.ts';
 import { leaveScreen } from './chrome.ts';
 
-/** "target" asks to which number or mail address the one-time password is sent. */
+/**
+ * "wait" is empty, until the start has chosen a screen. "target" asks to which number or mail address the one-time
+ * password is sent.
+ */
 export type ScreenName = 'wait' | 'number' | 'target' | 'otp' | 'pin' | 'newPin' | 'accounts' | 'contact';
 
 export const view = store({

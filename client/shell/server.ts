@@ -40,7 +40,7 @@ export async function ask<T>(call: Promise<T>): Promise<T | undefined> {
   }
 }
 
-/** Settles when the server has heard of the last Log Out. A sign-in before that would be ended by it. */
+/** Settles when the server has heard of the last Log Out. A sign-in has to wait: its session would be ended too. */
 export let sessionEnd: Promise<unknown> = Promise.resolve();
 /** Ends the session at the server. When there is no network, `news.ts` calls this again later. */
 export function endSession() {

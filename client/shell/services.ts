@@ -94,6 +94,7 @@ const services = {
   closeGallery,
   openBrowser,
   openFile: (WEB ? showFile : openFile) as (file: Blob, name: string, id?: string) => void,
+  // Shows a web page in a layer over the app. Only the web edition has this layer.
   ...(WEB ? { showLMSOvly } : {}),
   /** Sent with every chat message. In the web edition it is the account's id, because people share the computer. */
   getDeviceID: () => (WEB ? (opened.account?.id ?? '') : device.info.uuid),

@@ -4,7 +4,7 @@
  */
 import { html, type TemplateResult } from 'lit-html';
 import { isName } from '../../contract/names.ts';
-import { loginCode, type NextStep } from '../../contract/services/login.ts';
+import { loginCode, type NextStep, type SignedIn } from '../../contract/services/login.ts';
 import { keepNumbers, readNumbers } from '../device/accounts.ts';
 import { device } from '../device/device.ts';
 import * as keys from '../device/keys.ts';
@@ -16,7 +16,7 @@ import { typed } from '../kit/typed.ts';
 import type { CallOptions } from '../remote/remote.ts';
 import { showError } from './chrome.ts';
 import { keepCursor, keypad } from './keypad.ts';
-import { isSignedOut } from './open-account.ts';
+import { wasSignedOut } from './open-account.ts';
 import { acceptPerson } from './people.ts';
 import { goBack, previousScreens, type ScreenName, show, signalUntilBack, view } from './screens.ts';
 import {
@@ -113,6 +113,7 @@ async function chooseTarget() {
     state.unknownNumber = number;
     return showError('This number is not registered');
   }
+  // `phone` and `mail` are another number and an address of the same person, if the server knows any.
   const { ownId, phone, phoneId, mail, mailId } = reply;
   const targets: [string | null, string | null][] = [
     [number, ownId],
@@ -188,7 +189,7 @@ async function signInWith(pin: string | null) {
   const reply = await ask(accounts.signIn, signInArguments(state.numberKey, pin));
   if (reply) startWithAccounts(reply);
 }
-function startWithAccounts(reply: Parameters<typeof acceptPerson>[0]) {
+function startWithAccounts(reply: SignedIn) {
   if (reply.code === loginCode.ok && acceptPerson(reply)) {
     forgetUnreportedLogOut();
     return location.reload();
@@ -237,8 +238,8 @@ async function unlessBusy(work: () => Promise<unknown>) {
 }
 
 /**
- * A screen of the sign-in. It is a form, so that Enter does the same as the button Continue, which a screen without
- * `onContinue` doesn't have. `besideTitle` is a button at the right of the title.
+ * A screen of the sign-in. It is a form, so that Enter does the same as the button Continue. Without `onContinue` there
+ * is no such button. `besideTitle` is a button at the right of the title.
  */
 function signInPage(
   title: string,
@@ -274,7 +275,7 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
     signInPage(
       'Sign in',
       enterNumber,
-      html`${isSignedOut() ? html`<p>You were signed out. Please sign in again.</p>` : ''}
+      html`${wasSignedOut() ? html`<p>You were signed out. Please sign in again.</p>` : ''}
         <p>${state.typedNumber === state.unknownNumber ? 'Ask your institute which number it has.' : 'Enter Your Mobile Number'}</p>
         ${keypad({
           label: 'Mobile Number',

@@ -81,7 +81,7 @@ export function goToSite(account: Account) {
 /** The id of the account that was opened last in any window. */
 function lastOpened() {
   try {
-    // A cookie holds a text, this text a record, and the record the account as another text.
+    // The cookie is JSON within JSON: a text that holds a record, whose `obj` is again a text with the account.
     const text: string = JSON.parse(window.getCookie('wcookie'));
     const record: { obj: string } = JSON.parse(text);
     const account: { accountid: string } = JSON.parse(record.obj);

@@ -15,6 +15,7 @@ export function saveRows<C extends string>(
   const values = [JSON.stringify(rows)];
   const names = Object.values<string>(columns).join(', ');
   const rowsAsTextSql = `SELECT json_group_array(json_array(${names})) FROM ${name}`;
+  // The second statement empties the table unless it has exactly these rows. The third fills it only if it is empty.
   void runInBackground([
     { sql: create },
     { sql: `DELETE FROM ${name} WHERE (${rowsAsTextSql}) <> ?`, values },

@@ -6,7 +6,7 @@ import * as keys from '../device/keys.ts';
 import { push } from '../device/push.ts';
 import { storage } from '../device/storage.ts';
 
-const everybody = () => `${window.OVConfig.topicPrfx}ovall`;
+const topicOfEverybody = () => `${window.OVConfig.topicPrfx}ovall`;
 
 /** Subscribes to the topics of these accounts, and unsubscribes from those of accounts that are gone. */
 export function followAccounts(accounts: readonly Account[]) {
@@ -23,7 +23,7 @@ export function forgetTopics() {
   void alerts.removeAll().catch(console.error);
   const topics = storage.read<string[]>(keys.accountTopics);
   if (!topics) return;
-  const topicsOfAccounts = topics.filter(topic => topic !== everybody());
+  const topicsOfAccounts = topics.filter(topic => topic !== topicOfEverybody());
   push.unsubscribe(topicsOfAccounts);
   if (WEB) unsubscribeOtherPages(topicsOfAccounts);
   storage.remove(keys.accountTopics);
@@ -33,6 +33,7 @@ export function forgetTopics() {
  * person at the computer would get the messages of the person who has signed out.
  */
 function unsubscribeOtherPages(topics: readonly string[]) {
+  // Those pages read the cookie "rmtopics". They have stored the browser's token for the push service in "fbtoken".
   window.setCookie('rmtopics', '1', 365);
   const token = window.getCookie('fbtoken').replaceAll('"', '');
   if (!token || !topics.length) return;

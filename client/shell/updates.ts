@@ -12,7 +12,9 @@ import { accountsService, quietly } from './server.ts';
 interface ModuleRow {
   org: OrgType;
   name: string;
+  /** The module's folder. */
   path: string;
+  /** The module's start page. */
   file: string;
   /** The version stamp of the installed archive. */
   timestamp: string;
@@ -84,9 +86,7 @@ export async function updateModules() {
     // The stamp stands between the module's name and the extension: "Chat-1767225600.zip".
     const stamp = archiveName.slice(archiveName.lastIndexOf('-') + 1, archiveName.lastIndexOf('.'));
     // The module has a row for schools and one for coaching institutes.
-    for (const other of rows) {
-      if (other.name === row.name) other.timestamp = stamp;
-    }
+    for (const rowOfModule of rows.filter(({ name }) => name === row.name)) rowOfModule.timestamp = stamp;
     save();
     await allowWorksheets();
     void announce(row.name);

@@ -1,4 +1,4 @@
-/** Leaves this page for one of the web edition's own: the account list, the sign-in or the Log Out. */
+/** Opens another page of the web edition: the account list, the sign-in or the page that logs out. */
 export const goToAccounts = () => window.cmnLogOut();
 export const goToSignIn = () => window.cmnLogOut('login');
 export const goToLogOut = () => window.cmnLogOut('logout');

@@ -30,7 +30,7 @@ const signInPage = () => html`
     <a class="app-link" href=${`${window.OVConfig.account}/`} target="_blank" rel="noopener">Download App</a></main>`;
 function showSignIn() {
   document.title = 'Orvellium - Login';
-  // Somebody who has left a site for the account list is not sent back to the site at the next visit.
+  // Somebody who has left a site for the account list ("/switch") is not sent back to the site at the next visit.
   if (location.pathname !== '/login') forgetSite();
   if (people.number) {
     view.screen = 'accounts';
@@ -74,7 +74,7 @@ mount(above!, () => {
   return html`${chrome()}${view.inModules ? logOutLink(isCovered) : ''}${openDocument}${logOutQuestion()}`;
 });
 if (location.pathname === '/logout') void askToLogOut();
-// This Log Out deletes no data, so people can still send what they have written after they have signed in again.
+// After an update people have to sign in again. This deletes no data, so they can still send what they have written.
 else if (isNewBuild() && people.number) void logOut();
 else if (isSite()) void showSite();
 else showSignIn();
