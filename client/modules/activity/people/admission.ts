@@ -23,8 +23,8 @@ const school = serviceOf(peopleService);
 const coaching = serviceOf(enrolmentService);
 
 /**
- * Whether the server has proposed the admission id. The office can't edit a proposed id. The server proposes one for the
- * year of the academic session, such as "20260007", and none while no session is known.
+ * Whether the server has proposed the admission id. The office can't edit a proposed id. The server proposes one for
+ * the year of the academic session, such as "20260007", and none while no session is known.
  */
 const state = store({ isProposed: false });
 
