@@ -75,4 +75,8 @@ export function fillInstitutes() {
   const harbour = branchOf(601, 'Harbour Classes');
   return { main, lakeside, summit, mossbeck, sunrise, riverside, harbour };
 }
+/**
+ * The ids of the demo's branches. `main` and `lakeside` belong to Greenfield School, `summit` and `harbour` are coaching
+ * institutes, and the others are schools with one branch.
+ */
 export type Institutes = ReturnType<typeof fillInstitutes>;

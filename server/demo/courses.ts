@@ -3,11 +3,12 @@ import { roles } from '../../contract/records.ts';
 import { colours } from '../../contract/services/courses.ts';
 import { addMaterial } from '../domain/material.ts';
 import { store } from '../store/store.ts';
+import type { Institutes } from './classes.ts';
 import { addDocument } from './files.ts';
 import { accountOf } from './people.ts';
 
 /**
- * Each line is a record. Its first sign tells the kind:
+ * Each line stands for a record of the database. The sign at its beginning says what it is:
  *
  *   # Subject
  *   ## Chapter                          ("## ! Chapter" is not published yet)
@@ -112,22 +113,30 @@ const science11 = `
 = WUvTyaaNkzM: The essence of calculus
 `;
 
-interface Place {
+/** The name under which the app uploads the files of chapters. */
+const filesModule = 'LMSNTS';
+
+interface Teaching {
   branch: number;
+  /** The account of the teacher who writes the subjects. */
   author: number;
   /** The class that studies the subjects. */
   classId: number;
   /** The batches in which every chapter is taught. */
   batches?: number[];
 }
-function fill(text: string, { branch, author, classId, batches = [] }: Place) {
+function addSubjects(lines: string, { branch, author, classId, batches = [] }: Teaching) {
   const owner = { account: author };
+  // The subject, chapter and topic to which the next lines belong. Lines right below a chapter have no topic.
   let subject = 0;
   let chapter = 0;
   let topics: { id: number }[] = [];
 
-  /** For each sign, the function that adds the record of a line. */
-  const addBySign: Record<string, (title: string, rest: string) => void> = {
+  /**
+   * For each sign, the function that adds the record of a line. It gets the line's texts before and after the first
+   * colon.
+   */
+  const addBySign: Record<string, (beforeColon: string, afterColon: string) => void> = {
     '#'(name) {
       const { count } = store.one<{ count: number }>(
         'select count(*) count from learning_subject where branch = ?',
@@ -153,42 +162,46 @@ function fill(text: string, { branch, author, classId, batches = [] }: Place) {
     '='(video, title) {
       addMaterial(owner, 'video', chapter, { title, link: video }, topics);
     },
-    '+'(tag, rest) {
-      const [title = '', ...texts] = rest.split(': ');
-      const lines = texts.join(': ').split(' | ');
-      const file = addDocument(author, 'LMSNTS', title, [title.replace('.pdf', ''), ...lines]);
-      addMaterial(owner, 'file', chapter, { title, link: file.id, size: file.size, tag }, topics);
+    '+'(tag, nameAndContent) {
+      const [fileName, content] = splitAtColon(nameAndContent);
+      const heading = fileName.replace('.pdf', '');
+      const file = addDocument(author, filesModule, fileName, [heading, ...content.split(' | ')]);
+      addMaterial(owner, 'file', chapter, { title: fileName, link: file.id, size: file.size, tag }, topics);
     },
   };
-  for (const line of text.trim().split('\n').filter(Boolean)) {
+  for (const line of lines.trim().split('\n').filter(Boolean)) {
     const [sign = '', ...words] = line.split(' ');
-    const [title = '', ...rest] = words.join(' ').split(': ');
     const add = addBySign[sign];
     if (!add) throw new Error(`This line of the demo's courses begins with no known sign: ${line}`);
-    add(title, rest.join(': '));
+    add(...splitAtColon(words.join(' ')));
   }
 }
+/** Splits a text at its first colon: "Notes: Leaf.pdf: You need" becomes "Notes" and "Leaf.pdf: You need". */
+function splitAtColon(text: string): [string, string] {
+  const [before = '', ...after] = text.split(': ');
+  return [before, after.join(': ')];
+}
 
-export function fillCourses({ main, summit }: { main: number; summit: number }) {
+export function fillCourses({ main, summit }: Institutes) {
   const classSeven = store.one<{ id: number }>(
     `select c.id from class c join running_session r on r.id = c.academic_session where r.branch = ? and c.name = '7'`,
     main,
   )!.id;
-  fill(class7, { branch: main, author: accountOf('Ravi', main, roles.staff), classId: classSeven });
-  // The class 7 of the next academic session studies the same subjects.
-  store.run(
-    `insert into subject_class(learning_subject, class) select s.learning_subject, next_class.id from subject_class s
-       join class next_class on next_class.name = '7' and next_class.academic_session = (
-         select max(a.id) from academic_session a join class c on c.branch = a.branch where c.id = s.class)
-     where s.class = ?`,
-    classSeven,
-  );
+  addSubjects(class7, { branch: main, author: accountOf('Ravi', main, roles.staff), classId: classSeven });
+  // Class 7 of the next academic session studies the same subjects.
+  const nextClassSeven = store.one<{ id: number }>(
+    "select id from class where branch = ? and name = '7' order by academic_session desc limit 1",
+    main,
+  )!.id;
+  for (const { id } of store.all<{ id: number }>('select id from learning_subject where branch = ?', main))
+    store.addWithoutId('subject_class', { learning_subject: id, class: nextClassSeven });
+  // Joseph teaches English too.
   store.run(
     `insert into subject_author(learning_subject, account) select id, ? from learning_subject where name = 'English'`,
     accountOf('Joseph', main, roles.staff),
   );
   const course = store.one<{ id: number }>("select id from class where branch = ? and name = 'Science 11'", summit)!.id;
-  const [morning] = store.all<{ id: number }>('select id from section where class = ? order by id', course);
+  const morning = store.one<{ id: number }>("select id from section where class = ? and name = 'Morning'", course)!.id;
   const ravi = accountOf('Ravi', summit, roles.staff);
-  fill(science11, { branch: summit, author: ravi, classId: course, batches: [morning!.id] });
+  addSubjects(science11, { branch: summit, author: ravi, classId: course, batches: [morning] });
 }

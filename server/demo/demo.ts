@@ -1,6 +1,6 @@
 /**
- * Fills the demo institutes. Tests and documents know their people by name, so new subjects can add people but not
- * change them.
+ * Fills the demo institutes. Tests and documents mention the people of the demo by name. So when you add a subject, you
+ * can add people, but not change those who are there.
  */
 import { payMode } from '../../contract/payment-modes.ts';
 import { roles } from '../../contract/records.ts';
@@ -54,6 +54,7 @@ export async function fillDemo() {
     fillQuestions(institutes);
     fillAssignments(institutes);
     addMarkedSubjects(institutes.main);
+    // The institutes' files name people, classes and subjects, so these have to exist before.
     applyFiles();
     fillMarks();
     fillRatings(institutes.main);
@@ -68,6 +69,10 @@ export async function fillDemo() {
   }, deploymentLock);
 }
 
+/** The monthly fees in rupees. */
+const schoolFee = 2500;
+const coachingFee = 1800;
+
 /** Books an expense in the ledger, paid in cash unless `mode` says otherwise. */
 const addExpense = (branch: number, day: string, rupees: number, note: string, mode: string = payMode.cash) =>
   book({ branch }, { type: 'expense', day, mode, amount: rupees * 100, note });
@@ -75,8 +80,9 @@ const addExpense = (branch: number, day: string, rupees: number, note: string, m
 /** Adds what the office of a school has after some months: fees, expenses, enquiries, suggestions and SMS. */
 function fillSchool(main: number) {
   for (const [index, pupil] of addPupils(main).entries()) {
+    // Every fourth pupil still owes the third month.
     const paidMonths = index % 4 === 0 ? 2 : 3;
-    addFees(pupil, 2500, paidMonths);
+    addFees(pupil, schoolFee, { paidMonths });
     // Two of three pupils have opened the app in the last days.
     if (index % 3) store.addWithoutId('visit', { account: pupil, day: dayFrom(-(index % 9)) });
   }
@@ -85,8 +91,8 @@ function fillSchool(main: number) {
   const nina = accountOf('Nina', main, roles.student);
   const dev = accountOf('Dev', main, roles.student);
   proveMail(meera, '9000000003', 'meera.das@example.org');
-  addFees(meera, 2500, 2);
-  addFees(dev, 2500, 0);
+  addFees(meera, schoolFee, { paidMonths: 2 });
+  addFees(dev, schoolFee, { paidMonths: 0 });
   addExpense(main, today(), 1840, 'Laboratory supplies');
   addExpense(main, dayFrom(-6), 12_600, 'Electricity', payMode.transfer);
   addEnquiries(main, ['Leela Thomas', 'Farhan Qureshi', 'Gita Pawar', 'Jacob Mathew', 'Hema Sethi']);
@@ -95,19 +101,32 @@ function fillSchool(main: number) {
   addSuggestion(nina, 12, 'Library', 'Could the library stay open until four? The bus of route 3 leaves at ten past.');
   addSuggestion(meera, 5, 'Cycle stand', 'The cycle stand is full every morning.');
   addSuggestion(nina, 2, 'Chess', 'Six of us would like a chess club on Fridays.');
-  addSms(main, { text: 'School reopens on Monday at 8:00 AM.', daysAgo: 20, used: 30, balance: 970 });
-  addSms(main, { text: 'Parents are invited to the annual day on Saturday.', daysAgo: 4, used: 30, balance: 940 });
+  addSms(main, { text: 'School reopens on Monday at 8:00 AM.', daysAgo: 20, recipients: 30, smsLeft: 970 });
+  addSms(main, {
+    text: 'Parents are invited to the annual day on Saturday.',
+    daysAgo: 4,
+    recipients: 30,
+    smsLeft: 940,
+  });
 }
 
+/** Adds the same for the coaching institute, whose batches are in its timetable. */
 function fillCoaching(summit: number) {
   const batches = fillTimetable(summit);
   const lena = accountOf('Lena', summit, roles.student);
-  addFees(enrol(lena, batches[0]), 1800, 2);
+  enrol(lena, batches.morning);
+  addFees(lena, coachingFee, { paidMonths: 2 });
   for (const [index, student] of addCoached(summit, batches).entries()) {
+    // Every third student still owes the third month.
     const paidMonths = index % 3 === 0 ? 2 : 3;
-    addFees(student, 1800, paidMonths);
+    addFees(student, coachingFee, { paidMonths });
   }
   addExpense(summit, today(), 650, 'Photocopies');
   addEnquiries(summit, ['Omkar Rane', 'Sara Dsouza', 'Kunal Vora']);
-  addSms(summit, { text: 'The test series begins on the first of next month.', daysAgo: 7, used: 8, balance: 492 });
+  addSms(summit, {
+    text: 'The test series begins on the first of next month.',
+    daysAgo: 7,
+    recipients: 8,
+    smsLeft: 492,
+  });
 }

@@ -10,6 +10,7 @@ const allSources = Object.keys(sources) as Source[];
 
 /** Adds an enquiry for each name. The office should have called the first person yesterday. */
 export function addEnquiries(branch: number, people: string[]) {
+  // The classes of a school's running session, or the courses of a coaching institute.
   const classes = store.all<{ id: number }>(
     `select c.id from class c join running_session r on r.branch = ? and c.academic_session = r.id
      union select id from class where branch = ? and academic_session is null`,

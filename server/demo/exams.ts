@@ -12,8 +12,8 @@ import { accountOf } from './people.ts';
 
 /**
  * The papers as text. "# Section: remark" begins a section. Every other line is a question: its marks, its text, and
- * its options, each after a "|" and the right one with a "*". A question of 0 marks is a stem, and the lines after it
- * that begin with "-" are its questions.
+ * its options, each after a "|" and the right one with a "*". A line with 0 marks is a stem: a text that the questions
+ * below it share. These begin with "-".
  */
 const science = `
 # Part A: Choose the right answer
@@ -38,17 +38,21 @@ const integers = `
 
 function addPaper(exam: number, paper: string) {
   let section = 0;
+  /** The id of the last stem. */
   let stem = 0;
   for (const line of paper.trim().split('\n')) {
     // "- 2 Explain why." has the sign "- ", the marks "2" and the words "Explain why.".
     const [, sign, marks, words = ''] = /^(- |# )?([\d.]*)\s?(.*)$/.exec(line)!;
     if (sign === '# ') {
       const [name = '', remark = ''] = words.split(': ');
+      // A `total` of 0 means that the author has not said how many questions the section has.
       section = addSection(exam, { name, remark, total: 0 });
       continue;
     }
     const [text = '', ...options] = words.split(' | ');
     const correct = options.findIndex(option => option.startsWith('*'));
+    const isBelowStem = sign === '- ';
+    const isStem = Number(marks) === 0;
     const id = addQuestion({
       exam,
       section,
@@ -56,17 +60,17 @@ function addPaper(exam: number, paper: string) {
       correct,
       files: '',
       marks: Number(marks),
-      parent: sign ? stem : null,
+      parent: isBelowStem ? stem : null,
       type: options.length ? typeLetters.options : typeLetters.words,
       options: toOptions(options.map(option => option.replace('*', ''))),
     });
-    if (!Number(marks)) stem = id;
+    if (isStem) stem = id;
   }
 }
 
 /**
- * Stores a student's answers, and what the teacher has written beside the last of them. Where a question has options,
- * the answer is the index of the chosen one.
+ * Stores a student's answers, and the marks and the remark that the teacher gave for the last answer. For a question
+ * with options, the answer is the index of the chosen one.
  */
 function addAnswers(
   exam: Exam,
@@ -88,7 +92,7 @@ function addAnswers(
   const sheet = sheetOf(exam, student)!;
   const questions = questionsOf(exam);
   for (const [index, answer] of answers.entries()) {
-    // The student answers a question every nine minutes.
+    // The student answers a question every nine minutes. `arrived` is null because no answer was late.
     const times = { given: start + 9 * (index + 1) * minute, arrived: null };
     keepAnswer(sheet, questions[index]!, { answer, files: '', review: 0 }, times);
   }
@@ -102,6 +106,7 @@ export function fillExams({ main }: Institutes) {
     `select c.id from class c join running_session r on r.id = c.academic_session where r.branch = ? and c.name = '7'`,
     main,
   )!.id;
+  /** Adds a draft. `length` is the time between the start and the end of the exam. */
   const add = (title: string, subjectName: string, starts: number, length: number, paper: string, otherFields = {}) => {
     const fields = { title, starts, ends: starts + length, shuffle: 0, instructions: '', practice: 0, ...otherFields };
     const id = addExam({ account: ravi, branch: main }, fields);
@@ -130,5 +135,6 @@ export function fillExams({ main }: Institutes) {
   addAnswers(checked, nina, ['1', '1', 'On floor 5'], { marks: 1.5, remark: 'And then 4 down again?' });
   allowRechecks(checked, true);
   doInThePast(4, '16:00', () => publishResults(checked, true));
+  // This exam stays a draft.
   add('Unit Test 3', 'Science', thisMinute + 20 * day, 60 * minute, plants, { shuffle: 1 });
 }

@@ -15,6 +15,7 @@ import { tellOfLockedPin } from '../domain/news.ts';
 import type { Member } from '../domain/people.ts';
 import { weekdayOf } from '../domain/timetable.ts';
 import { store } from '../store/store.ts';
+import type { Institutes } from './classes.ts';
 import { addDocument } from './files.ts';
 import { doInThePast, momentAgo, schoolDayFrom } from './past.ts';
 import { accountOf } from './people.ts';
@@ -24,8 +25,9 @@ const dateInWords = (days: number) =>
   new Date(schoolDayFrom(days)).toLocaleDateString('en-GB', { day: 'numeric', month: 'long', timeZone: 'UTC' });
 
 /**
- * Adds a feed item for each line: "school days ago, time, audience | kind | text | file". In the text "{3}" stands for
- * the date three school days after the item, and "\\n" for a new line. The file has the same text as the item.
+ * Adds a feed item for each line: "school days ago, time, audience | kind | text | file". The audience is a name in
+ * `audiences`. In the text "{3}" stands for the date three school days after the item, and "\\n" for a new line. The
+ * file has the same text as the item.
  */
 function addNews(type: OrgType, author: number, audiences: Record<string, Audience>, lines: string) {
   for (const line of lines.trim().split('\n')) {
@@ -45,8 +47,8 @@ function addNews(type: OrgType, author: number, audiences: Record<string, Audien
   }
 }
 
-export function fillFeed({ main, summit }: { main: number; summit: number }) {
-  const section = store.one<{ id: number; class: number }>(
+export function fillFeed({ main, summit }: Institutes) {
+  const section7B = store.one<{ id: number; class: number }>(
     `select s.id, s.class from running_session r join class c on c.academic_session = r.id
      join section s on s.class = c.id and s.branch = r.branch where r.branch = ? and c.name = '7' and s.name = 'B'`,
     main,
@@ -58,7 +60,7 @@ export function fillFeed({ main, summit }: { main: number; summit: number }) {
     {
       all: { branch: main, who: 'everybody' },
       staff: { branch: main, who: 'staff' },
-      class: { section: section.id },
+      class: { section: section7B.id },
     },
     schoolNews,
   );
@@ -81,9 +83,9 @@ export function fillFeed({ main, summit }: { main: number; summit: number }) {
   const bySms = false;
   doInThePast(3, '17:00', () => remind({ branch: main } as Caller, [{ id: meera } as Member], bySms));
   doInThePast(2, '17:00', () => remind({ branch: summit } as Caller, [{ id: lena } as Member], bySms));
-  // This is the number of Nina Paul.
-  doInThePast(15, '08:20', () => tellOfLockedPin('9000000008'));
-  fillDrive(main, section.class, teacher);
+  const ninasPhone = '9000000008';
+  doInThePast(15, '08:20', () => tellOfLockedPin(ninasPhone));
+  fillDrive(main, section7B.class, teacher);
 }
 
 /**
@@ -114,8 +116,8 @@ function fillCalendar(type: OrgType, branch: number, lines: string) {
  */
 function fillAttendance(branch: number) {
   const session = store.one<AcademicSession>('select * from running_session where branch = ?', branch)!;
-  // Each person's letters for missed days, by the number of school days before today: "A" for absent, and "f" for the
-  // first half of a day.
+  // Each person's letters for missed days, by the number of school days before today: "A" for absent, and "f" for
+  // somebody who was there for only the first half of the day.
   const missed: Record<string, Record<number, string>> = {
     'Meera Das': { 4: 'A', 12: 'A', 13: 'A', 47: 'A' },
     'Nina Paul': { 9: 'A' },
@@ -128,12 +130,13 @@ function fillAttendance(branch: number) {
     const id = accountOf(name.split(' ')[0]!, branch, role);
     // Staff have another letter for a whole day than students.
     const present = role === roles.staff ? 'p' : 'P';
-    let days = '';
+    const notTaken = 'X';
+    let letters = '';
     for (let date = session.starts; date < today(); date = plusDays(date, 1)) {
       const isSunday = weekdayOf(date) === 0;
-      days = withLetter(days, isSunday ? 'X' : present, date, session.starts);
+      letters = withLetter(letters, isSunday ? notTaken : present, date, session.starts);
     }
-    sessionRegister(session).write(id, days);
+    sessionRegister(session).write(id, letters);
     for (const [daysAgo, letter] of Object.entries(missedDays)) {
       if (schoolDayFrom(-Number(daysAgo)) >= session.starts) {
         doInThePast(Number(daysAgo), '11:30', () =>
@@ -156,6 +159,7 @@ function fillLessons(branch: number) {
   );
   // The lessons that Lena missed in each subject: 0 stands for the latest lesson, 1 for the one before it.
   const missed: Record<string, readonly number[]> = { Chemistry: [4], Mathematics: [1, 8] };
+  // The school days of the last four weeks, as numbers of days before today.
   const lastDays = Array.from({ length: 24 }, (_, index) => index + 1);
   for (const [name, missedLessons] of Object.entries(missed)) {
     const subject = store.one<Named>(
@@ -180,8 +184,12 @@ function fillLessons(branch: number) {
   }
 }
 
+/**
+ * Adds files to the drive's folders, which the institute's file has made. `classId` is the class that sees the practice
+ * papers.
+ */
 function fillDrive(branch: number, classId: number, author: number) {
-  /** Sets who can see a folder that the institute's file has made, and returns its id. */
+  /** Sets who can see a folder, and returns the folder's id. */
   const setAccess = (name: string, access: keyof typeof accessLetters) =>
     store.one<{ id: number }>(
       'update drive_folder set access = ? where branch = ? and name = ? returning id',

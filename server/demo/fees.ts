@@ -11,13 +11,14 @@ const months = [
   { chargedDaysAgo: 5, mode: payMode.online },
 ];
 /** Charges a student with the three monthly fees, and pays the first `paidMonths` of them. The third is paid today. */
-export function addFees(account: number, rupees: number, paidMonths: number) {
+export function addFees(account: number, rupees: number, { paidMonths }: { paidMonths: number }) {
   const amount = rupees * 100;
   for (const [index, { chargedDaysAgo, mode }] of months.entries()) {
     doInThePast(chargedDaysAgo, '09:00', () => charge(account, { name: `Fee ${index + 1}`, amount }));
     if (index >= paidMonths) continue;
     const pay = () => receiveMoney(account, { mode, amount, charges: openCharges(account) });
     const isThird = index === 2;
+    // At midnight, because 11:00 may still be to come when somebody starts the demo.
     if (isThird) doInThePast(0, '00:00', pay);
     else doInThePast(chargedDaysAgo, '11:00', pay);
   }

@@ -6,13 +6,15 @@ import { now } from '../domain/clock.ts';
 import { newFileId, pathOf, previewPathOf } from '../domain/files.ts';
 import { store } from '../store/store.ts';
 
-/** The bytes of a PDF with one page. The first line is its heading. Only ASCII letters are shown right. */
+/** Makes the bytes of a PDF with one page. The first line is its heading. Only ASCII letters are shown right. */
 function makePdf(lines: readonly string[]) {
+  // "Tf" sets the font and its size, "Td" moves down to the next line, and "Tj" writes a text.
   const text = lines.map((line, index) => {
     const escaped = line.replace(/[\\()]/g, sign => `\\${sign}`);
     const isHeading = index === 0;
     return `/F1 ${isHeading ? 20 : 12} Tf 0 ${isHeading ? 0 : -22} Td (${escaped}) Tj`;
   });
+  // The text begins near the top left corner of a page of 595 x 842 points, which is A4.
   const content = `BT 60 770 Td ${text.join('\n')} ET`;
   const objects = [
     '<< /Type /Catalog /Pages 2 0 R >>',
@@ -28,10 +30,12 @@ function makePdf(lines: readonly string[]) {
     file += `${index + 1} 0 obj\n${object}\nendobj\n`;
     return `${String(offset).padStart(10, '0')} 00000 n \n`;
   });
-  const size = objects.length + 1;
-  const table = `xref\n0 ${size}\n0000000000 65535 f \n${tableRows.join('')}`;
+  // Every such table begins with the same row, which stands for no object.
+  const firstRow = '0000000000 65535 f \n';
+  const rowCount = tableRows.length + 1;
+  const table = `xref\n0 ${rowCount}\n${firstRow}${tableRows.join('')}`;
   return Buffer.from(
-    `${file}${table}trailer\n<< /Size ${size} /Root 1 0 R >>\nstartxref\n${file.length}\n%%EOF\n`,
+    `${file}${table}trailer\n<< /Size ${rowCount} /Root 1 0 R >>\nstartxref\n${file.length}\n%%EOF\n`,
     'latin1',
   );
 }
@@ -40,10 +44,13 @@ interface DemoFile {
   name: string;
   type: string;
   bytes: Buffer;
-  /** For pictures, which are small in the demo. */
+  /** True for pictures: those of the demo are so small that they need no smaller preview. */
   isOwnPreview?: boolean;
 }
-/** Stores a file as if the account had uploaded it. */
+/**
+ * Stores a file as if the account had uploaded it. `module` is the name under which the app uploads files of this kind,
+ * such as "NOTICE".
+ */
 function storeFile(account: number, module: string, { name, type, bytes, isOwnPreview = false }: DemoFile): Attachment {
   const id = newFileId();
   mkdirSync(dirname(pathOf(id)), { recursive: true });
@@ -63,6 +70,7 @@ function storeFile(account: number, module: string, { name, type, bytes, isOwnPr
   );
   return { id, name, size: bytes.length, duration: '' };
 }
+/** Stores a PDF with these lines. */
 export const addDocument = (account: number, module: string, name: string, lines: readonly string[]) =>
   storeFile(account, module, { name, type: 'application/pdf', bytes: makePdf(lines) });
 /** Stores a picture of the folder `pictures` beside this file. */

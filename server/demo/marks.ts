@@ -1,7 +1,10 @@
 /** The marks of the demo's exam "Unit Test". */
 import { store } from '../store/store.ts';
 
-/** Runs before the institute's file is applied, because the exams in that file name these subjects. */
+/**
+ * Adds two more subjects to every class. This runs before the institute's file is applied, because the exams in that
+ * file name these subjects.
+ */
 export function addMarkedSubjects(main: number) {
   const classes = store.all<{ id: number }>(
     'select c.id from class c join running_session r on r.id = c.academic_session where r.branch = ?',
@@ -28,6 +31,7 @@ function markAll(exam: number) {
   );
   for (const [index, { subject, graded, account, maximum }] of rows.entries()) {
     const isAbsent = index % 20 === 17;
+    // In subjects that are marked in grades, the points of the grade are stored as marks.
     const gradePoints = [10, 9, 8, 7][index % 4]!;
     // From 55 to 97 percent of the maximum marks.
     const share = 0.55 + ((index * 37) % 43) / 100;

@@ -1,16 +1,17 @@
-/** Fills the SMS tracks of the demo's branches. */
+/** The SMS that the demo's branches have sent. */
 import { dayLength, now } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
 
 interface PastSms {
   text: string;
   daysAgo: number;
-  /** The number of people to whom it went. */
-  used: number;
-  /** The number of SMS that the branch had left after that. */
-  balance: number;
+  /** The number of people to whom the SMS went. */
+  recipients: number;
+  /** How many SMS the branch could still send after that. */
+  smsLeft: number;
 }
-export function addSms(branch: number, { text, daysAgo, used, balance }: PastSms) {
-  store.addWithoutId('sms', { branch, time: now() - daysAgo * dayLength, text, used, balance });
-  store.run('update branch set sms_left = ? where id = ?', balance, branch);
+export function addSms(branch: number, { text, daysAgo, recipients, smsLeft }: PastSms) {
+  const time = now() - daysAgo * dayLength;
+  store.addWithoutId('sms', { branch, time, text, used: recipients, balance: smsLeft });
+  store.run('update branch set sms_left = ? where id = ?', smsLeft, branch);
 }

@@ -8,6 +8,7 @@ import { topicOf } from '../../contract/topics.ts';
 import { today } from '../domain/clock.ts';
 import { audienceLetters } from '../domain/notices.ts';
 import { store } from '../store/store.ts';
+import type { Institutes } from './classes.ts';
 
 /** How many months ago the oldest notice was written. */
 const oldestMonthAgo = 20;
@@ -21,6 +22,7 @@ function fillBranch(branch: number, type: OrgType) {
   const add = (text: string, audienceLetter: string, time: number, files = '') =>
     store.add('notice', { branch, author, text, files, audience: audienceLetter, time });
   const now = new Date(today());
+  // The notices of the last weeks are those from the feeds, which are added below.
   for (let monthsAgo = oldestMonthAgo; monthsAgo > 1; monthsAgo--) {
     // At 9.30 in India on the first day of the month. The clock there is five and a half hours ahead of UTC.
     const month = new Date(Date.UTC(now.getUTCFullYear(), now.getUTCMonth() - monthsAgo, 1, 4));
@@ -39,11 +41,12 @@ function fillBranch(branch: number, type: OrgType) {
   for (const { id, text, files, time, topic } of feedItems) {
     // The last letter of a push topic is also the letter that the table of notices has for the same people.
     const notice = add(text, topic.slice(-1), time, files);
+    // The title names the notice, "Notice@12", so that a change of the notice replaces this item in the feeds.
     store.run('update feed_item set title = ? where id = ?', newsTitle('Notice', notice), id);
   }
 }
 
-export function fillNotices({ main, summit }: { main: number; summit: number }) {
+export function fillNotices({ main, summit }: Institutes) {
   fillBranch(main, orgTypes.school);
   fillBranch(summit, orgTypes.coaching);
 }

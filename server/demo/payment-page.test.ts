@@ -17,24 +17,27 @@ import { actAs, demoPhones, openDemo } from '../testing.ts';
 before(openDemo);
 
 test('the payment page refuses an address that was changed by hand, and two windows with one fee pay it once', async () => {
+  // The keys of payments are longer than the 100 letters that fastify accepts in an address otherwise.
   const server = fastify({ routerOptions: { maxParamLength: 500 } });
   await server.register(serveBank);
   const meera = actAs(demoPhones.meera);
   const student = Number(meera.account.id);
+  /** Starts to pay the student's fee, or an activity if `key` is the activity's. */
   const begin = (key = opaque('fee', student)) =>
     meera.service(paymentService).beginPayment({ paidFor: toPaidFor(key) });
   const first = await begin();
   const second = await begin();
+  /** Opens the payment page with an address in which some values were changed. */
   const visit = (change: object) => server.inject(`/Orvell/paymentA/${cardHandOff({ ...first, ...change })}`);
   for (const [what, change] of [
     ['a smaller amount', { amount: '1' }],
-    ['a total without the charge', { total: '2500' }],
+    ['a total without the surcharge', { total: '2500' }],
     ['a key that is not encoded', { key: '1' }],
     ['a key that stands for no payment', { key: opaque('fee', 1) }],
     ['an amount with a part of a paisa', { amount: '2500.001' }],
   ] as const)
     assert.equal((await visit(change)).statusCode, 404, what);
-  // People pay the bank's charge with the fee, but the institute doesn't get it.
+  // People pay the bank's surcharge with the fee, but the institute doesn't get it.
   assert.deepEqual([first.amount, first.charge, first.total], ['2500', '50', '2550']);
   assert.match((await visit({})).body, /Rs\. 2550/);
 

@@ -1,6 +1,6 @@
 /**
- * The demo's payment page, in place of a bank's. The page takes the amount from the stored payment. The address names
- * it too, but people could change an address.
+ * The demo's payment page, in place of a bank's. The page takes the amount from the stored payment. The address has the
+ * amount too, but people could change it there.
  */
 import type { FastifyInstance, FastifyReply } from 'fastify';
 import { rupees } from '../../contract/money.ts';
@@ -27,15 +27,17 @@ const nothingToPayPage = page(
   'This payment was cancelled, or the fee has changed since it was started. Nothing was paid.',
 );
 
-/** The page on which people choose whether the payment succeeds or fails. */
-function choicePage(payment: Payment, subject: string, total: number) {
+/** The page on which people choose whether the payment succeeds or fails. `paidFor` names the fee or the activity. */
+function choicePage(payment: Payment, paidFor: string, total: number) {
   const key = encodeURIComponent(opaque('payment', payment.id));
   const button = (outcome: string, look = '') =>
     `<button class="${look}" formaction="/Orvell/payment/${key}/${outcome.toLowerCase()}">${outcome}</button>`;
-  const charge = payment.surcharge ? `: Rs. ${rupees(payment.amount)}, charge: Rs. ${rupees(payment.surcharge)}` : '';
+  const surchargeText = payment.surcharge
+    ? `: Rs. ${rupees(payment.amount)}, charge: Rs. ${rupees(payment.surcharge)}`
+    : '';
   return page(
     `Rs. ${rupees(total)}`,
-    escapeHtml(subject + charge),
+    escapeHtml(paidFor + surchargeText),
     `<form method="post">${button('Success', 'main')}${button('Failure')}</form>
      <p><small>This page of the demo stands in for the bank: choose how the payment ends.</small></p>`,
   );
@@ -70,9 +72,9 @@ export default async function servePayments(
 
   server.post<{ Params: { key: string; outcome: string } }>('/Orvell/payment/:key/:outcome', (request, reply) => {
     const { key, outcome } = request.params;
-    const known = paymentByKey(key);
-    if (!known) return sendPage(reply.code(404), notFoundPage);
-    const outcomePage = inTurnOf(known, () => {
+    const requested = paymentByKey(key);
+    if (!requested) return sendPage(reply.code(404), notFoundPage);
+    const outcomePage = inTurnOf(requested, () => {
       // The payment is read again, because another window may have paid it while this one waited.
       const payment = paymentByKey(key)!;
       if (payment.receipt) return paidPage;

@@ -7,11 +7,12 @@ import type { Institutes } from './classes.ts';
 /** The date that is `offset` days from today, such as "2026-07-15". */
 export const dayFrom = (offset: number) => plusDays(today(), offset);
 
-/** The rights that some of the staff have, as `contract/rights.ts` explains them. */
+/** The rights that some of the staff have. `contract/rights.ts` explains these texts. */
 export const access = {
+  /** The students, new notices, the search and the chat. */
   classTeacher: 'mnMnu_2@mnMnu_17@mnMnu_36@mChat',
   none: 'NA',
-  modules: '@@@mShare,mChat',
+  communityAndChat: '@@@mShare,mChat',
   chat: '@@@mChat',
 };
 
@@ -47,29 +48,30 @@ function addStudent(person: number, branch: number, place = '') {
   return id;
 }
 
+/** Each family's mother and father. */
 const parents = ['Anita Rahul', 'Sunita Vijay', 'Farah Imran', 'Leena Joseph', 'Kavita Mohan', 'Priya Arun'];
 const streets = ['Lake Road', 'Hill Street', 'Station Road', 'Park Lane'];
 /** Adds the details that the office keeps about its students. */
 export function describeStudents(branch: number) {
-  const students = store.all<{ id: number; last: string }>(
-    `select a.id, p.last_name "last" from account a join person p on p.id = a.person
+  const students = store.all<{ id: number; lastName: string }>(
+    `select a.id, p.last_name "lastName" from account a join person p on p.id = a.person
      where a.branch = ? and a.role = '${roles.student}' and p.first_name is not null order by a.id`,
     branch,
   );
-  const year = Number(today().slice(0, 4)) - 1;
-  for (const [index, { id, last }] of students.entries()) {
+  const lastYear = Number(today().slice(0, 4)) - 1;
+  for (const [index, { id, lastName }] of students.entries()) {
     const [mother, father] = parents[index % parents.length]!.split(' ');
     store.addWithoutId('details', {
       account: id,
-      mother: `${mother} ${last}`,
-      father: `${father} ${last}`,
+      mother: `${mother} ${lastName}`,
+      father: `${father} ${lastName}`,
       gender: 'FM'[index % 2],
       // About twelve years ago.
       birth: dayFrom(-4400 - 37 * index),
       address: `${3 + index} ${streets[index % streets.length]}`,
       blood: ['O+', 'A+', 'B+', 'AB+'][index % 4],
-      admission_id: `${year}${String(index + 1).padStart(4, '0')}`,
-      admitted: `${year}-04-01`,
+      admission_id: `${lastYear}${String(index + 1).padStart(4, '0')}`,
+      admitted: `${lastYear}-04-01`,
     });
   }
 }
@@ -91,45 +93,47 @@ export const accountOf = (firstName: string, branch: number, role: string) =>
   )!.id;
 
 export function fillPeople({ main, lakeside, summit, mossbeck, sunrise, riverside, harbour }: Institutes, pin: string) {
-  const phone = (number: string) => addPhone(number, pin);
-  addAccount(addPerson(phone('9000000001'), 'Asha Rao'), main, roles.administrator);
-  const ravi = addPerson(phone('9000000002'), 'Ravi Sen');
+  const withPin = (number: string) => addPhone(number, pin);
+  const withoutPin = (number: string) => addPhone(number, null);
+  addAccount(addPerson(withPin('9000000001'), 'Asha Rao'), main, roles.administrator);
+  const ravi = addPerson(withPin('9000000002'), 'Ravi Sen');
   addAccount(ravi, main, roles.staff, access.classTeacher);
   addAccount(ravi, summit, roles.staff, access.classTeacher);
-  const family = addPhone('9000000003', null);
+  const family = withoutPin('9000000003');
   addStudent(addPerson(family, 'Meera Das'), main, '7 B');
   addStudent(addPerson(family, 'Kiran Das'), main, '10');
-  addStudent(addPerson(addPhone('9000000004', null)), main, '6 A');
-  const dev = addPerson(phone('9000000005'), 'Dev Roy');
+  // This student has no name yet: people can enter theirs when they first sign in.
+  addStudent(addPerson(withoutPin('9000000004')), main, '6 A');
+  const dev = addPerson(withPin('9000000005'), 'Dev Roy');
   addStudent(dev, main, '8 A');
   addAccount(dev, main, roles.staff, access.none);
-  const tara = addPerson(phone('9000000006'), 'Tara Sen');
+  const tara = addPerson(withPin('9000000006'), 'Tara Sen');
   addStudent(tara, main, '5 A');
   addStudent(tara, sunrise, '7 A');
-  const uma = addPerson(phone('9000000007'), 'Uma Iyer');
+  const uma = addPerson(withPin('9000000007'), 'Uma Iyer');
   addAccount(uma, main, roles.hidden);
   addAccount(uma, main, roles.staff, access.none);
   addAccount(uma, mossbeck, roles.staff, access.none);
-  addStudent(addPerson(phone('9000000008'), 'Nina Paul'), main, '7 B');
-  addAccount(addPerson(phone('9000000009'), 'Omar Khan'), summit, roles.administrator);
-  addAccount(addPerson(phone('9000000010'), 'Lena Voss'), summit, roles.student);
-  addAccount(addPerson(phone('9000000011'), 'Isha Nair'), main, roles.staff, access.modules);
-  addAccount(addPerson(phone('9000000012'), 'Leela Menon'), lakeside, roles.administrator);
-  const joseph = addPerson(phone('9000000013'), 'Joseph Varghese');
+  addStudent(addPerson(withPin('9000000008'), 'Nina Paul'), main, '7 B');
+  addAccount(addPerson(withPin('9000000009'), 'Omar Khan'), summit, roles.administrator);
+  addAccount(addPerson(withPin('9000000010'), 'Lena Voss'), summit, roles.student);
+  addAccount(addPerson(withPin('9000000011'), 'Isha Nair'), main, roles.staff, access.communityAndChat);
+  addAccount(addPerson(withPin('9000000012'), 'Leela Menon'), lakeside, roles.administrator);
+  const joseph = addPerson(withPin('9000000013'), 'Joseph Varghese');
   for (const branch of [main, lakeside]) addAccount(joseph, branch, roles.staff, access.none);
-  addAccount(addPerson(phone('9000000020'), 'Ella Brook'), riverside, roles.administrator);
-  addAccount(addPerson(phone('9000000030'), 'Paul Dean'), harbour, roles.administrator);
-  addAccount(addPerson(phone('9000000014'), 'Mohan Lal'), main, roles.staff, access.chat);
-  addStudent(addPerson(phone('9000000061'), 'Maya Joshi'), main, '7 A');
+  addAccount(addPerson(withPin('9000000020'), 'Ella Brook'), riverside, roles.administrator);
+  addAccount(addPerson(withPin('9000000030'), 'Paul Dean'), harbour, roles.administrator);
+  addAccount(addPerson(withPin('9000000014'), 'Mohan Lal'), main, roles.staff, access.chat);
+  addStudent(addPerson(withPin('9000000061'), 'Maya Joshi'), main, '7 A');
 }
 
-const names =
+const pupilNames =
   `Aarav Jain,Diya Nair,Vivaan Shah,Anika Bose,Arjun Menon,Saanvi Kapoor,Kabir Singh,Myra Gupta,Reyansh Pillai,
 Aadhya Joshi,Ishaan Verma,Pari Mehta,Rohan Iyer,Zoya Ali,Dhruv Patel,Kiara Dutta,Neel Ghosh,Riya Kulkarni,Yash Reddy,
 Tanvi Desai,Samar Khanna,Ira Bhatt,Aryan Mishra,Navya Rao`.split(/,\s*/);
 
 let lastPhone = 9_000_001_000;
-/** Adds somebody with the next free phone number. */
+/** Adds an account for a new person, with the next free phone number. */
 export const addNewcomer = (name: string, branch: number, role: string, rights: string | null = null) =>
   addAccount(addPerson(addPhone(String(++lastPhone), null), name), branch, role, rights);
 
@@ -141,23 +145,24 @@ export function addPupils(branch: number) {
      where r.branch = ? and not (c.name = '7' and s.name = 'B') order by c.position, s.name`,
     branch,
   );
-  return names.map((name, index) =>
+  return pupilNames.map((name, index) =>
     addStudent(addPerson(addPhone(String(++lastPhone), null), name), branch, sections[index % sections.length]!.name),
   );
 }
 /** Puts a coaching student into a batch. */
-export function enrol(account: number, batch: number) {
+export const enrol = (account: number, batch: number) =>
   store.run(
     'insert into enrolment(account, class, section, since) select ?, class, id, ? from section where id = ?',
     account,
     dayFrom(-50),
     batch,
   );
-  return account;
+/** Adds seven students to a coaching institute: every third one to the noon batch, the others to the morning batch. */
+export function addCoached(branch: number, { morning, noon }: { morning: number; noon: number }) {
+  const coachedNames = pupilNames.slice(0, 7).reverse();
+  return coachedNames.map((name, index) => {
+    const student = addNewcomer(name, branch, roles.student);
+    enrol(student, index % 3 ? morning : noon);
+    return student;
+  });
 }
-/** Adds students to the two batches of a coaching institute. Every third one is in the second batch. */
-export const addCoached = (branch: number, [first, second]: [number, number]) =>
-  names
-    .slice(0, 7)
-    .reverse()
-    .map((name, index) => enrol(addNewcomer(name, branch, roles.student), index % 3 ? first : second));

@@ -9,6 +9,7 @@ import { accountOf } from './people.ts';
 interface DemoPromotion {
   heading: string;
   subheading: string;
+  /** The number of the banner's colour, from 1 to 10. */
   colour: number;
   summary: string;
   /** True for a promotion that all branches of the institute show. */
@@ -66,19 +67,16 @@ const promotions: DemoPromotion[] = [
 
 export function fillPromotions(branch: number) {
   const author = accountOf('Asha', branch, roles.administrator);
-  for (const { heading, subheading, colour, summary, everywhere, unpublished, ...page } of promotions) {
-    const pictures = (page.pictures ?? []).map(name => addPicture(author, pictureModule, name));
+  for (const { details = [], contacts = [], pictures = [], everywhere, unpublished, ...banner } of promotions) {
+    const storedPictures = pictures.map(name => addPicture(author, pictureModule, name));
     const promotion = store.add('promotion', {
       branch,
-      heading,
-      subheading,
-      colour,
-      summary,
+      ...banner,
       everywhere: Number(!!everywhere),
       published: Number(!unpublished),
-      pictures: toStoredList(pictures),
+      pictures: toStoredList(storedPictures),
     });
-    for (const detail of page.details ?? []) store.add('promotion_detail', { promotion, ...detail });
-    for (const contact of page.contacts ?? []) store.add('promotion_contact', { promotion, ...contact });
+    for (const detail of details) store.add('promotion_detail', { promotion, ...detail });
+    for (const contact of contacts) store.add('promotion_contact', { promotion, ...contact });
   }
 }

@@ -116,7 +116,8 @@ const science11: readonly DemoQuestion[] = [
   },
 ];
 
-function fill(branch: number, questions: readonly DemoQuestion[]) {
+function addQuestions(branch: number, questions: readonly DemoQuestion[]) {
+  /** Finds somebody's account. `place` is a student's class and section, "7-B", and empty for staff. */
   const personOf = (name: string) =>
     store.one<{ id: number; staff: number; place: string }>(
       `select a.id, a.role <> '${roles.student}' staff, coalesce(c.name || coalesce('-' || s.name, ''), '') place
@@ -126,6 +127,7 @@ function fill(branch: number, questions: readonly DemoQuestion[]) {
       branch,
       name,
     )!;
+  /** Finds the chapter or topic with this name. */
   const lessonOf = (name: string) =>
     store.one<{ chapter: number; topic: number | null }>(
       `select c.id chapter, t.id topic from chapter c join learning_subject s on s.id = c.learning_subject
@@ -169,6 +171,6 @@ function fill(branch: number, questions: readonly DemoQuestion[]) {
 }
 
 export function fillQuestions({ main, summit }: Institutes) {
-  fill(main, class7);
-  fill(summit, science11);
+  addQuestions(main, class7);
+  addQuestions(summit, science11);
 }

@@ -1,4 +1,7 @@
-/** The demo school's areas of ratings, a published cycle of ratings, and the one in which teachers rate now. */
+/**
+ * The ratings that the demo school's teachers give their pupils before meetings with parents. A round of ratings is
+ * called a cycle: the first one is published, and in the second one teachers rate now.
+ */
 import { orgTypes } from '../../contract/records.ts';
 import { areaCount } from '../../contract/services/meetings.ts';
 import { areasOf, type Cycle, chooseAreas } from '../domain/meetings.ts';
@@ -9,6 +12,7 @@ import { doInThePast } from './past.ts';
 export function fillRatings(main: number) {
   const { session } = store.one<{ session: number }>('select id session from running_session where branch = ?', main)!;
   const school = { head: main };
+  // Pupils are rated in four areas, such as attention.
   const areas = areasOf(school).map(({ id }) => String(id));
   chooseAreas(school, session, areas.slice(0, areaCount));
   const addCycle = (name: string, state: 'open' | 'published') =>
@@ -30,6 +34,7 @@ export function fillRatings(main: number) {
     publishedCycle,
     session,
   );
+  // The pupils find their reports in the feed.
   doInThePast(16, '10:00', () =>
     tellReports(
       { type: orgTypes.school, branch: main },

@@ -1,4 +1,4 @@
-/** Addresses that only the demo serves, for testers: its outbox, its clock and a test account. */
+/** Addresses that only the demo serves, for testers: its outbox, its clock, and the account for trying the portal. */
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { now, setClock, wireTime } from '../domain/clock.ts';
 import { remindOfEnquiries } from '../domain/enquiries.ts';
@@ -20,6 +20,7 @@ export async function serveDemo(server: FastifyInstance) {
   server.get('/outbox', async (request, reply) =>
     isLocal(request) ? reply.type('text/html').send(outboxPage(readOutbox())) : reply.code(404).send(),
   );
+  // The workbench signs in to the portal with this account.
   server.get('/test-account.json', async (request, reply) => {
     const [, user, password] = /^(.+?):(.+)$/.exec(settings.testAccount) ?? [];
     return isLocal(request) && user ? [user, password] : reply.code(404).send();

@@ -33,6 +33,7 @@ export function fillTests({ summit }: Institutes) {
     store.one<{ id: number }>('select id from learning_subject where branch = ? and name = ?', summit, name)!.id;
   const lena = accountOf('Lena', summit, roles.student);
   const { section } = store.one<{ section: number }>('select section from enrolment where account = ?', lena)!;
+  /** `minutes` and `chapter` are for the test of a chapter. */
   const addQuiz = (
     title: string,
     text: string,
@@ -43,18 +44,20 @@ export function fillTests({ summit }: Institutes) {
     const id = addTest(subjectId('Physics'), 'quiz', fields, chapter);
     for (const line of questions.trim().split('\n')) {
       const [asked, ...options] = line.split(' | ');
+      // The options of a test are counted from 1.
       const correct = options.findIndex(option => option.startsWith('*')) + 1;
       addQuestion(id, { text: asked!, options: options.map(option => option.replace('*', '')), correct });
     }
     return { id };
   };
-  /** `key`: the right option of each row, "2143". */
-  const addSheet = (title: string, text: string, key: string) => {
+  /** Adds an answer sheet for a printed paper. `rightOptions` has a digit for each of its questions, "2143". */
+  const addSheet = (title: string, text: string, rightOptions: string) => {
     const fields = { title, text, options: 4, reveal: answersShown.byHand, minutes: null };
     const id = addTest(subjectId('Mathematics'), 'sheet', fields);
-    for (const correct of key) addQuestion(id, { correct: Number(correct) });
+    for (const correct of rightOptions) addQuestion(id, { correct: Number(correct) });
     return { id };
   };
+  // Tests begin on full minutes.
   const thisMinute = Math.floor(now() / minute) * minute;
 
   const motionQuiz = addQuiz('Motion, quick quiz', 'Five questions about motion in a straight line.', motion);
@@ -92,6 +95,7 @@ export function fillTests({ summit }: Institutes) {
   schedule(forcesQuiz, section, thisMinute - day, thisMinute + 30 * day);
   const functionsSheet = addSheet('Functions, paper 2', 'Mark here what you chose on the printed paper.', '2143214321');
   schedule(functionsSheet, section, thisMinute - day, thisMinute + 30 * day);
+  // The next two tests are not scheduled yet.
   addQuiz('Forces, second try', 'The same laws, for those who want to try again.', forces);
   addSheet('Sets, paper 1', 'Ten questions on paper, one answer each.', '1234123412');
   const chapter = store.one<{ id: number }>(

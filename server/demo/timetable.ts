@@ -4,31 +4,36 @@ import { store } from '../store/store.ts';
 import { access, accountOf, addNewcomer, dayFrom } from './people.ts';
 
 /** Returns the ids of the two running batches. */
-export function fillTimetable(summit: number): [number, number] {
+export function fillTimetable(summit: number) {
   const ravi = accountOf('Ravi', summit, roles.staff);
   const tess = addNewcomer('Tess Lowe', summit, roles.staff, access.none);
-  const course = (name: string, position: number) => store.add('class', { branch: summit, name, position });
-  /** `starts` and `ends` are days from today on, negative for the past. */
-  const batch = (course: number, name: string, starts: number, ends: number) => {
+  const addCourse = (name: string, position: number) => store.add('class', { branch: summit, name, position });
+  /** `starts` and `ends` are numbers of days from today, negative for the past. */
+  const addBatch = (course: number, name: string, starts: number, ends: number) => {
     const id = store.add('section', { class: course, branch: summit, name });
     store.addWithoutId('batch', {
       section: id,
       starts: dayFrom(starts),
       ends: dayFrom(ends),
+      // The students of the batch can sign in for another month.
       until: dayFrom(ends + 30),
+      // Both fees are in paise.
       admission_fee: 50_000,
       monthly_fee: 180_000,
     });
     return id;
   };
-  const subject = (course: number, name: string) => store.add('subject', { branch: summit, class: course, name });
-  const science = course('Science 11', 1);
-  const foundation = course('Foundation', 2);
-  const [physics, chemistry, mathematics] = ['Physics', 'Chemistry', 'Mathematics'].map(name => subject(science, name));
-  const arithmetic = subject(foundation, 'Mathematics');
-  const morning = batch(science, 'Morning', -60, 240);
-  const noon = batch(foundation, 'Noon', -30, 270);
-  batch(science, 'Evening', -300, -10);
+  const addSubject = (course: number, name: string) => store.add('subject', { branch: summit, class: course, name });
+  const science = addCourse('Science 11', 1);
+  const foundation = addCourse('Foundation', 2);
+  const [physics, chemistry, mathematics] = ['Physics', 'Chemistry', 'Mathematics'].map(name =>
+    addSubject(science, name),
+  );
+  const arithmetic = addSubject(foundation, 'Mathematics');
+  const morning = addBatch(science, 'Morning', -60, 240);
+  const noon = addBatch(foundation, 'Noon', -30, 270);
+  // This batch is over.
+  addBatch(science, 'Evening', -300, -10);
 
   /** Adds a lesson that takes place every week. Weekday 0 is Sunday, and `times` is "09:00 - 10:00". */
   function addLesson(section: number, weekday: number, lesson: { subject?: number; teacher: number; times: string }) {
@@ -43,5 +48,5 @@ export function fillTimetable(summit: number): [number, number] {
     addLesson(morning, weekday, { subject: secondSubject, teacher: tess, times: '10:15 - 11:15' });
     addLesson(noon, weekday, { subject: arithmetic, teacher: tess, times: '12:00 - 13:00' });
   }
-  return [morning, noon];
+  return { morning, noon };
 }

@@ -4,6 +4,7 @@ import { roles } from '../../contract/records.ts';
 import type { Form } from '../../contract/website.ts';
 import { addPart, savePart, type Texts } from '../domain/website.ts';
 import { store } from '../store/store.ts';
+import type { Institutes } from './classes.ts';
 import { addDocument, addPicture } from './files.ts';
 
 const texts: Partial<Record<Form, Texts>> = {
@@ -41,13 +42,14 @@ const programmes = [
 const features = ['A library with time to read in it every day', 'Science is done, not only read about', 'Safe buses'];
 const pictures = ['garden', 'books', 'rocket', 'cup', 'forces'];
 
-export function fillWebsite({ lakeside: branch }: { lakeside: number }) {
+export function fillWebsite({ lakeside: branch }: Institutes) {
   /** The account of the branch's administrator, who has uploaded the files. */
   const { id: office } = store.one<{ id: number }>(
     `select id from account where branch = ? and role = '${roles.administrator}'`,
     branch,
   )!;
   const upload = (name: string) => toStoredList([addPicture(office, 'WEBSITE', `${name}.jpg`)]);
+  /** Saves a part of a section. In a section that has only one part, its number is 1. */
   const save = (section: string, number: number, changes: Texts) => savePart({ branch, section, number }, changes);
   for (const [section, sectionTexts] of Object.entries(texts)) save(section, 1, sectionTexts);
   save('message1', 1, { files: upload('books') });
@@ -56,6 +58,7 @@ export function fillWebsite({ lakeside: branch }: { lakeside: number }) {
       addDocument(office, 'WEBSITE', 'Admission form.pdf', ['Admission form', 'Name of the child:']),
     ]),
   });
+  // "Harbour" is one of the `designs` in `contract/website.ts`.
   save('design', 1, { name: 'Harbour' });
   for (const [index, name] of pictures.entries()) save('slide', index + 1, { files: upload(name) });
   for (const [index, [title, age, content, picture]] of programmes.entries())

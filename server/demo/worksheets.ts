@@ -5,7 +5,10 @@ import { accountOf, dayFrom } from './people.ts';
 
 export function fillWorksheets(main: number) {
   const creator = accountOf('Asha', main, roles.administrator);
-  /** `day` is 0 for today and -1 for yesterday. */
+  /**
+   * Gives a worksheet to all sections of class 5. `day` is 0 for today and -1 for yesterday. `code` names the worksheet,
+   * and `stars` is how many stars the students have to collect in it.
+   */
   const give = (day: number, code: string, subject: string, topic: string, stars = 0) =>
     store.run(
       `insert into worksheet(branch, class, section, day, code, subject, topic, stars, creator)

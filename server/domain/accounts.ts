@@ -17,11 +17,15 @@ export interface AccountRow {
   first_name: string | null;
   last_name: string | null;
   role: Role;
+  /** The text of the account's rights, which `contract/rights.ts` explains. */
   access: string | null;
+  /** The id of the photo's file. */
   photo: string | null;
+  /** When the account was added. */
   since: number | null;
   branch: number;
   branch_name: string;
+  /** The head branch of the institute. */
   head: number;
   organisation: number;
   organisation_name: string;
@@ -30,7 +34,7 @@ export interface AccountRow {
   class_name: string | null;
   section: number | null;
   section_name: string | null;
-  /** The academic session, not the sign-in. */
+  /** The academic session that runs today. For students it is the session of their class. */
   session: number | null;
 }
 /**
@@ -52,7 +56,8 @@ export const accountsSql = `
 
 /**
  * Whether an account `a` can be opened. People who have left the institute can't open theirs, nor can students of a
- * coaching institute whose last batch is over.
+ * coaching institute after the last day (`until`) of all their batches. A batch without that day has no limit, and nor
+ * have students without a batch.
  */
 export const mayOpenSql = `a.active = 1 and (a.role <> '${roles.student}' or coalesce((
   select max(coalesce(batch.until, '${noLastDay}')) from enrolment join batch on batch.section = enrolment.section
@@ -75,6 +80,7 @@ export function peopleOf(phone: string): Person[] {
        (select min(photo) from account where person = person.id) photo from person where phone = ? order by id`,
     phone,
   );
+  // `Person` explains why some fields are always null.
   return rows.map(row => ({
     device: null,
     deviceKey: null,
@@ -134,10 +140,12 @@ export interface Caller {
   role: Role;
   student: boolean;
   admin: boolean;
+  /** The text of the account's rights, which `contract/rights.ts` explains. */
   access: string;
   organisation: number;
   type: OrgType;
   branch: number;
+  /** The head branch of the institute. */
   head: number;
   class: number | null;
   section: number | null;

@@ -17,6 +17,7 @@ export function activitiesFor({ organisation, account, class: classId }: Caller)
     account,
   );
   return rulesOf(organisation).activities.filter(({ name, value: { classes, until } }) => {
+    // An activity without classes is for everybody.
     const isForClass = !classes.length || classes.includes(className);
     const isOver = until && until < today();
     const isPaid = paid.some(charge => charge.name === name);

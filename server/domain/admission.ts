@@ -19,13 +19,14 @@ export function nextAdmissionId({ branch }: Caller, year: string) {
      where a.branch = ? and d.admission_id like ? and ltrim(d.admission_id, '0123456789') = ''
        and length(d.admission_id) < 13`,
     branch,
+    // The year and at least one more digit.
     `${year}_%`,
   )!;
   return `${year}${String((last ?? 0) + 1).padStart(4, '0')}`;
 }
 
 /** Adds a student to a class or section. Returns the id of the new account, or why the student was refused. */
-export const admit = (caller: Caller, place: Place, entered: Entered, withFee: boolean): number | Refusal =>
+export const admit = (caller: Caller, place: Place, entered: Entered, withAdmissionFee: boolean): number | Refusal =>
   store.transaction(() => {
     const isTaken = store.one(
       'select 1 from details d join account a on a.id = d.account where d.admission_id = ? and a.branch = ?',
@@ -37,6 +38,6 @@ export const admit = (caller: Caller, place: Place, entered: Entered, withFee: b
     const student = addAccount(caller, roles.student, entered);
     moveTo(caller, student, place);
     // Without the admission fee, new students pay the same as students who come from another class.
-    chargeForClass([student], place.class, withFee ? 'admission' : 'new year');
+    chargeForClass([student], place.class, withAdmissionFee ? 'admission' : 'new year');
     return student;
   });
