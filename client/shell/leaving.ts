@@ -27,6 +27,7 @@ export async function logOut({ deletesData = false } = {}) {
   startOperation();
   showError('Please wait....', 'note');
   endSession();
+  // Separately installed pages find these keys empty after a Log Out, not removed.
   for (const key of [keys.hasWorksheets, keys.signedInNumber, keys.firstName, keys.lastName]) storage.set(key, '');
   for (const key of [keys.people, keys.accounts, keys.openAccount]) storage.remove(key);
   if (deletesData) await forgetAccounts().catch(console.error);
