@@ -50,7 +50,10 @@ const detailsOf = ({
   first: name.split(' ')[0],
   last: name.split(' ').slice(1).join(' '),
 });
-/** A student who is admitted, with two phone numbers. */
+/**
+ * What the office enters for a new student, who has two phone numbers. No admission fee is charged, and the empty `day`
+ * stands for an admission today.
+ */
 const newcomer = {
   first: 'Ravi',
   last: 'Kumar Das',
@@ -72,6 +75,7 @@ test('students are listed by section, also those whose class has none', async ()
     places.map(({ students }) => Number(students)),
     listed.map(({ students }) => students.length),
   );
+  // Class 10 has no sections.
   assert.deepEqual(
     (await studentsOf(asha(), '10')).map(({ name }) => name),
     ['Kiran Das'],
@@ -92,11 +96,14 @@ test('an admission takes the next id, counts in its section and signs in', async
     [['Ravi', 'A']],
   );
 
-  const again = { ...newcomer, first: 'Rahul', place: id, classId };
-  await assert.rejects(people(asha()).admitStudent({ ...again, admissionId }), refused(activityCodes.admissionIdTaken));
+  const brother = { ...newcomer, first: 'Rahul', place: id, classId };
+  await assert.rejects(
+    people(asha()).admitStudent({ ...brother, admissionId }),
+    refused(activityCodes.admissionIdTaken),
+  );
   // The student admitted above has the same number and the same name, apart from the capital letter.
   await assert.rejects(
-    people(asha()).admitStudent({ ...again, first: 'ravi', admissionId: 'X1' }),
+    people(asha()).admitStudent({ ...brother, first: 'ravi', admissionId: 'X1' }),
     refused(activityCodes.duplicate),
   );
   const mistakes = {
@@ -108,29 +115,30 @@ test('an admission takes the next id, counts in its section and signs in', async
     'an unknown gender': { gender: 'X' },
   };
   for (const [mistake, wrong] of Object.entries(mistakes)) {
-    const call = people(asha()).admitStudent({ ...again, admissionId: 'X2', ...wrong });
+    const call = people(asha()).admitStudent({ ...brother, admissionId: 'X2', ...wrong });
     await assert.rejects(call, refused(commonCodes.notValid), mistake);
   }
 });
 
 test('two people who save the same student keep both changes', async () => {
   const nina = await studentNamed(asha(), '7 B', 'Nina Paul');
-  const from = await placeNamed(asha(), '7 B');
-  const to = await placeNamed(asha(), '7 A');
+  const sevenB = await placeNamed(asha(), '7 B');
+  const sevenA = await placeNamed(asha(), '7 A');
   await people(asha()).changeDetails({
     ...detailsOf(nina),
     mail: 'nina@example.org',
-    from: from.id,
-    to: to.id,
+    from: sevenB.id,
+    to: sevenA.id,
     changed: 'mail',
   });
+  // The second person's page was opened before that. It still has Nina in 7 B, and moves her nowhere.
   await people(asha()).changeDetails({
     ...detailsOf(nina),
     address: '2 Hill Road',
-    // The page still has an invalid address from an old list. It was not changed, so it is no reason to refuse.
+    // This invalid mail address comes from an old list. Nobody has changed it now, so the call is not refused for it.
     mail: 'nina at home',
-    from: from.id,
-    to: from.id,
+    from: sevenB.id,
+    to: sevenB.id,
     changed: 'address',
   });
   const { mail, address } = await studentNamed(asha(), '7 A', 'Nina Paul');
@@ -138,13 +146,13 @@ test('two people who save the same student keep both changes', async () => {
   const meera = await studentNamed(asha(), '7 B', 'Meera Das');
   const asNina = { ...detailsOf(meera), first: 'nina', last: 'paul', phones: nina.phone };
   await assert.rejects(people(asha()).changeDetails(asNina), refused(activityCodes.duplicate));
-  // Next year's sections are for those who are promoted.
-  const later = store.one<{ id: number }>(
+  // Students get into a section of next year only by promotion.
+  const nextYearsSection = store.one<{ id: number }>(
     `select s.id from section s join class c on c.id = s.class join academic_session year on year.id = c.academic_session
      where s.branch = 1 order by year.starts desc limit 1`,
   )!;
   await assert.rejects(
-    people(asha()).changeDetails({ ...detailsOf(nina), from: to.id, to: later.id }),
+    people(asha()).changeDetails({ ...detailsOf(nina), from: sevenA.id, to: nextYearsSection.id }),
     refused(commonCodes.notValid),
   );
 });
@@ -198,6 +206,7 @@ test('a terminated student keeps all records, and has no account to open until t
 
 const staffNamed = async (acting: ActingPerson, name: string) =>
   (await people(acting).staff()).staff.find(one => one.name === name)!;
+/** A colleague as Asha sees him or her in the list of the staff. */
 const staff = (name: string) => staffNamed(asha(), name);
 /** The parameters with which the page saves a colleague's details unchanged. */
 const colleagueDetails = async (acting: ActingPerson, name: string) => ({
@@ -223,7 +232,7 @@ test('a colleague uses new rights at once, loses them at once, and gives nobody 
     people(isha).endMember({ member: asha().account.member, ends: true, role: roles.staff }),
     refused(commonCodes.notAllowed),
   );
-  // Her list shows the administrator, so the refusal must not say that there is no such person.
+  // Her list shows the administrator, so the refusal must not say that this person is "not there".
   await assert.rejects(people(isha).details({ member: asha().account.member, role: roles.staff }), {
     ...refused(commonCodes.notAllowed),
     message: /^(?!.*not there)/,
@@ -237,7 +246,8 @@ test('a colleague uses new rights at once, loses them at once, and gives nobody 
   }
   const rightsOf = async (member: string) => (await people(asha()).details({ member, role: roles.staff })).rights;
   assert.equal(await rightsOf(id), accessTo('colleagues', 'addNotice', 'suggestions', 'chat'));
-  // The editor has no button for the right to see the school buses. It stays as it is.
+  // The institute's file lets Mohan see the school buses, and the editor of rights has no button for that. So he keeps
+  // this right when Asha takes the chat from him and gives him the calendar.
   const mohan = await staff('Mohan Lal');
   const access = accessTo('calendar', 'buses');
   await people(asha()).changeRights({ member: mohan.id, access, before: accessTo('buses', 'chat') });
@@ -250,6 +260,7 @@ test('a colleague uses new rights at once, loses them at once, and gives nobody 
   for (const [mistake, text] of Object.entries(wrongTexts)) {
     await assert.rejects(give(asha(), text), refused(commonCodes.notValid), mistake);
   }
+  // "NA" means no rights at all.
   await give(asha(), 'NA');
   await assert.rejects(isha.service(placeService).places({ list: 'used' }), refused(commonCodes.notAllowed));
 });
@@ -258,6 +269,7 @@ test('colleagues change the number of somebody else only if they hold all rights
   const isha = actAs(demoPhones.isha);
   const { id: colleague } = await staff('Isha Nair');
   await people(asha()).changeRights({ member: colleague, access: accessTo('colleagues') });
+  // Ravi has rights that Isha doesn't have. She may change his mail address, but not his number.
   const ravi = await colleagueDetails(asha(), 'Ravi Sen');
   await people(isha).changeDetails({ ...ravi, mail: 'ravi@example.org', changed: 'mail' });
   await assert.rejects(
@@ -265,9 +277,10 @@ test('colleagues change the number of somebody else only if they hold all rights
     refused(commonCodes.notAllowed),
   );
   assert.deepEqual(accountsOf('9555555555'), []);
+  // Uma has no rights in the office, so Isha may change her number too.
   const uma = await colleagueDetails(asha(), 'Uma Iyer');
   await people(isha).changeDetails({ ...uma, phones: '9555555556', changed: 'phone' });
-  await people(asha()).changeRights({ member: colleague, access: '@@@' });
+  await people(asha()).changeRights({ member: colleague, access: accessTo() });
 
   // Administrators change every number, also that of somebody with a right of his own.
   const mohan = await colleagueDetails(asha(), 'Mohan Lal');
@@ -276,11 +289,14 @@ test('colleagues change the number of somebody else only if they hold all rights
 });
 
 test('people prove their own new number before they sign in with it, and the old number gets a message', async () => {
+  // `asha()` signs in with the old number, which fails once that has changed. So the test keeps this session.
   const device = asha();
+  const newNumber = '9000000091';
   const unchanged = await colleagueDetails(device, 'Asha Rao');
   const ashasDetails = { ...unchanged, phones: '+91 90000 00091', changed: 'phone' };
-  const sentCode = () => /^\d{6}/.exec(readOutbox().find(({ to }) => to === '9000000091')!.text)![0];
-  // Asha has another account for now: the reply counts it, since such accounts keep the old number.
+  const sentCode = () => /^\d{6}/.exec(readOutbox().find(({ to }) => to === newNumber)!.text)![0];
+  // For the first call Asha also has an account at Summit Classes. The refusal says how many `others` she has, because
+  // they keep the old number.
   const otherAccount = store.insert(
     `insert into account(person, branch, role, since) select person, ?, '${roles.staff}', 0 from account where id = ?`,
     accountsOf(demoPhones.omar)[0]!.branch,
@@ -299,21 +315,23 @@ test('people prove their own new number before they sign in with it, and the old
     people(device).changeDetails({ ...ashasDetails, phones: '9000000092', code: sentCode() }),
     refused(activityCodes.otherOtp),
   );
-  assert.deepEqual([accountsOf('9000000091').length, accountsOf(demoPhones.asha).length], [0, 1]);
+  assert.deepEqual([accountsOf(newNumber).length, accountsOf(demoPhones.asha).length], [0, 1]);
+  // The reply has the key of the new number, with which her device stays signed in.
   assert.ok((await people(device).changeDetails({ ...ashasDetails, code: sentCode() })).number);
   assert.ok(
     (await people(device).changeDetails(ashasDetails)).number,
-    'who saves again after a lost reply follows it too',
+    'whoever saves again after a lost reply gets the key too',
   );
-  assert.deepEqual([accountsOf('9000000091').length, accountsOf(demoPhones.asha).length], [1, 0]);
+  assert.deepEqual([accountsOf(newNumber).length, accountsOf(demoPhones.asha).length], [1, 0]);
   assert.equal(phoneOf(demoPhones.asha), undefined, 'nobody signs in with the old number');
   assert.match(readOutbox()[0]!.text, /^Asha Rao signs in at Greenfield School with another number/);
   assert.equal(readOutbox()[0]!.to, demoPhones.asha);
-  // Her device stays signed in. The numbers of other people are changed without a password.
-  const withNewNumber = actAs('9000000091');
+  // She changes the numbers of other people without a one-time password.
   const uma = await colleagueDetails(device, 'Uma Iyer');
   await people(device).changeDetails({ ...uma, phones: '9555555558' });
   assert.equal(readOutbox()[0]!.to, '9555555556', 'the number that an earlier test gave Uma');
+  // Later tests need Asha's old number. To get it back, she has to prove it like any other.
+  const withNewNumber = actAs(newNumber);
   await assert.rejects(
     people(withNewNumber).changeDetails({ ...ashasDetails, phones: demoPhones.asha }),
     refused(unprovedNumber),
@@ -367,10 +385,10 @@ const isStored = (file: string) => Boolean(store.one('select 1 from file where i
 
 test("a replaced photo is deleted from the server; classmates can change nobody else's photo", async () => {
   const nina = actAs(demoPhones.nina);
-  const uploadOwn = () => upload(demoPhones.nina);
+  const uploadByNina = () => upload(demoPhones.nina);
   const { member } = nina.account;
-  const first = uploadOwn();
-  const second = uploadOwn();
+  const first = uploadByNina();
+  const second = uploadByNina();
   await people(nina).changePhoto({ file: first, person: member });
   await people(nina).changePhoto({ file: second, person: member });
   assert.deepEqual([isStored(first), isStored(second)], [false, true]);
@@ -380,12 +398,12 @@ test("a replaced photo is deleted from the server; classmates can change nobody 
     refused(commonCodes.notValid),
   );
   await assert.rejects(
-    people(nina).changePhoto({ file: uploadOwn(), person: actAs(demoPhones.meera).account.member }),
+    people(nina).changePhoto({ file: uploadByNina(), person: actAs(demoPhones.meera).account.member }),
     refused(commonCodes.notAllowed),
   );
   // Nobody can use a file that somebody else has uploaded, or that a record uses already.
   await assert.rejects(
-    people(asha()).changePhoto({ file: uploadOwn(), person: member }),
+    people(asha()).changePhoto({ file: uploadByNina(), person: member }),
     refused(commonCodes.notAllowed),
   );
   await assert.rejects(people(nina).changePhoto({ file: second, person: member }), refused(commonCodes.notAllowed));
@@ -398,7 +416,7 @@ test('a document keeps its type until it is deleted', async () => {
   await people(asha()).changeDocument({ document: file, type: 'marksheet' });
   const documents = async () => (await people(asha()).details({ member: id, role: roles.student })).documents;
   assert.deepEqual(await documents(), [{ file, name: 'Proof', type: 'marksheet' }]);
-  // "Select" is no type of document.
+  // "Select" is what the list of types shows before somebody has chosen one.
   await assert.rejects(
     people(asha()).changeDocument({ document: file, type: 'Select' }),
     refused(commonCodes.notValid),
@@ -409,28 +427,32 @@ test('a document keeps its type until it is deleted', async () => {
 
 test('a search finds students of the session and staff; a profile has family, fee and remarks', async () => {
   const profile = asha().service(profileService);
-  const search = async (text: string) =>
-    (await profile.search({ text, session: sessionText({ id: 'null', starts: '', ends: '' }) })).people;
+  // The page has not chosen an academic session, so the server searches the one that runs.
+  const noSession = sessionText({ id: 'null', starts: '', ends: '' });
+  const search = async (text: string) => (await profile.search({ text, session: noSession })).people;
   const found = await search('DAS');
   assert.deepEqual(
     found.map(({ name, role, className, placeName }) => [name, role, className, placeName]),
     [
       ['Kiran Das', roles.student, '10', null],
       ['Meera Das', roles.student, '7', 'B'],
+      // An earlier test has admitted him.
       ['Ravi Kumar Das', roles.student, '7', 'A'],
     ],
   );
+  // Ravi Sen, a teacher, comes after Ravi Kumar Das.
   assert.equal((await search('ravi')).at(-1)!.role, roles.staff);
   assert.deepEqual(await search('%'), [], 'a percent sign is searched for like any letter');
 
-  const { key } = found[1]!;
+  const { key } = found.find(({ name }) => name === 'Meera Das')!;
   await profile.addRemark({ student: key, text: 'Reads aloud well' });
   assert.deepEqual(
     (await profile.remarks({ student: key })).remarks.map(({ author, text }) => [author, text]),
     [['Asha Rao', 'Reads aloud well']],
   );
   const { students, relatives } = await profile.student({ student: key, session: '', role: roles.student, place: '' });
-  assert.equal(students[0]!.balance, '2500');
+  assert.equal(students[0]!.balance, '2500', "one month's fee is unpaid in the demo");
+  // Meera's brother has the same mobile number.
   assert.deepEqual(
     relatives.map(({ name }) => name),
     ['Kiran Das'],
@@ -442,11 +464,11 @@ test('a search finds students of the session and staff; a profile has family, fe
 });
 
 test("somebody who gave up a number can't open the accounts that get it later", async () => {
-  const record = { mother: '', father: '', address: '', mail: '', changed: 'phone', role: roles.student };
-  const pupil = { ...record, member: accountsOf(demoPhones.maya)[0]!.id, first: 'Maya', last: 'Joshi' };
-  const earlier = actAs(demoPhones.maya);
-  store.run("update phone set pin = 'known' where number = ?", demoPhones.maya);
-  await people(asha()).changeDetails({ ...pupil, phones: '9000000062' });
+  const details = { mother: '', father: '', address: '', mail: '', changed: 'phone', role: roles.student };
+  const maya = { ...details, member: accountsOf(demoPhones.maya)[0]!.id, first: 'Maya', last: 'Joshi' };
+  const deviceOfMaya = actAs(demoPhones.maya);
+  store.run("update phone set pin = 'hash of her PIN' where number = ?", demoPhones.maya);
+  await people(asha()).changeDetails({ ...maya, phones: '9000000062' });
   // The phone company gives Maya's old number to another family.
   await people(asha()).addColleague({
     first: 'Noor',
@@ -457,10 +479,10 @@ test("somebody who gave up a number can't open the accounts that get it later", 
     mail: '',
   });
   assert.equal(accountsOf(demoPhones.maya).length, 1);
-  assert.equal(sessionByKey(earlier.sender.session), undefined);
+  assert.equal(sessionByKey(deviceOfMaya.sender.session), undefined);
   assert.equal(phoneOf(demoPhones.maya)!.pin, null);
   // The new owner stays signed in when the number gets one more account.
   const noor = actAs(demoPhones.maya);
-  await people(asha()).changeDetails({ ...pupil, phones: demoPhones.maya });
+  await people(asha()).changeDetails({ ...maya, phones: demoPhones.maya });
   assert.ok(sessionByKey(noor.sender.session));
 });

@@ -22,9 +22,11 @@ import { reveal } from './secrets.ts';
 import { isEverybodysNumber, isTrialBranch } from './signin.ts';
 
 export interface Member {
+  /** The id of the account. */
   id: number;
   person: number;
   role: string;
+  /** 0 for somebody who has left the branch. */
   active: number;
 }
 /** Finds a person of the branch. Pages with lists send the plain id of the account, profiles the opaque one. */
@@ -62,7 +64,7 @@ export function memberFor(caller: Caller, id: string): Member | Refusal | undefi
 export const portraitOf = (caller: Caller, id: string) =>
   id === String(caller.account) ? { id: caller.account } : memberFor(caller, id);
 
-/** What a branch keeps about a person beside the name and number. */
+/** What a branch knows about a person in addition to the name and the main phone number. */
 export interface Details {
   /** The second phone number. */
   other: string;
@@ -101,9 +103,15 @@ const checks: Partial<Record<string, (text: string) => boolean>> = {
   postcode: optional(text => /^\d{6}$/.test(text)),
 };
 const isShort = (text: string) => text.length <= 100;
-/** Whether a field is among the changed ones. An empty list means that all fields were changed. */
+/**
+ * Whether a field is among the changed ones. "name" stands for the first and the last name. An empty list means that all
+ * fields were changed.
+ */
 const isChangedIn = (changed: readonly string[], field: string) => !changed.length || changed.includes(field);
-/** Whether the changed fields are valid. Others are not checked, so that an old value there prevents no change. */
+/**
+ * Whether the changed fields are valid. The unchanged ones are not checked: an invalid mail address from an old list must
+ * not keep the office from changing the postal address.
+ */
 export function areValidDetails({ first, last, ...entered }: Entered, changed: readonly string[] = []) {
   const isChanged = (field: string) => isChangedIn(changed, field);
   const isValidName = /^\p{L}/u.test(first) && `${first} ${last}`.trim().length <= 80;
@@ -134,11 +142,15 @@ export function addAccount(
   return account;
 }
 
-/** Finds another student, or another colleague, of the branch with this name and number. */
+/**
+ * Finds a student, or a colleague, of the branch with this name and number. When somebody's details are changed,
+ * `exceptId` is that person's own account.
+ */
 export const findNamesake = ({ branch }: Caller, among: 'students' | 'staff', names: Names, exceptId = 0) =>
   store.one<{ id: number }>(
     `select id from account
-     where person = ? and branch = ? and active = 1 and role <> '${roles.hidden}' and (role = '${roles.student}') = ? and id <> ?`,
+     where person = ? and branch = ? and active = 1 and role <> '${roles.hidden}'
+       and (role = '${roles.student}') = ? and id <> ?`,
     personOf(names),
     branch,
     Number(among === 'students'),
@@ -149,7 +161,10 @@ function hasNamesake(caller: Caller, member: Member, names: Names) {
   const among = isStudent(member) ? 'students' : 'staff';
   return Boolean(findNamesake(caller, among, names, member.id));
 }
-/** Moves a student to another place of the same academic session. A student without a place in it gets this one. */
+/**
+ * Moves a student to another place of the same academic session. A student who has no place in that session yet is
+ * enrolled in it.
+ */
 export function moveTo(caller: Caller, student: number, { class: classId, section, session }: Place) {
   const moved = store.run(
     'update enrolment set class = ?, section = ? where account = ? and academic_session = ?',
@@ -170,8 +185,8 @@ export const movesOwnLogin = ({ person }: Caller, member: Member, { phone }: Ent
 
 /**
  * Whether the caller may change the number with which a person signs in. Whoever has that number can sign in as the
- * person. So colleagues need all the rights that the person has, and can't enter their own number. Administrators may
- * do both.
+ * person. So colleagues need all the rights that the person has, and can't give the person their own number.
+ * Administrators can change every number, and everybody can change their own.
  */
 function mayMoveLogin(caller: Caller, member: Member, phone: string) {
   // With the trial number everybody can try the app: nobody may take its accounts away.
@@ -179,6 +194,7 @@ function mayMoveLogin(caller: Caller, member: Member, phone: string) {
   if (holds(caller, 'admin') || member.person === caller.person) return true;
   return phone !== caller.phone && holdsAll(caller, tokensOf(accessOf(member)));
 }
+/** Sends an SMS to the number with which the person signed in before: the change may be a mistake or a fraud. */
 function tellOldNumber({ branch }: Caller, { first, last, phone }: Names) {
   if (isTrialBranch(branch)) return;
   const name = wholeName(first, last) || 'The account of this number';
@@ -209,6 +225,7 @@ export const changeMember = (
     const hasNewNumber = names.phone !== before.phone;
     if (hasNewNumber && !mayMoveLogin(caller, member, names.phone)) return notAllowed;
     if (isChanged('name') || isChanged('phone')) {
+      // Somebody whom the branch lists twice already can still be saved with the same name and number.
       if (personOf(names) !== member.person && hasNamesake(caller, member, names)) return duplicate;
       renamePerson(caller, member, names);
       if (hasNewNumber) tellOldNumber(caller, before);
@@ -221,23 +238,25 @@ export const changeMember = (
     return undefined;
   });
 
+/** The stored text of a member's rights, which `tokensOf` reads. */
 export const accessOf = ({ id }: Member) =>
   store.one<{ access: string | null }>('select access from account where id = ?', id)!.access;
 const holdsAll = (caller: Caller, tokens: readonly string[]) => tokens.every(token => holdsToken(caller, token));
 /**
- * Changes the rights in which `before`, the text that the caller saw, differs from `access`. Returns false when the
+ * Changes a member's rights to those in the text `access`. `before` is the text that the caller saw. Rights that are the
+ * same in both texts stay as they are stored, since a colleague may have changed them meanwhile. Returns false when the
  * caller would give or take a right that he or she doesn't hold.
  */
 export function changeRights(caller: Caller, member: Member, access: string, before: string) {
   const { account: author, branch, name } = caller;
-  const held = tokensOf(accessOf(member));
-  const seen = before ? tokensOf(before) : held;
-  const wanted = tokensOf(access);
-  const isChanged = (token: string) => seen.includes(token) !== wanted.includes(token);
-  if (!holdsAll(caller, [...seen, ...wanted].filter(isChanged))) return false;
-  const after = [...held.filter(token => !isChanged(token)), ...wanted.filter(isChanged)];
-  store.change('account', member.id, { access: accessText(after) });
-  if (accessText(after) !== accessText(held)) {
+  const storedTokens = tokensOf(accessOf(member));
+  const seenTokens = before ? tokensOf(before) : storedTokens;
+  const wantedTokens = tokensOf(access);
+  const isChanged = (token: string) => seenTokens.includes(token) !== wantedTokens.includes(token);
+  if (!holdsAll(caller, [...seenTokens, ...wantedTokens].filter(isChanged))) return false;
+  const newTokens = [...storedTokens.filter(token => !isChanged(token)), ...wantedTokens.filter(isChanged)];
+  store.change('account', member.id, { access: accessText(newTokens) });
+  if (accessText(newTokens) !== accessText(storedTokens)) {
     const text = `${name} changed the rights of ${nameOfAccount(member.id)}.`;
     tellOffice('Access', branch, { text, author, record: member.id }, [member.id]);
   }
@@ -286,9 +305,10 @@ export interface ListedPerson {
   blood: string | null;
   postcode: string | null;
 }
-const listedSql = (active = 'a.active') => `
+/** Selects people as `ListedPerson`. `activeSql` is the SQL for the column `active`. */
+const listedSql = (activeSql = 'a.active') => `
   select a.id, ${fullNameSql} name, p.phone, d.other,
-    d.mail, ${active} active, a.photo, d.mother, d.father, d.address, d.gender, d.birth, d.blood, d.postcode
+    d.mail, ${activeSql} active, a.photo, d.mother, d.father, d.address, d.gender, d.birth, d.blood, d.postcode
   from account a join person p on p.id = a.person left join details d on d.account = a.id`;
 
 /** Everybody who works for the branch or has worked there. */
@@ -298,7 +318,7 @@ export const staffOf = ({ branch }: Caller) =>
     branch,
   );
 
-/** The students of a place. With a `session`, those are left out who have gone on to a later class by that session. */
+/** The students of a place. With a `session`, students who have gone on to a later class by then are left out. */
 export const studentsIn = (
   { branch }: Caller,
   { class: classId, section }: Place,

@@ -39,6 +39,7 @@ const holdNumber = (phone: string) =>
  */
 function takeNumber(phone: string) {
   holdNumber(phone);
+  // People without any account count too. Only people whose accounts have all ended have given up the number.
   const isUsed = store.one(
     `select 1 from person p left join account a on a.person = p.id
      where p.phone = ? and (a.id is null or a.active = 1)`,
@@ -68,16 +69,17 @@ export const namesOf = ({ person }: Account) =>
  */
 export function renamePerson(caller: Caller, account: Account, names: Names) {
   const { id, person } = account;
-  const { phone: before } = namesOf(account);
-  holdNumber(before);
-  if (names.phone !== before) takeNumber(names.phone);
+  const { phone: oldPhone } = namesOf(account);
+  holdNumber(oldPhone);
+  if (names.phone !== oldPhone) takeNumber(names.phone);
   const namesake = personOf(names);
-  const hasOthers = store.one('select 1 from account where person = ? and id <> ?', person, id);
-  const canBeRenamed = namesake === person || (!namesake && !hasOthers);
+  const hasOtherAccounts = store.one('select 1 from account where person = ? and id <> ?', person, id);
+  const canBeRenamed = namesake === person || (!namesake && !hasOtherAccounts);
   if (canBeRenamed) {
     store.change('person', person, { phone: names.phone, first_name: names.first, last_name: names.last || null });
-    // If the old number was mistyped, the stranger who has it may have chosen a password for the portal.
-    if (before !== names.phone && person !== caller.person) {
+    // If the office had mistyped the old number, the stranger who has it may have chosen a password for the portal.
+    // People who change their own number keep their password.
+    if (oldPhone !== names.phone && person !== caller.person) {
       store.run('delete from portal_password where person = ?', person);
     }
   } else {
@@ -87,8 +89,9 @@ export function renamePerson(caller: Caller, account: Account, names: Names) {
 }
 
 /**
- * Saves the name that somebody enters at registration. It goes only to people of this number who have no name yet, or
- * got it after the number was proved, at the time `provedAt`: the reply to a first try may have been lost.
+ * Saves the name that somebody enters at registration, for the people of this number who have no name yet. `provedAt` is
+ * when the number was proved. A name that was saved after that can be replaced: if the reply was lost, the person enters
+ * the name a second time.
  */
 export const namePerson = (phone: string, first: string, last: string, provedAt: number) =>
   store.run(

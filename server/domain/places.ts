@@ -20,7 +20,7 @@ export const batchGroupsOf = (account: number): Audience[] =>
 
 /**
  * SQL for the id of a student's newest enrolment: in the academic session that began last, or in the batch that was
- * joined last. A student who has left all batches keeps the last one.
+ * joined last. A student who has left all batches keeps the last one. `account` is the SQL for the account's id.
  */
 export const newestPlaceSql = (account: string) => `coalesce(
   (select newest.id from belongs b join enrolment newest on newest.id = b.id where b.account = ${account}
@@ -41,8 +41,8 @@ export const leftBehindSql = `
     and :session = (select id from running_session where branch = :branch)
     and not exists (select 1 from enrolment where academic_session = :session and account = a.id)`;
 /**
- * SQL condition: the student of the enrolment `e` has not gone on to a later class by the session with this id. So the
- * list of a class of an earlier year has only the students who still wait in it to be promoted.
+ * SQL condition: the student of the enrolment `e` has not gone on to a later class by a certain session. So the list of a
+ * class of an earlier year has only the students who still wait in it to be promoted. `session` is the SQL for the id.
  */
 export const staysUntilSql = (session: string) => `not exists (
   select 1 from enrolment later join academic_session year on year.id = later.academic_session
@@ -111,7 +111,10 @@ export interface Place {
 export const placeName = ({ className, name }: Pick<Place, 'className' | 'name'>, joiner = ' - ') =>
   [className, name].filter(Boolean).join(joiner);
 
-/** SQL for all places: the sections of the branch, and its classes that have no sections or students without one. */
+/**
+ * SQL for all places of a branch: its sections, and the classes that have no sections there. A class with sections is
+ * also a place itself while some of its students are in none of them.
+ */
 const placesSql = `
   select coalesce(cast(s.id as text), 'c' || c.id) id, s.id section, c.id class, c.academic_session session,
     s.name, c.name className, c.position

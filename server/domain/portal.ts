@@ -56,13 +56,13 @@ export async function tryPassword(
 ): Promise<Outcome> {
   hashOfNobody ??= hashCode('nobody', randomKey());
   const fallbackHash = await hashOfNobody;
-  const found = store.one<{ hash: string }>(
+  const stored = store.one<{ hash: string }>(
     'select hash from portal_password where person = (select person from account where id = ?)',
     Number(member),
   );
-  return checkPassword(phone, password, found?.hash ?? fallbackHash, asker);
+  return checkPassword(phone, password, stored?.hash ?? fallbackHash, asker);
 }
-/** Whether a text can be chosen as a password. One-time passwords of four digits can't. */
+/** Whether a text is long enough for a password. Nobody can choose the four digits of a PIN or a one-time password. */
 export const isPassword = (text: string) => text.length >= 8 && text.length <= 100;
 /**
  * Sets a new password, and ends the person's other sessions in the portal: somebody else may have known the old
@@ -71,7 +71,8 @@ export const isPassword = (text: string) => text.length >= 8 && text.length <= 1
 export async function setPassword(account: number, phone: string, password: string, session: string) {
   const hash = await hashCode(phone, password);
   store.transaction(() => {
-    // The hash is valid only with this mobile number, so nothing is saved if the number has just been changed.
+    // If the office has just given the person another number, nothing is saved: the old number may be a stranger's, and
+    // so the password too.
     store.run(
       `insert into portal_password(person, hash)
        select p.id, ? from account a join person p on p.id = a.person where a.id = ? and p.phone = ?
@@ -91,7 +92,8 @@ export async function setPassword(account: number, phone: string, password: stri
 }
 
 /**
- * Opens an account in a portal session, given as its key or as its record. Returns the key that the calls have to send.
+ * Opens an account in a session of the portal. `session` is the session's key or its record. Returns the key that the
+ * page sends with its calls from then on.
  */
 export function openPortal(session: string | Session, { member, type, role, loginId: id, loginKey: key }: Account) {
   const portalSession = typeof session === 'string' ? sessionByKey(session)! : session;
@@ -114,10 +116,11 @@ export function lockPortal({ hash }: Session) {
   return lockedAccount({ hash });
 }
 export function lockedAccount({ hash }: Pick<Session, 'hash'>) {
-  const found = store.one<{ account: number }>('select account from portal_lock where session = ?', hash);
-  return found && accountByUserId(String(found.account));
+  const lock = store.one<{ account: number }>('select account from portal_lock where session = ?', hash);
+  return lock && accountByUserId(String(lock.account));
 }
 
+/** Somebody whose card the caller can open in the portal. */
 export interface Fellow {
   id: number;
   name: string;
@@ -137,7 +140,7 @@ export function fellowOf(caller: Caller, key: string): Pick<Fellow, 'id' | 'role
 }
 /** The people in the caller's chat groups, either those of classes or those of a branch's staff. */
 export function fellowsOf(caller: Caller, groups: 'class' | 'staff'): Fellow[] {
-  const all = groupsOf(caller)
+  const membersOfGroups = groupsOf(caller)
     .filter(group => isOfClass(group) === (groups === 'class'))
     .flatMap(group =>
       membersOf(group).map(({ account: id, first_name, last_name, role, photo, phone }) => ({
@@ -148,7 +151,10 @@ export function fellowsOf(caller: Caller, groups: 'class' | 'staff'): Fellow[] {
         name: wholeName(first_name, last_name) || phone,
       })),
     );
-  return [...new Map(all.map(fellow => [fellow.id, fellow])).values()].filter(({ id }) => id !== caller.account);
+  // Somebody who shares several groups with the caller is listed once.
+  const fellowsById = new Map(membersOfGroups.map(fellow => [fellow.id, fellow]));
+  fellowsById.delete(caller.account);
+  return [...fellowsById.values()];
 }
 /** The subjects that each teacher teaches the caller's class, by the teacher's account: "Mathematics, Science". */
 export function subjectsTaught({ account: student }: Caller) {

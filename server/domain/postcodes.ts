@@ -15,12 +15,13 @@ const toName = (capitals: string) =>
 
 /** The whole list as JSON. */
 let listText: Promise<Buffer> | undefined;
-/** Finding one record in the text is quicker than parsing the whole list. */
+/** The city and state of a postcode, or undefined if there is no such postcode. */
 export async function placeOfPostcode(postcode: string) {
   listText ??= readFile(listFile);
   const text = await listText;
   const index = text.indexOf(`"pincode": ${JSON.stringify(postcode)}`);
   if (index < 0) return undefined;
+  // Parsing only this record is quicker than parsing the whole list.
   const record = text.toString('utf8', text.lastIndexOf('{', index), text.indexOf('}', index) + 1);
   const office: PostOffice = JSON.parse(record);
   return { city: toName(office.city), state: toName(office.state), country: 'India' };

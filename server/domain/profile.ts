@@ -9,6 +9,7 @@ import { fullNameSql, nameOrNumberSql } from './names.ts';
 import { type Member, registrationSql } from './people.ts';
 import { leftBehindSql } from './places.ts';
 
+/** A student or a member of staff, as a search and the list of a student's relatives show them. */
 export interface KnownPerson {
   id: number;
   name: string;
@@ -23,7 +24,8 @@ export interface KnownPerson {
 }
 /**
  * SQL for the staff and students of a branch in an academic session. Students who still wait in a class of an earlier
- * session are among them. A coaching institute has no sessions.
+ * session are among them, and their class has that session's name behind it, "7 (2025-26)". A coaching institute has no
+ * sessions.
  */
 const knownPeopleSql = `
   select a.id, ${nameOrNumberSql} name, a.role, p.phone, d.other, e.class, e.section,
@@ -79,7 +81,7 @@ export const profileOf = ({ id }: { id: number }) =>
     id,
   )!;
 
-/** The class and section of a student, such as "7 - B". */
+/** The caller's class and section, such as "7 - B". Null for staff. */
 export const classNameOf = ({ class: classId, section }: Caller) =>
   store.one<{ name: string }>(
     `select c.name || coalesce(' - ' || s.name, '') name from class c left join section s on s.id = ? where c.id = ?`,

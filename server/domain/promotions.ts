@@ -14,11 +14,14 @@ export interface Promotion {
   branch: number;
   /** 1 if all branches of the institute see the promotion. */
   everywhere: number;
+  /** The number of the banner's colour, counted from 1. */
   colour: number;
   heading: string;
   subheading: string;
   summary: string;
+  /** 1 when people see the promotion, 0 while it is prepared. */
   published: number;
+  /** The gallery, in the form that `toStoredList` writes. */
   pictures: string;
 }
 

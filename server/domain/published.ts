@@ -12,15 +12,15 @@ export interface Site {
   name: string;
   /** 1 when the institute has a logo. */
   logo: number;
-  /** The name of the branch, or empty when the institute has no other one. */
+  /** The name of the branch. Empty when the institute has only this branch. */
   branchName: string;
 }
 /** The website of a branch, if its institute has one. */
 export function siteOf(branch: string) {
   const site = store.one<Site>(
-    `select b.id branch, o.id organisation, o.name, case o.logo when '' then 0 else 1 end logo, case when exists (
-       select 1 from branch other where other.organisation = o.id and other.id <> b.id and other.active = 1)
-       then b.name else '' end branchName
+    `select b.id branch, o.id organisation, o.name, case o.logo when '' then 0 else 1 end logo,
+       case when exists (select 1 from branch other
+         where other.organisation = o.id and other.id <> b.id and other.active = 1) then b.name else '' end branchName
      from branch b join organisation o on o.id = b.organisation where b.id = ? and b.active = 1`,
     Number(branch) || 0,
   );

@@ -18,6 +18,7 @@ export const pupilOf = (student: number, classId: string | number | null) =>
   );
 /**
  * The ids of the places where a student of a class is listed: a coaching student can be in several batches of a course.
+ * A place is a section or batch, such as "12", or a class without sections, such as "c7".
  */
 export const placesOfPupil = (student: number, classId: number) =>
   store
@@ -42,7 +43,7 @@ export function pupilWithResults(
 ) {
   const pupil = pupilOf(student, classId);
   if (!pupil || hasResults(pupil)) return pupil;
-  const before = store.one<Pupil>(
+  const pupilOfYearBefore = store.one<Pupil>(
     `select e.account id, e.class, e.section from enrolment e join academic_session year on year.id = e.academic_session
      where e.account = ? and e.ended = 0 and ${isShownSql(caller)} and year.starts < (
        select starts from academic_session where id = (select academic_session from class where id = ?))
@@ -50,7 +51,7 @@ export function pupilWithResults(
     student,
     pupil.class,
   );
-  return before && hasResults(before) ? before : pupil;
+  return pupilOfYearBefore && hasResults(pupilOfYearBefore) ? pupilOfYearBefore : pupil;
 }
 export const ownPupil = (caller: Caller, hasResults: (pupil: Pupil) => boolean) =>
   pupilWithResults(caller, caller.account, caller.class, hasResults);
@@ -58,6 +59,7 @@ export const ownPupil = (caller: Caller, hasResults: (pupil: Pupil) => boolean) 
 /** The caller as a pupil of all courses, since a coaching student can take several. In a school there is one class. */
 export function ownPupils(caller: Caller, hasResults: (pupil: Pupil) => boolean): Pupil[] {
   if (caller.type === orgTypes.coaching) {
+    // A student in several batches of one course is still one pupil, so only one of the batches is named.
     return store.all<Pupil>(
       `select account id, class, min(section) section from belongs
        where account = ? and academic_session is null group by account, class order by class`,

@@ -26,7 +26,7 @@ function closeOldestStream(phone: string) {
   oldest?.[0].raw.destroy();
 }
 
-/** Opens a stream for a device. Of the topics that it asks for, it gets those of its own accounts. */
+/** Opens a stream for a device. Of the topics in `asked`, the device gets only those of its own accounts. */
 export function openStream(session: Session, asked: readonly string[], reply: FastifyReply) {
   const accounts = accountsOf(session.phone);
   const allowed = new Set(prefixes.flatMap(prefix => topicsOfAll(accounts, prefix)));
@@ -43,8 +43,12 @@ export function openStream(session: Session, asked: readonly string[], reply: Fa
     'Cache-Control': 'no-store',
   });
   reply.raw.write('retry: 1000\n\n');
+  // Only the first call connects this server with the others.
   store.listen(handleBroadcast, reconnectAll);
-  for (const topic of topics) streams.set(topic, (streams.get(topic) ?? new Set()).add(reply));
+  for (const topic of topics) {
+    const streamsOfTopic = streams.get(topic) ?? new Set();
+    streams.set(topic, streamsOfTopic.add(reply));
+  }
   // An empty comment now and then keeps proxies from closing a stream without messages.
   const timer = setInterval(() => reply.raw.write(':\n\n'), keepAliveMs);
   reply.raw.on('close', () => {
@@ -60,23 +64,23 @@ export function openStream(session: Session, asked: readonly string[], reply: Fa
 
 /** Sends a word to all devices that are subscribed to one of the topics, also to those that another server serves. */
 export function notify(topics: Iterable<string>, word: PushWord) {
-  const given = [...topics];
+  const namedTopics = [...topics];
   // A phone may still listen to the class from which its student has moved, so news of a class also go to each student.
-  const all = [...new Set([...given, ...given.flatMap(topicsOfStudents)])];
-  for (let start = 0; start < all.length; start += mostTopics)
-    store.broadcast([word, ...all.slice(start, start + mostTopics)].join(' '));
+  const allTopics = [...new Set([...namedTopics, ...namedTopics.flatMap(topicsOfStudents)])];
+  for (let start = 0; start < allTopics.length; start += mostTopics)
+    store.broadcast([word, ...allTopics.slice(start, start + mostTopics)].join(' '));
 }
 /** Handles a message that one of the servers has sent to all of them, this one included. */
 function handleBroadcast(news: string) {
   // After the word come the topics, or the hashes of the sessions that have ended.
-  const [word, ...names] = news.split(' ');
-  if (word === sessionsEndedWord) return closeStreams(({ hash }) => names.includes(hash));
-  const listening = new Set(names.flatMap(topic => [...(streams.get(topic) ?? [])]));
+  const [word, ...topicsOrHashes] = news.split(' ');
+  if (word === sessionsEndedWord) return closeStreams(({ hash }) => topicsOrHashes.includes(hash));
+  const listening = new Set(topicsOrHashes.flatMap(topic => [...(streams.get(topic) ?? [])]));
   for (const reply of listening) reply.raw.write(`data: ${word}\n\n`);
 }
 /**
  * Ends all streams when messages may have been lost. The devices connect again by themselves, and then look for news.
  */
 function reconnectAll() {
-  for (const reply of new Set([...streams.values()].flatMap(open => [...open]))) reply.raw.end();
+  for (const reply of new Set([...streams.values()].flatMap(streamsOfTopic => [...streamsOfTopic]))) reply.raw.end();
 }

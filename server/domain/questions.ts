@@ -121,7 +121,8 @@ function questionsWhere(caller: Caller, conditionSql: string, more = {}, orderSq
 /** The questions of a chapter or of one topic, the newest last: the form for a new question stands below the list. */
 export const questionsIn = (caller: Caller, { chapter, topic }: Lesson) =>
   questionsWhere(caller, 'q.chapter = :chapter and (q.topic = :topic or :topic is null)', { chapter, topic });
-export const questionRowOf = (caller: Caller, { id }: Question) => questionsWhere(caller, 'q.id = :id', { id });
+/** The question as a list of one. */
+export const questionList = (caller: Caller, { id }: Question) => questionsWhere(caller, 'q.id = :id', { id });
 
 /**
  * The newest 200 open questions of the subjects that the caller writes, or of all subjects if the caller manages the
@@ -130,7 +131,10 @@ export const questionRowOf = (caller: Caller, { id }: Question) => questionsWher
 export const openQuestions = (caller: Caller) =>
   questionsWhere(caller, `q.closed is null and ${maySeeChapterSql(caller)}`, {}, 'q.id desc limit 200');
 
-/** Counts the caller's open questions, and how many of those have no answer yet ("pending"). */
+/**
+ * Counts the open questions of the same subjects. `pending` are those that still need an answer: they have none, and
+ * repeat no other question.
+ */
 export const countQuestions = (caller: Caller) =>
   store.one<{ open: number; pending: number }>(
     `select count(*) open, count(*) filter (
@@ -328,6 +332,7 @@ export const countView = ({ id }: Question) => store.run('update question set vi
 export const closeQuestion = ({ name }: Caller, { id }: Question) =>
   store.change('question', id, { closed: now(), closed_by: name });
 export const reopenQuestion = ({ id }: Question) => store.change('question', id, { closed: null, closed_by: null });
-export const markDuplicate = ({ id }: Question, primary: Question | null) =>
-  store.change('question', id, { duplicate_of: primary?.id ?? null });
+/** Marks a question as a repetition of the `original`. Null takes the mark back. */
+export const markDuplicate = ({ id }: Question, original: Question | null) =>
+  store.change('question', id, { duplicate_of: original?.id ?? null });
 export const removeQuestion = ({ id }: Question) => store.run('delete from question where id = ?', id);

@@ -45,7 +45,10 @@ export function ratingsIn(cycle: Cycle, subject: Named) {
   return ratingsByPupil;
 }
 
-/** Names a pupil's ratings in a subject in calls, "2-12-301". The table of ratings has no ids. */
+/**
+ * The id that calls use for a pupil's ratings in a subject, because the table of ratings has no ids: "2-12-301" is cycle
+ * 2, subject 12 and pupil 301.
+ */
 export const ratingId = (cycle: Named, subject: Named, pupil: number) => [cycle.id, subject.id, pupil].join('-');
 /** Reads a `ratingId`. Undefined if the caller doesn't teach the pupil. */
 export function ratingOf(caller: Caller, id: string) {
@@ -81,6 +84,7 @@ function saveRating(cycle: Cycle, subject: Named, pupil: number, area: Named, va
   );
 }
 
+/** A pupil's ratings in one subject, as students and parents read them. */
 interface Report {
   /** The subject's name. */
   name: string;
@@ -91,6 +95,7 @@ function reportsIn(cycle: Cycle, pupil?: number) {
   const areas = chosenAreas(cycle.academic_session);
   // A session may have no areas yet. No area has the id 0, so the pupils' ratings are then 0.
   const areaIds = [0, 1, 2, 3].map(index => areas[index]?.id ?? 0);
+  // SQL for the ratings in the four areas as one text, "5,4,3,0".
   const valuesSql = areaIds.map(() => 'coalesce(max(r.value) filter (where r.area = ?), 0)').join(" || ',' || ");
   const rows = store.all<{ account: number; name: string; values: string }>(
     `select r.account, min(s.name) name, ${valuesSql} "values" from rating r join subject s on s.id = r.subject

@@ -20,7 +20,7 @@ import {
   ownAnswer,
   type Question,
   questionByKey,
-  questionRowOf,
+  questionList,
   removeComment,
   removeQuestion,
   reopenQuestion,
@@ -61,7 +61,7 @@ serve(questionService, {
     countView(question);
     const answers = answersTo(caller, question);
     return {
-      questions: questionRowOf(caller, question),
+      questions: questionList(caller, question),
       answers,
       accepted: answers.slice(0, 1),
       comments: commentsOn(caller, question),
