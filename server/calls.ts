@@ -80,11 +80,11 @@ export async function serveCalls(
   const { keysIn, sessionIn } = cookieReaders(cookies);
   const optionsFor = (request: FastifyRequest) => ({ ...cookieOptions(request), ...changedOptions });
   /** Signs somebody in on the device that gets this reply, and returns the key of the new session. */
-  function signIn(reply: FastifyReply, phone: string, byOtp: boolean) {
+  function signIn(reply: FastifyReply, phone: string, how: { byOtp: boolean }) {
     // A device has one session, so whoever was signed in there before is signed out.
     const sessionBefore = sessionIn(reply.request);
     if (sessionBefore) endSession(sessionBefore);
-    const key = startSession(phone, byOtp);
+    const key = startSession(phone, how);
     reply.setCookie(cookies.session, key, optionsFor(reply.request));
     return key;
   }
@@ -126,9 +126,7 @@ export async function serveCalls(
     const key = typeof sentKey === 'string' ? sentKey.slice(0, 64) : undefined;
     await waitForTurn(who);
     const sender = { ...keys, device, address, key };
-    const text = await answerRequest(body, request.params.context, sender, (phone, byOtp) =>
-      signIn(reply, phone, byOtp),
-    );
+    const text = await answerRequest(body, request.params.context, sender, (phone, how) => signIn(reply, phone, how));
     // The reply counts towards a limit on the server's memory until it has been sent.
     reply.raw.on('close', hold('replies', who, text.length));
     // Phones learn the server's time from `Date`. It differs from the real time when a demo's clock was set.

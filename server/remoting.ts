@@ -42,7 +42,7 @@ export interface Visitor {
   session: Session | undefined;
   asker: Asker;
   /** Signs the visitor in and returns the key of the new session. */
-  signIn(phone: string, byOtp: boolean): string;
+  signIn(phone: string, how: { byOtp: boolean }): string;
 }
 
 /** Thrown when the caller has no open account. Pages know the error by its name and let the person open one. */

@@ -93,8 +93,7 @@ export function actAs(
   changedContext = {},
 ): ActingPerson {
   const account = accountsOf(phone).find(which)!;
-  const byOtp = true;
-  const session = startSession(phone, byOtp);
+  const session = startSession(phone, { byOtp: true });
   const { type, role, loginId: id, loginKey: key } = account;
   const sender: Sender = { session, login: openAccount(sessionByKey(session)!, { type, role, id, key }) };
   /** Sends a call to the server in this process, in place of the phone's `Remote`. The path is as "/Orvell/dwr". */

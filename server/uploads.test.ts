@@ -40,8 +40,7 @@ after(async () => {
 
 /** Signs a mobile number in and opens the account with this index. Returns the cookies. */
 function signIn(phone: string, index = 0) {
-  const byOtp = true;
-  const session = startSession(phone, byOtp);
+  const session = startSession(phone, { byOtp: true });
   const { type, role, loginId: id, loginKey: key } = accountsOf(phone)[index]!;
   return `session=${session}; login=${openAccount(sessionByKey(session)!, { type, role, id, key })}`;
 }

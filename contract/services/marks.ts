@@ -35,6 +35,7 @@ export const markService = service('dwrChatService', {
     maxima: 'exmGrd: _ _ maximum#',
     marks: 'secStu: record id marks absent:yes',
   }),
+  /** The server ignores `records`: it finds the marks by exam, subject and student. */
   addMarks: ensures(
     'createMarks',
     'staff',

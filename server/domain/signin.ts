@@ -82,7 +82,7 @@ export interface Session {
   proved: number | null;
 }
 /** Starts a session for a mobile number and returns its key, which the device keeps in a cookie. */
-export function startSession(number: string, byOtp: boolean): string {
+export function startSession(number: string, { byOtp }: { byOtp: boolean }): string {
   const key = randomKey();
   store.addWithoutId('session', {
     hash: fingerprint(key),

@@ -9,9 +9,9 @@ import { cancelReceipt } from '../domain/receipts.ts';
 import { codeNotSent, invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
-/** What the one-time password is for, as its SMS says. */
+/** What the one-time password is for. Its SMS says: "123456 is the password to delete transaction records." */
 const deletion = 'delete transaction records';
-const tooSoon = refuse('Please wait half a minute, then ask for another password.');
+const askedTooSoon = refuse('Please wait half a minute, then ask for another password.');
 
 serve(ledgerService, {
   totals: (caller, query) => ({
@@ -30,6 +30,7 @@ serve(ledgerService, {
     if (booking.cancelled) return {};
     if (booking.fixed) return notAllowed;
     if (booking.receipt) {
+      // This cancels the booking too, and tells the student.
       const obstacle = cancelReceipt({ id: booking.receipt });
       return obstacle ? notAllowed : {};
     }
@@ -47,8 +48,9 @@ serve(ledgerService, {
   async sendDeletionCode(caller) {
     const outcome = await sendConfirmation(caller, deletion, caller.phone);
     if (outcome === 'unsent') return codeNotSent;
-    return outcome === 'sent' ? {} : tooSoon;
+    return outcome === 'sent' ? {} : askedTooSoon;
   },
+
   async deleteBookings(caller, { code, from, to }) {
     const everything = from === everyDay && to === everyDay;
     if (!everything && !(isDay(from) && isDay(to))) return invalid;

@@ -21,8 +21,8 @@ let asker = { device: 'phone', address: 'home' };
  */
 async function call(method: string, ...args: unknown[]) {
   const body = encodeRequest([{ service: appLoginService.name, method, args }], { batchId: 1 });
-  const text = await answerRequest(body, 'Login', { session: cookie, ...asker }, (phone, byOtp) => {
-    cookie = startSession(phone, byOtp);
+  const text = await answerRequest(body, 'Login', { session: cookie, ...asker }, (phone, how) => {
+    cookie = startSession(phone, how);
     return cookie;
   });
   const [answer] = decodeReply(text, 1).answers;
@@ -68,6 +68,7 @@ test('a one-time password works once, for a while, and allows few tries', async 
   assert.equal((await enterOtp(late)).code, loginCode.wrong);
   resetClock();
 
+  // After five wrong tries the right password is refused too.
   const tried = await newOtp();
   await Promise.all(Array.from({ length: 5 }, () => enterOtp(wrongCode(tried))));
   assert.equal((await enterOtp(tried)).code, loginCode.tooManyTries);
@@ -77,8 +78,8 @@ test('a one-time password works once, for a while, and allows few tries', async 
 
 test('however often strangers ask for codes, the owner of the number can sign in and gets few messages', async () => {
   const owner = asker;
-  const messages = () => readOutbox().filter(({ to }) => to === number).length;
-  const before = messages();
+  const countMessages = () => readOutbox().filter(({ to }) => to === number).length;
+  const countBefore = countMessages();
   const ownersCode = await newOtp();
   for (const address of ['the same Wi-Fi', ...Array.from({ length: 60 }, (_, n) => `botnet ${n}`)]) {
     for (let n = 0; n < 3; n++) {
@@ -86,30 +87,31 @@ test('however often strangers ask for codes, the owner of the number can sign in
       assert.equal((await sendOtp()).code, loginCode.ok);
     }
   }
-  // The owner's code, six more with four digits, and one of twelve digits that stays valid.
-  assert.equal(messages() - before, 8);
+  // The number got the owner's code, six codes of four digits for the strangers, and then one of twelve digits. While
+  // that one is valid, no other is sent.
+  assert.equal(countMessages() - countBefore, 8);
   // The code that was sent for the owner's device works there, and on no other.
   asker = { device: 'other', address: 'third' };
   assert.equal((await enterOtp(ownersCode)).code, loginCode.wrong);
   asker = owner;
   assert.equal((await enterOtp(ownersCode)).code, loginCode.ok);
 
-  // The owner signs in on a new phone, on the same Wi-Fi as the strangers. No new message is sent, but the long code of
-  // the last one works, also after many wrong tries by a stranger.
-  const [, code = ''] = /^(\d{12}) is/.exec(readOutbox()[0]!.text)!;
+  // The owner signs in on a new phone, on the same Wi-Fi as the strangers. No new message is sent, but the long code in
+  // the last message works, even after a stranger has tried many wrong ones.
+  const [, longCode = ''] = /^(\d{12}) is/.exec(readOutbox()[0]!.text)!;
   asker = { device: 'script', address: 'the same Wi-Fi' };
-  for (let n = 0; n < 200; n++) assert.equal((await enterOtp(`1000000000${n + 10}`)).code, loginCode.wrong);
+  for (let n = 0; n < 200; n++) assert.equal((await enterOtp(`100000000${n + 100}`)).code, loginCode.wrong);
   asker = { device: 'new', address: 'the same Wi-Fi' };
   const { digits, before: earlierMessage } = await sendOtp();
   assert.deepEqual([digits, earlierMessage instanceof Date], [12, true]);
-  assert.equal((await enterOtp(code)).code, loginCode.ok);
+  assert.equal((await enterOtp(longCode)).code, loginCode.ok);
   // When the reply is lost, the code can be entered again, but only on this phone and until the owner goes on.
-  const { numberKey } = await enterOtp(code);
+  const { numberKey } = await enterOtp(longCode);
   asker = { device: 'script', address: 'the same Wi-Fi' };
-  assert.equal((await enterOtp(code)).code, loginCode.wrong);
+  assert.equal((await enterOtp(longCode)).code, loginCode.wrong);
   asker = { device: 'new', address: 'the same Wi-Fi' };
   assert.equal((await signIn(numberKey)).code, loginCode.ok);
-  assert.equal((await enterOtp(code)).code, loginCode.wrong);
+  assert.equal((await enterOtp(longCode)).code, loginCode.wrong);
   // A phone that has proved the number before still gets short codes of its own.
   asker = { ...owner, address: 'abroad' };
   assert.equal((await enterOtp(await newOtp())).code, loginCode.ok);
@@ -124,11 +126,12 @@ test('somebody who tries codes of many numbers is stopped, while others on the s
     .map(one => one.number);
   const neighbour = numbers.pop()!;
   asker = { device: 'script', address: 'one address' };
+  const wrongCodes = ['x1', 'x2', 'x3', 'x4', 'x5'];
   const countShortCodes = () => readOutbox().filter(({ text }) => /^\d{4} is/.test(text)).length;
   const countBefore = countShortCodes();
   for (const phone of numbers) {
     await sendOtp(phone);
-    await Promise.all(['1', '2', '3', '4', '5'].map(code => enterOtp(`x${code}`, phone)));
+    await Promise.all(wrongCodes.map(code => enterOtp(code, phone)));
   }
   // With five tries for each number, the limit of 100 wrong tries is reached after 20 numbers. From then on only long
   // codes are sent, which nobody can guess.
@@ -143,7 +146,7 @@ test('nobody gets accounts without having proved the number', async () => {
   cookie = undefined;
   const { numberKey } = await enterOtp(await newOtp());
   const ownSession = cookie;
-  const lostPhoneSession = startSession(number, false);
+  const lostPhoneSession = startSession(number, { byOtp: false });
   assert.deepEqual(
     (await signIn(numberKey, '4321')).accounts?.map(({ firstName }) => firstName),
     ['Meera', 'Kiran'],
@@ -154,6 +157,7 @@ test('nobody gets accounts without having proved the number', async () => {
     [false, true],
   );
 
+  // The id of the number is not enough: without a session it opens no accounts and sets no PIN.
   cookie = undefined;
   assert.equal((await signIn(numberKey)).accounts, undefined);
   assert.equal((await signIn(numberKey, '9999')).code, loginCode.notSignedIn);
@@ -167,31 +171,32 @@ test('nobody gets accounts without having proved the number', async () => {
   assert.equal((await signIn(numberKey, '1111')).code, loginCode.notSignedIn);
 
   // The id of one number doesn't open its accounts in the session of another number.
-  cookie = startSession(demoPhones.asha, true);
+  cookie = startSession(demoPhones.asha, { byOtp: true });
   assert.equal((await signIn(numberKey)).code, loginCode.notSignedIn);
 });
 
 test('somebody who sets a PIN again and again is stopped, and others can sign in meanwhile', async () => {
   const { numberKey } = await enterOtp(await newOtp(demoPhones.tara), demoPhones.tara);
   const flood = Promise.all(Array.from({ length: 30 }, () => signIn(numberKey, '4321')));
-  let isOver = false;
+  let isFloodOver = false;
   void flood.then(() => {
-    isOver = true;
+    isFloodOver = true;
   });
   const floodingSession = cookie;
   cookie = undefined;
-  const code = await newOtp(demoPhones.nina);
-  assert.equal((await enterOtp(code, demoPhones.nina)).code, loginCode.ok);
-  assert.equal(isOver, false);
+  const otp = await newOtp(demoPhones.nina);
+  assert.equal((await enterOtp(otp, demoPhones.nina)).code, loginCode.ok);
+  assert.equal(isFloodOver, false);
   cookie = floodingSession;
-  const codes = (await flood).map(reply => reply.code);
+  const replyCodes = (await flood).map(reply => reply.code);
   // Within an hour, a PIN can be set ten times.
-  assert.equal(codes.filter(code => code === loginCode.ok).length, 10);
-  assert.equal(codes.filter(code => code === loginCode.tooManyTries).length, 20);
+  assert.equal(replyCodes.filter(code => code === loginCode.ok).length, 10);
+  assert.equal(replyCodes.filter(code => code === loginCode.tooManyTries).length, 20);
 });
 
 test('a call that makes no sense is refused in words and changes nothing', async () => {
   await assert.rejects(call('noSuchMethod'), /no method/);
+  // Both arguments have to be texts.
   await assert.rejects(call('validatePin', [['x']], {}), /wrong type/);
   await assert.rejects(call('getTimestamp', 'one', 'too many'), /Too many/);
   assert.equal((await accounts.sendOtp({ phone: number, kind: 'p', target: 'made up' })).code, loginCode.notSent);
@@ -206,9 +211,10 @@ test('the trial number has the same password for everybody, and nobody can set a
   assert.equal((await enterOtp('4322', trial)).code, loginCode.wrong);
   const { numberKey } = await enterOtp('4321', trial);
   const ownSession = cookie;
-  const otherSession = startSession(trial, true);
+  const otherSession = startSession(trial, { byOtp: true });
   assert.equal((await signIn(numberKey, '9999')).code, loginCode.ok);
   assert.equal((await enterPin(numberKey, '9999')).code, loginCode.wrong);
+  // A new PIN would have signed out all other phones.
   for (const key of [ownSession, otherSession]) assert.ok(sessionByKey(key));
   settings.deployment.trial = null;
   assert.equal((await enterOtp('4321', trial)).code, loginCode.wrong);

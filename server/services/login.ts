@@ -1,7 +1,7 @@
 /** The calls of the sign-in. Only people who have proved a mobile number get its people and accounts. */
 import { isTrialNumber } from '../../contract/deployment.ts';
 import { isName } from '../../contract/names.ts';
-import { appLoginService, loginCode as code, type NextStep, type SignedIn } from '../../contract/services/login.ts';
+import { appLoginService, loginCode, type NextStep, type SignedIn } from '../../contract/services/login.ts';
 import { accountsOf, peopleOf } from '../domain/accounts.ts';
 import { mayChangeSecret } from '../domain/budget.ts';
 import { checkOtp, deleteOtp, otpTargets, sendOtp } from '../domain/codes.ts';
@@ -27,17 +27,23 @@ import { settings } from '../settings.ts';
 
 /** "spent" is the last wrong PIN that was allowed. From the next one on, the outcome is "blocked". */
 const codeOfOutcome: Record<Outcome | 'spent', number> = {
-  spent: code.wrong,
-  right: code.ok,
-  wrong: code.wrong,
-  blocked: code.tooManyTries,
+  spent: loginCode.wrong,
+  right: loginCode.ok,
+  wrong: loginCode.wrong,
+  blocked: loginCode.tooManyTries,
 };
 
-/** The mobile number of the session, if the opaque id in the call stands for the same number. */
-function provedNumber({ session, asker }: Visitor, numberKey: string) {
-  if (!session || isPortalSession(session) || numberOf(numberKey) !== session.phone) return undefined;
-  deleteOtp(session.phone, asker);
-  return session.phone;
+/** The mobile number with which the visitor is signed in to the app. A portal password signs nobody in to the app. */
+const signedInNumber = ({ session }: Visitor) => (session && !isPortalSession(session) ? session.phone : undefined);
+/**
+ * The number that `numberKey` stands for, if the visitor is signed in with it. The phone has gone on to the next step
+ * then, so the one-time password isn't needed any more and is deleted.
+ */
+function provedNumber(visitor: Visitor, numberKey: string) {
+  const phone = signedInNumber(visitor);
+  if (!phone || numberOf(numberKey) !== phone) return undefined;
+  deleteOtp(phone, visitor.asker);
+  return phone;
 }
 
 /**
@@ -45,55 +51,58 @@ function provedNumber({ session, asker }: Visitor, numberKey: string) {
  */
 function personReply(phone: string): SignedIn {
   const people = peopleOf(phone);
-  if (!people.length) return { code: code.notSignedIn };
-  return { code: code.ok, fileServer: settings.fileServer, people, accounts: accountsOf(phone) };
+  if (!people.length) return { code: loginCode.notSignedIn };
+  return { code: loginCode.ok, fileServer: settings.fileServer, people, accounts: accountsOf(phone) };
 }
 
 function nextStep(phone: string): NextStep {
   const areNamed = peopleOf(phone).every(({ firstName }) => firstName);
   if (!areNamed) return 'namesAndPin';
-  return phoneOf(phone)?.pin || isEverybodysNumber(phone) ? 'optionalPin' : 'pin';
+  // Nobody can set a PIN for the trial number, so the app must not insist on one.
+  if (isEverybodysNumber(phone)) return 'optionalPin';
+  return phoneOf(phone)?.pin ? 'optionalPin' : 'pin';
 }
 
 const isShortName = (text: string) => isName(text) && text.length <= 50;
 
 servePublic(appLoginService, {
   otpTargets(_, { phone }) {
-    if (phoneOf(phone)) return { code: code.ok, ...otpTargets(phone) };
-    return { code: code.unknownNumber, ownId: null, phone: null, phoneId: null, mail: null, mailId: null };
+    if (phoneOf(phone)) return { code: loginCode.ok, ...otpTargets(phone) };
+    return { code: loginCode.unknownNumber, ownId: null, phone: null, phoneId: null, mail: null, mailId: null };
   },
 
   async sendOtp({ asker }, { phone, target }) {
     const { outcome, ...sent } = await sendOtp(phone, target, asker);
-    return { code: outcome === 'sent' ? code.ok : code.notSent, ...sent };
+    return { code: outcome === 'sent' ? loginCode.ok : loginCode.notSent, ...sent };
   },
 
   async checkOtp(visitor, { phone, otp }) {
     const outcome = await checkOtp(phone, otp, visitor.asker);
     if (outcome !== 'right') return { code: codeOfOutcome[outcome], numberKey: null, next: null };
-    visitor.signIn(phone, true);
-    return { code: code.ok, numberKey: numberKeyOf(phone), next: nextStep(phone) };
+    visitor.signIn(phone, { byOtp: true });
+    return { code: loginCode.ok, numberKey: numberKeyOf(phone), next: nextStep(phone) };
   },
 
   async checkPin(visitor, { numberKey, pin }) {
     const phone = numberOf(numberKey);
+    if (!phone) return { code: loginCode.wrong };
     // The owner of the number has proved it before, but left the sign-in without choosing a PIN.
-    if (phone && !phoneOf(phone)?.pin) return { code: code.noPin };
-    const outcome = phone ? await checkPin(phone, pin) : 'wrong';
-    if (phone && outcome === 'right') visitor.signIn(phone, false);
-    if (phone && outcome === 'spent') tellOfLockedPin(phone);
+    if (!phoneOf(phone)?.pin) return { code: loginCode.noPin };
+    const outcome = await checkPin(phone, pin);
+    if (outcome === 'right') visitor.signIn(phone, { byOtp: false });
+    if (outcome === 'spent') tellOfLockedPin(phone);
     return { code: codeOfOutcome[outcome] };
   },
 
   async signIn(visitor, { numberKey, pin }) {
-    // Without a number and a PIN the call asks who is signed in. Sites on another host ask so, as they store no number.
-    const { session } = visitor;
-    const sessionNumber = session && !isPortalSession(session) ? session.phone : undefined;
-    const phone = numberKey || pin ? provedNumber(visitor, numberKey) : sessionNumber;
-    if (!phone) return { code: code.notSignedIn };
+    // Without a number and a PIN the call asks who is signed in. Pages need this when they have stored no number, or
+    // when the person has got another number on another device.
+    const asksWhoIsSignedIn = !numberKey && !pin;
+    const phone = asksWhoIsSignedIn ? signedInNumber(visitor) : provedNumber(visitor, numberKey);
+    if (!phone) return { code: loginCode.notSignedIn };
     if (pin) {
-      if (!hasFourDigits(pin) || !maySetPin(visitor.session!)) return { code: code.notSignedIn };
-      if (!mayChangeSecret(phone)) return { code: code.tooManyTries };
+      if (!hasFourDigits(pin) || !maySetPin(visitor.session!)) return { code: loginCode.notSignedIn };
+      if (!mayChangeSecret(phone)) return { code: loginCode.tooManyTries };
       await setPin(visitor.session!, pin);
     }
     return personReply(phone);
@@ -102,9 +111,9 @@ servePublic(appLoginService, {
   async register(visitor, { numberKey, firstName, lastName, pin }) {
     const phone = provedNumber(visitor, numberKey);
     const { session } = visitor;
-    if (!phone || !session?.proved || !maySetPin(session)) return { code: code.notSignedIn };
-    if (![firstName, lastName].every(isShortName) || !hasFourDigits(pin)) return { code: code.wrong };
-    if (!mayChangeSecret(phone)) return { code: code.tooManyTries };
+    if (!phone || !session?.proved || !maySetPin(session)) return { code: loginCode.notSignedIn };
+    if (![firstName, lastName].every(isShortName) || !hasFourDigits(pin)) return { code: loginCode.wrong };
+    if (!mayChangeSecret(phone)) return { code: loginCode.tooManyTries };
     namePerson(phone, firstName, lastName, session.proved);
     await setPin(session, pin);
     return personReply(phone);
@@ -113,12 +122,13 @@ servePublic(appLoginService, {
   findWorksheets(_, { organisations, phone }) {
     const institutes = organisations.split(',').filter(id => /^\d+$/.test(id));
     return {
-      code: code.ok,
+      code: loginCode.ok,
       institute: institutes.some(hasWorksheets),
       number: isTrialNumber(settings.deployment.trial, phone),
     };
   },
 
+  // A stamp is the time at which an archive of the app was built.
   moduleUpdate: (_, { module, stamp }) => newerArchive(module, stamp),
   timestamp: () => newestStamp(),
 

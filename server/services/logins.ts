@@ -35,6 +35,7 @@ serve(loginService, {
     }
     const place = placeByKey(caller, key);
     if (!place) return notAllowed;
+    // Only the rows of sections have these columns.
     const emptyColumns = { class: null, students: null, classId: null, active: null, key: null };
     return {
       rows: silentStudentsIn(caller, place, lastDay, session).map(({ name, last }) => ({
@@ -59,6 +60,7 @@ serve(loginService, {
     if (!sms && !addresses.length) return noMail;
     const numbers = people.map(({ phone }) => phone);
     const refusal = sms ? sendSms(caller.branch, numbers, text) : undefined;
-    return refusal ?? sendMail(caller.branch, addresses, text) ?? {};
+    if (refusal) return refusal;
+    return sendMail(caller.branch, addresses, text) ?? {};
   },
 });

@@ -54,6 +54,7 @@ test('marks reach the student with grade and percentage, and two teachers keep w
   assert.deepEqual(saved.map(one => one.marks).sort(), ['88', '91']);
   const { record } = saved.find(({ id }) => id === student('Meera'))!;
   await asha.changeMarks({ records: [record], marks: [90], absent: [false] });
+  // Nina was absent after all, so Meera's 90 is the highest mark.
   await save('Nina', noMark, true);
 
   const { exams, highest } = await meera().service(resultService).results();
@@ -61,33 +62,33 @@ test('marks reach the student with grade and percentage, and two teachers keep w
   // "N" says that English is marked in numbers, not in grades.
   assert.match(exams[0]!.subjects, /^90:English:N:/);
   assert.equal(highest[0]?.highest, '90');
-  const key = meera().account.memberKey;
-  const seen = await ravi()
-    .service(memberResultService)
-    .results({ student: key, place: null, classId: meera().account.class });
-  assert.equal(seen.exams[0]?.subjects, exams[0]?.subjects);
+  const { memberKey, class: classId } = meera().account;
+  const seenByTeacher = await ravi().service(memberResultService).results({ student: memberKey, place: null, classId });
+  assert.equal(seenByTeacher.exams[0]?.subjects, exams[0]?.subjects);
 });
 
 test('a student of two courses sees with each result to which course it belongs', async () => {
   const lena = () => actAs(demoPhones.lena);
   const exams = async () => (await lena().service(resultService).results()).exams.map(({ name }) => name);
   assert.deepEqual(await exams(), []);
-  const foundation = store.one<{ id: number; class: number }>(
-    "select s.id, s.class from section s join class c on c.id = s.class where c.name = 'Foundation'",
+  const foundationBatch = store.one<{ id: number; class: number }>(
+    `select section.id, section.class from section join class on class.id = section.class
+     where class.name = 'Foundation'`,
   )!;
+  // Lena gets a mark in one subject of each exam, in her own course and in the course that she joins below.
   const examSubjects = store.all<{ exam: number; subject: number }>(
-    `select t.id exam, min(s.id) subject from term_exam t join subject s on s.class = t.class
-     where t.class in (?, ?) group by t.id order by t.id`,
+    `select term_exam.id exam, min(subject.id) subject from term_exam join subject on subject.class = term_exam.class
+     where term_exam.class in (?, ?) group by term_exam.id order by term_exam.id`,
     lena().account.class,
-    foundation.class,
+    foundationBatch.class,
   );
   for (const { exam, subject } of examSubjects)
     store.addWithoutId('mark', { exam, subject, account: Number(lena().account.id), marks: 40, absent: 0 });
   assert.deepEqual(await exams(), ['Mock Test']);
   store.addWithoutId('enrolment', {
     account: Number(lena().account.id),
-    class: foundation.class,
-    section: foundation.id,
+    class: foundationBatch.class,
+    section: foundationBatch.id,
   });
   assert.deepEqual(await exams(), ['Mock Test - Foundation', 'Mock Test - Science 11']);
 });
@@ -106,13 +107,14 @@ test('impossible marks are refused, and so is a teacher of another class', async
   await save('Drawing', 9);
 
   const sheetOf8A = await sheetOf(actAs(demoPhones.asha), '8 A');
-  const elsewhere = { group: sheetOf8A.group, exam: sheetOf8A.exam, subject: sheetOf8A.subject('English') };
-  await assert.rejects(marks.marks(elsewhere), refused(commonCodes.notAllowed));
+  const englishOf8A = { group: sheetOf8A.group, exam: sheetOf8A.exam, subject: sheetOf8A.subject('English') };
+  await assert.rejects(marks.marks(englishOf8A), refused(commonCodes.notAllowed));
+  // The exam belongs to another class than the group and the subject.
   await assert.rejects(
     marks.marks({ group, exam: sheetOf8A.exam, subject: subject('English') }),
     refused(commonCodes.notAllowed),
   );
-  await assert.rejects(meera().service(markService).marks(elsewhere), refused(commonCodes.notAllowed));
+  await assert.rejects(meera().service(markService).marks(englishOf8A), refused(commonCodes.notAllowed));
 });
 
 test('nobody changes published marks and ratings, or the marks of another branch', async () => {
@@ -122,15 +124,15 @@ test('nobody changes published marks and ratings, or the marks of another branch
   const ofKiran = { group, subject: subject('English'), ids: [kiran], records: [] };
   const save = (examId = exam) =>
     asha.service(markService).addMarks({ ...ofKiran, exam: examId, marks: [50], absent: [false] });
-  const published = store.one<{ id: number }>(
+  const earlierExam = store.one<{ id: number }>(
     'select id from term_exam where active = 0 and class = (select class from term_exam where id = ?)',
     exam,
   )!;
-  await assert.rejects(save(String(published.id)), refused(commonCodes.withReason));
+  await assert.rejects(save(String(earlierExam.id)), refused(commonCodes.withReason));
   const rating = { first: [1], second: [1], third: [1], fourth: [1], type: orgTypes.school };
-  const [cycle] = store.all<{ id: number }>('select id from cycle where open = 0');
+  const [closedCycle] = store.all<{ id: number }>('select id from cycle where open = 0');
   await assert.rejects(
-    asha.service(ratingService).addRatings({ ...ofKiran, ...rating, cycle: String(cycle!.id) }),
+    asha.service(ratingService).addRatings({ ...ofKiran, ...rating, cycle: String(closedCycle!.id) }),
     refused(commonCodes.withReason),
   );
 
@@ -148,12 +150,13 @@ test('nobody changes published marks and ratings, or the marks of another branch
 test('a student reads the ratings for a meeting once they are published', async () => {
   const { chatGroup, type, group, subject, student } = await sheetOf(ravi());
   const ratings = ravi().service(ratingService);
-  const { cycle: ownCycle, areas } = await ratings.ratedSubjects({ group: chatGroup, type });
+  const { cycle: cycleText, areas } = await ratings.ratedSubjects({ group: chatGroup, type });
   assert.equal(areas[0]?.names, 'Attention,Homework,Behaviour,Progress');
-  const sheet = { group, cycle: readCycleText(ownCycle)!.id, subject: subject('English') };
+  const sheet = { group, cycle: readCycleText(cycleText)!.id, subject: subject('English') };
   // 0 stands for an area without a rating.
   const values = { first: [5], second: [4], third: [3], fourth: [0] };
   const ofMeera = { ...sheet, ids: [student('Meera')], records: [], type };
+  // The best rating is 5.
   await assert.rejects(ratings.addRatings({ ...ofMeera, ...values, first: [6] }), refused(commonCodes.notValid));
   await ratings.addRatings({ ...ofMeera, ...values });
   // The server ignores `kind`, which is always "S".
@@ -162,13 +165,13 @@ test('a student reads the ratings for a meeting once they are published', async 
 
   const reports = async () => (await meera().service(reportService).reports()).reports;
   const countBefore = (await reports()).length;
-  const cycle = { cycle: sheet.cycle, kind: cycleKind, record: null, name: '' };
+  const cycleArguments = { cycle: sheet.cycle, kind: cycleKind, record: null, name: '' };
   await actAs(demoPhones.asha)
     .service(meetingService)
-    .switchCycle({ ...cycle, value: 'published', field: 'published' });
-  const all = await reports();
-  assert.equal(all.length, countBefore + 1);
-  assert.equal(all[0]?.subjects, '5@4@3@2@English');
+    .switchCycle({ ...cycleArguments, value: 'published', field: 'published' });
+  const reportsAfter = await reports();
+  assert.equal(reportsAfter.length, countBefore + 1);
+  assert.equal(reportsAfter[0]?.subjects, '5@4@3@2@English');
   const [news] = (await meera().service(feedService).studentFeed({ after: 0 })).items;
   assert.deepEqual(
     [news?.title, news?.text],

@@ -59,6 +59,7 @@ serve(markService, {
     if (exam.class !== group.class || subject.class !== group.class) return notAllowed;
     const maximum = ownMaximum(exam, subject);
     return {
+      // A list with one row, or with none if the exam's maximum applies.
       maxima: maximum === undefined ? [] : [{ maximum }],
       marks: marksIn(exam, subject, studentsOf(group)).map(({ account, marks, absent }) => ({
         record: markId(exam, subject, account),
@@ -83,9 +84,9 @@ serve(markService, {
   },
 
   changeMarks(caller, { records, marks, absent }) {
-    const [oneMark] = records;
-    if (!oneMark) return invalid;
-    const { exam, subject } = oneMark;
+    const [firstMark] = records;
+    if (!firstMark) return invalid;
+    const { exam, subject } = firstMark;
     const isOneSheet = records.every(other => other.exam.id === exam.id && other.subject.id === subject.id);
     if (!isOneSheet) return invalid;
     if (!exam.active) return examIsClosed;
@@ -102,20 +103,23 @@ serve(markService, {
 });
 
 const markText = (marks: number | null) => String(marks ?? noMark);
+/** The results of one student, who is a pupil of each course that the student attends. In a school there is one. */
 function resultsOf(caller: Caller, pupils: readonly Pupil[]) {
   const exams = pupils.flatMap(pupil =>
     publishedExams(pupil).map(exam => ({ exam, pupil, subjects: marksOfPupil(exam, pupil) })),
   );
   // A student who attends several courses finds all their exams in one list, the newest first.
-  const marked = exams.filter(({ subjects }) => subjects.length).sort((one, other) => other.exam.id - one.exam.id);
+  const examsWithMarks = exams
+    .filter(({ subjects }) => subjects.length)
+    .sort((one, other) => other.exam.id - one.exam.id);
   return {
-    exams: marked.map(({ exam, subjects }) => ({
+    exams: examsWithMarks.map(({ exam, subjects }) => ({
       ...toSubjectTexts(
         subjects.map(({ id, name, graded, marks, absent }) => ({
           id: String(id),
           name,
           mark: markText(marks),
-          // Pages would show the grade "A" for every subject if this were "C".
+          // The only type that the server sends. If it were "C", pages would show the grade "A" for every subject.
           type: 'S',
           graded: !!graded,
           absent: !!absent,
@@ -127,13 +131,13 @@ function resultsOf(caller: Caller, pupils: readonly Pupil[]) {
       name: pupils.length > 1 ? `${exam.name} - ${exam.className}` : exam.name,
       id: exam.id,
     })),
-    maxima: marked.flatMap(({ exam, subjects }) =>
+    maxima: examsWithMarks.flatMap(({ exam, subjects }) =>
       subjects.map(({ id, maximum }) => ({ exam: exam.id, subject: id, maximum: maximum ?? noMark })),
     ),
-    highest: marked.flatMap(({ exam, subjects }) =>
+    highest: examsWithMarks.flatMap(({ exam, subjects }) =>
       subjects.map(({ id, highest }) => ({ subject: id, highest: markText(highest), exam: exam.id })),
     ),
-    totals: marked.map(({ exam, pupil }) => {
+    totals: examsWithMarks.map(({ exam, pupil }) => {
       const { marks, points } = bestSums(exam, pupil);
       return { marks: marks ?? 0, points: points ?? 0, exam: exam.id };
     }),
@@ -148,6 +152,7 @@ function resultsOf(caller: Caller, pupils: readonly Pupil[]) {
   };
 }
 
+/** Students who have just been promoted see last year's results until their new class has some. */
 const hasMarks = (pupil: Pupil) => publishedExams(pupil).some(exam => marksOfPupil(exam, pupil).length);
 serve(resultService, { results: caller => resultsOf(caller, ownPupils(caller, hasMarks)) });
 serve(memberResultService, {

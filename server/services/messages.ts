@@ -30,7 +30,8 @@ serve(messageService, {
 
 type AudienceKind = 'everybody' | 'students' | 'staff' | 'class' | 'place' | 'numbers';
 /**
- * The numbers that an SMS goes to. Undefined when the call is not valid, or the caller may not write to these people.
+ * The numbers that an SMS goes to. `to` is a list of numbers, "9000000001,9000000002", or the id of a class or place.
+ * Undefined when the call is not valid, or when the caller may not write to these people.
  */
 function numbersOf(caller: Caller, audience: AudienceKind, to: string) {
   if (audience === 'numbers') {

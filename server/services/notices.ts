@@ -10,11 +10,11 @@ import { serve } from '../remoting.ts';
 const mostFiles = 10;
 
 serve(noticeService, {
-  addNotice(caller, { text, audience, files: list, website }) {
-    const files = readStoredList(list);
+  addNotice(caller, { text, audience, files: fileList, website }) {
+    const files = readStoredList(fileList);
     if (!text.trim() && !files.length) return nothingWritten;
     if (files.length > mostFiles) return tooManyFiles;
-    if (ownFiles(caller, list, mostFiles) === undefined) return missingFile;
+    if (ownFiles(caller, fileList, mostFiles) === undefined) return missingFile;
     addNotice(caller, { text, files, audience, website });
     return {};
   },

@@ -15,36 +15,37 @@ const feeHasChanged = refuse('The fee has changed since this payment was started
 
 serve(paymentService, {
   beginPayment(caller, { paidFor }) {
-    const key = keyOfPaidFor(paidFor);
-    const activity = reveal('activity', key);
-    const isFee = reveal('fee', key) === String(caller.account);
+    const paidKey = keyOfPaidFor(paidFor);
+    const activity = reveal('activity', paidKey);
+    const isFee = reveal('fee', paidKey) === String(caller.account);
     const merchant = merchantOf(caller.organisation);
     // An institute that takes no payments online has no merchant.
     if (!merchant || (!activity && !isFee)) return notAllowed;
     // A payment of the fee covers the whole balance, so it has no single charge.
     const charge = activity ? chargeForActivity(caller, activity) : null;
     if (charge === undefined) return nothingDue;
-    // An activity is paid by the wallet, which has no surcharge.
-    const byWallet = charge !== null;
+    // Activities are paid by wallet, without a surcharge. The fee is paid by card.
+    const byWallet = !!activity;
     const payment = openPayment(caller.account, charge, byWallet ? undefined : surchargeFor);
     if (!payment) return nothingDue;
-    const id = opaque('payment', payment.id);
+    const key = opaque('payment', payment.id);
     const total = rupees(totalOf(payment));
-    const [firstName = '', ...rest] = caller.name.split(' ');
+    const [firstName = '', ...otherNames] = caller.name.split(' ');
     const { phone, mail } = contactsOfAccounts([caller.account])[0]!;
     return {
       byWallet,
+      // The address for paying a fee by wallet, which this server doesn't offer.
       address: '',
       amount: rupees(payment.amount),
       commission: '0',
       charge: rupees(payment.surcharge),
       total,
       firstName,
-      lastName: rest.join(' '),
+      lastName: otherNames.join(' '),
       mail: mail ?? '',
       phone,
-      key: id,
-      id,
+      key,
+      id: key,
       hash: opaque('sum', `${payment.id} ${total}`),
       merchant,
       subject: subjectOf(payment),

@@ -1,4 +1,7 @@
-/** Handlers for the people of a branch and for the places where students are listed. */
+/**
+ * Handlers for the people of a branch and for the places where students are listed. A person's second phone number is
+ * called `other`.
+ */
 import { activityCodes } from '../../contract/codes.ts';
 import { isDay } from '../../contract/dates.ts';
 import { roles } from '../../contract/records.ts';
@@ -50,6 +53,7 @@ const placeRow = (place: ReturnType<typeof placesOf>[number]) => ({
 });
 serve(placeService, {
   places(caller, { list, session }) {
+    // Students are waiting until they have gone on to a later session. In the list "all", everybody counts as waiting.
     const countWaiting = list === 'used' && session ? waitingCounter(caller, session) : undefined;
     const ofSession = placesOf(caller, session).map(place => {
       const waiting = countWaiting ? countWaiting(place) : place.students;
@@ -67,8 +71,9 @@ serve(placeService, {
 });
 
 /**
- * Calls `save` once the caller has proved a phone number: a mistyped one would give the account to a stranger. Without
- * a `code`, a one-time password is sent to the number first. `what` ends that message: "123456 is the password to ...".
+ * Calls `save` once the caller has proved a phone number, because a mistyped one would give the account to a stranger.
+ * The page calls twice. The first call has no `code`: a one-time password is sent to the number, and nothing is saved.
+ * The second call has the password as its `code`. `what` ends the message, as in "123456 is the password to sign in".
  */
 async function onceProved<T extends object>(
   caller: Caller,
@@ -79,6 +84,7 @@ async function onceProved<T extends object>(
   if (!code) {
     const outcome = await sendConfirmation(caller, what, phone);
     if (outcome === 'unsent') return codeNotSent;
+    // The page tells people who have other accounts that these keep the old number.
     const others = accountsOf(caller.phone).length - 1;
     return outcome === 'sent' ? { errorCode: unprovedNumber, others } : tooManyCodes;
   }
@@ -90,7 +96,7 @@ async function onceProved<T extends object>(
   };
 }
 /** Saves a new number that callers sign in with themselves, and keeps this device signed in with it. */
-const moveOwnLogin = (caller: Caller, phone: string, code: string, save: () => object) =>
+const saveOwnNumber = (caller: Caller, phone: string, code: string, save: () => object) =>
   onceProved(caller, { phone, code, what: `sign in with the number ${phone}` }, () => {
     const saved = save();
     if ('errorCode' in saved) return saved;
@@ -123,7 +129,8 @@ serve(peopleService, {
       const isOwnNumber = member.person === caller.person && changed.includes('phone');
       return { number: isOwnNumber ? numberKeyOf(entered.phone) : undefined };
     };
-    return movesOwnLogin(caller, member, entered, changed) ? moveOwnLogin(caller, entered.phone, code, save) : save();
+    if (!movesOwnLogin(caller, member, entered, changed)) return save();
+    return saveOwnNumber(caller, entered.phone, code, save);
   },
 
   endStudents(caller, { students, reason }) {
@@ -139,8 +146,8 @@ serve(peopleService, {
     const entered = trimmed({ ...withPhones(sent), admission_id: admissionId, admitted: isDay(day) ? day : today() });
     const isOfSession = place.session === (session?.id ?? null) && String(place.class) === classId;
     if (!isOfSession || !areValidDetails(entered) || !isBirthDate(sent.birth)) return invalid;
-    const student = admit(caller, place, entered, fee);
-    return typeof student === 'number' ? { key: opaque('member', student) } : student;
+    const idOrRefusal = admit(caller, place, entered, fee);
+    return typeof idOrRefusal === 'number' ? { key: opaque('member', idOrRefusal) } : idOrRefusal;
   },
 
   staff: caller => ({

@@ -14,6 +14,7 @@ const meera = () => actAs(demoPhones.meera);
 
 test('a poll is shown to the students that it is for until they have answered all questions', async () => {
   const offeredPoll = async (who = tara()) => (await who.service(feedService).dashboard({ part: 'all' })).polls[0];
+  // The poll is for Tara's class, and Meera is in another one.
   assert.equal(await offeredPoll(meera()), undefined);
   const { id: poll } = (await offeredPoll())!;
   const polls = tara().service(pollService);
@@ -27,13 +28,13 @@ test('a poll is shown to the students that it is for until they have answered al
   store.run('update poll set open = 0');
   await save('01000', '10000', '00001');
   store.run('update poll set open = 1');
+  // The options A to E are stored as 0 to 4.
   assert.deepEqual(store.all('select option from poll_answer order by question'), [
     { option: 1 },
     { option: 0 },
     { option: 4 },
   ]);
   assert.equal(await offeredPoll(), undefined);
-  // Meera is in another class.
   await assert.rejects(
     meera().service(pollService).answer({ poll, questions, answers: [] }),
     refused(commonCodes.notAllowed),
@@ -47,6 +48,7 @@ test('a suggestion reaches the office under the name of its sender', async () =>
     box.addSuggestion({ title: 'Four', text: 'Long enough', sender: '' }),
     refused(commonCodes.notValid),
   );
+  // The server takes the sender from the session, not from the call.
   await box.addSuggestion({ title: 'Garden', text: 'Could we plant tomatoes?', sender: 'Somebody else@9' });
   assert.equal((await box.suggestions()).suggestions[0]?.title, 'Garden');
   const { rows } = await actAs(demoPhones.asha)

@@ -26,8 +26,8 @@ function browser(device: string) {
   const from = { page: '/portal/' };
   const call = async (path: string, service: string, method: string, args: unknown[]) => {
     const body = encodeRequest([{ service, method, args }], { batchId: 0, ...from });
-    const text = await answerRequest(body, path.split('/')[1]!, sender, (phone, byOtp) => {
-      sender.session = startSession(phone, byOtp);
+    const text = await answerRequest(body, path.split('/')[1]!, sender, (phone, how) => {
+      sender.session = startSession(phone, how);
       return sender.session;
     });
     const [answer] = decodeReply(text, 0).answers;
@@ -68,9 +68,10 @@ test('only the person who gets the one-time password can choose a password, and 
   const choice = { user, password: 'Mine12345' };
   await assert.rejects(stranger.signIn.choosePassword(choice), refused(portalCode.signInAnew));
 
-  const sent = readOutbox().length;
+  // Nothing is sent to a number whose owner has another name.
+  const messagesBefore = readOutbox().length;
   await stranger.signIn.sendPassword({ contact: demoPhones.ravi, name: 'Somebody Else' });
-  assert.equal(readOutbox().length, sent);
+  assert.equal(readOutbox().length, messagesBefore);
 
   // After 15 wrong passwords the stranger's device can try no more, not even the right one.
   for (let n = 0; n < 15; n++) await assert.rejects(stranger.signIn.signIn(choice), refused(portalCode.wrong));
@@ -88,12 +89,13 @@ test('only the person who gets the one-time password can choose a password, and 
 });
 
 test('a password stops working when the office gives the account another mobile number', async () => {
-  const stranger = browser('mistyped');
+  // The office had mistyped Maya's number, so a stranger got her one-time password.
+  const stranger = browser('wrong number');
   const user = await stranger.choosePassword(demoPhones.maya, 'Maya Joshi', 'NotMyChild1');
   const right = { user, password: 'NotMyChild1' };
   await stranger.enter(stranger.signIn.signIn(right));
   const office = actAs(demoPhones.asha).service(peopleService);
-  const record = {
+  const details = {
     first: 'Maya',
     last: 'Joshi',
     mail: '',
@@ -103,7 +105,7 @@ test('a password stops working when the office gives the account another mobile 
     role: roles.student,
     member: user,
   };
-  await office.changeDetails({ ...record, phones: '9111100061', changed: 'phone' });
+  await office.changeDetails({ ...details, phones: '9111100061', changed: 'phone' });
   await assert.rejects(stranger.portal.accounts());
   await assert.rejects(stranger.signIn.signIn(right), refused(portalCode.wrong));
 });
@@ -114,6 +116,7 @@ test('a locked account opens only with its password', async () => {
   await asha.enter(asha.signIn.signIn({ user, password: 'Summer2026' }));
   assert.equal(await asha.signIn.lock(), 'Asha Rao');
   await assert.rejects(asha.portal.accounts(), /open your account again/);
+  // Locking it a second time changes nothing.
   assert.equal(await asha.signIn.lock(), 'Asha Rao');
   // The login key, which phones of the same number have, doesn't open the locked account either.
   const [{ type, role, loginId: id, loginKey: key }] = accountsOf(demoPhones.asha) as [Account];
@@ -146,6 +149,7 @@ test('a password opens the accounts of one person, also where a family shares th
   // This call asks who is signed in. A portal password doesn't sign the person in to the app.
   const withoutNumber = { numberKey: '', pin: '', uuid: '', model: '', token: '' };
   assert.equal((await meera.app.signIn(withoutNumber)).code, loginCode.notSignedIn);
+  // A page that was opened for the brother's account is refused too.
   meera.from.page = `/web/chat?account=${brother.id}`;
   await assert.rejects(meera.portal.accounts(), /open your account again/);
 });
@@ -153,12 +157,8 @@ test('a password opens the accounts of one person, also where a family shares th
 test('students see names of their class and teachers, staff the cards of colleagues', async () => {
   const nina = browser('home');
   const ravi = browser('desk');
-  await nina.enter(
-    nina.signIn.signIn({
-      user: await nina.choosePassword(demoPhones.nina, 'Nina Paul', 'Summer2026'),
-      password: 'Summer2026',
-    }),
-  );
+  const userOfNina = await nina.choosePassword(demoPhones.nina, 'Nina Paul', 'Summer2026');
+  await nina.enter(nina.signIn.signIn({ user: userOfNina, password: 'Summer2026' }));
   const names = async (list: ReturnType<typeof nina.fellows.staff>) => (await list).people.map(({ name }) => name);
   assert.deepEqual(await names(nina.fellows.classmates()), ['Meera Das']);
   assert.ok((await names(nina.fellows.teachers())).includes('Ravi Sen'));
@@ -169,52 +169,55 @@ test('students see names of their class and teachers, staff the cards of colleag
   assert.match(place!, /^\d+ - /);
   assert.deepEqual(cards, []);
 
-  const user = await ravi.choosePassword(demoPhones.ravi, 'Ravi Sen', 'Summer2026');
-  await ravi.enter(ravi.signIn.signIn({ user, password: 'Summer2026' }));
+  const userOfRavi = await ravi.choosePassword(demoPhones.ravi, 'Ravi Sen', 'Summer2026');
+  await ravi.enter(ravi.signIn.signIn({ user: userOfRavi, password: 'Summer2026' }));
   const { key } = (await ravi.fellows.staff()).people[0]!;
   assert.equal((await ravi.fellows.card({ key })).cards.length, 1);
+  // Ravi has no right to send SMS.
   await assert.rejects(ravi.sms.send({ key, text: 'Hello' }, unwritten), refused(commonCodes.notAllowed));
 });
 
 test('people who look after the branches edit all addresses, and other staff read that of their own branch', async () => {
-  const [asha, ravi, leela] = [demoPhones.asha, demoPhones.ravi, demoPhones.leela].map(one =>
-    actAs(one).service(addressService),
-  );
+  const addressesFor = (phone: string) => actAs(phone).service(addressService);
+  const asha = addressesFor(demoPhones.asha);
+  const ravi = addressesFor(demoPhones.ravi);
+  const leela = addressesFor(demoPhones.leela);
   const postcodes = actAs(demoPhones.asha).service(postcodeService);
   const address = { code: 'GL', mail: '', phone: '08012345678', address: '4 Lake Road', postcode: '560001' };
   const branch = { id: '2', name: 'Lakeside', ...address, city: 'Bengaluru', state: 'Karnataka', country: 'India' };
   assert.equal((await postcodes.lookUp({ postcode: '560001' })).city, 'Bangalore');
   assert.equal((await postcodes.lookUp({ postcode: '999999' })).city, '');
   // A branch that has no address yet can start with a single field.
-  await asha!.changeAddress({ ...branch, branch: branch.id, code: '', changed: 'phone' });
-  assert.deepEqual((await asha!.addresses()).branches.map(({ phone, city }) => [phone, city])[1], [address.phone, '']);
-  await asha!.changeAddress({ ...branch, branch: branch.id });
+  await asha.changeAddress({ ...branch, branch: branch.id, code: '', changed: 'phone' });
+  const [, lakesideWithPhone] = (await asha.addresses()).branches;
+  assert.deepEqual([lakesideWithPhone?.phone, lakesideWithPhone?.city], [address.phone, '']);
+  await asha.changeAddress({ ...branch, branch: branch.id });
   // Somebody who had opened the address before that changes only the code: the other fields stay.
-  await asha!.changeAddress({ ...branch, branch: branch.id, code: 'LS', phone: '', changed: 'code' });
-  const [, lakeside] = (await asha!.addresses()).branches;
+  await asha.changeAddress({ ...branch, branch: branch.id, code: 'LS', phone: '', changed: 'code' });
+  const [, lakeside] = (await asha.addresses()).branches;
   assert.deepEqual(lakeside, { ...branch, code: 'LS' });
   assert.deepEqual(
-    (await ravi!.ownAddress()).branches.map(({ name }) => name),
+    (await ravi.ownAddress()).branches.map(({ name }) => name),
     ['Main'],
   );
   // Staff of a branch that is switched off still read its address. The list of all branches no longer has it.
   await actAs(demoPhones.asha).service(branchService).switchBranch({ branch: '2', active: false });
-  assert.equal((await leela!.ownAddress()).branches[0]?.name, 'Lakeside');
-  assert.equal((await asha!.addresses()).branches.length, 1);
+  assert.equal((await leela.ownAddress()).branches[0]?.name, 'Lakeside');
+  assert.equal((await asha.addresses()).branches.length, 1);
   await actAs(demoPhones.asha).service(branchService).switchBranch({ branch: '2', active: true });
-  await assert.rejects(ravi!.changeAddress({ ...branch, branch: branch.id }), refused(commonCodes.notAllowed));
-  await assert.rejects(ravi!.addresses(), refused(commonCodes.notAllowed));
+  await assert.rejects(ravi.changeAddress({ ...branch, branch: branch.id }), refused(commonCodes.notAllowed));
+  await assert.rejects(ravi.addresses(), refused(commonCodes.notAllowed));
   // A branch can be added with its address.
-  const { id } = await asha!.addAddress({ ...branch, name: 'Hillside' }, unwritten);
+  const { id } = await asha.addAddress({ ...branch, name: 'Hillside' }, unwritten);
   // The administrator of the branch in which it was added gets an account in the new branch, and nobody else does.
   assert.equal(actAs(demoPhones.asha, one => one.branchName === 'Hillside').account.role, roles.administrator);
   assert.equal(accountsOf(demoPhones.leela).length, 1);
   // Two branches can't have the same name.
   await assert.rejects(
-    asha!.changeAddress({ ...branch, branch: String(id), changed: 'name' }),
+    asha.changeAddress({ ...branch, branch: String(id), changed: 'name' }),
     refused(activityCodes.duplicate),
   );
-  assert.equal((await asha!.address({ branch: String(id) })).branches[0]!.city, 'Bengaluru');
+  assert.equal((await asha.address({ branch: String(id) })).branches[0]!.city, 'Bengaluru');
 });
 
 test('neither the reply to a wrong password nor its duration tells whether the user id exists', async () => {
@@ -232,10 +235,14 @@ test('neither the reply to a wrong password nor its duration tells whether the u
     await assert.rejects(guesser.signIn.signIn({ user, password: 'Winter2026' }), refused(portalCode.tooManyTries));
     return Math.min(...times);
   };
-  const withPassword = await shortestTry(accountsOf(demoPhones.asha)[0]!.member);
-  for (const user of [accountsOf(demoPhones.tara)[0]!.member, '999999']) {
+  const userWithPassword = accountsOf(demoPhones.asha)[0]!.member;
+  const userWithoutPassword = accountsOf(demoPhones.tara)[0]!.member;
+  const unknownUser = '999999';
+  const usualTime = await shortestTry(userWithPassword);
+  for (const user of [userWithoutPassword, unknownUser]) {
     const time = await shortestTry(user);
-    assert.ok(time > withPassword / 4, `${user}: ${time} of ${withPassword} ms`);
+    // Without the slow comparison of a password, a reply takes far less than a quarter of the usual time.
+    assert.ok(time > usualTime / 4, `${user}: ${time} of ${usualTime} ms`);
   }
 });
 
@@ -250,7 +257,8 @@ test('somebody who tries many user ids at once delays nobody else', async () => 
       .finally(() => tried++),
   );
   await asha.signIn.signIn({ user, password: 'Summer2027' });
-  assert.ok(tried < 20, `${tried} came first`);
+  // The guesses wait for each other, and Asha doesn't wait for them.
+  assert.ok(tried < 20, `${tried} guesses came first`);
   await Promise.all(guesses);
 });
 
@@ -260,6 +268,7 @@ test('an SMS from a card goes to all numbers of a colleague, and is refused when
   // Staff have no registration number, so their cards show the user id.
   assert.equal((await asha.service(fellowService).card({ key })).cards[0]!.registration, id);
   const send = () => asha.service(fellowSms).send({ key, text: 'The hall is free' }, unwritten);
+  // Ravi gets a second number.
   store.run(
     `insert into details(account, other) select id, '9111122222' from account where id = ?
      on conflict(account) do update set other = excluded.other`,

@@ -2,13 +2,7 @@
  * The calls of the portal: signing in with a password, the lock, and the lists and cards of colleagues and classmates.
  */
 import type { Account } from '../../contract/records.ts';
-import {
-  fellowService,
-  fellowSms,
-  portalService,
-  portalSignIn,
-  portalCode as refusal,
-} from '../../contract/services/portal.ts';
+import { fellowService, fellowSms, portalCode, portalService, portalSignIn } from '../../contract/services/portal.ts';
 import { accountsOf, type Caller } from '../domain/accounts.ts';
 import { triesLeft } from '../domain/attempts.ts';
 import { mayChangeSecret } from '../domain/budget.ts';
@@ -36,14 +30,14 @@ import { classNameOf, profileOf } from '../domain/profile.ts';
 import { codeNotSent, invalid, notAllowed } from '../domain/refusals.ts';
 import { isStudent } from '../domain/roles.ts';
 import { opaque } from '../domain/secrets.ts';
-import { endSession, hasFourDigits, maySetPin } from '../domain/signin.ts';
+import { endSession, hasFourDigits, maySetPin, type Session } from '../domain/signin.ts';
 import { serve, servePublic } from '../remoting.ts';
 import { settings } from '../settings.ts';
 
 /** Sent instead of an institute's id by sites that are for all institutes. */
 const anyInstitute = '-1';
-const wrongPassword = { errorCode: refusal.wrong };
-const tooManyTries = { errorCode: refusal.tooManyTries };
+const wrongPassword = { errorCode: portalCode.wrong };
+const tooManyTries = { errorCode: portalCode.tooManyTries };
 
 /** Whether an account can sign in on the site of an institute. The settings can allow single accounts on every site. */
 const maySignInAt = (site: string, { organisation, member }: Account) =>
@@ -54,26 +48,28 @@ servePublic(portalSignIn, {
     const account = accountByUserId(user);
     // A password for an unknown user id is checked too. Otherwise the quick reply would tell that the id doesn't exist.
     const tried = account ?? { member: '', phone: `user ${user.slice(0, 40)}` };
-    // Four digits are always a one-time password. A long one-time password looks like a password of somebody's own, so
-    // both are tried.
-    const codeOutcome =
-      hasFourDigits(password) || isSharedCode(password) ? await checkOtp(tried.phone, password, asker) : 'wrong';
-    const isByCode = hasFourDigits(password) || codeOutcome === 'right';
-    const outcome = isByCode ? codeOutcome : await tryPassword(tried, password, asker);
+    // People can also type a one-time password here. Four digits are always one. Twelve digits can be one too, or a
+    // password that somebody has chosen, so they are tried as both.
+    const canBeOtp = hasFourDigits(password) || isSharedCode(password);
+    const otpOutcome = canBeOtp ? await checkOtp(tried.phone, password, asker) : 'wrong';
+    const byOtp = hasFourDigits(password) || otpOutcome === 'right';
+    const outcome = byOtp ? otpOutcome : await tryPassword(tried, password, asker);
     if (!account || outcome !== 'right') return outcome === 'blocked' ? tooManyTries : wrongPassword;
-    if (site && !maySignInAt(site, account)) return { errorCode: refusal.otherInstitute };
-    const session = signIn(account.phone, isByCode);
-    // Who signs in with a one-time password has to choose a password first.
-    return isByCode ? { errorCode: refusal.signInAnew } : { key: openPortal(session, account) };
+    if (site && !maySignInAt(site, account)) return { errorCode: portalCode.otherInstitute };
+    const session = signIn(account.phone, { byOtp });
+    // People who have typed a one-time password have to choose a password first.
+    return byOtp ? { errorCode: portalCode.signInAnew } : { key: openPortal(session, account) };
   },
 
   async choosePassword({ session, asker }, { user, password }) {
     const account = accountByUserId(user);
-    if (!session || !maySetPin(session) || account?.phone !== session.phone) return { errorCode: refusal.signInAnew };
+    if (!session || !maySetPin(session) || account?.phone !== session.phone)
+      return { errorCode: portalCode.signInAnew };
     if (!isPassword(password)) return invalid;
     if (!mayChangeSecret(session.phone)) return tooManyTries;
     await setPassword(Number(account.member), session.phone, password, session.hash);
     deleteOtp(session.phone, asker);
+    // The page now asks for the new password, which starts a session of its own.
     endSession(session);
     return {};
   },
@@ -82,6 +78,7 @@ servePublic(portalSignIn, {
     const { destination, accounts } = findAccountsByName(name, contact);
     // The reply is the same as after a sent message, so nobody can find out who has an account.
     if (!accounts[0] || !canSend(destination.channel)) return {};
+    // A mail address can belong to several numbers. The password is for the first one.
     const number = accounts[0].phone;
     const users = accounts
       .filter(({ phone }) => phone === number)
@@ -96,10 +93,10 @@ servePublic(portalSignIn, {
   },
   async unlock({ session, asker }, { password }) {
     const account = session && lockedAccount(session);
-    if (!account) return { errorCode: refusal.signInAnew };
+    if (!account) return { errorCode: portalCode.signInAnew };
     const outcome = await tryPassword(account, password, asker);
     if (outcome === 'blocked') return tooManyTries;
-    if (outcome === 'wrong') return { errorCode: refusal.notUnlocked, number: triesLeft(account.phone, asker) };
+    if (outcome === 'wrong') return { errorCode: portalCode.notUnlocked, number: triesLeft(account.phone, asker) };
     return { key: openPortal(session, account) };
   },
   signOut({ session }) {
@@ -108,11 +105,13 @@ servePublic(portalSignIn, {
   },
 });
 
-/** The caller's accounts in all branches of the institute. */
-const ownAccounts = ({ phone, person, organisation, device: hash }: Caller) =>
-  accountsOf(phone).filter(({ id }) => {
-    const other = callerByAccount({ phone, hash, proved: null }, Number(id));
-    return other?.person === person && other.organisation === organisation;
+/** The session of a call, as it is needed to open another account. `proved` has no meaning there. */
+const sessionOf = ({ phone, device: hash }: Caller): Session => ({ phone, hash, proved: null });
+/** The caller's accounts in all branches of the institute, without those of relatives who share the number. */
+const ownAccounts = (caller: Caller) =>
+  accountsOf(caller.phone).filter(({ id }) => {
+    const owner = callerByAccount(sessionOf(caller), Number(id));
+    return owner?.person === caller.person && owner.organisation === caller.organisation;
   });
 
 serve(portalService, {
@@ -129,7 +128,7 @@ serve(portalService, {
   },
   openAccount(caller, { account }) {
     const other = ownAccounts(caller).find(({ member }) => member === account);
-    return other ? { key: openPortal({ phone: caller.phone, hash: caller.device, proved: null }, other) } : notAllowed;
+    return other ? { key: openPortal(sessionOf(caller), other) } : notAllowed;
   },
 });
 
@@ -144,8 +143,10 @@ const fellowRows = (fellows: readonly Fellow[], subjects = new Map<number, strin
   })),
 });
 const noTown = { city: '', state: '', country: '' };
-const townOf = async ({ postcode }: { postcode: string | null }) =>
-  (postcode && (await placeOfPostcode(postcode))) || noTown;
+async function townOf({ postcode }: { postcode: string | null }) {
+  if (!postcode) return noTown;
+  return (await placeOfPostcode(postcode)) ?? noTown;
+}
 
 serve(fellowService, {
   async changePassword(caller, { old, password }) {
@@ -154,7 +155,8 @@ serve(fellowService, {
     // Wrong tries are counted for this session, because a call of a signed-in person doesn't tell its address.
     const asker = { device: '', address: `portal ${caller.device}` };
     const outcome = await tryPassword(accountByUserId(String(caller.account))!, old, asker);
-    if (outcome !== 'right') return { errorCode: outcome === 'blocked' ? refusal.tooManyTries : refusal.oldIsWrong };
+    if (outcome !== 'right')
+      return { errorCode: outcome === 'blocked' ? portalCode.tooManyTries : portalCode.oldIsWrong };
     await setPassword(caller.account, caller.phone, password, caller.device);
     return {};
   },

@@ -23,6 +23,7 @@ import { serve } from '../remoting.ts';
 
 /** The opaque id with which pages ask for a person's profile. */
 const keyOf = ({ id }: { id: number }) => opaque('member', id);
+/** Both phone numbers of a person, as in "9000000001,9000000002", or the only one. */
 const phonesOf = ({ phone, other }: { phone: string; other: string | null }) => (other ? `${phone},${other}` : phone);
 const personRow = (person: KnownPerson) => ({
   name: person.name,
@@ -37,8 +38,8 @@ const sessionOrRunning = (caller: Caller, id: string) =>
   sessionOf(caller, id) ?? sessionOf(caller, caller.academicSession);
 
 serve(profileService, {
-  search(caller, { text: typed, session: sent }) {
-    const session = sessionOrRunning(caller, sessionIdIn(sent));
+  search(caller, { text: typed, session: textOfSession }) {
+    const session = sessionOrRunning(caller, sessionIdIn(textOfSession));
     const found = typed.trim() ? searchPeople(caller, typed.trim(), session) : [];
     return {
       people: found.map(person => ({
@@ -75,6 +76,7 @@ serve(profileService, {
     const group = classGroupOf(caller, place);
     if (!group) return { errorCode: activityCodes.noGroup };
     const id = String(student.id);
-    return membersOf(group, id).length ? { group: String(group.id), id } : { errorCode: activityCodes.notRegistered };
+    const isMember = membersOf(group, id).length > 0;
+    return isMember ? { group: String(group.id), id } : { errorCode: activityCodes.notRegistered };
   },
 });

@@ -36,6 +36,7 @@ test('only the audience of a promotion sees it, and hears of it once', async () 
   const office = asha.service(promotionService);
   const otherOffice = leela.service(promotionService);
 
+  // Until a promotion is published, only those who run the community see it.
   const id = (await office.addPromotion({ ...banner, reach: asha.account.branch })).id;
   assert.deepEqual(await sees(), [true, true, false, false, false]);
   await assert.rejects(nina.service(promotionService).page({ promotion: id }), refused(commonCodes.notAllowed));
@@ -44,6 +45,7 @@ test('only the audience of a promotion sees it, and hears of it once', async () 
   await office.announce({ promotion: id, text: 'Come early' });
   assert.deepEqual(await Promise.all([asha, isha, nina, leela, omar].map(countNews)), [1, 1, 1, 0, 0]);
 
+  // Now the promotion is for all branches.
   await office.changePromotion({ ...banner, reach: asha.account.organisation, promotion: id, seen: [] });
   assert.deepEqual(await sees(), [true, true, true, true, false]);
   // People of another branch can read the promotion but not change it.
@@ -71,6 +73,7 @@ test('two people who edit a promotion keep both changes, and only own pictures c
   const id = (await office.addPromotion({ ...banner, reach })).id;
   await office.changePromotion({ ...banner, reach, promotion: id, heading: 'Open days', changed: 'heading', seen: [] });
   await office.changePromotion({ ...banner, reach, promotion: id, colour: '2', changed: 'colour', seen: [] });
+  // Somebody who still sees the first heading would overwrite the new one.
   const late = { ...banner, reach, promotion: id, heading: 'Closed', changed: 'heading', seen: [banner.heading] };
   await assert.rejects(office.changePromotion(late), refused(commonCodes.changedMeanwhile));
   const { heading, colour } = (await findPromotion(asha))!;
@@ -91,6 +94,7 @@ test('two people who edit a promotion keep both changes, and only own pictures c
   await assert.rejects(addPicture('f01', 'application/octet-stream'), refused(commonCodes.withReason));
   await assert.rejects(addPicture('f02', 'image/jpeg', 'CHAT'), refused(commonCodes.withReason));
   await addPicture('f03', 'image/jpeg');
+  // This file is not in the gallery, so nothing changes.
   await office.deletePicture({ promotion: id, file: 'f02' });
   assert.deepEqual((await office.page({ promotion: id })).pictures, [{ file: 'f03', name: 'a.jpg', size: 1 }]);
   await office.deletePicture({ promotion: id, file: 'f03' });

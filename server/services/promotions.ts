@@ -91,8 +91,9 @@ serve(promotionService, {
     const added = readStoredList(files);
     if (!added.length) return invalid;
     if (!added.every(({ id }) => isOwnPicture(caller, id))) return refuse('Only pictures can be added here');
-    const before = readStoredList(promotion.pictures);
-    setPictures(promotion, [...before, ...added.filter(({ id }) => !before.some(one => one.id === id))]);
+    const stored = readStoredList(promotion.pictures);
+    const missing = added.filter(({ id }) => !stored.some(picture => picture.id === id));
+    setPictures(promotion, [...stored, ...missing]);
     return {};
   },
   deletePicture(_, { promotion, file }) {

@@ -6,6 +6,7 @@ import { serve } from '../remoting.ts';
 
 serve(questionnaireService, {
   questions(caller) {
+    // All questions are sent in one row, { q1: 'Was the room quiet?', q2: '', ... }. The table numbers them from 0.
     const textsByNumber = new Map(questionsOf(caller).map(({ number, text }) => [number, text]));
     const texts = questionNames.map((name, number) => [name, textsByNumber.get(number) ?? '']);
     return { questions: [Object.fromEntries(texts) as Record<(typeof questionNames)[number], string>] };

@@ -28,14 +28,17 @@ async function ask(who: ActingPerson, text: string, more = {}) {
   const { key } = await questions(who).ask({ lesson: topic!.key, text, files: '', topics: [], ...more });
   return key;
 }
+/** Opens a question. Returns the reply, with the question itself as `row` and only the first answer as `accepted`. */
 const thread = async (who: ActingPerson, question: string) => {
   const reply = await questions(who).question({ question, from: 'list' });
   return { ...reply, row: reply.questions[0]!, accepted: reply.accepted[0] };
 };
-const answer = (who: ActingPerson, question: string, text: string, key: string = newAnswer) =>
-  questions(who).saveAnswer({ question, text, files: '', answer: key });
+/** Answers a question, or changes the answer with the key `answerKey`. */
+const answer = (who: ActingPerson, question: string, text: string, answerKey: string = newAnswer) =>
+  questions(who).saveAnswer({ question, text, files: '', answer: answerKey });
 
 test('a classmate answers first, the teacher has the last word, and the asker hears of it', async () => {
+  // This text is too long.
   await assert.rejects(ask(meera(), 'why '.repeat(20_000)), refused(commonCodes.notValid));
   const question = await ask(meera(), '  When do I say "have been"?  ');
   const [open] = (await questions(ravi()).openQuestions()).questions;
@@ -66,8 +69,9 @@ test('a classmate answers first, the teacher has the last word, and the asker he
     answer(nina(), question, 'Once more'),
     refusedBecause('You have answered this question already.'),
   );
-  await answer(nina(), question, 'When it is not over yet.', answers[1]!.key);
-  await assert.rejects(answer(meera(), question, 'Not mine', answers[1]!.key), refused(commonCodes.notAllowed));
+  const answerOfNina = answers[1]!.key;
+  await answer(nina(), question, 'When it is not over yet.', answerOfNina);
+  await assert.rejects(answer(meera(), question, 'Not mine', answerOfNina), refused(commonCodes.notAllowed));
   assert.equal((await thread(nina(), question)).answers[1]!.text, 'When it is not over yet.');
 });
 
@@ -76,6 +80,7 @@ test('each like counts once, for a question, an answer and a comment', async () 
   await answer(nina(), question, 'One that goes its own way.');
   await questions(nina()).comment({ question, text: 'As in go, went, gone' });
   const { row, answers, comments } = await thread(meera(), question);
+  // Meera likes everything twice.
   for (const item of [row.key, answers[0]!.key, comments[0]!.key]) {
     for (const who of [meera(), meera(), nina()]) await questions(who).like({ contribution: item });
   }
@@ -86,11 +91,12 @@ test('each like counts once, for a question, an answer and a comment', async () 
 });
 
 test('a question loads with its first five comments, and the others load on request', async () => {
-  const [found] = (await questions(ravi()).openQuestions()).questions.filter(({ comments }) => comments === 7);
-  const { comments } = await thread(meera(), found!.key);
+  // The demo has a question with seven comments.
+  const [discussed] = (await questions(ravi()).openQuestions()).questions.filter(({ comments }) => comments === 7);
+  const { comments } = await thread(meera(), discussed!.key);
   assert.deepEqual([comments.length, comments[0]?.author], [5, 'Meera Das (7-B)']);
   const { comments: later } = await questions(meera()).moreComments({
-    question: found!.key,
+    question: discussed!.key,
     last: comments[4]!.key,
   });
   assert.deepEqual(
@@ -101,7 +107,7 @@ test('a question loads with its first five comments, and the others load on requ
   const first = comments[0]!.key;
   await assert.rejects(questions(ravi()).deleteComment({ comment: first }), refused(commonCodes.notAllowed));
   await questions(meera()).deleteComment({ comment: first });
-  assert.equal((await thread(meera(), found!.key)).comments[0]?.id, comments[1]!.id);
+  assert.equal((await thread(meera(), discussed!.key)).comments[0]?.id, comments[1]!.id);
 });
 
 test('a closed question takes no new answers and a duplicate no comments; duplicates never lead in a circle', async () => {
@@ -147,13 +153,14 @@ test('a duplicate hides the text of the first question from students who may not
   const teacher = ravi().service(courseService);
   const [subject] = (await teacher.subjects()).subjects;
   const draft = (await teacher.chapters({ subject: subject!.key })).chapters.find(({ published }) => !published)!;
-  const first = { lesson: draft.key, text: 'What comes up in the test?', files: '', topics: [] };
-  const { key: primary } = await questions(ravi()).ask(first);
+  const questionOnDraft = { lesson: draft.key, text: 'What comes up in the test?', files: '', topics: [] };
+  const { key: primary } = await questions(ravi()).ask(questionOnDraft);
   const question = await ask(meera(), 'Will this come up?');
   await questions(ravi()).markDuplicate({ question, primary, text: '' });
-  assert.equal((await thread(ravi(), question)).row.primary, first.text);
+  assert.equal((await thread(ravi(), question)).row.primary, questionOnDraft.text);
   const { row } = await thread(meera(), question);
   assert.deepEqual([row.primary, row.primaryId], [null, noQuestion]);
+  // Other duplicates can't be answered. This one can, because students can't open the first question.
   await answer(nina(), question, 'There is no other place to say it.');
 });
 
@@ -161,12 +168,12 @@ test('a question without text, with six files, or with a foreign file or topic i
   const file = addUpload(meera(), { id: 'fabc', module: filesModule });
   const fileOfNina = addUpload(nina(), { id: 'fdef', module: filesModule });
   await ask(meera(), 'Five are fine', { files: file.repeat(5) });
-  const [other] = (await meera().service(courseService).search({ text: 'Photosynthesis' })).topics;
+  const [topicOfOtherChapter] = (await meera().service(courseService).search({ text: 'Photosynthesis' })).topics;
   const wrongQuestions = {
     'no text': { text: ' \n ' },
     'six files': { files: file.repeat(6) },
     "another student's file": { files: fileOfNina },
-    'a topic of another chapter': { topics: [other!.key] },
+    'a topic of another chapter': { topics: [topicOfOtherChapter!.key] },
   };
   for (const [reason, fields] of Object.entries(wrongQuestions))
     await assert.rejects(ask(meera(), 'A question', fields), refused(commonCodes.notValid), reason);

@@ -33,8 +33,8 @@ import { serve } from '../remoting.ts';
 const refusedAsClosed = refuse('This question is closed.');
 const refusedAsDuplicate = refuse('This question is a duplicate. Please go to the first one.');
 /**
- * Whether the question is a duplicate of one that the caller can open. People who can't open that one, because it
- * belongs to another class or an unpublished chapter, go on with the duplicate.
+ * Whether the question is a duplicate, and the caller can open the question that was asked first. Somebody who can't,
+ * because the first question belongs to another class or an unpublished chapter, can still answer the duplicate.
  */
 const repeatsAnother = (caller: Caller, { duplicate_of: primary }: Question) =>
   !!primary && !!questionByKey(caller, opaque('question', primary));
@@ -46,10 +46,10 @@ serve(questionService, {
     session: caller.academicSession === null ? null : String(caller.academicSession),
   }),
 
-  ask(caller, { lesson, text: typed, files: list, topics }) {
+  ask(caller, { lesson, text: typed, files: fileList, topics }) {
     if (!mayAsk(caller)) return notAllowed;
     const text = typed.trim();
-    const files = ownFiles(caller, list, limits.files);
+    const files = ownFiles(caller, fileList, limits.files);
     if (!text || text.length > limits.maxText || files === undefined || topics.length > 1) return invalid;
     const [topic] = topics;
     if (topic && topic.chapter !== lesson.chapter) return invalid;
@@ -63,6 +63,7 @@ serve(questionService, {
     return {
       questions: questionList(caller, question),
       answers,
+      // The accepted answer is always the first.
       accepted: answers.slice(0, 1),
       comments: commentsOn(caller, question),
     };
@@ -83,9 +84,9 @@ serve(questionService, {
     return {};
   },
 
-  saveAnswer(caller, { text: typed, files: list, question, answer }) {
+  saveAnswer(caller, { text: typed, files: fileList, question, answer }) {
     const text = typed.trim();
-    const files = ownFiles(caller, list, limits.files);
+    const files = ownFiles(caller, fileList, limits.files);
     if (!text || text.length > limits.maxText || files === undefined) return invalid;
     const isNew = answer === newAnswer;
     // A closed question takes no new answers, but people can still correct theirs.

@@ -48,8 +48,7 @@ function enrolPupils(pupils: number) {
         person,
         firstInstitute + school,
       );
-      const byOtp = true;
-      const session = startSession(phone, byOtp);
+      const session = startSession(phone, { byOtp: true });
       const { type, role, loginId: id, loginKey: key } = accountsOf(phone)[0]!;
       return `ovSession=${session}; ovUserLoginKey=${openAccount(sessionByKey(session)!, { type, role, id, key })}`;
     });

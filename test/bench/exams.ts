@@ -57,8 +57,7 @@ function enrolAll(data: string) {
         nina,
       );
       store.run('insert into exam_student(part, account) values (?, ?)', part, account);
-      const byOtp = true;
-      const session = startSession(phone, byOtp);
+      const session = startSession(phone, { byOtp: true });
       const { type, role, loginId: id, loginKey: key } = accountsOf(phone)[0]!;
       return { session, login: openAccount(sessionByKey(session)!, { type, role, id, key })! };
     }),
