@@ -120,8 +120,8 @@ const readDues = () => {
 };
 /**
  * The web edition shows a second module beside the open one: Activity beside the Community, and the Community beside
- * all others. Worksheets, which have no entry in the menu, fill the window. A student who owes fees has only the Activity
- * page.
+ * all others. Worksheets, which have no entry in the menu, fill the window. A student who owes fees has only the
+ * Activity page.
  */
 function moduleBeside() {
   if (!WEB || !menuEntries[state.active] || state.owes) return undefined;
