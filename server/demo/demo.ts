@@ -110,7 +110,7 @@ function fillSchool(main: number) {
   });
 }
 
-/** Adds the same for the coaching institute, whose batches are in its timetable. */
+/** Adds the courses, batches and lessons of the coaching institute, and what its office has after some months. */
 function fillCoaching(summit: number) {
   const batches = fillTimetable(summit);
   const lena = accountOf('Lena', summit, roles.student);

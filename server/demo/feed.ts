@@ -137,6 +137,8 @@ function fillAttendance(branch: number) {
       letters = withLetter(letters, isSunday ? notTaken : present, date, session.starts);
     }
     sessionRegister(session).write(id, letters);
+    // The missed days are saved as a teacher would do it, so that the person also gets the news. In the first weeks of a
+    // session, some of these days are before its start.
     for (const [daysAgo, letter] of Object.entries(missedDays)) {
       if (schoolDayFrom(-Number(daysAgo)) >= session.starts) {
         doInThePast(Number(daysAgo), '11:30', () =>

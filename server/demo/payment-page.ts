@@ -46,6 +46,7 @@ function choicePage(payment: Payment, paidFor: string, total: number) {
 /** The demo's bank takes two percent on top. */
 export const surchargeFor = (amount: number) => amount * 0.02;
 
+/** Adds the payment page to the server. `bank.ts` explains the functions that it gets. */
 export default async function servePayments(
   server: FastifyInstance,
   { readHandOff, paymentByKey, subjectOf, totalOf, isWanted, inTurnOf, takePayment }: Payments,

@@ -33,7 +33,7 @@ function addPerson(phone: string, name = '') {
 const addAccount = (person: number, branch: number, role: string, rights: string | null = null) =>
   store.add('account', { person, branch, role, access: rights, since: now() });
 /** Puts a student into a class of the running session: "7 B", or "10" without a section. */
-function addStudent(person: number, branch: number, place = '') {
+function addStudent(person: number, branch: number, place: string) {
   const id = addAccount(person, branch, roles.student);
   const [className, section = null] = place.split(' ');
   store.run(
@@ -92,6 +92,7 @@ export const accountOf = (firstName: string, branch: number, role: string) =>
     role,
   )!.id;
 
+/** Adds the people whom tests mention by name. `demoPhones` in `server/testing.ts` says who they are. */
 export function fillPeople({ main, lakeside, summit, mossbeck, sunrise, riverside, harbour }: Institutes, pin: string) {
   const withPin = (number: string) => addPhone(number, pin);
   const withoutPin = (number: string) => addPhone(number, null);
@@ -111,6 +112,7 @@ export function fillPeople({ main, lakeside, summit, mossbeck, sunrise, riversid
   addStudent(tara, main, '5 A');
   addStudent(tara, sunrise, '7 A');
   const uma = addPerson(withPin('9000000007'), 'Uma Iyer');
+  // Uma's first account is in no list, because of its role.
   addAccount(uma, main, roles.hidden);
   addAccount(uma, main, roles.staff, access.none);
   addAccount(uma, mossbeck, roles.staff, access.none);

@@ -48,7 +48,7 @@ export function fillWebsite({ lakeside: branch }: Institutes) {
     `select id from account where branch = ? and role = '${roles.administrator}'`,
     branch,
   )!;
-  const upload = (name: string) => toStoredList([addPicture(office, 'WEBSITE', `${name}.jpg`)]);
+  const upload = (...names: string[]) => toStoredList(names.map(name => addPicture(office, 'WEBSITE', `${name}.jpg`)));
   /** Saves a part of a section. In a section that has only one part, its number is 1. */
   const save = (section: string, number: number, changes: Texts) => savePart({ branch, section, number }, changes);
   for (const [section, sectionTexts] of Object.entries(texts)) save(section, 1, sectionTexts);
@@ -64,5 +64,5 @@ export function fillWebsite({ lakeside: branch }: Institutes) {
   for (const [index, [title, age, content, picture]] of programmes.entries())
     save('programme', index + 1, { title, age, content, files: upload(picture) });
   for (const [index, text] of features.entries()) save('feature', index + 1, { text });
-  addPart(branch, 'album', { name: 'Sports day', files: ['cup', 'garden'].map(upload).join('') });
+  addPart(branch, 'album', { name: 'Sports day', files: upload('cup', 'garden') });
 }

@@ -68,6 +68,7 @@ export const loginKey = (account: number) => opaque('login', account);
 const timeOrNull = (time: number | null) => (time === null ? null : wireTime(time));
 const textOrNull = (value: number | null) => (value === null ? null : String(value));
 
+/** The people who use a mobile number, each with the photo of one of his or her accounts. */
 export function peopleOf(phone: string): Person[] {
   const rows = store.all<{
     id: number;
@@ -77,7 +78,7 @@ export function peopleOf(phone: string): Person[] {
     joined: number | null;
   }>(
     `select id, first_name, last_name, joined,
-       (select min(photo) from account where person = person.id) photo from person where phone = ? order by id`,
+       (select min(photo) from account where account.person = person.id) photo from person where phone = ? order by id`,
     phone,
   );
   // `Person` explains why some fields are always null.
