@@ -113,17 +113,20 @@ serve(peopleService, {
   }),
 
   changeDetails(caller, { member, from, to, changed: changedNames, code, role: _, ...sent }) {
+    // The details in the form. `role` isn't one of them: nobody's role changes here.
     const entered = trimmed(withPhones(sent));
     const changed = changedNames.split(',').filter(Boolean);
     if (!areValidDetails(entered, changed)) return invalid;
-    // If the office chose no other place, `from` and `to` are equal: a student whom a colleague has moved stays there.
+    // If the office chose no other place, `from` and `to` are equal. Then no place is saved, because a colleague may have
+    // moved the student since the page was opened.
     const newPlace = isStudent(member) && to?.id !== from?.id ? to : undefined;
-    // Here students only move within their academic session. They get to a later one by promotion, and join batches.
+    // Here students only move within their academic session. Promotion takes them to a later one. Batches have no
+    // session: students get into them by `enrol`.
     if (newPlace && (!newPlace.session || newPlace.session !== from?.session)) return invalid;
     const save = () => {
       const refusal = changeMember(caller, member, entered, changed, newPlace);
       if (refusal) return refusal;
-      // The institute's file names some colleagues by name and number: it may fit another person now.
+      // The institute's file names some colleagues by their name and number. After this change it may name this person.
       if (!isStudent(member)) reapplyFile(caller.organisation);
       // When the first reply was lost, the caller saves the same number again and still needs its key to sign in.
       const isOwnNumber = member.person === caller.person && changed.includes('phone');
@@ -159,6 +162,7 @@ serve(peopleService, {
     if (!areValidDetails(entered)) return invalid;
     if (findNamesake(caller, 'staff', entered)) return duplicate;
     const id = addAccount(caller, roles.staff, entered);
+    // The institute's file may already name this person.
     reapplyFile(caller.organisation);
     return { id };
   },
