@@ -104,13 +104,13 @@ const checks: Partial<Record<string, (text: string) => boolean>> = {
 };
 const isShort = (text: string) => text.length <= 100;
 /**
- * Whether a field is among the changed ones. "name" stands for the first and the last name. An empty list means that all
- * fields were changed.
+ * Whether a field is among the changed ones. "name" stands for the first and the last name. An empty list means that
+ * all fields were changed.
  */
 const isChangedIn = (changed: readonly string[], field: string) => !changed.length || changed.includes(field);
 /**
- * Whether the changed fields are valid. The unchanged ones are not checked: an invalid mail address from an old list must
- * not keep the office from changing the postal address.
+ * Whether the changed fields are valid. The unchanged ones are not checked: an invalid mail address from an old list
+ * must not keep the office from changing the postal address.
  */
 export function areValidDetails({ first, last, ...entered }: Entered, changed: readonly string[] = []) {
   const isChanged = (field: string) => isChangedIn(changed, field);
@@ -185,7 +185,7 @@ export const movesOwnLogin = ({ person }: Caller, member: Member, { phone }: Ent
 
 /**
  * Whether the caller may change the number with which a person signs in. Whoever has that number can sign in as the
- * person. So colleagues need all the rights that the person has, and can't give the person their own number.
+ * person. So colleagues need all the rights that the person has, and can't enter their own number for somebody else.
  * Administrators can change every number, and everybody can change their own.
  */
 function mayMoveLogin(caller: Caller, member: Member, phone: string) {
@@ -217,18 +217,18 @@ export const changeMember = (
   store.transaction(() => {
     const isChanged = (field: string) => isChangedIn(changed, field);
     const { first, last, phone, ...details } = entered;
-    const before = namesOf(member);
-    const names = {
-      ...(isChanged('name') ? { first, last } : before),
-      phone: isChanged('phone') ? phone : before.phone,
+    const oldNames = namesOf(member);
+    const newNames = {
+      ...(isChanged('name') ? { first, last } : oldNames),
+      phone: isChanged('phone') ? phone : oldNames.phone,
     };
-    const hasNewNumber = names.phone !== before.phone;
-    if (hasNewNumber && !mayMoveLogin(caller, member, names.phone)) return notAllowed;
+    const hasNewNumber = newNames.phone !== oldNames.phone;
+    if (hasNewNumber && !mayMoveLogin(caller, member, newNames.phone)) return notAllowed;
     if (isChanged('name') || isChanged('phone')) {
       // Somebody whom the branch lists twice already can still be saved with the same name and number.
-      if (personOf(names) !== member.person && hasNamesake(caller, member, names)) return duplicate;
-      renamePerson(caller, member, names);
-      if (hasNewNumber) tellOldNumber(caller, before);
+      if (personOf(newNames) !== member.person && hasNamesake(caller, member, newNames)) return duplicate;
+      renamePerson(caller, member, newNames);
+      if (hasNewNumber) tellOldNumber(caller, oldNames);
     }
     saveDetails(member.id, Object.fromEntries(Object.entries(details).filter(([field]) => isChanged(field))));
     if (newPlace) {
@@ -243,13 +243,14 @@ export const accessOf = ({ id }: Member) =>
   store.one<{ access: string | null }>('select access from account where id = ?', id)!.access;
 const holdsAll = (caller: Caller, tokens: readonly string[]) => tokens.every(token => holdsToken(caller, token));
 /**
- * Changes a member's rights to those in the text `access`. `before` is the text that the caller saw. Rights that are the
- * same in both texts stay as they are stored, since a colleague may have changed them meanwhile. Returns false when the
- * caller would give or take a right that he or she doesn't hold.
+ * Changes a member's rights to those in the text `access`. `before` is the text that the caller saw. Rights that are
+ * the same in both texts stay as they are stored, since a colleague may have changed them meanwhile. Returns false when
+ * the caller would give or take a right that he or she doesn't hold.
  */
 export function changeRights(caller: Caller, member: Member, access: string, before: string) {
   const { account: author, branch, name } = caller;
   const storedTokens = tokensOf(accessOf(member));
+  // Without the text `before`, the caller has seen what is stored now.
   const seenTokens = before ? tokensOf(before) : storedTokens;
   const wantedTokens = tokensOf(access);
   const isChanged = (token: string) => seenTokens.includes(token) !== wantedTokens.includes(token);

@@ -89,9 +89,9 @@ export function renamePerson(caller: Caller, account: Account, names: Names) {
 }
 
 /**
- * Saves the name that somebody enters at registration, for the people of this number who have no name yet. `provedAt` is
- * when the number was proved. A name that was saved after that can be replaced: if the reply was lost, the person enters
- * the name a second time.
+ * Saves the name that somebody enters at registration, for the people of this number who have no name yet. `provedAt`
+ * is when the number was proved. A name that was saved after that can be replaced: if the reply was lost, the person
+ * enters the name a second time.
  */
 export const namePerson = (phone: string, first: string, last: string, provedAt: number) =>
   store.run(

@@ -41,8 +41,9 @@ export const leftBehindSql = `
     and :session = (select id from running_session where branch = :branch)
     and not exists (select 1 from enrolment where academic_session = :session and account = a.id)`;
 /**
- * SQL condition: the student of the enrolment `e` has not gone on to a later class by a certain session. So the list of a
- * class of an earlier year has only the students who still wait in it to be promoted. `session` is the SQL for the id.
+ * SQL condition: the student of the enrolment `e` has not gone on to a later class by a certain session. So the list of
+ * a class of an earlier year has only the students who still wait in it to be promoted. `session` is the SQL for the
+ * id.
  */
 export const staysUntilSql = (session: string) => `not exists (
   select 1 from enrolment later join academic_session year on year.id = later.academic_session

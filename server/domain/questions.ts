@@ -112,10 +112,10 @@ const questionRow = (row: StoredQuestion): QuestionRow => ({
   files: row.files,
 });
 
-/** The questions that match a condition in SQL. `more` has the values of its parameters. */
-function questionsWhere(caller: Caller, conditionSql: string, more = {}, orderSql = 'q.id') {
+/** The questions that match a condition in SQL. `conditionValues` are the values for the condition's placeholders. */
+function questionsWhere(caller: Caller, conditionSql: string, conditionValues = {}, orderSql = 'q.id') {
   const statement = `${questionsSql(caller)} where ${conditionSql} order by ${orderSql}`;
-  return store.all<StoredQuestion>(statement, { ...sqlValues(caller), ...more }).map(questionRow);
+  return store.all<StoredQuestion>(statement, { ...sqlValues(caller), ...conditionValues }).map(questionRow);
 }
 
 /** The questions of a chapter or of one topic, the newest last: the form for a new question stands below the list. */
@@ -132,8 +132,8 @@ export const openQuestions = (caller: Caller) =>
   questionsWhere(caller, `q.closed is null and ${maySeeChapterSql(caller)}`, {}, 'q.id desc limit 200');
 
 /**
- * Counts the open questions of the same subjects. `pending` are those that still need an answer: they have none, and
- * repeat no other question.
+ * Counts all open questions of the subjects that `openQuestions` covers. `pending` counts those that have no answer yet
+ * and are no duplicates of other questions.
  */
 export const countQuestions = (caller: Caller) =>
   store.one<{ open: number; pending: number }>(
@@ -161,6 +161,7 @@ export interface Contribution {
 export function contributionByKey(caller: Caller, key: string): Contribution | undefined {
   for (const [kind, table] of Object.entries(likedTables)) {
     const id = Number(reveal(kind, key));
+    // The key belongs to another kind of contribution.
     if (!id) continue;
     const question = table === 'question' ? id : questionIdOf(table, id);
     return question && questionByKey(caller, opaque('question', question)) ? { table, id } : undefined;

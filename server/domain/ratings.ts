@@ -46,8 +46,8 @@ export function ratingsIn(cycle: Cycle, subject: Named) {
 }
 
 /**
- * The id that calls use for a pupil's ratings in a subject, because the table of ratings has no ids: "2-12-301" is cycle
- * 2, subject 12 and pupil 301.
+ * The id that calls use for a pupil's ratings in a subject, because the table of ratings has no ids: "2-12-301" is
+ * cycle 2, subject 12 and pupil 301.
  */
 export const ratingId = (cycle: Named, subject: Named, pupil: number) => [cycle.id, subject.id, pupil].join('-');
 /** Reads a `ratingId`. Undefined if the caller doesn't teach the pupil. */
