@@ -117,8 +117,8 @@ serve(peopleService, {
     const entered = trimmed(withPhones(sent));
     const changed = changedNames.split(',').filter(Boolean);
     if (!areValidDetails(entered, changed)) return invalid;
-    // If the office chose no other place, `from` and `to` are equal. Then no place is saved, because a colleague may have
-    // moved the student since the page was opened.
+    // If the office chose no other place, `from` and `to` are equal. Then no place is saved, because a colleague may
+    // have moved the student since the page was opened.
     const newPlace = isStudent(member) && to?.id !== from?.id ? to : undefined;
     // Here students only move within their academic session. Promotion takes them to a later one. Batches have no
     // session: students get into them by `enrol`.
