@@ -2,7 +2,15 @@
 import { toOptions } from '../../contract/paper.ts';
 import { roles } from '../../contract/records.ts';
 import { dayLength as day, minute, now } from '../domain/clock.ts';
-import { addExam, addPart, allowRechecks, type Exam, publish, publishResults } from '../domain/exams.ts';
+import {
+  addExam,
+  addPart,
+  allowRechecks,
+  type Exam,
+  type ExamFields,
+  publish,
+  publishResults,
+} from '../domain/exams.ts';
 import { addQuestion, addSection, questionsOf, typeLetters } from '../domain/papers.ts';
 import { keepAnswer, saveMarks, sheetOf } from '../domain/sittings.ts';
 import { store } from '../store/store.ts';
@@ -96,8 +104,19 @@ function addAnswers(
     const times = { given: start + 9 * (index + 1) * minute, arrived: null };
     keepAnswer(sheet, questions[index]!, { answer, files: '', review: 0 }, times);
   }
+  // The student went on looking at the answers until half an hour was over.
   store.change('exam_sheet', sheet.id, { saved: start + 30 * minute });
   saveMarks(sheet, questions.at(-1)!, marks, remark);
+}
+
+interface DemoExam extends Partial<ExamFields> {
+  title: string;
+  /** The name of the subject in which the exam is. */
+  subject: string;
+  starts: number;
+  /** The time between the start and the end of the exam. */
+  length: number;
+  paper: string;
 }
 
 export function fillExams({ main }: Institutes) {
@@ -106,28 +125,47 @@ export function fillExams({ main }: Institutes) {
     `select c.id from class c join running_session r on r.id = c.academic_session where r.branch = ? and c.name = '7'`,
     main,
   )!.id;
-  /** Adds a draft. `length` is the time between the start and the end of the exam. */
-  const add = (title: string, subjectName: string, starts: number, length: number, paper: string, otherFields = {}) => {
-    const fields = { title, starts, ends: starts + length, shuffle: 0, instructions: '', practice: 0, ...otherFields };
-    const id = addExam({ account: ravi, branch: main }, fields);
-    const subject = store.one<{ id: number }>(
-      'select id from learning_subject where branch = ? and name = ?',
+  const addDraft = ({ subject, length, paper, ...fields }: DemoExam) => {
+    const ends = fields.starts + length;
+    const id = addExam({ account: ravi, branch: main }, { shuffle: 0, instructions: '', practice: 0, ...fields, ends });
+    const { subjectId } = store.one<{ subjectId: number }>(
+      'select id "subjectId" from learning_subject where branch = ? and name = ?',
       main,
-      subjectName,
+      subject,
     )!;
-    addPart({ branch: main }, { id }, class7, subject.id);
+    addPart({ branch: main }, { id }, class7, subjectId);
     addPaper(id, paper);
     return store.one<Exam>('select * from exam where id = ?', id)!;
   };
   // Exams begin on full minutes.
   const thisMinute = Math.floor(now() / minute) * minute;
   publish(
-    add('Unit Test 2', 'Science', thisMinute + 15 * minute, 90 * minute, science, {
+    addDraft({
+      title: 'Unit Test 2',
+      subject: 'Science',
+      starts: thisMinute + 15 * minute,
+      length: 90 * minute,
+      paper: science,
       instructions: 'Answer all questions. Photos of drawings are welcome. Your answers are saved as you give them.',
     }),
   );
-  publish(add('Plants, practice', 'Science', thisMinute - day, 60 * day, plants, { practice: 1 }));
-  const checked = add('Unit Test 1', 'Mathematics', thisMinute - 6 * day, 60 * minute, integers);
+  publish(
+    addDraft({
+      title: 'Plants, practice',
+      subject: 'Science',
+      starts: thisMinute - day,
+      length: 60 * day,
+      paper: plants,
+      practice: 1,
+    }),
+  );
+  const checked = addDraft({
+    title: 'Unit Test 1',
+    subject: 'Mathematics',
+    starts: thisMinute - 6 * day,
+    length: 60 * minute,
+    paper: integers,
+  });
   publish(checked);
   const meera = accountOf('Meera', main, roles.student);
   const nina = accountOf('Nina', main, roles.student);
@@ -136,5 +174,12 @@ export function fillExams({ main }: Institutes) {
   allowRechecks(checked, true);
   doInThePast(4, '16:00', () => publishResults(checked, true));
   // This exam stays a draft.
-  add('Unit Test 3', 'Science', thisMinute + 20 * day, 60 * minute, plants, { shuffle: 1 });
+  addDraft({
+    title: 'Unit Test 3',
+    subject: 'Science',
+    starts: thisMinute + 20 * day,
+    length: 60 * minute,
+    paper: plants,
+    shuffle: 1,
+  });
 }

@@ -137,8 +137,8 @@ function fillAttendance(branch: number) {
       letters = withLetter(letters, isSunday ? notTaken : present, date, session.starts);
     }
     sessionRegister(session).write(id, letters);
-    // The missed days are saved as a teacher would do it, so that the person also gets the news. In the first weeks of a
-    // session, some of these days are before its start.
+    // The missed days are saved as a teacher would do it, so that the person also gets the news. In the first weeks of
+    // a session, some of these days are before its start.
     for (const [daysAgo, letter] of Object.entries(missedDays)) {
       if (schoolDayFrom(-Number(daysAgo)) >= session.starts) {
         doInThePast(Number(daysAgo), '11:30', () =>
@@ -203,23 +203,10 @@ function fillDrive(branch: number, classId: number, author: number) {
     const { id, size } = addDocument(author, 'DRVE', name, lines);
     store.addWithoutId('drive_file', { folder, file: id, name, size });
   };
-  addFile(
-    setAccess('Forms and timetables', 'everybody'),
-    'Leave form.pdf',
-    'Leave',
-    'Name and class:',
-    'From, to:',
-    'Reason:',
-    'Signature of a parent:',
-  );
-  addFile(
-    setAccess('Bus routes', 'everybody'),
-    'Route 3.pdf',
-    'Route 3',
-    '7.10 Lake Road',
-    '7.20 Old Mill',
-    '7.35 School',
-  );
+  const forms = setAccess('Forms and timetables', 'everybody');
+  addFile(forms, 'Leave form.pdf', 'Leave', 'Name and class:', 'From, to:', 'Reason:', 'Signature of a parent:');
+  const busRoutes = setAccess('Bus routes', 'everybody');
+  addFile(busRoutes, 'Route 3.pdf', 'Route 3', '7.10 Lake Road', '7.20 Old Mill', '7.35 School');
   const papers = setAccess('Practice papers, class 7', 'classes');
   store.addWithoutId('drive_class', { folder: papers, class: classId });
   const mathematics = setAccess('Mathematics', 'everybody');

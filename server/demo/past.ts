@@ -29,7 +29,8 @@ export function doInThePast(days: number, time: string, action: () => unknown) {
  * top.
  */
 export function orderFeed() {
-  const audience = store.all<{ topic: string; item: number }>('select topic, item from feed_audience');
+  // Deleting an item also deletes the rows that say who sees it, so these are read before.
+  const audienceRows = store.all<{ topic: string; item: number }>('select topic, item from feed_audience');
   const items = store.all<Record<'id' | 'time', number> & Record<'title' | 'text' | 'files', string>>(
     'select * from feed_item order by time, id',
   );
@@ -37,5 +38,5 @@ export function orderFeed() {
   const newIds = new Map(
     items.map(({ id, time, title, text, files }) => [id, store.add('feed_item', { time, title, text, files })]),
   );
-  for (const { topic, item } of audience) store.addWithoutId('feed_audience', { topic, item: newIds.get(item) });
+  for (const { topic, item } of audienceRows) store.addWithoutId('feed_audience', { topic, item: newIds.get(item) });
 }
