@@ -65,18 +65,21 @@ export async function buildWeb(shared: BuildOptions, app: string, target: string
   // The phone's "part-..." scripts are not copied: the modules are built again below, with the code for wide windows.
   cpSync(app, target, { recursive: true, filter: path => !/[/]part-[^/]+$/.test(path) });
   await Promise.all(moduleFolders.map(folder => buildModule(options, target, pagesIn(folder))));
+  // The style sheets name this picture, which the browser gets from the server.
+  const pageOptions = { ...options, outdir: target, external: ['/icon.svg'] };
   await build({
-    ...options,
-    define: { ...options.define, FILE_HASHES: JSON.stringify(hashesIn(join(app, dirname(shell.path)))) },
-    outdir: target,
-    // The style sheets name this picture, which the browser gets from the server.
-    external: ['/icon.svg'],
+    ...pageOptions,
     entryPoints: [
-      { out: shell.path, in: 'client/shell/web.ts' },
       { out: 'app/gallery', in: 'client/shell/gallery-page.ts' },
       { out: wideStyles.replace('.css', ''), in: 'client/wide.css' },
       ...webPages.map(({ path, entry }) => ({ out: path, in: entry })),
     ],
+  });
+  // The shell is built last, because it contains the hashes of the files that it loads later, such as the gallery.
+  await build({
+    ...pageOptions,
+    define: { ...options.define, FILE_HASHES: JSON.stringify(hashesIn(join(target, dirname(shell.path)))) },
+    entryPoints: [{ out: shell.path, in: 'client/shell/web.ts' }],
   });
   for (const page of webPages) writePage(target, page, { scripts: [`${page.path}.js`], styles: `${page.path}.css` });
   const files = filesIn(target);

@@ -80,8 +80,7 @@ test('a teacher hands out a worksheet, a student answers it with a file, and it 
   await teacher.getByRole('button', { name: 'Back' }).click();
   await review(3, 'Lovely. Where are the other two?', 'Reassign');
   await expect(teacher.getByText('Given back')).toBeVisible();
-  // Developers who want to see the screen set `SHOTS` to a folder for the picture.
-  if (process.env.SHOTS) await ravi.page.screenshot({ path: `${process.env.SHOTS}/assignment.png` });
+  await ravi.screenshot('assignment');
 
   await student.getByRole('tab', { name: 'Pending' }).click();
   await expect(student.getByText('Where are the other two?')).toBeVisible();

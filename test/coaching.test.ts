@@ -19,8 +19,6 @@ test('the owner of an empty institute runs it alone, from the first course to th
   const expectMessage = (text: string) => expect(paul.page.getByText(text)).toBeVisible();
   const guide = home.getByRole('region', { name: 'Set up your institute' });
   const step = (name: string) => guide.getByRole('button', { name });
-  const screenshot = (name: string) =>
-    process.env.SHOTS ? paul.page.screenshot({ path: `${process.env.SHOTS}/${name}.png` }) : undefined;
   await expect(step('Courses')).toHaveAttribute('aria-current', 'step');
 
   await step('Courses').click();
@@ -30,13 +28,13 @@ test('the owner of an empty institute runs it alone, from the first course to th
   await home.getByLabel('Add Subject').fill('Scales');
   await home.getByLabel('Add Subject').press('Enter');
   await expect(home.getByRole('button', { name: 'Delete Scales' })).toBeVisible();
-  await screenshot('subjects');
+  await paul.screenshot('subjects');
   await back();
-  await screenshot('courses');
+  await paul.screenshot('courses');
   await back();
 
   await expect(step('Batches')).toHaveAttribute('aria-current', 'step');
-  await screenshot('guide');
+  await paul.screenshot('guide');
   await step('Batches').click();
   await tap('Violin');
   await home.getByLabel('Name').fill('Monday');
@@ -45,7 +43,7 @@ test('the owner of an empty institute runs it alone, from the first course to th
   await home.getByLabel('Login till').fill(dayFrom(100));
   await home.getByLabel('Admission Fee').fill('500');
   await home.getByLabel('Monthly Fee').fill('1200');
-  await screenshot('add-batch');
+  await paul.screenshot('add-batch');
   await tap('Save');
   await expect(home.getByText('To date must be greater')).toBeVisible();
   await home.getByLabel('To', { exact: true }).fill(dayFrom(90));
@@ -57,7 +55,7 @@ test('the owner of an empty institute runs it alone, from the first course to th
   // The batch gets a lesson on today's weekday. It appears in the timetable at once.
   await home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: /Batch/ }).click();
   await tap(/Violin/);
-  await screenshot('batches');
+  await paul.screenshot('batches');
   await tap(/Monday/);
   await home.getByLabel('Staff').selectOption('Paul Dean');
   await home.getByLabel('Starts at').fill('17:00');
@@ -67,11 +65,11 @@ test('the owner of an empty institute runs it alone, from the first course to th
   await home.getByLabel('Subject').selectOption('Scales');
   await tap('Add lesson');
   await expect(home.getByRole('list', { name: 'Lessons' })).toContainText('Scales');
-  await screenshot('batch');
+  await paul.screenshot('batch');
   for (const _ of ['the batch', 'the batches', 'the courses']) await back();
   await home.getByRole('tab', { name: 'Slots' }).click();
   await expect(home.getByRole('list', { name: 'Lessons' })).toContainText('17:00 - 18:00');
-  await screenshot('slots');
+  await paul.screenshot('slots');
   await back();
 
   // The first student pays a part of the fees and joins the batch.
@@ -89,16 +87,16 @@ test('the owner of an empty institute runs it alone, from the first course to th
   // The form proposes the admission fee and the first monthly fee together.
   await expect(home.getByLabel('Paid')).toHaveValue('1700');
   await home.getByLabel('Paid').fill('1000');
-  await screenshot('admission');
+  await paul.screenshot('admission');
   await tap('Save');
   await expectMessage('Added Successfully');
   await home.getByRole('tab', { name: 'Batch' }).click();
   await expect(home.getByRole('list', { name: 'Batches' })).toContainText('Violin - Monday');
-  await screenshot('student');
+  await paul.screenshot('student');
   await back();
   await back();
   await expect(guide).toBeHidden();
-  await screenshot('home');
+  await paul.screenshot('home');
 
   // The student pays the rest. The home, the cash book and the batch's collections show the payment.
   const figures = home.getByRole('list', { name: 'Figures' });
@@ -107,12 +105,12 @@ test('the owner of an empty institute runs it alone, from the first course to th
   await tap(/Violin - Monday/);
   await tap(/Ida Berg/);
   await expect(home.getByLabel('Amount')).toHaveValue('700');
-  await screenshot('fee');
+  await paul.screenshot('fee');
   await tap('Save');
   await expectMessage('Transaction Completed Successfully');
   await tap('Show Transactions');
   await expect(home.getByRole('list', { name: 'Transactions' }).getByRole('listitem')).toHaveCount(4);
-  await screenshot('transactions');
+  await paul.screenshot('transactions');
   for (const _ of ['the fees', 'the students', 'the batches']) await back();
   await expect(figures).toContainText(/1,700\s*Earning/);
   await home.getByRole('tab', { name: 'More' }).click();
@@ -120,7 +118,7 @@ test('the owner of an empty institute runs it alone, from the first course to th
   await tap('Batch Wise');
   await tap(/Violin - Monday/);
   await expect(home.getByRole('list', { name: 'Sums' })).toContainText('1,700');
-  await screenshot('collections');
+  await paul.screenshot('collections');
   await back();
   await back();
 
@@ -128,7 +126,7 @@ test('the owner of an empty institute runs it alone, from the first course to th
   await home.getByLabel('To').selectOption('Batch');
   await tap(/Violin - Monday/);
   await home.getByLabel('Message').fill('Welcome to the first lesson.');
-  await screenshot('sms');
+  await paul.screenshot('sms');
   await tap('Send');
   await expectMessage('SMS Sent Successfully');
   const outbox = await (await paul.page.request.get(`${server.url}/outbox.json`)).json();

@@ -164,7 +164,7 @@ test('a teacher who changes a summary after a colleague sees both texts, and cho
   await desk.getByRole('button', { name: 'Save' }).click();
   await expect(desk.getByText('Written by Asha')).toBeVisible();
   await expect(desk.getByLabel('Heading')).toHaveValue('Heat travels');
-  if (process.env.SHOTS) await ravi.page.screenshot({ path: `${process.env.SHOTS}/newer.png` });
+  await ravi.screenshot('newer');
   await desk.getByRole('textbox', text).fill('Written by both');
   await desk.getByRole('button', { name: 'Save' }).click();
   await expect(desk.getByRole('list', { name: 'Summaries' })).toContainText('Heat travels');
@@ -311,5 +311,5 @@ test('a chapter whose name is corrected after a lost reply is added once, and a 
   const row = await last.boundingBox();
   const below = await line.boundingBox();
   expect(row!.y + row!.height).toBeLessThanOrEqual(below!.y);
-  if (process.env.SHOTS) await ravi.page.screenshot({ path: `${process.env.SHOTS}/chapter.png` });
+  await ravi.screenshot('chapter');
 });

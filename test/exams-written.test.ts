@@ -141,7 +141,7 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   await click('Camera');
   await (await chooser).setFiles('server/demo/pictures/books.jpg');
   await expect(teacher.getByRole('button', { name: 'Remove photo' })).toBeVisible();
-  if (process.env.SHOTS) await ravi.page.screenshot({ path: `${process.env.SHOTS}/preview.png` });
+  await ravi.screenshot('preview');
   await back();
   await expect(teacher.getByRole('button', { name: 'Add Answer, Q1A' })).toBeVisible();
   await back();

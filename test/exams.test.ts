@@ -136,7 +136,7 @@ test('a student loses the network and the page in the middle of an exam, but no 
     .getByRole('button', { name: 'Yes' })
     .click();
   await examAgain.getByText('Your answers are saved: 3/3.').waitFor();
-  if (process.env.SHOTS) await again.page.screenshot({ path: `${process.env.SHOTS}/exam-end.png` });
+  await again.screenshot('exam-end');
   await examAgain.getByRole('dialog').getByRole('button', { name: 'Close' }).click();
   await expect(examAgain.getByRole('button', { name: startPractice })).toBeVisible();
 });
@@ -362,7 +362,7 @@ test('a lost reply does not change the time that is left, and a student on a dev
   await expect(exam.getByRole('button', { name: startPractice })).toBeVisible();
   await exam.getByRole('button', { name: '1 answer was not taken' }).click();
   await expect(exam.getByRole('list', { name: 'Answers that were not taken' })).toContainText('The root');
-  if (process.env.SHOTS) await meera.page.screenshot({ path: `${process.env.SHOTS}/refused.png` });
+  await meera.screenshot('refused');
   expect((await answersOf(meera, 'another'))[0]?.answer).toBe(storedAnswers.greenParts);
 });
 
@@ -475,7 +475,7 @@ test('a student changes phones: the unsent answers of the old one count, and a r
     .click();
   const question = office.getByRole('dialog', { name: /loses what was answered: 2\/3/ });
   await question.waitFor();
-  if (process.env.SHOTS) await ravi.page.screenshot({ path: `${process.env.SHOTS}/reset.png` });
+  await ravi.screenshot('reset');
   await fetch(`${server.url}/clock?now=${new Date(Date.now() + 90 * dayLength).toISOString()}`, { method: 'POST' });
   await question.getByRole('button', { name: 'Yes' }).click();
   await expect(ravi.page.getByText('This exam is over: what was answered stays.')).toBeVisible();

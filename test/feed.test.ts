@@ -265,7 +265,7 @@ test('people can delete the files that they added to the drive, and no others', 
   await home.getByRole('button', { name: 'Forms and timetables', exact: true }).click();
   const remove = home.getByRole('button', { name: 'Delete wrong.pdf' });
   await remove.waitFor();
-  if (process.env.SHOTS) await asha.page.screenshot({ path: `${process.env.SHOTS}/drive.png` });
+  await asha.screenshot('drive');
   // The files of other people have no Delete button.
   await expect(home.getByRole('button', { name: /^Delete/ })).toHaveCount(1);
   await remove.click();

@@ -138,6 +138,11 @@ export class Person {
     this.page = page;
     this.server = server;
   }
+  /** Saves a picture of the screen, but only for developers who have set `SHOTS` to the folder for such pictures. */
+  async screenshot(name: string) {
+    const folder = process.env.SHOTS;
+    if (folder) await this.page.screenshot({ path: `${folder}/${name}.png` });
+  }
   /** Installs the app and waits for the sign-in. */
   async install() {
     await this.page.goto(this.server.url);

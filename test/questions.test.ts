@@ -76,7 +76,7 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   await student.getByPlaceholder('Add comment').fill('Lemon turned it yellow again!');
   await student.getByRole('button', { name: 'Send comment' }).click();
   await expect(student.getByText('- Nina Paul (7-B) now')).toBeVisible();
-  if (process.env.SHOTS) await nina.page.screenshot({ path: `${process.env.SHOTS}/comment.png` });
+  await nina.screenshot('comment');
   await student.getByRole('button', { name: 'Delete comment: Lemon' }).click();
   await student.getByRole('dialog').getByRole('button', { name: 'Yes' }).click();
   await expect(student.getByText('Lemon turned it yellow again!')).toBeHidden();
@@ -141,7 +141,7 @@ test('markup is shown as it was typed, and a comment that was corrected after a 
   await student.getByRole('button', { name: 'Back' }).click();
   const home = await nina.go('Erp');
   await expect(home.getByText(`Ravi Sen answered your question: ${text}`)).toBeVisible();
-  if (process.env.SHOTS) await nina.page.screenshot({ path: `${process.env.SHOTS}/feed.png` });
+  await nina.screenshot('feed');
 
   // The reply is lost, and the comment is corrected before it is sent once more.
   await ravi.loseReply(callsOf(questionService, 'comment'));

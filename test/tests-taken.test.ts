@@ -3,9 +3,6 @@ import { courseService } from '../contract/services/courses.ts';
 import { testOf, testService } from '../contract/services/tests.ts';
 import { callsOf, expect, Person, people, test } from './fixture.ts';
 
-/** Takes a screenshot if the environment names a folder for them. */
-const takeScreenshot = (person: Person, name: string) =>
-  process.env.SHOTS ? person.page.screenshot({ path: `${process.env.SHOTS}/${name}.png` }) : undefined;
 /** Opens the list of a student's tests in a subject, and returns what a student does there. */
 async function openTests(person: Person, subject: string) {
   const learning = await person.go('Learn');
@@ -34,20 +31,20 @@ test('a student loses the network and closes the app during a quiz, and every ch
 }) => {
   const lena = await phone(people.lena);
   const quiz = await openTests(lena, 'Physics');
-  await takeScreenshot(lena, 'list');
+  await lena.screenshot('list');
   await quiz.tap(/^Laws of motion/);
-  await takeScreenshot(lena, 'description');
+  await lena.screenshot('description');
   await quiz.tap('Start');
   await quiz.choose('It stays as it is');
   await expect(quiz.learning.getByRole('status').getByText('Saved')).toBeVisible();
-  await takeScreenshot(lena, 'question');
+  await lena.screenshot('question');
 
   await server.stop();
   await quiz.tap('Next');
   await quiz.choose('0.2 m/s²');
   await quiz.choose('5 m/s²');
   await quiz.tap('Questions');
-  await takeScreenshot(lena, 'navigator');
+  await lena.screenshot('navigator');
   await quiz.tap('5, not answered');
   await quiz.choose('Newton');
   const context = lena.page.context();
@@ -62,7 +59,7 @@ test('a student loses the network and closes the app during a quiz, and every ch
   await expect(reopened.learning.getByText('Kept on this phone')).toBeVisible();
   await reopened.tap('Next');
   await expect(reopened.learning.getByRole('radio', { name: '5 m/s²' })).toBeChecked();
-  await takeScreenshot(lenaAgain, 'offline');
+  await lenaAgain.screenshot('offline');
   await server.start();
   await expect(reopened.learning.getByRole('status').getByText('Saved')).toBeVisible();
 
@@ -73,7 +70,7 @@ test('a student loses the network and closes the app during a quiz, and every ch
   await other.choose('It moves left');
   await other.submit();
   await expect(other.learning.getByRole('radio', { name: /It stays as it is.*Correct/ })).toBeVisible();
-  await takeScreenshot(saanvi, 'review');
+  await saanvi.screenshot('review');
 
   await reopened.submit();
   await reopened.tap('Back');
@@ -82,7 +79,7 @@ test('a student loses the network and closes the app during a quiz, and every ch
   const rows = reopened.learning.getByRole('row');
   await expect(rows.nth(1)).toHaveText(/1\s*Lena Voss\s*1\s*3/);
   await expect(rows.nth(2)).toHaveText(/2\s*Saanvi Kapoor\s*2\s*0/);
-  await takeScreenshot(lenaAgain, 'results');
+  await lenaAgain.screenshot('results');
 });
 
 test('a student with two phones keeps the later choice, and both know when the quiz was submitted', async ({
@@ -140,7 +137,7 @@ test("an answer sheet ends by the server's clock, and the last marked option cou
     sheet.learning.getByRole('radiogroup', { name: `Question ${question}`, exact: true }).getByRole('radio', { name });
   await option(1, '2').click();
   await sheet.tap('Save');
-  await takeScreenshot(lena, 'sheet');
+  await lena.screenshot('sheet');
   // The phone notices the new time with the reply to the next choice that it saves.
   await endsIn(10);
   for (let turn = 1; await sheet.learning.getByRole('timer').isVisible(); turn++) {
@@ -149,7 +146,7 @@ test("an answer sheet ends by the server's clock, and the last marked option cou
       .catch(() => {});
   }
   await expect(sheet.learning.getByText('2/10')).toBeVisible();
-  await takeScreenshot(lena, 'sheet-over');
+  await lena.screenshot('sheet-over');
   const last = await sheet.learning.getByRole('radio', { checked: true }).last().innerText();
   await expect.poll(async () => Object.values((await given()).choices!).map(String)).toEqual(['2', last]);
   const { questions, key: sheetKey } = await lena
@@ -198,13 +195,13 @@ test("a teacher writes a chapter's test; a student's time in it counts up, also 
   await tap('Give to a batch');
   await tap(/Morning/);
   await expect(desk.getByRole('list', { name: 'Published Assignments' })).toContainText('Morning');
-  await takeScreenshot(ravi, 'chapter-tests');
+  await ravi.screenshot('chapter-tests');
 
   await lena.page.reload();
   await lena.open('Lena Voss');
   const first = await openChapter(lena);
   await first.tab.click();
-  await takeScreenshot(lena, 'chapter-tests-given');
+  await lena.screenshot('chapter-tests-given');
   await first.tap(/^Falling/);
   await first.tap('Start');
   await expect(first.learning.getByRole('timer')).toHaveText(/^0 hr \d min \d+ sec$/);

@@ -157,7 +157,7 @@ test('two phones change the same title and option, and the second one can take o
   await expect(one.getByText('Saved', { exact: true })).toBeVisible();
   await write(other, 'Yours');
   await expect(other.getByText(/^Mine \/ /)).toBeVisible();
-  if (process.env.SHOTS) await phones[1].page.screenshot({ path: `${process.env.SHOTS}/newer-options.png` });
+  await phones[1].screenshot('newer-options');
   await other.getByRole('button', { name: 'Take this' }).click();
   await expect(other.getByRole('textbox', option)).toHaveValue('Mine');
 });

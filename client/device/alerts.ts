@@ -84,7 +84,10 @@ export const alerts = {
   subscribeAgain() {
     if (isSubscribed || !alerts.areOn) return;
     isSubscribed = true;
-    void subscribe().catch(console.error);
+    void subscribe().catch(error => {
+      isSubscribed = false;
+      console.error(error);
+    });
   },
   /** Removes all notifications and the subscription when the person signs out. */
   async removeAll() {

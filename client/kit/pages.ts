@@ -59,20 +59,21 @@ export function createPages<Row extends { id: string | number }, Counted extends
     if (reading.value) reading.value = { ...reading.value, ...values };
   };
 
-  /** Counts anew, and shows the page that begins at the row `first`; returns false when it could not be loaded. */
-  const refresh = (first = 1) =>
-    reading.read(async () => {
-      const read = () => source.page({ direction: 'first', anchor: noAnchor, first });
-      const options = callOptions();
-      // The device reads the rows while it counts them. The server is asked for rows only when it has some.
-      const earlyRows = source.isOnDevice && read();
-      const counted = await ask(source.count(), options);
-      // -1 stands for a count that could not be loaded.
-      const rowCount = counted ? totalOf(counted) : -1;
-      if (!counted || rowCount < 0) return undefined;
-      const found = rowCount ? (await ask(earlyRows || read(), options))?.rows : [];
-      return found && { rows: found, first, total: rowCount, isLastPage: found.length < pageSize, counted };
-    });
+  /** Counts the rows, and reads the page that begins at the row `first`. Undefined when it could not be loaded. */
+  async function readPage(first: number): Promise<Page<Row, Counted> | undefined> {
+    const read = () => source.page({ direction: 'first', anchor: noAnchor, first });
+    const options = callOptions();
+    // The device reads the rows while it counts them. The server is asked for rows only when it has some.
+    const earlyRows = source.isOnDevice && read();
+    const counted = await ask(source.count(), options);
+    // -1 stands for a count that could not be loaded.
+    const rowCount = counted ? totalOf(counted) : -1;
+    if (!counted || rowCount < 0) return undefined;
+    const found = rowCount ? (await ask(earlyRows || read(), options))?.rows : [];
+    return found && { rows: found, first, total: rowCount, isLastPage: found.length < pageSize, counted };
+  }
+  /** Reads a page anew, and returns false when it could not be loaded. */
+  const refresh = (first = 1) => reading.read(() => readPage(first));
   async function turnTo(to: Turn) {
     const before = reading.value;
     const anchor = rows().at(to === 'newer' ? 0 : -1);
@@ -80,9 +81,10 @@ export function createPages<Row extends { id: string | number }, Counted extends
     const first = to === 'newer' ? Math.max(1, before.first - pageSize) : before.first + before.rows.length;
     const turned = await reading.read(async () => {
       const reply = await ask(source.page({ direction: to, anchor: String(anchor.id), first }), callOptions());
-      const found = reply?.rows;
-      // The page stays as it is when the wanted rows were deleted after they had been counted.
-      if (!found?.length) return reply && before;
+      if (!reply) return undefined;
+      const found = reply.rows;
+      // A colleague has deleted the wanted rows, or the row next to which they were looked up.
+      if (!found.length) return readPage(1);
       return to === 'newer'
         ? { ...before, rows: found, first: Math.max(1, before.first - found.length), isLastPage: false }
         : { ...before, rows: found, first, isLastPage: found.length < pageSize };
