@@ -93,6 +93,7 @@ export const trimmed = (entered: Entered) =>
 const genders = ['M', 'F', 'T'];
 export const isBirthDate = (day: string) => isDay(day) && day <= today();
 const optional = (isValid: (text: string) => boolean) => (text: string) => !text || isValid(text);
+/** The checks of single fields. All other fields only have to be short. */
 const checks: Partial<Record<string, (text: string) => boolean>> = {
   phone: isPhone,
   other: optional(isPhone),
@@ -116,7 +117,8 @@ export function areValidDetails({ first, last, ...entered }: Entered, changed: r
   const isChanged = (field: string) => isChangedIn(changed, field);
   const isValidName = /^\p{L}/u.test(first) && `${first} ${last}`.trim().length <= 80;
   if (isChanged('name') && !isValidName) return false;
-  return Object.entries(entered).every(([field, text]) => !isChanged(field) || (checks[field] ?? isShort)(text));
+  const changedFields = Object.entries(entered).filter(([field]) => isChanged(field));
+  return changedFields.every(([field, text]) => (checks[field] ?? isShort)(text));
 }
 
 /** Saves the given details and leaves all others as they are. */
@@ -197,6 +199,7 @@ function mayMoveLogin(caller: Caller, member: Member, phone: string) {
 /** Sends an SMS to the number with which the person signed in before: the change may be a mistake or a fraud. */
 function tellOldNumber({ branch }: Caller, { first, last, phone }: Names) {
   if (isTrialBranch(branch)) return;
+  // Students can be on the list before anybody has entered their name.
   const name = wholeName(first, last) || 'The account of this number';
   const institute = instituteOf(branch);
   const news = `${name} signs in at ${institute} with another number from now on.`;

@@ -53,7 +53,8 @@ export const staysUntilSql = (session: string) => `not exists (
 /** The batch that a coaching student has joined last, or null in a school. */
 export const newestBatchOf = (account: number) =>
   store.one<{ section: number }>(
-    `select section from enrolment where id = ${newestPlaceSql('cast(@account as integer)')} and academic_session is null`,
+    `select section from enrolment
+     where id = ${newestPlaceSql('cast(@account as integer)')} and academic_session is null`,
     { account },
   )?.section ?? null;
 
@@ -92,7 +93,8 @@ export function accountsIn(group: Audience): number[] {
   const read = (sql: string, id: number) => store.all<{ account: number }>(sql, id).map(({ account }) => account);
   if ('section' in group) return read('select account from belongs where section = ?', group.section);
   if ('class' in group) return read('select account from belongs where class = ?', group.class);
-  const accountsSql = `select a.id account from account a join branch b on b.id = a.branch where ${conditionSql[group.who]}`;
+  const accountsSql = `
+    select a.id account from account a join branch b on b.id = a.branch where ${conditionSql[group.who]}`;
   if ('branch' in group) return read(`${accountsSql} and b.id = ?`, group.branch);
   return read(`${accountsSql} and b.organisation = ?`, group.organisation);
 }
@@ -119,12 +121,14 @@ export const placeName = ({ className, name }: Pick<Place, 'className' | 'name'>
 const placesSql = `
   select coalesce(cast(s.id as text), 'c' || c.id) id, s.id section, c.id class, c.academic_session session,
     s.name, c.name className, c.position
-  from (select id, null section from class where branch = @head union all select class, id from section where branch = @branch) p
-    join class c on c.id = p.id left join section s on s.id = p.section
-  where c.branch = @head and (p.section is not null or not exists (
-    select 1 from section where class = c.id and branch = @branch) or exists (
-    select 1 from enrolment e join account a on a.id = e.account
-    where e.class = c.id and e.section is null and a.branch = @branch))`;
+  from (
+    select id class, null section from class where branch = @head
+    union all select class, id from section where branch = @branch) p
+    join class c on c.id = p.class left join section s on s.id = p.section
+  where c.branch = @head and (p.section is not null
+    or not exists (select 1 from section where class = c.id and branch = @branch)
+    or exists (select 1 from enrolment e join account a on a.id = e.account
+      where e.class = c.id and e.section is null and a.branch = @branch))`;
 
 export const placeOf = ({ branch, head }: Pick<Caller, 'branch' | 'head'>, id: string) =>
   store.one<Place>(`select * from (${placesSql}) p where id = @id`, { branch, head, id });
@@ -134,7 +138,8 @@ export const placesOf = ({ branch, head, type }: Caller, session: AcademicSessio
   store.all<Place & { students: number }>(
     `select p.*, (
        select count(*) from enrolment e join account a on a.id = e.account
-       where e.class = p.class and e.section is p.section and e.ended = 0 and a.active = 1 and a.branch = @branch) students
+       where e.class = p.class and e.section is p.section and e.ended = 0
+         and a.active = 1 and a.branch = @branch) students
      from (${placesSql}) p where p.session is @session order by p.position, p.class, p.name`,
     { branch, head, session: type === orgTypes.school ? (session?.id ?? null) : null },
   );

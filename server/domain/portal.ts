@@ -71,8 +71,8 @@ export const isPassword = (text: string) => text.length >= 8 && text.length <= 1
 export async function setPassword(account: number, phone: string, password: string, session: string) {
   const hash = await hashCode(phone, password);
   store.transaction(() => {
-    // If the office has just given the person another number, nothing is saved: the old number may be a stranger's, and
-    // so the password too.
+    // If the office has just given the person another number, nothing is saved: a stranger with the old number may have
+    // chosen this password.
     store.run(
       `insert into portal_password(person, hash)
        select p.id, ? from account a join person p on p.id = a.person where a.id = ? and p.phone = ?

@@ -29,7 +29,8 @@ export interface KnownPerson {
  */
 const knownPeopleSql = `
   select a.id, ${nameOrNumberSql} name, a.role, p.phone, d.other, e.class, e.section,
-    c.name || coalesce((select ' (' || name || ')' from academic_session where id = e.session and id <> @session), '') className,
+    c.name || coalesce((
+      select ' (' || name || ')' from academic_session where id = e.session and id <> @session), '') className,
     s.name sectionName
   from account a join person p on p.id = a.person left join details d on d.account = a.id
     left join (select account, class, section, academic_session session from enrolment

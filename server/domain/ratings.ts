@@ -111,7 +111,7 @@ function reportsIn(cycle: Cycle, pupil?: number) {
   }
   return reportsByPupil;
 }
-/** The published cycles in which a pupil was rated, newest first. */
+/** The published cycles in which a pupil was rated, newest first, each with the pupil's ratings in every subject. */
 export const reportsOn = ({ id, class: classId }: Pupil) =>
   store
     .all<Cycle>(
