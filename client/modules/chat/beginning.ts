@@ -12,6 +12,8 @@ const beginningLength = 1500;
  */
 export function endOfBeginning(text: string) {
   if (text.length <= longestDrawnWhole) return text.length;
+  // `sanitise` writes a start tag without its end tag as "&lt;b&gt;". So if the cut lies within a tag, the beginning
+  // comes out differently than in the whole text.
   const whole = sanitise(text);
   for (let end = beginningLength; end > 0; end--) {
     if (/\s/.test(text[end]!) && whole.startsWith(sanitise(text.slice(0, end)))) return end;

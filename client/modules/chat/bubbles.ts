@@ -62,6 +62,8 @@ function bubble(
   actions: BubbleActions,
 ) {
   const mine = isMine(message);
+  // Of the messages with an addressee, students see only those to themselves, so they don't need the line "To me".
+  const showsAddressee = mine || !isStudent;
   const canReply = !mine && !isStudent && !context.hasSameSender && message.time >= firstDayOfReplies;
   return html`
     <div class="message ${mine ? 'mine' : ''} ${context.hasSameSender ? 'goes-on' : ''}" role="listitem">
@@ -69,7 +71,7 @@ function bubble(
       <div class="line">
         <div class="bubble ${!mine && isHighlighted(group, message) ? 'important' : ''}">
           ${mine || context.hasSameSender ? '' : html`<b class="from tone-text" style=${hueOf(message.sender)}>${message.sender}</b>`}
-          ${mine || !isStudent ? addresseeLine(message.toId, message.toName) : ''}
+          ${showsAddressee ? addresseeLine(message.toId, message.toName) : ''}
           ${fileList(message.files)}${messageText(message.text)}
           <span class="state"><time>${hourText(source.timeOf(message.time))}</time>${
             mine ? html`<span role="img" aria-label="Sent">${icon('check')}</span>` : ''

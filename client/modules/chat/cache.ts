@@ -15,9 +15,12 @@ import type { Source, ThreadPage } from './source.ts';
 import { chat, type Group, groupOf, readSeen, state } from './state.ts';
 
 const member = account.member;
-const erasedKey = `gperased${account.id}`;
+/** The storage key for the ids of the last erasures, by group. */
+const erasuresKey = `gperased${account.id}`;
 /** The value of the column `state` for messages that the server has. */
 const delivered = 'D';
+/** Higher than the id of any message. The page before this id has the newest messages. */
+const afterNewest = Number.MAX_SAFE_INTEGER;
 const firstPageSize = 50;
 const nextPageSize = 30;
 
@@ -44,29 +47,17 @@ const toValues = (message: ChatMessage): Record<keyof typeof columns, Value> => 
 type Row = Record<'id', number> &
   Record<'senderId' | 'sender' | 'text' | 'group' | 'time' | 'role', string> &
   Record<'groupKey' | 'files' | 'deviceId' | 'toId' | 'toName', string | null>;
-const toMessage = ({
-  id,
-  senderId,
-  sender,
-  text,
-  time,
-  role,
-  files,
-  toId,
-  toName,
-  deviceId,
-  ...row
-}: Row): ChatMessage => ({
-  id,
-  senderId,
-  sender,
-  text,
-  time,
-  role,
-  files,
-  toId,
-  toName,
-  deviceId,
+const toMessage = (row: Row): ChatMessage => ({
+  id: row.id,
+  senderId: row.senderId,
+  sender: row.sender,
+  text: row.text,
+  time: row.time,
+  role: row.role,
+  files: row.files,
+  toId: row.toId,
+  toName: row.toName,
+  deviceId: row.deviceId,
   // Keys are not stored. Screens need them only to delete single messages, which only schools do.
   key: '',
   group: Number(row.group),
@@ -133,7 +124,7 @@ async function countUnread(groupId: string) {
 /** The last text and the number of unread messages, as the group's card shows them. */
 async function cardOf(group: Group) {
   const id = String(group.id);
-  const [last] = (await readPage(group, Number.MAX_SAFE_INTEGER, 1)).messages;
+  const [last] = (await readPage(group, afterNewest, 1)).messages;
   return { text: last?.text ?? '', unread: await countUnread(id) };
 }
 
@@ -259,7 +250,7 @@ export const fromCache: Source = {
     void fetchThreads();
   },
 
-  open: group => readPage(group, Number.MAX_SAFE_INTEGER, firstPageSize),
+  open: group => readPage(group, afterNewest, firstPageSize),
   openOlder: (group, { id }) => readPage(group, id, nextPageSize),
 
   async newestFetched() {
@@ -285,9 +276,9 @@ export const fromCache: Source = {
   },
   countUnread: async group => countUnread(String(group)),
   get erasures() {
-    return storage.read<Record<string, number>>(erasedKey) ?? {};
+    return storage.read<Record<string, number>>(erasuresKey) ?? {};
   },
-  set erasures(known) {
-    storage.write(erasedKey, known);
+  set erasures(erasures) {
+    storage.write(erasuresKey, erasures);
   },
 };

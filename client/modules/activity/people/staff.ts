@@ -67,18 +67,20 @@ type StoredDetails = ReplyOf<typeof peopleService, 'details'>;
 /** Each colleague gets a new screen, so that a slow save can't end up on the colleague who was opened after it. */
 function colleagueScreen(colleague: Colleague, { rights, documents }: StoredDetails): Screen {
   const { id } = colleague;
+  /** Returns the colleague's row with everything that was saved since this screen was opened. */
   const current = staff.follow(colleague);
   const isActive = () => worksHere(current());
-  async function switchStatus() {
+  async function terminateOrReappoint() {
     const before = current();
-    const ends = isActive();
-    if (!(await askSure(`${ends ? 'Terminate' : 'ReAppoint'}: ${before.name}`, { danger: ends }))) return;
+    const terminates = isActive();
+    if (!(await askSure(`${terminates ? 'Terminate' : 'ReAppoint'}: ${before.name}`, { danger: terminates }))) return;
     // The screen closes below: changes that are not saved yet would be lost.
     if (!(await screen.mayLeave!())) return;
-    if (!(await ask(server.endMember({ member: id, ends, role: roles.staff }), { successText: texts.updated }))) return;
+    const call = server.endMember({ member: id, ends: terminates, role: roles.staff });
+    if (!(await ask(call, { successText: texts.updated }))) return;
     // Removing and adding the colleague moves the row to the end of the other tab's list.
     staff.remove(before);
-    staff.add({ ...before, ended: ends });
+    staff.add({ ...before, ended: terminates });
     await closeScreen(screen);
   }
 
@@ -97,7 +99,7 @@ function colleagueScreen(colleague: Colleague, { rights, documents }: StoredDeta
       return saved;
     },
     belowFields: () =>
-      html`<button type="button" class="main ${isActive() ? 'ends' : 'soft'}" @click=${switchStatus}>${
+      html`<button type="button" class="main ${isActive() ? 'ends' : 'soft'}" @click=${terminateOrReappoint}>${
         isActive() ? 'Terminate' : 'ReAppoint'
       }</button>`,
   });
@@ -140,6 +142,8 @@ function addColleague() {
       async save({ name, phone, other, ...entered }) {
         const phones = joinPhones(phone, other);
         const call = server.addColleague({ ...splitName(name), ...entered, phones }, newColleagueForm);
+        // The server refuses a second person with the same name and number. Somebody else in the office may have just
+        // added the first, so the list is loaded again.
         const saved = await ask(call, { successText: texts.added, onFailure: staff.refresh });
         if (!saved) return false;
         added = {

@@ -11,6 +11,7 @@ export interface Student {
   name: string;
   /** The opaque id. */
   key: string;
+  /** The id of the student's section or batch. */
   place: string | null;
   classId: string | null;
   /** The class and section as people read them, such as "7 - B". */
@@ -23,5 +24,5 @@ export async function readStudent(student: Student) {
   const reply = await ask(call, { coversPage: true });
   return reply && { ...reply, student };
 }
-/** A student with all that the profile shows. The list `students` has the details of this one student. */
+/** Everything that the profile shows. `students` has a single row, with the details of this student. */
 export type StudentProfile = NonNullable<Awaited<ReturnType<typeof readStudent>>>;

@@ -70,6 +70,7 @@ type StoredDetails = ReplyOf<typeof peopleService, 'details'>;
 /** Each student gets a new screen, so that a slow save can't end up on the student who was opened after it. */
 function studentScreen(student: Student, { documents, enrolments }: StoredDetails) {
   const { id } = student;
+  /** Returns the student's row with everything that was saved since this screen was opened. */
   const current = students.follow(student);
   const form = createForm([
     ...detailFields,
@@ -114,13 +115,14 @@ function studentScreen(student: Student, { documents, enrolments }: StoredDetail
     title: '',
     form,
     editsRecord: true,
-    async save({ place: to, ...entered }) {
-      const { place: from } = current();
-      const changed = form.changed();
-      // If no other class was chosen here, the student stays where he or she is: a colleague may have changed that.
-      const place = changed.split(',').includes('place') ? to : from;
-      const saved = await saveDetails(id, entered, changed, { from, to: place });
-      if (saved) students.change(student, { ...saved, place });
+    async save({ place: chosenPlace, ...entered }) {
+      const from = current().place;
+      const changedFields = form.changed();
+      // If no other class was chosen, `from` and `to` are equal, and the server moves nobody: a colleague may have
+      // moved the student meanwhile.
+      const to = changedFields.split(',').includes('place') ? chosenPlace : from;
+      const saved = await saveDetails(id, entered, changedFields, { from, to });
+      if (saved) students.change(student, { ...saved, place: to });
       return saved;
     },
     belowFields() {
@@ -131,9 +133,13 @@ function studentScreen(student: Student, { documents, enrolments }: StoredDetail
         : html`<button type="button" class="main ends" @click=${() => go(termination)}>Terminate</button>`;
     },
   });
-  /** Crosses out the student in the open list, if that is the list of the batch that he or she has left. */
-  const markEnded = (place: string, ended: boolean) => {
-    if (place === current().place) students.change(student, { ended });
+  /**
+   * Called when the student has left a batch or come back to it. The list from which this screen was opened has the
+   * students of a single batch, and crosses out only those who have left that batch.
+   */
+  const markEnded = (batch: string, ended: boolean) => {
+    const isListedBatch = batch === current().place;
+    if (isListedBatch) students.change(student, { ended });
   };
   return memberScreen({
     title: 'Student Details',

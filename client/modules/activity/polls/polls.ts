@@ -21,6 +21,7 @@ const optionsOf = ({ a, b, c, d, e }: PollQuestion) =>
 
 interface Poll {
   id: string;
+  /** The text above the Start button. */
   text: string;
 }
 function screenOf({ id: poll, text }: Poll): Screen {
@@ -33,6 +34,7 @@ function screenOf({ id: poll, text }: Poll): Screen {
     done: false,
   });
   async function start() {
+    // `answered` is always false, because the page offers nobody a poll that he or she has answered.
     const reply = await ask(server.questions({ poll, answered: false }), { coversPage: true });
     if (reply) Object.assign(state, { questions: reply.questions, index: 0 });
   }
@@ -50,6 +52,7 @@ function screenOf({ id: poll, text }: Poll): Screen {
     const { questions, chosen } = state;
     const answers = questions.map(({ id }) => answerText(chosen[id]!));
     const saved = await ask(server.answer({ poll, questions: questions.map(({ id }) => id), answers }));
+    // Without questions, the Submit button disappears too.
     if (saved) Object.assign(state, { done: true, questions: [] });
   }
 
@@ -93,6 +96,7 @@ function screenOf({ id: poll, text }: Poll): Screen {
   return screen;
 }
 
+/** The screen of the poll that was opened last. */
 let offered: Screen | undefined;
 /** Opens a poll, unless a poll is already open, which somebody may be answering. */
 export function offerPoll(poll: Poll) {

@@ -20,21 +20,24 @@ interface Question {
   id: QuestionId;
   name: string;
 }
-const loadQuestions = async () => (await ask(server.questions(), { coversPage: true }))?.questions[0];
+/** The texts of all ten questions. An unused question has an empty text. */
+type QuestionTexts = Record<QuestionId, string>;
+const loadTexts = async () => (await ask(server.questions(), { coversPage: true }))?.questions[0];
 /**
- * Saves the text of one question. The server can only store all questions at once, so all questions are read first.
- * Without that, a save would undo the changes of a colleague.
+ * Saves the text of one question, whose id `chooseId` finds. The server can only store all questions at once, so all
+ * questions are read first. Without that, a save would undo the changes of a colleague.
  */
 async function saveQuestion(
-  question: string,
-  chooseId: (all: Record<QuestionId, string>) => QuestionId | undefined,
+  newText: string,
+  chooseId: (allTexts: QuestionTexts) => QuestionId | undefined,
   options: CallOptions = {},
 ) {
-  const all = await loadQuestions();
-  const id = all && chooseId(all);
+  const allTexts = await loadTexts();
+  const id = allTexts && chooseId(allTexts);
   if (!id) return undefined;
-  const saved = await ask(server.saveQuestions({ ...all, [id]: question }, options), { successText: texts.updated });
-  return saved && { id, name: question };
+  const call = server.saveQuestions({ ...allTexts, [id]: newText }, options);
+  const saved = await ask(call, { successText: texts.updated });
+  return saved && { id, name: newText };
 }
 
 export async function showQuestionnaire() {
@@ -42,8 +45,8 @@ export async function showQuestionnaire() {
     rowKind: 'Question',
     rule: text(1, 100),
     add(name, writtenIn) {
-      const findFreeId = (all: Record<QuestionId, string>) => {
-        const freeId = questionNames.find(id => !all[id]);
+      const findFreeId = (allTexts: QuestionTexts) => {
+        const freeId = questionNames.find(id => !allTexts[id]);
         if (!freeId) say('There are ten questions already');
         return freeId;
       };
@@ -54,8 +57,8 @@ export async function showQuestionnaire() {
     whenEmpty: { text: 'No questions yet', hint: 'Write the first one below.' },
   });
   const load = async () => {
-    const all = await loadQuestions();
-    return all && questionNames.flatMap(id => (all[id] ? [{ id, name: all[id] }] : []));
+    const allTexts = await loadTexts();
+    return allTexts && questionNames.map(id => ({ id, name: allTexts[id] })).filter(({ name }) => name);
   };
   if (await questions.load(load)) go({ title: 'Feedback', hidesMenu: true, view: questions.view });
 }

@@ -9,8 +9,9 @@ import {
 } from '../../../../contract/services/marks.ts';
 import { gradeOf, panelOf, remarkOf } from './grading.ts';
 
+/** The `look` with which an institute shows every part of a result. */
 const wholeLook = toLook(['marks', 'highest', 'grades', 'grade points', 'remarks']);
-/** A grade for the marks from `from` to `to` percent. Its remark is its name with a "!". */
+/** A grade for the marks from `from` to `to` percent, worth `point` grade points. Its remark is its name with a "!". */
 const band = (grade: string, from: number, to: number, point: number, look = wholeLook) => ({
   grade,
   from,
@@ -27,6 +28,8 @@ interface Subject extends Partial<ResultSubject> {
   maximum?: number;
 }
 const unmarked = String(noMark);
+const examId = '9';
+/** The results of a student in one exam, which has 80 theory marks and 20 practical marks. */
 function exam(subjects: Subject[], grades = bands): Results {
   const numbered = subjects.map((subject, index) => ({
     id: String(index + 1),
@@ -37,10 +40,11 @@ function exam(subjects: Subject[], grades = bands): Results {
     ...subject,
   }));
   return {
-    exams: [{ ...toSubjectTexts(numbered), theory: 80, practical: 20, name: 'Term', id: '9' }],
-    maxima: numbered.map(({ id, maximum = noMark }) => ({ exam: '9', subject: id, maximum })),
+    exams: [{ ...toSubjectTexts(numbered), theory: 80, practical: 20, name: 'Term', id: examId }],
+    maxima: numbered.map(({ id, maximum = noMark }) => ({ exam: examId, subject: id, maximum })),
     highest: [],
-    totals: [{ exam: '9', marks: 80, points: 20 }],
+    // The best student of the class has 80 marks, or 20 grade points.
+    totals: [{ exam: examId, marks: 80, points: 20 }],
     grades,
   };
 }
@@ -56,7 +60,7 @@ test('marks become sums, percentages and grades', () => {
   );
   assert.equal(ownMaxima.note, '75.5/100');
   assert.equal(ownMaxima.hasTotalRow, true);
-  assert.deepEqual(ownMaxima.lines, ['Percentage : 75.50', 'A!']);
+  assert.deepEqual(ownMaxima.textsBelow, ['Percentage : 75.50', 'A!']);
   assert.deepEqual(ownMaxima.rows, [
     ['English', '45.5/50', '', '10', 'A'],
     ['History', '30/50', '', '5', 'B'],
@@ -70,11 +74,11 @@ test('marks become sums, percentages and grades', () => {
     ]),
     { isOwn: false },
   );
+  // Staff read a mark as it was typed, "45.50", and the student reads "45.5".
   assert.equal(withAbsence.rows[0]![1], '45.50/50');
   assert.deepEqual(withAbsence.rows[2], ['Hindi', 'Abs', '', 'Abs', 'Abs']);
   // The absence counts as 0 of 50 marks: the sum is 75.5 of 150.
-  assert.equal(withAbsence.lines?.[0], 'Percentage : 50.33');
-  // The marks are shown out of the theory's 80, but the grade is that of 45 out of 100.
+  assert.equal(withAbsence.textsBelow?.[0], 'Percentage : 50.33');
   const examMaxima = read(
     exam([
       { name: 'English', mark: '45' },
@@ -85,9 +89,12 @@ test('marks become sums, percentages and grades', () => {
   assert.deepEqual(
     examMaxima.rows.map(([, marks, , , grade]) => [marks, grade]),
     [
+      // English is shown out of the 80 theory marks, but the grade is that of 45 out of 100.
       ['45/80', 'B'],
+      // "Lab Practical" is marked out of the 20 practical marks.
       ['18/20', 'A'],
       ['-', '-'],
+      // In the total, English and Hindi count 100 marks each, which include those of "Lab Practical".
       ['63/200', 'B'],
     ],
   );
@@ -102,7 +109,7 @@ test('a student without any marks has no total, grade or remark either', () => {
     ]),
   );
   assert.deepEqual(none.rows.at(-1), ['Total', '-', '', '-', '-']);
-  assert.deepEqual([none.note, none.lines], [undefined, undefined]);
+  assert.deepEqual([none.note, none.textsBelow], [undefined, undefined]);
   // An absence is not a missing mark: it counts as 0, so there is a total.
   assert.equal(read(exam([{ name: 'English', mark: unmarked, maximum: 50, absent: true }])).rows.at(-1)?.[1], '0/50');
   const grades = read(
@@ -113,7 +120,7 @@ test('a student without any marks has no total, grade or remark either', () => {
   );
   // The "A" is the best total in the class: 20 grade points in two subjects.
   assert.deepEqual(grades.rows.at(-1), ['Total', '-', 'A', '-']);
-  assert.deepEqual([grades.note, grades.lines], ['', []]);
+  assert.deepEqual([grades.note, grades.textsBelow], ['', []]);
 });
 
 test('in an exam without practical marks, "Lab Practical" is marked like any other subject', () => {
@@ -138,19 +145,20 @@ test('an exam with grades alone has an average grade, and an institute can hide 
   assert.deepEqual(graded.columns, ['Subject', 'Grade', 'Highest', 'Grade Pt.']);
   // In three subjects the student has 17 grade points, 57 percent, and the best of the class 20, 67 percent.
   assert.deepEqual(graded.rows.at(-1), ['Total', 'C', 'B', '5']);
-  assert.deepEqual(graded.lines, ['C!']);
+  assert.deepEqual(graded.textsBelow, ['C!']);
+  // An institute that hides the marks shows only the grades and the remark.
   const withoutMarks = [band('A', 0, 100, 10, toLook(['grades', 'grade points', 'remarks']))];
   const bare = read(exam([{ name: 'English', mark: '45', maximum: 50 }], withoutMarks));
-  assert.deepEqual([bare.columns, bare.note, bare.lines], [['Subject', 'Grade'], '', ['A!']]);
+  assert.deepEqual([bare.columns, bare.note, bare.textsBelow], [['Subject', 'Grade'], '', ['A!']]);
   // The type "C" gives every subject the grade "A", so the columns for grades are left out.
   const allGetA = read(exam([{ name: 'English', mark: '5', type: 'C', maximum: 50 }], []));
   assert.deepEqual(allGetA.columns, ['Subject', 'Marks', 'Highest']);
 });
 
-test('a mark on the border of two grades gets the name of the first and the remark of the last, and none falls between', () => {
+test('a mark on the border of two grades gets the name of the first and the remark of the last', () => {
   assert.equal(gradeOf(60, 100, bands)?.grade, 'B');
   assert.equal(remarkOf(60, bands), 'A!');
-  // 59.996 is rounded to 60 before it is compared.
+  // No mark falls between "0 to 59.99" and "60 to 100": 59.996 is rounded to 60 before it is compared.
   assert.equal(gradeOf(59.996, 100, [band('B', 0, 59.99, 5), band('A', 60, 100, 10)])?.grade, 'A');
   // A mark can also be the name of a grade.
   assert.equal(gradeOf('A', 100, bands)?.point, '10');

@@ -25,9 +25,10 @@ export function gradeOf(mark: Mark, maximum: number, bands: Bands) {
   if (!isNumber(mark)) return bands.find(({ grade }) => grade === mark);
   return bands.find(includesPercent(percent(mark, maximum)));
 }
-/** The name of the grade that is worth so many grade points. */
+/** The name of the grade that is worth this many grade points. Decimals are cut off. */
 export const gradeOfPoint = (point: Mark | undefined, bands: Bands) =>
   bands.findLast(band => Number(band.point) === Number.parseInt(String(point ?? 0), 10))?.grade ?? '';
+/** On the border of two grades, a mark gets the name of the first grade but the remark of the last. */
 export const remarkOf = (percentage: number, bands: Bands) => bands.findLast(includesPercent(percentage))?.remark ?? '';
 
 const columns = ['Subject', 'Marks', 'Highest', 'Grade Pt.', 'Grade'] as const;
@@ -38,7 +39,9 @@ const optionalColumns = [
   ['Grade Pt.', 'grade points'],
   ['Highest', 'highest'],
 ] as const;
+/** The cells of a row of the table, by column. */
 export type Line = Partial<Record<Column, string>>;
+/** A row of the screen that opens a table, such as the one of an exam. */
 export interface Panel {
   title: string;
   /** Stands to the right of the title. */
@@ -47,8 +50,7 @@ export interface Panel {
   rows: readonly (readonly string[])[];
   /** Whether the last row has the total. */
   hasTotalRow?: boolean;
-  /** Texts below the table. */
-  lines?: readonly string[];
+  textsBelow?: readonly string[];
 }
 
 const isMissing = (value: string | undefined) => value === undefined || Number(value) === noMark;
@@ -83,6 +85,7 @@ function examOf(exam: Results['exams'][number], results: Results, isOwn: boolean
      * like any other subject.
      */
     isPractical: (subject: ResultSubject) => practical > 0 && subject.name.includes('Practical'),
+    /** The maximum marks of the subject itself. Undefined if it has none, and those of the exam apply. */
     ownMaximum: (subject: ResultSubject) =>
       maxima.findLast(one => one.exam === id && one.subject === subject.id && one.maximum !== noMark)?.maximum,
     highest: (subject: ResultSubject) =>
@@ -116,7 +119,8 @@ function cellsOfMark(exam: Exam, subject: ResultSubject): Line {
   const best = exam.highest(subject);
   if (isMissing(mark)) return { ...unmarked, Highest: best };
   const maximum = exam.ownMaximum(subject) ?? (exam.isPractical(subject) ? practical : undefined);
-  // Without a maximum of its own, a mark is shown out of the exam's theory marks but graded out of all its marks.
+  // In a subject without a maximum of its own, the mark is shown out of the exam's theory marks, but graded out of
+  // theory and practical marks together.
   const marks = `${isOwn ? Number(mark) : mark}/${maximum ?? theory}`;
   if (allGetA) return { Marks: marks, Highest: best, 'Grade Pt.': 'A', Grade: 'A' };
   const grade = gradeOf(mark, maximum ?? theory + practical, bands);
@@ -126,11 +130,14 @@ function cellsOfMark(exam: Exam, subject: ResultSubject): Line {
 
 /** The parts of a result that the institute shows. */
 function partsOf({ bands, allGetA, onlyGrades }: Exam): readonly ResultPart[] {
-  // Every grade has the same `look`.
+  // The `look` says which parts the institute shows. It comes with each grade and is the same in all of them.
   if (bands[0]) return readLook(bands[0].look);
   return allGetA && !onlyGrades ? ['marks', 'highest'] : ['marks', 'highest', 'grades', 'grade points'];
 }
-/** The columns that are left out if the institute shows only these parts. Without marks, only the grades remain. */
+/**
+ * The columns that are left out if the institute shows only these parts. Without marks, only the grades remain. In
+ * exams with grades alone these are in the column "Marks", so only `panelOfMarks` leaves that column out.
+ */
 const hiddenColumns = (parts: readonly ResultPart[]): readonly Column[] =>
   parts.includes('marks')
     ? optionalColumns.flatMap(([column, part]) => (parts.includes(part) ? [] : [column]))
@@ -157,15 +164,15 @@ function panelOfGrades(exam: Exam, parts: readonly ResultPart[]): Panel {
   const pointsIn = ({ mark, absent }: ResultSubject) => (absent || isMissing(mark) ? 0 : Number.parseInt(mark, 10));
   const points = subjects.reduce((sum, subject) => sum + pointsIn(subject), 0);
   const total = gradeOf(points / subjects.length, highestPoint, bands);
-  const top = gradeOf(exam.highestSum('points') / subjects.length, highestPoint, bands)?.grade ?? '';
+  const bestInClass = gradeOf(exam.highestSum('points') / subjects.length, highestPoint, bands)?.grade ?? '';
   const hasNoMarks = isUnmarked(subjects);
   const sum = hasNoMarks ? unmarked : { Marks: total?.grade ?? '', 'Grade Pt.': total?.point ?? '' };
   const showsTotal = parts.includes('marks') && !hasNoMarks;
   return {
     // In these exams the column "Marks" has the grades, so its heading is "Grade".
-    ...table(exam, [...hiddenColumns(parts), 'Grade'], { ...sum, Highest: top }, { Marks: 'Grade' }),
-    note: showsTotal ? top : '',
-    lines: showsTotal ? [remarkOf(percent(points, subjects.length * highestPoint), bands)] : [],
+    ...table(exam, [...hiddenColumns(parts), 'Grade'], { ...sum, Highest: bestInClass }, { Marks: 'Grade' }),
+    note: showsTotal ? bestInClass : '',
+    textsBelow: showsTotal ? [remarkOf(percent(points, subjects.length * highestPoint), bands)] : [],
   };
 }
 function panelOfMarks(exam: Exam, parts: readonly ResultPart[]): Panel {
@@ -194,7 +201,7 @@ function panelOfMarks(exam: Exam, parts: readonly ResultPart[]): Panel {
       ...(total && { 'Grade Pt.': total.point, Highest: `${exam.highestSum('marks')}/${maximum}`, Grade: total.grade }),
     }),
     note: total && showsMarks ? `${sum}/${maximum}` : '',
-    lines: showsMarks ? [percentageLine, remark] : [remark],
+    textsBelow: showsMarks ? [percentageLine, remark] : [remark],
   };
 }
 /** The table of one of the exams in `results`. `isOwn` says whether the reader is the student. */

@@ -22,7 +22,7 @@ import { type Panel, panelOf } from './grading.ts';
 
 /** Lets a narrow phone break "1520/2000" after the "/", and not within one of the numbers. */
 const breakable = (cell: string) => cell.split('/').map((part, index) => (index ? html`/<wbr>${part}` : part));
-function table({ columns, rows, hasTotalRow, lines = [] }: Panel) {
+function table({ columns, rows, hasTotalRow, textsBelow = [] }: Panel) {
   return html`<div class="details">
     <table class="panel-table ${hasTotalRow ? 'summed' : ''}">
       <thead><tr>${columns.map(column => html`<th scope="col">${column}</th>`)}</tr></thead>
@@ -30,7 +30,7 @@ function table({ columns, rows, hasTotalRow, lines = [] }: Panel) {
         ([first, ...cells]) =>
           html`<tr><th scope="row">${first}</th>${cells.map(cell => html`<td>${breakable(cell)}</td>`)}</tr>`,
       )}</tbody></table>
-    ${lines.filter(Boolean).map(line => html`<p>${line}</p>`)}</div>`;
+    ${textsBelow.filter(Boolean).map(text => html`<p>${text}</p>`)}</div>`;
 }
 const panelRow = (panel: Panel, isOpen: boolean, toggle: () => unknown) => html`<li>
     <button class="row" aria-expanded=${isOpen} @click=${toggle}><span class="text"><b>${panel.title}</b></span>${panel.note ? html`<span class="tag">${panel.note}</span>` : ''}
@@ -71,8 +71,10 @@ export async function showResults({ key, place, classId }: Student) {
   if (reply) showExams(reply, { isOwn: false });
 }
 
+/** Shows a table for each meeting with parents (PTM): the subjects, with the student's ratings in four areas. */
 function showMeetings({ areaNames, reports }: Reports) {
   const panels = reports.flatMap(({ title, subjects }): Panel[] => {
+    // A table needs the names of the areas as headings, and the meeting's name as its title.
     if (!areaNames || title === null) return [];
     const [first = '', second = '', third = '', fourth = ''] = areaNames.split(',');
     return [

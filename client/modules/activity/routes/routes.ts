@@ -54,6 +54,7 @@ function editRoute(route: Route) {
 async function deleteRoute({ id }: Route) {
   if (await ask(server.deleteRoute({ route: id }), { successText: texts.deleted })) routes.remove({ id });
 }
+/** "Track" shows the driver, whom people can call to ask where the bus is. */
 const showDriver = ({ name, driver, registration, driverPhone }: Route) =>
   go({
     title: name,

@@ -39,11 +39,12 @@ function writeMessage(route: string, recipients: readonly Traveller[]) {
   );
 }
 
-/** The `id` of a traveller names the entry on this route, `student` is the id of the student. */
+/** Lists the students who travel on a route. */
 export async function showTravellers({ id: route }: Route) {
   const travellers = createRecords<Traveller>();
   async function remove(traveller: Traveller) {
     if (!(await askSure(`Remove: ${traveller.name}`))) return;
+    // This `id` names the student's entry on the route. The id of the student is `traveller.student`.
     const call = server.removeTraveller({ traveller: traveller.id });
     if (await ask(call, { successText: texts.deleted })) travellers.remove(traveller);
   }

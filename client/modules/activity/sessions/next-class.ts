@@ -16,6 +16,10 @@ import { optionsOf, select, yesOrNo } from '../../../kit/select.ts';
 import { institute } from '../institute.ts';
 
 const server = serviceOf(sessionService);
+/**
+ * Loads the places of an academic session. To those of the running session the server adds places of earlier ones, if
+ * students still wait there. This screen lists these only under their own session.
+ */
 async function loadPlaces(session: string) {
   const reply = await ask(serviceOf(placeService, { session }).places({ list: 'used' }), { coversPage: true });
   return reply?.places.filter(({ earlier }) => !earlier);
@@ -48,8 +52,9 @@ const emptyChoice = (fromSession: string): Choice => ({
   newPlaces: {},
 });
 
-async function loadWaiting(choice: Choice, session: string) {
+async function loadFromPlaces(choice: Choice, session: string) {
   const places = session && (await loadPlaces(session));
+  // Somebody may have chosen another session before the places came.
   if (places && choice.fromSession === session) choice.fromPlaces = places.filter(({ promoted }) => !promoted);
 }
 
@@ -65,7 +70,7 @@ function createChoiceForm(choice: Choice) {
       async onChange(session) {
         form.fill({ to: '' });
         Object.assign(choice, emptyChoice(session));
-        await loadWaiting(choice, session);
+        await loadFromPlaces(choice, session);
       },
     },
     {
@@ -151,7 +156,7 @@ export function promoteStudents() {
         : undefined,
     actions: () => [{ label: 'Promote', run: () => promote(choice, form.isYes('charges')) }],
     // Students whom a colleague has promoted meanwhile are no longer offered.
-    refresh: () => loadWaiting(choice, choice.fromSession),
+    refresh: () => loadFromPlaces(choice, choice.fromSession),
     hasUnsaved: () => stepsOf(choice).length > 0,
     view: () => html`<div class="form">
     <div class="sessions">${form.fields(['from', 'to'])}</div>

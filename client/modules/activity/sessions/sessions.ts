@@ -69,6 +69,7 @@ function editSession(session?: Session) {
         };
         const add = () => {
           const call = server.addSession({ name, starts, ends, copy }, form);
+          // The dates may overlap with a session that a colleague has just added, so the list is loaded again.
           return ask(call, { successText: texts.added, onFailure: sessions.refresh });
         };
         const saved = await (session ? change(session) : add());

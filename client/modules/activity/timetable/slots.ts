@@ -27,21 +27,22 @@ const dayButton = (name: string, weekday: number) => {
     @click=${() => loadDay(day)}><b>${day.slice(8)}</b>${name}</button>`;
 };
 
-/** Teachers see only their own lessons. Everybody else chooses a teacher. */
+/** Teachers get only their own lessons. Students, and staff with the right `erp`, get those of several teachers. */
 const canChooseTeacher = () => isStudent || may('erp');
+/** The field in which people choose a teacher, and the chosen teacher's id. At first this is the day's first teacher. */
 function teacherChoice() {
   const teachers = new Map(institute.lessons.map(({ teacherId, teacher }) => [teacherId, teacher]));
-  const chosen = teacherState.lessons === institute.lessons ? teacherState.teacher : [...teachers.keys()][0];
+  const teacherId = teacherState.lessons === institute.lessons ? teacherState.teacher : [...teachers.keys()][0];
   const view = html`<div class="field teacher"><label for="teacher">Teacher</label>
     ${select({
       id: 'teacher',
       options: [...teachers].map(([value, label]) => ({ value, label })),
-      chosen,
+      chosen: teacherId,
       choose: teacher => Object.assign(teacherState, { teacher, lessons: institute.lessons }),
       emptyLabel: teachers.size ? undefined : 'Select',
       isLocked: !teachers.size,
     })}</div>`;
-  return { view, chosen };
+  return { view, teacherId };
 }
 
 const lessonRow = ({ course, subject, time }: Lesson) =>
@@ -49,6 +50,7 @@ const lessonRow = ({ course, subject, time }: Lesson) =>
 function lessonList(lessons: readonly Lesson[]) {
   if (lessons.length) return html`<ul class="list" aria-label="Lessons">${lessons.map(lessonRow)}</ul>`;
   if (institute.day) return html`<div class="nothing">${icon('learn')}<b>No lessons on this day</b></div>`;
+  // `institute.day` is empty until the timetable has come.
   const isLoaded = false;
   return noRowsYet('learn', isLoaded);
 }
@@ -57,11 +59,11 @@ const screen: Screen = {
   cssClass: 'slots',
   view() {
     const { lessons, week } = institute;
-    const teacher = canChooseTeacher() ? teacherChoice() : undefined;
+    const choice = canChooseTeacher() ? teacherChoice() : undefined;
     return html`
       ${week.from ? html`<div class="week" role="group" aria-label="Day">${weekdays.map(dayButton)}</div>` : ''}
-      ${teacher?.view ?? ''}
-      ${lessonList(teacher ? lessons.filter(({ teacherId }) => teacherId === teacher.chosen) : lessons)}`;
+      ${choice?.view ?? ''}
+      ${lessonList(choice ? lessons.filter(({ teacherId }) => teacherId === choice.teacherId) : lessons)}`;
   },
 };
 /** Shows the lessons that are already loaded, and loads them again, because they may be days old. */
