@@ -13,6 +13,7 @@ startPage({
   menuItem: 'LMS',
   home,
   messages,
+  // The shell calls `rfshPlaces` when somebody has changed to another class, section or batch.
   callbacks: { rfshPlaces: startHome },
   linksFiles: false,
   monthFormat: 'Mmm-yyyy',

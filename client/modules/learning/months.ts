@@ -16,12 +16,13 @@ export function staffMonths(): readonly Period[] {
  * institutes, the last twelve months.
  */
 export function sessionMonths(): readonly Period[] {
-  const [starts, ends] = sessionDates();
-  const months = starts ? [monthOf(starts)] : [];
-  while (ends && months.at(-1)!.to < ends) months.push(monthOf(starts!, months.length));
+  const [firstDay, lastDay] = sessionDates();
+  if (!firstDay || !lastDay) return lastMonths().reverse();
+  const months = [monthOf(firstDay)];
+  while (months.at(-1)!.to < lastDay) months.push(monthOf(firstDay, months.length));
   const isRunning = months.some(({ from }) => from === monthOf(schoolDay()).from);
   return isRunning ? months : lastMonths().reverse();
 }
 
-/** The check of a form field for a planned day. */
+/** The check of a form's date field: the day can be today or later. */
 export const notPast = (day: string) => (day < schoolDay() ? 'Date cannot be older' : undefined);

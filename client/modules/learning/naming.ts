@@ -1,7 +1,7 @@
 /**
  * Adds, renames and deletes the rows of a list of subjects, chapters or topics.
  *
- *   const names = createNaming<Topic>({ what: 'Topic', add, rename, remove });
+ *   const names = createNaming<Topic>({ what: 'Topic', add, rename, remove, showAll });
  *   names.begin(chapter.id)  // restores a name that was typed for this list before, but not added
  *   names.menuButton(topic)  // the button in a row that opens its menu
  *   names.addLine()          // the field below the list that adds a name

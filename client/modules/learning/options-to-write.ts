@@ -25,8 +25,8 @@ interface Options {
 }
 
 /**
- * Finds the first text that can't be saved as an option. `index` is -1 if all are right. The problem is shown below all
- * options, so it names the option: "Option B: ...".
+ * Finds the first text that can't be saved as an option. If all can be saved, `index` is -1. The problem is shown below
+ * all options, so it names the option: "Option B: ...".
  */
 export function wrongOption(texts: readonly string[], longest: number, labelOf: Options['labelOf']) {
   const problems = texts.map(option => checkRule(option.trim(), text(1, longest)));

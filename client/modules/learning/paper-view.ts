@@ -1,6 +1,6 @@
 /**
  * Draws a question paper: sections with numbered questions. Questions that share a stem are drawn inside the stem. Each
- * screen adds its own parts, such as buttons or answers, with the options of `Look`.
+ * screen adds its own parts, such as buttons or answers, by the functions of `ScreenParts`.
  */
 import './paper-view.css';
 import { html } from 'lit-html';
@@ -17,7 +17,7 @@ import {
 } from '../../../contract/paper.ts';
 import { showAttachments } from '../../kit/attachments.ts';
 
-interface Look<Question, Section> {
+interface ScreenParts<Question, Section> {
   /** Drawn beside a section's name. */
   sectionTools?(section: Section): unknown;
   /** Drawn beside a question's number. */
@@ -43,7 +43,8 @@ export const optionList = (options: string, lookOf: (index: string) => { look?: 
     const { look = '', note } = lookOf(String(index));
     return html`<li class=${look}><b>${letter(index)}.</b><span>${text}</span>${note ? html`<small>${note}</small>` : ''}</li>`;
   })}</ol>`;
-export const wordsOf = ({ text, files }: Pick<PaperQuestion, 'text' | 'files'>) =>
+/** The text of a question, with its pictures and files below it. */
+export const questionContent = ({ text, files }: Pick<PaperQuestion, 'text' | 'files'>) =>
   html`<p class="words">${text}</p>${filesOf(files)}`;
 
 export function paperView<Question extends PaperQuestion, Section extends PaperSection>(
@@ -57,18 +58,18 @@ export function paperView<Question extends PaperQuestion, Section extends PaperS
     isShown = () => true,
     marksHidden,
     empty,
-  }: Look<Question, Section>,
+  }: ScreenParts<Question, Section>,
 ) {
   const draw = (one: Numbered<Question>): unknown => {
     const { question, label } = one;
-    const questionsBelow = questions.filter(({ stem }) => stem === question);
-    if (!isShown(one) && !questionsBelow.some(isShown)) return '';
+    const subQuestions = questions.filter(({ stem }) => stem === question);
+    if (!isShown(one) && !subQuestions.some(isShown)) return '';
     const marks = () => html`<span class="tag">${marksText(question.marks)}</span>`;
     return html`<article class="question" aria-label=${label}>
       <header><b>${label}</b>${isStem(question) || marksHidden ? '' : marks()}
         ${tools?.(one)}</header>
-      ${wordsOf(question)}${question.type === 'options' && !isStem(question) ? options(question) : ''}
-      ${questionsBelow.map(draw)}${below?.(one)}</article>`;
+      ${questionContent(question)}${question.type === 'options' && !isStem(question) ? options(question) : ''}
+      ${subQuestions.map(draw)}${below?.(one)}</article>`;
   };
   return repeat(
     sections,

@@ -26,7 +26,8 @@ interface Answer {
   /** Called with the new list of photos after one of them was replaced. */
   onChange(files: string): unknown;
 }
-type Kind = keyof typeof brushes | 'Custom';
+/** With "Custom", the teacher sets the size and the opacity of the brush by hand. */
+type BrushKind = keyof typeof brushes | 'Custom';
 const state = store({
   answer: {} as Answer,
   photos: [] as readonly Attachment[],
@@ -39,7 +40,8 @@ const state = store({
   history: [] as readonly (readonly Stroke[])[],
   isDrawing: false,
   isBrushOpen: false,
-  kind: 'Highlighter' as Kind,
+  brushKind: 'Highlighter' as BrushKind,
+  /** The colour 100 is red, at the end of the slider. */
   brush: { colour: 100, ...brushes.Highlighter } as Brush,
 });
 const currentPhoto = () => state.photos[state.photoIndex]!;
@@ -63,8 +65,8 @@ const rememberStrokes = () => {
   state.history = withStep(state.history, state.strokes);
 };
 /**
- * Draws a stroke where a finger or a pen moves. Only one pointer draws at a time, and a pen goes before a finger: a
- * palm often touches the photo before the pen does, and may lift while the pen still draws.
+ * Draws a stroke where a finger or a pen moves. Only one of them draws at a time. A pen takes over from a finger, because
+ * the palm of the hand often touches the photo before the pen does.
  */
 function listenToPointers(surface: HTMLCanvasElement) {
   /** The finished strokes, without the one that is being drawn. */
@@ -82,6 +84,7 @@ function listenToPointers(surface: HTMLCanvasElement) {
       finished = state.strokes;
     }
     pointer = { pointerId, pointerType };
+    // When a pen takes over, its stroke replaces the one that the palm has begun.
     showStrokes([
       ...finished,
       { ink: inkOf(state.brush), width: widthOf(state.brush), points: [pointAt(surface, event)] },
@@ -142,6 +145,7 @@ function showCanvas() {
   viewer.init();
   // For people with screen readers: the gallery is a part of this screen, not a dialog over it.
   viewer.element?.removeAttribute('role');
+  // The gallery measures touches from the top of the page, but it begins below the title.
   viewer.setScrollOffset(0, frame.getBoundingClientRect().top);
   gallery = viewer;
 }
@@ -165,10 +169,11 @@ export function openPhotos(photos: readonly Attachment[], photoIndex: number, an
 }
 
 const isChanged = () => state.strokes.length > 0 || state.rotation > 0;
-const mayLeave = () => leaveUnsaved(isChanged);
+/** Asks before a changed photo is left. Returns false if the teacher stays. */
+const mayLeavePhoto = () => leaveUnsaved(isChanged);
 async function showNeighbour(step: 1 | -1) {
   const { length } = state.photos;
-  if (length < 2 || !(await mayLeave())) return;
+  if (length < 2 || !(await mayLeavePhoto())) return;
   state.photoIndex = (state.photoIndex + step + length) % length;
   await loadPhoto();
 }
@@ -188,10 +193,10 @@ function undo() {
   showStrokes(before);
 }
 
-/** Replaces the photo on view with another file. */
-async function showReplacement(id: string) {
+/** Puts another file in the place of the photo on view. */
+async function showReplacement(fileId: string) {
   const { answer, photoIndex } = state;
-  state.photos = state.photos.map((one, index) => (index === photoIndex ? { ...one, id } : one));
+  state.photos = state.photos.map((one, index) => (index === photoIndex ? { ...one, id: fileId } : one));
   state.isDrawing = false;
   answer.onChange(toStoredList(state.photos));
   await loadPhoto();
@@ -226,20 +231,20 @@ const slider = (label: string, name: keyof Brush, { minimum = 0, background = 'v
     .value=${String(state.brush[name])} @input=${(event: Event) => {
       state.brush = { ...state.brush, [name]: Number(typed(event)) };
     }}></label>`;
-const kinds = ['Pen', 'Highlighter', 'Custom'] as const;
-function chooseKind(kind: Kind) {
-  state.kind = kind;
+const brushKinds = ['Pen', 'Highlighter', 'Custom'] as const;
+function chooseBrush(kind: BrushKind) {
+  state.brushKind = kind;
   if (kind !== 'Custom') state.brush = { ...state.brush, ...brushes[kind] };
 }
 const brushPanel = () => html`<div class="brush">${slider('Color', 'colour', { background: colourTrack })}
-  <div class="choices" role="radiogroup" aria-label="Type">${kinds.map(
+  <div class="choices" role="radiogroup" aria-label="Type">${brushKinds.map(
     kind =>
-      html`<button role="radio" aria-checked=${kind === state.kind} @click=${() => chooseKind(kind)}>${kind}</button>`,
+      html`<button role="radio" aria-checked=${kind === state.brushKind} @click=${() => chooseBrush(kind)}>${kind}</button>`,
   )}</div>
-  ${state.kind === 'Custom' ? [slider('Size', 'size', { minimum: 15 }), slider('Opacity', 'opacity', { minimum: 20 })] : ''}</div>`;
+  ${state.brushKind === 'Custom' ? [slider('Size', 'size', { minimum: 15 }), slider('Opacity', 'opacity', { minimum: 20 })] : ''}</div>`;
 
-const tool = (label: string, iconName: Parameters<typeof icon>[0], run: () => unknown, look = '') =>
-  html`<button class="tool ${look}" aria-label=${label} @click=${run}>${icon(iconName)}</button>`;
+const tool = (label: string, iconName: Parameters<typeof icon>[0], run: () => unknown, cssClass = '') =>
+  html`<button class="tool ${cssClass}" aria-label=${label} @click=${run}>${icon(iconName)}</button>`;
 const viewingTools = () => html`
   ${tool('Rotate left', 'refresh', () => rotate(270), 'mirrored')}
   ${state.photos.length > 1 ? [tool('Previous', 'back', () => showNeighbour(-1)), tool('Next', 'next', () => showNeighbour(1))] : ''}
@@ -247,7 +252,7 @@ const viewingTools = () => html`
   <button class="main" @click=${() => {
     state.isDrawing = true;
   }}>Draw</button>`;
-/** The first button shows a line in the colour of the brush. The line grows with the brush, but only half as fast. */
+/** The button "Brush" shows a line in the colour of the brush, about half as thick as the brush draws. */
 const drawingTools = () => html`
   <button class="tool" aria-label="Brush" aria-expanded=${state.isBrushOpen} @click=${() => {
     state.isBrushOpen = !state.isBrushOpen;
@@ -263,7 +268,7 @@ const screen: Screen = {
   hidesMenu: true,
   hasUnsaved: isChanged,
   async mayLeave() {
-    if (!state.isDrawing) return mayLeave();
+    if (!state.isDrawing) return mayLeavePhoto();
     // While somebody draws, Back only ends the drawing and stays on this screen.
     state.isDrawing = false;
     state.isBrushOpen = false;

@@ -25,8 +25,8 @@ interface OpenPaper extends Paper {
   reload(): Promise<boolean>;
 }
 /**
- * Whether a section has a stem, which is a text that several questions share. The menu of such a section has no
- * "Delete". A section with other questions has one, but the server refuses to delete it.
+ * Whether a section has a stem, which is a text that several questions share. A section with a stem has no "Delete" in
+ * its menu. All other sections have it, but the server refuses to delete a section that still has questions.
  */
 const hasStem = ({ questions }: Paper, { id }: SectionRow) => questions.some(one => one.section === id && isStem(one));
 
@@ -41,6 +41,8 @@ const form = createForm([
     rule: digits(0, 5),
   },
 ]);
+/** The stored `total` of a section whose author has left this optional field empty. */
+const noTotal = '0';
 /** What the forms for a new and for an existing section have in common. */
 const common = { title: 'Add Section', form } as const;
 function addSection(paper: OpenPaper) {
@@ -57,7 +59,7 @@ function addSection(paper: OpenPaper) {
         ? html`<button type="button" class="main soft" @click=${goOnToQuestion}>Add Question</button>`
         : '',
     async save({ total, ...values }) {
-      const call = exams.addSection({ exam: exam.key, total: total || '0', ...values }, form);
+      const call = exams.addSection({ exam: exam.key, total: total || noTotal, ...values }, form);
       const added = await ask(call, { successText: texts.created, onFailure: reload });
       if (added) await reload();
       // The section is saved even if the paper could not be reloaded. If this returned false, the form would stay
@@ -68,20 +70,20 @@ function addSection(paper: OpenPaper) {
   go(sectionScreen);
 }
 function changeSection({ id, key, name, remark, total }: SectionRow) {
-  // The total is optional: "0" is stored when the author has left the field empty.
-  form.begin(`exam section ${id}`, { name, remark, total: total === '0' ? '' : total });
+  form.begin(`exam section ${id}`, { name, remark, total: total === noTotal ? '' : total });
   go(
     formScreen({
       ...common,
       editsRecord: true,
       async save({ total, ...values }) {
-        const call = exams.changeSection({ section: key, total: total || '0', ...values });
+        const call = exams.changeSection({ section: key, total: total || noTotal, ...values });
         return ask(call, { successText: texts.updated });
       },
     }),
   );
 }
-const deleteItem = (call: () => Promise<unknown>) => ({
+/** The menu item that deletes a section or a question, by the given call. */
+const deletionItem = (call: () => Promise<unknown>) => ({
   label: 'Delete',
   danger: true,
   confirm: 'Are you sure ?',
@@ -93,7 +95,7 @@ const sectionTools = (paper: OpenPaper, section: SectionRow) =>
     showMenu(
       [
         { label: 'Edit', run: () => changeSection(section) },
-        !hasStem(paper, section) && deleteItem(() => exams.deleteSection({ section: section.key })),
+        !hasStem(paper, section) && deletionItem(() => exams.deleteSection({ section: section.key })),
       ],
       section.name,
     ),
@@ -103,7 +105,7 @@ const questionTools = (paper: OpenPaper, question: QuestionRow, label: string) =
     showMenu(
       [
         { label: 'Edit', run: () => changeQuestion(paper, question, paper.reload) },
-        deleteItem(() => exams.deleteQuestion({ question: question.key })),
+        deletionItem(() => exams.deleteQuestion({ question: question.key })),
       ],
       label,
     ),

@@ -71,6 +71,7 @@ const entryOf = (answer: Answer): Entry => {
 };
 function writeEntry(sheet: Sheet, answer: Answer, values: Partial<Entry>) {
   writeDraft(draftName(answer), JSON.stringify({ ...entryOf(answer), ...values }));
+  // A problem on the screen disappears as soon as the teacher has mended it.
   if (sheet.problems[answer.id]) checkEntry(sheet, answer);
 }
 const remarkProblem = (remark: string) => checkRule(remark, text(0, limits.remark));
@@ -164,6 +165,7 @@ function view(sheet: Sheet, { name, place, attempted, score }: CheckingRow, sect
             options: optionsView,
             below: ({ question, label }) =>
               isStem(question) ? '' : html`${answerView(sheet, question, label)}${marksView(sheet, question, label)}`,
+            // A stem appears with its questions. If none of them is shown, it appears only on the tab "All".
             isShown: ({ question }) => shownIds.has(question.id) || (tab === 'All' && isStem(question)),
           })
         : noRows('check', { text: tab === 'Unchecked' ? 'Everything is checked' : 'Nothing here yet' })

@@ -71,7 +71,8 @@ export async function openParticipants(exam: string, afterLeaving: (writesQuesti
     if (!form.isValid()) return;
     const call = exams.addPart({ exam, schoolClass: form.values.class, subject: form.values.subject }, form);
     const isAdded = await ask(call);
-    // The form is also emptied after a refusal: if an earlier reply was lost, the class may have been added already.
+    // Without a connection the form stays filled. After a refusal it is emptied, because the class may have been added
+    // already by an earlier call whose reply was lost.
     if (!isAdded && !connection.online) return;
     state.subjects = [];
     form.reset();
@@ -89,9 +90,9 @@ export async function openParticipants(exam: string, afterLeaving: (writesQuesti
   const partRow = (part: Part) => {
     const { className, places } = part;
     const name = nameOf(part);
-    const sections = namesIn(places).filter(Boolean).join();
+    const sectionNames = namesIn(places).filter(Boolean).join();
     return html`<li class="record"><div class="row"><span class="text">
-        <b>${className} ${sections && `(${sections})`}</b><small>${part.subjectName}</small>
+        <b>${className} ${sectionNames && `(${sectionNames})`}</b><small>${part.subjectName}</small>
         <small>${part.students} Students</small></span></div>
       <button class="chip" aria-label="Advance, ${name}" @click=${() => openStudents(part)}>Advance</button>
       <button class="tool" aria-label="Delete ${name}" @click=${() => remove(part)}>${icon('bin')}</button></li>`;

@@ -58,11 +58,13 @@ export async function openPreview(exam: ExamRow) {
       facts: [
         ['Student', name],
         ['Class', place],
+        // Only students have an admission number.
         ['Admission ID', ''],
       ],
       instructions: exam.instructions,
       marksHidden: false,
       time: { label: 'Duration', text: () => lengthText(exam) },
+      // The preview takes photos only with the camera, which the web edition doesn't use for answers.
       photosView: WEB ? undefined : photosView,
       afterLeaving: removeAllPhotos,
     },

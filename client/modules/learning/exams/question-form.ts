@@ -34,21 +34,28 @@ const requireChoice = (problem: string) => (value: string) => (value ? undefined
 const noOption = '-1';
 const emptyOptions = JSON.stringify(['', '', '', '']);
 /**
- * A "part" is a new question that belongs to a stem, a "question" any other new one. Phones keep drafts under these
- * names, so they stay.
+ * What the form is for. A stem is a text that several questions share: "part" is a new question that belongs to a stem,
+ * "question" any other new question, and "edit" an existing one. Phones keep drafts under the first two names, so these
+ * can't change.
  */
 type Mode = 'question' | 'part' | 'edit';
 /**
- * `stemRule` says whether the question may be a stem, which is a text that several questions share. A question that
- * belongs to a stem never is one, and a stem that has questions must stay one.
+ * Whether the question of a form may itself be a stem. A question that belongs to a stem never is one, and a stem that
+ * has questions must stay one.
  */
-function createQuestionForm(paper: Paper, mode: Mode, stemRule: 'may' | 'must' | 'never') {
+type StemRule = 'may' | 'must' | 'never';
+function createQuestionForm(paper: Paper, mode: Mode, stemRule: StemRule) {
   const stems = (): Option[] =>
     numbered(paper.questions)
       .filter(({ question }) => isStem(question) && question.section === form.values.section)
       .map(({ question, label }) => ({ value: question.key, label: `${label} ${question.text}` }));
-  const isPossible = (marks: number) => stemRule === 'may' || isStem({ marks }) === (stemRule === 'must');
-  const marksLabel = (marks: number) => (marks === 0 && !isShared() ? '0 (shared text)' : String(marks));
+  /** Whether the question can have these marks: 0 marks make it a stem. */
+  const isPossible = (marks: number) => {
+    if (stemRule === 'may') return true;
+    return stemRule === 'must' ? isStem({ marks }) : !isStem({ marks });
+  };
+  /** The list explains what 0 marks mean. Once they are chosen, the field shows only the number. */
+  const marksLabel = (marks: number) => (marks === 0 && !makesStem() ? '0 (shared text)' : String(marks));
   const marksOptions = (): Option[] =>
     marksScale.filter(isPossible).map(marks => ({ value: String(marks), label: marksLabel(marks) }));
 
@@ -69,7 +76,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: 'may' | 'must' |
       options: marksOptions,
       check: requireChoice('Please Select Marks'),
     },
-    // The form has the key of the stem, and a saved question in its `parent` the stem's id.
+    // In this form `parent` is the key of the stem. In a saved question it is the stem's id.
     {
       name: 'parent',
       label: 'Part of',
@@ -113,12 +120,12 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: 'may' | 'must' |
       focus: () => optionBoxes().at(-1)?.focus(),
     },
   ]);
-  /** Whether the question is a stem: its text is shared by the questions that belong to it. */
-  function isShared(): boolean {
+  /** Whether the question becomes a stem with the chosen marks. */
+  function makesStem(): boolean {
     return form.values.marks === '0';
   }
   function isObjective(): boolean {
-    return form.values.type === 'options' && !isShared();
+    return form.values.type === 'options' && !makesStem();
   }
   const options = (): string[] => JSON.parse(form.values.options || emptyOptions);
   const firstWrongOption = () => wrongOption(options(), limits.option, letter);
@@ -158,7 +165,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: 'may' | 'must' |
     return { section, marks, text, type: 'options', correct: form.values.correct, options: toOptions(optionTexts) };
   }
 
-  return { form, readQuestion, isShared, isObjective, optionRows };
+  return { form, readQuestion, makesStem, isObjective, optionRows };
 }
 
 /** The module code of the files that belong to questions. */
@@ -169,7 +176,7 @@ const hasFiles = (composer: Composer) => composer.hasPendingFiles || composer.fi
 export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload: () => unknown) {
   const mode = stem ? 'part' : 'question';
   const stemRule = stem ? 'never' : 'may';
-  const { form, readQuestion, isShared, isObjective, optionRows } = createQuestionForm(paper, mode, stemRule);
+  const { form, readQuestion, makesStem, isObjective, optionRows } = createQuestionForm(paper, mode, stemRule);
   const draft = `exam ${paper.exam.id} ${mode}`;
   const composer = composerFor(`${draft} items`, {
     module: filesModule,
@@ -207,14 +214,13 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
         return true;
       },
       view: () => html`<div class="form">${form.fields(['section', 'marks', 'parent'])}
-        ${isShared() ? html`<p class="hint">The sub questions that you add to it share this text.</p>` : form.fields(['type'])}
+        ${makesStem() ? html`<p class="hint">The sub questions that you add to it share this text.</p>` : form.fields(['type'])}
         ${form.fields(['text'])}${isObjective() ? optionRows() : ''}
         <div class="field"><span class="label">Add Item</span>${composer.view()}</div></div>`,
     }),
   );
 }
-/** The `stemRule` for an existing question. */
-function stemRuleFor({ questions }: Paper, { id, parent }: QuestionRow) {
+function stemRuleFor({ questions }: Paper, { id, parent }: QuestionRow): StemRule {
   if (parent !== noStem) return 'never';
   return questions.some(question => question.parent === id) ? 'must' : 'may';
 }

@@ -6,10 +6,13 @@ import { classLine, formulas, isInSet, statistics } from './reckoning.ts';
 test('the sections of a class are listed behind its name, which is written once', () => {
   for (const [places, line] of [
     ['X - A,X - B,XI - A', 'X - A,B, XI - A'],
-    ['Pre - Nursery - Red', 'Pre - Nursery - Red'],
+    // The section is what follows the last " - ", so this is the section "Red" of the class "Pre - Nursery".
+    ['Pre - Nursery - Red,Pre - Nursery - Blue', 'Pre - Nursery - Red,Blue'],
+    // A class without sections.
     ['10', '10'],
     // A comma within a name travels as "%2C".
     ['7%2C evening - A', '7, evening - A'],
+    // An exam without participants.
     ['', ''],
   ] as const)
     assert.equal(classLine(places), line);

@@ -9,14 +9,17 @@ export const namesIn = (list: string) => list.split(',').map(unescapeName);
 const separator = ' - ';
 /** Shortens "7 - A,7 - B,8 - A" to "7 - A,B, 8 - A". */
 export function classLine(places: string) {
-  const sections = new Map<string, string[]>();
+  const sectionsOfClass = new Map<string, string[]>();
   for (const place of namesIn(places).filter(Boolean)) {
     const nameEnd = place.lastIndexOf(separator);
-    const name = nameEnd < 0 ? place : place.slice(0, nameEnd);
+    const className = nameEnd < 0 ? place : place.slice(0, nameEnd);
     const section = nameEnd < 0 ? '' : place.slice(nameEnd + separator.length);
-    sections.set(name, [...(sections.get(name) ?? []), section]);
+    sectionsOfClass.set(className, [...(sectionsOfClass.get(className) ?? []), section]);
   }
-  return [...sections].map(([name, names]) => (names[0] ? name + separator + names.join() : name)).join(', ');
+  const classTexts = [...sectionsOfClass].map(([className, sections]) =>
+    sections[0] ? className + separator + sections.join() : className,
+  );
+  return classTexts.join(', ');
 }
 
 /**
@@ -37,7 +40,8 @@ function readScore({ score }: CheckingRow) {
 export function statistics(rows: readonly CheckingRow[]) {
   const scores = rows.map(readScore);
   const marks = scores.map(score => score.marks);
-  const total = scores.findLast(score => score.total)?.total;
+  // All students have the same paper, so each row has the same total.
+  const total = scores[0]?.total;
   const sum = marks.reduce((sumBefore, one) => sumBefore + one, 0);
   const most = Math.max(0, ...marks);
   const least = rows.length ? Math.min(...marks) : 0;

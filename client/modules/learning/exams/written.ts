@@ -36,7 +36,8 @@ const state = store({
 const records = createRecords<ExamRow>();
 const showsDrafts = () => state.tab === 'Draft';
 
-function load(change: Partial<typeof state> = {}) {
+/** Loads the exams of the open tab and month, or of another tab or month. This also clears the filters. */
+function load(change: Partial<Pick<typeof state, 'tab' | 'month'>> = {}) {
   Object.assign(state, noFilters, change);
   const { tab, month } = state;
   return records.load(async () => {
@@ -106,13 +107,13 @@ function filters() {
     ['practice', 'Practice'],
     ['exam', 'Exam'],
   ]);
-  const setFilter = (name: keyof typeof noFilters) => (id: string) => {
-    Object.assign(state, noFilters, { [name]: id });
+  const setFilter = (filter: Partial<typeof noFilters>) => {
+    Object.assign(state, noFilters, filter);
   };
   return html`<div class="narrows">
-    ${filterSelect('Class', new Map(classes), state.class, setFilter('class'))}
-    ${filterSelect('Subject', new Map(subjects), state.subject, setFilter('subject'))}
-    ${filterSelect('Type', kinds, state.kind, setFilter('kind'))}</div>`;
+    ${filterSelect('Class', new Map(classes), state.class, id => setFilter({ class: id }))}
+    ${filterSelect('Subject', new Map(subjects), state.subject, id => setFilter({ subject: id }))}
+    ${filterSelect('Type', kinds, state.kind, kind => setFilter({ kind }))}</div>`;
 }
 /** Shortens "7 - B" to "7". */
 function classNameOf(place: string) {

@@ -5,6 +5,7 @@ import { type Entry, isOffered, may } from '../rights.ts';
 import { examCount, type Stats, stats } from './stats.ts';
 
 interface Counter extends Entry {
+  /** The two texts of the counter. In `stats`, the figures of questions and of assignments are lists with one row. */
   figures(stats: Stats): readonly string[];
   open(): unknown;
 }

@@ -42,7 +42,8 @@ export const home: Screen = {
   ...(WEB && { reopen: reopenSubject }),
 };
 /**
- * The items of the menu that stands beside the screens in a wide window. For students the menu also has their subjects.
+ * The items of the menu that stands beside the screens in a wide window. Administrators see Home, Q&A, Import,
+ * Assignment and Assessment. Students see Home, their subjects, Assignment and Assessment.
  */
 export function menu() {
   const [firstCounter, ...otherCounters] = counters();

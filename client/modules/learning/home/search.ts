@@ -13,18 +13,18 @@ import { colourOf } from '../colours.ts';
 import { courses } from '../courses/server.ts';
 import { lastSubject } from '../courses/subject-list.ts';
 
-interface Found {
+interface Results {
   chapters: readonly Hit[];
   topics: readonly Hit[];
 }
-const state = store({ text: '', found: undefined as Found | undefined, recent: [] as readonly Visit[] });
+const state = store({ text: '', results: undefined as Results | undefined, recent: [] as readonly Visit[] });
 
 /** A search starts when nothing was typed for this long. It cancels the search before it. */
 const pauseMs = 500;
 let timer: ReturnType<typeof setTimeout> | undefined;
 let runningSearch = new AbortController();
 
-async function fetchHits(text: string, signal: AbortSignal): Promise<Found | undefined> {
+async function fetchHits(text: string, signal: AbortSignal): Promise<Results | undefined> {
   const reply = await ask(courses.search({ text }, { signal }), { quiet: true, coversPage: true });
   if (!reply) return undefined;
   const toHit = ({ id, key, name, colour }: (typeof reply.chapters)[number]): Hit => ({
@@ -35,27 +35,31 @@ async function fetchHits(text: string, signal: AbortSignal): Promise<Found | und
   });
   return { chapters: reply.chapters.map(toHit), topics: reply.topics.map(toHit) };
 }
-function search(typed: string) {
-  const text = typed.trim().toLowerCase();
-  state.text = typed;
-  if (!text) state.found = undefined;
+function search(typedText: string) {
+  const text = typedText.trim().toLowerCase();
+  state.text = typedText;
   clearTimeout(timer);
   runningSearch.abort();
   runningSearch = new AbortController();
   const { signal } = runningSearch;
-  if (!text) return;
+  if (!text) {
+    state.results = undefined;
+    return;
+  }
   timer = setTimeout(async () => {
-    let found = connection.online ? await fetchHits(text, signal) : undefined;
+    let results = connection.online ? await fetchHits(text, signal) : undefined;
     // `connection.online` is read again, because `fetchHits` may have been the first call to fail without a connection.
-    if (!connection.online) found = await searchKept(text);
-    if (found && !signal.aborted) state.found = found;
+    if (!connection.online) results = await searchKept(text);
+    if (results && !signal.aborted) state.results = results;
   }, pauseMs);
 }
 
+/** The name by which the shell knows the app's own colour. */
+const appColour = 'ova';
 /**
  * Gives the phone's status bar the app's colour. While a topic or chapter is open, it has the colour of the subject.
  */
-const resetStatusBar = () => tell('switchCover', 'ova');
+const resetStatusBar = () => tell('switchCover', appColour);
 /** The recent topics are stored without the colours of their subjects, so all open in blue. */
 const recentColour = 'blueD';
 /** Opens a topic and puts it at the top of the recent topics. */
@@ -67,6 +71,8 @@ async function visitTopic({ id, key, name }: Pick<Hit, 'id' | 'key' | 'name'>, c
   await openTopic({ id: Number(id), key, name }, { name: subject, colour }, resetStatusBar);
   state.recent = await visited;
 }
+/** The server doesn't say to which subject a found topic belongs, so the subject that was opened last is named. */
+const openTopicHit = (hit: Hit) => visitTopic(hit, hit.colour, lastSubject());
 async function openChapter(hit: Hit) {
   search('');
   tell('switchCover', hit.colour);
@@ -87,16 +93,16 @@ const hitList = (label: string, hits: readonly Hit[], open: (hit: Hit) => unknow
     : '';
 
 export const searchView = () => {
-  const { text, found, recent } = state;
+  const { text, results, recent } = state;
   return html`<div class="look-up">
       <input class="input" type="text" inputmode="search" aria-label="Search chapter and topics" placeholder="Search chapter and topics"
         .value=${live(text)} @input=${(event: Event) => search(typed(event))}>
       ${text ? html`<button class="tool" aria-label="Clear" @click=${() => search('')}>${icon('close')}</button>` : ''}
     </div>
     ${
-      found?.chapters.length || found?.topics.length
-        ? html`<div class="results" role="region" aria-label="Results">${hitList('In Chapter', found.chapters, openChapter)}
-          ${hitList('In Topic', found.topics, hit => visitTopic(hit, hit.colour, lastSubject()))}</div>`
+      results?.chapters.length || results?.topics.length
+        ? html`<div class="results" role="region" aria-label="Results">${hitList('In Chapter', results.chapters, openChapter)}
+          ${hitList('In Topic', results.topics, openTopicHit)}</div>`
         : ''
     }
     ${

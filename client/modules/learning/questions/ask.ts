@@ -37,9 +37,9 @@ export async function addQuestion(
   text: string,
   writtenIn: Written,
   files = '',
-  topics: string[] = [],
+  topicKeys: string[] = [],
 ) {
-  const call = service.ask({ lesson, text, subject: subject.name, files, topics }, writtenIn);
+  const call = service.ask({ lesson, text, subject: subject.name, files, topics: topicKeys }, writtenIn);
   const reply = await ask(call);
   if (reply) void showAdded(lessonContent.renew);
   return !!reply;

@@ -1,6 +1,6 @@
 /**
- * Questions that were opened are cached on the device, with answers and first comments, for reading without a
- * connection.
+ * Caches each question that was opened, so that people can read it without a connection. Its answers and first comments,
+ * which the server sends with it, are cached too.
  */
 import { type AnswerRow, type CommentRow, columns, type QuestionRow } from '../../../../contract/services/questions.ts';
 import { converterFor, keepLists, readLists } from '../cache.ts';

@@ -1,9 +1,8 @@
 /** The tab of a lesson that lists its questions. */
 import { html } from 'lit-html';
-import { roles } from '../../../../contract/records.ts';
 import { text } from '../../../../contract/rules.ts';
 import { limits } from '../../../../contract/services/questions.ts';
-import { account, isStudent } from '../../../frame/session.ts';
+import { isAdmin, isStudent } from '../../../frame/session.ts';
 import { lessonContent, type OpenLesson } from '../courses/open-lesson.ts';
 import { mayAsk } from '../courses/subjects.ts';
 import { addQuestion, askQuestion } from './ask.ts';
@@ -12,7 +11,7 @@ import { showOptions } from './manage.ts';
 import { questionList } from './rows.ts';
 import { openQuestion } from './thread.ts';
 
-/** A one-line form below the list: teachers often note a question that came up in class. */
+/** A one-line form below the list, in which teachers note a question that came up in class. */
 const quickQuestionForm = (lesson: OpenLesson) =>
   oneLineForm({
     draft: `quick question ${lesson.id}`,
@@ -22,6 +21,8 @@ const quickQuestionForm = (lesson: OpenLesson) =>
     ignoresBlanks: true,
     send: (text, writtenIn) => addQuestion(lesson, text, writtenIn),
   });
+
+const isTeacher = !isStudent && !isAdmin;
 
 export const questionsView = (lesson: OpenLesson) =>
   lessonContent.view(({ questions }) => {
@@ -48,5 +49,5 @@ export const questionsView = (lesson: OpenLesson) =>
           },
         },
       )}
-      ${isStudent || account.role === roles.administrator ? '' : quickQuestionForm(lesson)}`;
+      ${isTeacher ? quickQuestionForm(lesson) : ''}`;
   });

@@ -7,7 +7,7 @@ import { drawn } from '../../../kit/draw.ts';
 import { closeScreen, go, goBack, type HeadingAction, type Screen } from '../../../kit/screens.ts';
 import { ticked, typed } from '../../../kit/typed.ts';
 import { cellList, choiceList, legend } from '../answering/views.ts';
-import { wordsOf } from '../paper-view.ts';
+import { questionContent } from '../paper-view.ts';
 import { answerable, answerTo, changeAnswer, currentRow, isAnswered, paper, progress, type Row } from './paper.ts';
 
 const stateOf = ({ question }: Row) => {
@@ -94,7 +94,7 @@ export const oneQuestion: Screen = {
     return html`${progress()}
       <article class="card" aria-label=${label}>
         <h2>${label} ${paper.settings.marksHidden ? '' : html`<span class="tag">${marksText(question.marks)}</span>`}</h2>
-        ${stem ? html`<div class="stem">${wordsOf(stem)}</div>` : ''}${wordsOf(question)}
+        ${stem ? html`<div class="stem">${questionContent(stem)}</div>` : ''}${questionContent(question)}
         ${answerField(question)}
         <label class="field check"><span>Mark for review</span><input type="checkbox"
           .checked=${live(answerTo(question).review)}
