@@ -4,6 +4,7 @@
  * read stand under the same names in `client/kit/messages.ts` and in the `texts.ts` of each page.
  */
 
+/** The codes from `tooShort` to `empty` say what is wrong with a field: with `noMail`, its text is no mail address. */
 export const commonCodes = {
   tooShort: 1,
   tooLong: 2,
@@ -29,6 +30,7 @@ export const commonCodes = {
   chooseOne: 21,
   empty: 22,
   nothingChanged: 23,
+  /** There is nothing to save, because no form is open. */
   nothingOpen: 24,
   submitted: 100,
   updated: 101,
@@ -60,7 +62,9 @@ export const activityCodes = {
   noSmsLeft: 163,
   /** The student already has leave on one of these days. */
   leaveTaken: 183,
+  /** The record can't be deleted, because others refer to it. */
   hasData: 1004,
+  /** Only "ERP Detailed" shows the details that were asked for. */
   detailedOnly: 4001,
   duplicate: 6001,
 } as const;
@@ -73,6 +77,7 @@ export const chatCodes = {
   noSubject: 29,
   noGroup: 30,
   notRegistered: 31,
+  /** The school has no valid academic session. */
   noSession: 12345,
 } as const;
 

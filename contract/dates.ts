@@ -1,6 +1,9 @@
 /** Days are stored, sent and compared as texts: "2018-04-17". */
 
-/** Whether a text is a day between 1900 and 2199: somebody who types the year 26 into a calendar field gets 0026. */
+/**
+ * Whether a text is a day between 1900 and 2199: somebody who types the year 26 into a calendar field gets 0026. `Date`
+ * reads 31 April as 1 May, so a day that doesn't exist comes back as another text.
+ */
 export const isDay = (text: string) =>
   /^(19|20|21)\d\d-\d\d-\d\d$/.test(text) && new Date(`${text}T00:00Z`).toJSON()?.slice(0, 10) === text;
 

@@ -14,6 +14,7 @@ import { roles } from './records.ts';
 const leapYear = 2016;
 const yearLength = 366;
 
+/** 1 January of the leap year, in days since 1970. */
 const newYear = Date.UTC(leapYear, 0, 1) / dayLength;
 /** The position of a day in a leap year: 0 for 1 January. */
 const dayNumber = (month: number, day: number) => Date.UTC(leapYear, month - 1, day) / dayLength - newYear;
@@ -104,6 +105,7 @@ export function presencePercentage(days: string, role: string): string {
   return counted ? (((counted - missed) / counted) * 100).toFixed(1) : '';
 }
 
+/** The attendance in the lessons of one subject. */
 interface Lessons {
   subject: string;
   days: string;
@@ -111,6 +113,8 @@ interface Lessons {
 /** Joins the attendance of several subjects into the one text that is sent: "PPA@@Maths,PXP@@Physics". */
 export const lessonsText = (lessons: readonly Lessons[]) =>
   lessons.map(({ subject, days }) => `${days}@@${subject}`).join();
+/** 1 January of any year, for functions that ignore the year. */
+const firstOfJanuary = '0000-01-01';
 /**
  * Splits the text of `lessonsText` into subjects again. Their days are sent from 1 January on, and are returned from
  * `start` on. A comma can also belong to the name of a subject.
@@ -118,7 +122,7 @@ export const lessonsText = (lessons: readonly Lessons[]) =>
 export const lessonsFromText = (text: string, start: string): Lessons[] =>
   text.split(/,(?=[A-Z]+@@)/).flatMap(lesson => {
     const [, days, subject] = /^([A-Z]+)@@(.*)$/s.exec(lesson) ?? [];
-    return days && subject ? [{ subject, days: startingOn(start, days, '0000-01-01') }] : [];
+    return days && subject ? [{ subject, days: startingOn(start, days, firstOfJanuary) }] : [];
   });
 
 /** Drops the letter of 29 February when the session has no such day. */

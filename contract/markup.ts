@@ -26,7 +26,10 @@ function mapTexts(value: unknown, change: (text: string) => string): unknown {
   return value;
 }
 
-/** Escapes what calls send and unescapes what they receive. Some services send plain texts: they pass false. */
+/**
+ * Escapes the texts that calls send, and unescapes those that they receive. Only the calls of modules do so: for others,
+ * `asMarkup` is false and the texts stay as they are.
+ */
 export const textsThatTravel = (asMarkup: boolean) => ({
   write: (value: unknown) => (asMarkup ? mapTexts(value, toMarkup) : value),
   read: (value: unknown) => (asMarkup ? mapTexts(value, fromMarkup) : value),

@@ -18,11 +18,13 @@ const yearBefore = (day: string) => `${Number(day.slice(0, 4)) - 1}${day.slice(4
  * without sessions has years that begin on 1 April.
  */
 export function firstMoneyDay(sessions: readonly { starts: string }[], today: string) {
-  const april = `${today.slice(0, 4)}-04-01`;
-  const begun = sessions.flatMap(({ starts }) => (starts <= today ? [starts] : [])).sort();
-  const running = begun.at(-1) ?? (april <= today ? april : yearBefore(april));
-  return begun.at(-2) ?? yearBefore(running);
+  const pastStarts = sessions.map(({ starts }) => starts).filter(starts => starts <= today);
+  pastStarts.sort();
+  const firstOfApril = `${today.slice(0, 4)}-04-01`;
+  const yearStartedInApril = firstOfApril <= today ? firstOfApril : yearBefore(firstOfApril);
+  const currentStart = pastStarts.at(-1) ?? yearStartedInApril;
+  return pastStarts.at(-2) ?? yearBefore(currentStart);
 }
-/** Refuses a day before `first` or after today, whose year was most likely mistyped. */
+/** The message that refuses a day before `first` or after today. The year of such a day was most likely mistyped. */
 export const moneyDayProblem = (day: string, first: string, today: string) =>
   day >= first && day <= today ? undefined : `Please enter a date from ${dateText(first)} to today`;

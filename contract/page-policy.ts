@@ -2,8 +2,8 @@
 import { playerSite } from './video-links.ts';
 
 /**
- * `hashes` belong to the page's inline scripts: no other inline script runs. `sites` are the other
- * websites that may show the page in a frame.
+ * `hashes` has " 'sha256-...'", with the space before it, for each inline script of the page: no other inline script
+ * runs. `sites` are the other websites that may show the page in a frame.
  */
 export const pagePolicy = (hashes = '', sites: readonly string[] = []) =>
   [

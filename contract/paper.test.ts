@@ -8,7 +8,7 @@ test('questions have numbers, and the questions of a stem have letters too', () 
     ['1 -1 0, 2 1 2, 3 1 2, 4 -1 5, 5 -1 5', 'Q1, Q1A(1), Q1B(1), Q2, Q3'],
     // Question 5 belongs to stem 2 but doesn't follow it.
     ['1 -1 5, 2 -1 0, 3 2 1, 4 -1 10, 5 2 1', 'Q1, Q2, Q2A(2), Q3, Q3B'],
-    // The parent "0" comes from older pages, and the stem 9 doesn't exist.
+    // A question with the parent "0" has a letter too, as on pages that were installed earlier. There is no stem 9.
     ['1 0 4, 2 -1 4, 3 9 1', 'Q1A, Q2, Q3'],
     ['', ''],
   ];

@@ -23,19 +23,17 @@ export interface PaperQuestion {
 export interface PaperSection {
   id: string;
   name: string;
+  /** The line below the section's name. */
   remark: string;
 }
 
-/** How many letters each text may have, and how many files a question or an answer. */
 export const limits = {
-  title: 100,
-  instructions: 1000,
-  section: 100,
+  /** The most letters of a question, an option, a teacher's remark on an answer, and an answer in words. */
   question: 3000,
   option: 200,
   remark: 500,
   answer: 10_000,
-  message: 1000,
+  /** The most files of a question or an answer. */
   files: 5,
 } as const;
 
@@ -73,7 +71,7 @@ export interface Numbered<Q> {
   question: Q;
   /** "Q3", or "Q3A" for a question that belongs to a stem. */
   label: string;
-  /** The stem to which the question belongs. */
+  /** The stem to which the question belongs. Undefined when a question with another number stands between them. */
   stem: Q | undefined;
 }
 /** Gives each question its label. The questions keep their order. */
@@ -85,8 +83,8 @@ export function numbered<Q extends Pick<PaperQuestion, 'id' | 'parent' | 'marks'
   /** The index of the letter that the next question of a stem gets, by the stem's id. */
   const nextLetters = new Map<string, number>();
   return questions.map(question => {
-    // The server never sends the parent "0". Pages that were installed earlier label such a question "Q1A", and all
-    // pages have to show the same labels.
+    // The letters begin at "A" with each stem. They also begin with a question whose parent is "0", which is labelled
+    // "Q1A" itself. The server never sends one, but pages that were installed earlier would label it in this way.
     const startsLetters = isStem(question) || question.parent === '0';
     if (startsLetters) {
       nextLetters.set(question.id, 0);
@@ -103,6 +101,7 @@ export function numbered<Q extends Pick<PaperQuestion, 'id' | 'parent' | 'marks'
       return { question, label: `Q${number}`, stem: undefined };
     }
     nextLetters.set(parent, letterIndex + 1);
+    // A question between the stem and this one has a newer number. Then the label takes that number, and has no stem.
     const stem = lastStem?.number === number ? lastStem.stem : undefined;
     return { question, label: `Q${number}${letter(letterIndex)}`, stem };
   });

@@ -29,9 +29,7 @@ const host = {
   cover: '',
   /** "l" for landscape, "p" for portrait. */
   orientation: undefined as string | undefined,
-  /**
-   * How often the worksheet was restarted in the last `lateEndMs`. Its page may still report the end of an old round.
-   */
+  /** How often the child has restarted the worksheet in the last four seconds (`lateEndMs`). */
   restarts: 0,
 };
 const withoutCache = () => `?v=${Math.random()}`;
@@ -48,6 +46,7 @@ async function load(frame: Frame, address: string, cover: string) {
   // On a slow line this may take long, so it has no time limit. People who don't want to wait can go back.
   await new Promise(done => menu.frameOf(frame)?.addEventListener('load', done, { once: true }));
   await wait(pageLoadMs);
+  // The page was ready in time, or the child has gone back or opened another page.
   if (awaitedAddress !== address) return;
   showError('This worksheet could not be opened.');
   stopLoading();
@@ -60,6 +59,7 @@ export function stopLoading() {
   else closeWorkSheet();
   return true;
 }
+/** Shows a page that is ready. It fills the window, so the menu is hidden. */
 function reveal(frame: Frame) {
   awaitedAddress = '';
   menu.state.active = frame;
@@ -91,6 +91,7 @@ export async function openWorksheets(accounts: readonly Account[]) {
     const reply = await ask(accountsService.findWorksheets({ organisations, phone: people.number }));
     if (!reply) return undefined;
     if (reply.code > 0) return showError('Oops!! Please try again!');
+    // None of the students' institutes has worksheets, and the phone number isn't one that can always open them.
     if (!reply.institute && !reply.number) return showError('Feature Not Enabled. Contact Admin');
   }
   // The person may have opened an account or left this screen while the server was asked.
@@ -98,6 +99,7 @@ export async function openWorksheets(accounts: readonly Account[]) {
   storage.set(keys.hasWorksheets, 'Y');
   const address = `${worksheetsRoot()}level${withoutCache()}`;
   Object.assign(host, { open: 'WorksheetMenu', isFromChat: false });
+  // The sign-in below can take a while. A person who goes back meanwhile empties this variable, and no page is loaded.
   awaitedAddress = address;
   switchCover('tandrel');
   menu.prepareFrames();
@@ -116,6 +118,7 @@ function showSubject() {
   if (host.orientation === 'l') void menu.switchMode('p');
   host.orientation = 'p';
   blankPages('WsWorkbook', 'WsCompletion');
+  // Takes the cover away. The status bar becomes grey for the subject, and keeps its colour for the chat.
   switchCover(host.isFromChat ? 'none' : '#dcdcdc');
   if (!host.isFromChat) {
     host.open = 'WsSubject';
@@ -174,9 +177,11 @@ function loadCompletion(query: string) {
 function showCompletion() {
   if (isEndOfOldRound()) return reloadWorkSheet();
   blankPages('WsWorkbook');
+  // Takes the cover away and makes the status bar blue.
   switchCover('#5dc2d7');
   reveal('WsCompletion');
 }
+/** Leaves the worksheets and shows the account list again. */
 function closeWorkSheet() {
   stopAudio();
   awaitedAddress = '';
@@ -189,12 +194,13 @@ function closeWorkSheet() {
   void focusScreen();
 }
 
+/** A page's `callQueue`: the page runs each function whose name and arguments are pushed onto it. */
 const queueOf = (frame: Frame) => menu.pageOf(frame)?.callQueue as unknown as CallRecord[] | undefined;
 /** Tells the menu's pages that a worksheet was done, so that they can mark it. The chat counts homework by itself. */
-function updWorksheetCompletion(code: unknown) {
+function updWorksheetCompletion(worksheetCode: unknown) {
   if (host.isFromChat) return;
   for (const frame of ['WorksheetMenu', 'WsSubject'] as const)
-    queueOf(frame)?.push({ success: 'updWrkshtCompl', param: [code] });
+    queueOf(frame)?.push({ success: 'updWrkshtCompl', param: [worksheetCode] });
 }
 /** With this function, a separately installed worksheet calls a function of its subject's page. */
 const routeWsCallback = (method: string) => {

@@ -16,6 +16,7 @@ const firstArchive = 'update_25-03-2023.zip';
 const { accsrv, updates } = window.appConfig as unknown as Record<'accsrv' | 'updates', string>;
 
 const doNothing = () => {};
+// This page shows the progress and the failures itself, so the functions with which calls show them do nothing.
 const remote = createRemote(
   accsrv,
   policies.start,
@@ -69,6 +70,7 @@ async function install() {
       storage.set(keys.installedStamp, stamp);
       storage.set(keys.root, '/');
       storage.set(keys.appRoot, dataRoot);
+      // The table may have the version stamps of an earlier installation. The app makes a new one.
       storage.remove(keys.moduleTable);
       // Asks the browser not to delete the app when the device runs short of space.
       void navigator.storage.persist?.();
@@ -97,6 +99,6 @@ mount(document.getElementById('app')!, () => {
         : ''
     }`;
 });
-// The servers' addresses say "localhost". Their cookies would not be sent to "127.0.0.1".
+// For developers: the servers' addresses say "localhost", and a page at "127.0.0.1" would not get their cookies.
 if (location.hostname === '127.0.0.1') location.replace(location.href.replace('127.0.0.1', 'localhost'));
 else void install();

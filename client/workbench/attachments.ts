@@ -79,6 +79,7 @@ const sources = {
     if (photo) await takePicture(photo, newName('jpg'));
   },
   async Audio() {
+    // `recordInto` names the recording, once it knows in which format this device records.
     const item = addItem('media', '');
     const sound = await recordInto(item).catch(() => removeItem(item, 'The microphone can not be used.'));
     if (sound) await upload(item, sound);
@@ -108,8 +109,8 @@ const wordButton = (label: string, { name }: { name: string }, run: () => unknow
   html`<button class="chip" aria-label=${`${label}: ${name}`} @click=${run}>${label}</button>`;
 const percent = (part: number) => `${Math.ceil(part * 100)}%`;
 
-/** A tap on the picture of a row shows it large, where it can be turned. */
-function pictureOf(item: Outgoing) {
+/** The picture of a row. A tap shows it large, with a button that turns it. */
+function pictureButton(item: Outgoing) {
   if (!item.address || fileKind(item.name) !== 'image') return '';
   const isLarge = state.enlargedKey === item.key;
   const resize = () => Object.assign(state, { enlargedKey: isLarge ? 0 : item.key, degrees: 0 });
@@ -117,7 +118,8 @@ function pictureOf(item: Outgoing) {
       <img src=${item.address} alt="" style="rotate:${isLarge ? state.degrees : 0}deg"></button>
     ${isLarge ? wordButton('Turn', item, () => (state.degrees += 90)) : ''}`;
 }
-function nameOf(item: Outgoing) {
+/** The file's name: as a field in an edition that can rename files, else as a text. */
+function nameView(item: Outgoing) {
   const { nameLength } = edition();
   const { name, extension } = splitFileName(item.name);
   const rename = (event: Event) => {
@@ -129,8 +131,11 @@ function nameOf(item: Outgoing) {
 }
 function stateButtons(item: Outgoing) {
   const { duration, data, name } = item;
-  if (item.state === 'recording')
-    return html`${secondsOf(duration) ?? 0} sec ${wordButton('Stop', item, () => (item.stop ? item.stop() : removeItem(item)))}`;
+  if (item.state === 'recording') {
+    // While the device still asks whether the app may use the microphone, there is no recording to stop.
+    const stopRecording = () => (item.stop ? item.stop() : removeItem(item));
+    return html`${secondsOf(duration) ?? 0} sec ${wordButton('Stop', item, stopRecording)}`;
+  }
   if (item.state === 'uploading')
     return html`${percent(item.progress)} ${wordButton('Cancel', item, () => item.control?.abort())}`;
   const open =
@@ -142,28 +147,30 @@ function stateButtons(item: Outgoing) {
 function playButton(item: Outgoing) {
   const { key, address, duration, name } = item;
   if (fileKind(name) !== 'audio') return '';
-  const id = `own${key}`;
-  return isPlaying(id) ? wordButton('Pause', item, stop) : wordButton('Play', item, () => play(id, address, duration));
+  const soundId = `own${key}`;
+  if (isPlaying(soundId)) return wordButton('Pause', item, stop);
+  return wordButton('Play', item, () => play(soundId, address, duration));
 }
 const sizeAndDuration = ({ size, duration }: Outgoing) =>
   html`<span>- ${[sizeText(size), duration].filter(Boolean).join(' - ')}</span>`;
 const outgoingRow = (item: Outgoing) => html`
   <li class="words-row" ${ref(item.state === 'recording' ? item.onRow : undefined)}>
-    ${pictureOf(item)}${item.state === 'recording' ? '' : html`${nameOf(item)} ${sizeAndDuration(item)}`} ${stateButtons(item)}</li>`;
+    ${pictureButton(item)}${item.state === 'recording' ? '' : html`${nameView(item)} ${sizeAndDuration(item)}`} ${stateButtons(item)}</li>`;
 
 /** The row of a sent file as other people get it, who have to download it first. */
 function incomingRow(item: Outgoing) {
   const { name, size } = item;
-  const one = receivedFile(asReceived(item));
+  const received = receivedFile(asReceived(item));
+  const download = async () => (await mayTransfer(name)) && fetchFile(received, { wanted: true });
   const contentByState = {
     looking: () => '',
-    away: () =>
-      wordButton('Download', one.file, async () => (await mayTransfer(name)) && fetchFile(one, { wanted: true })),
-    moving: () => html`${percent(one.progress)} ${wordButton('Cancel', one.file, () => cancelFetch(one))}`,
-    here: () => wordButton('Open', one.file, () => openLocal(one)),
+    away: () => wordButton('Download', received.file, download),
+    moving: () =>
+      html`${percent(received.progress)} ${wordButton('Cancel', received.file, () => cancelFetch(received))}`,
+    here: () => wordButton('Open', received.file, () => openLocal(received)),
     missing: () => 'File Not Found',
   };
-  return html`<li class="words-row"><span>${extensionOf(name)} - ${name} - ${sizeText(size)}</span> ${contentByState[one.state]()}</li>`;
+  return html`<li class="words-row"><span>${extensionOf(name)} - ${name} - ${sizeText(size)}</span> ${contentByState[received.state]()}</li>`;
 }
 
 export const showAttachments = () =>

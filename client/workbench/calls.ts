@@ -1,4 +1,7 @@
-/** Shows the call policy of each kind of page, and three more that only this screen tries. A button makes two calls. */
+/**
+ * Shows the call policy of each kind of page, and three more that only this screen tries. The button of a row sends two
+ * calls in one request with this policy, and shows how it ended.
+ */
 import { html } from 'lit-html';
 import { communityService } from '../../contract/services/community.ts';
 import { context } from '../frame/session.ts';

@@ -15,7 +15,8 @@ const form = createForm([
 ]);
 const state = store({ answer: undefined as Outcome | undefined });
 
-async function run({ statement } = form.values) {
+/** Runs a statement, which also appears in the form. Without an argument it is the one that was typed there. */
+async function run(statement = form.values.statement) {
   form.fill({ statement });
   try {
     [state.answer] = await sql([{ sql: statement }]);
@@ -24,9 +25,10 @@ async function run({ statement } = form.values) {
   }
 }
 async function runAfterQuestion(label: string, statement: string) {
-  if (await askSure(`${label}: ${filesTable}`, { danger: true })) await run({ statement });
+  if (await askSure(`${label}: ${filesTable}`, { danger: true })) await run(statement);
 }
 
+/** "3 rows" for what a SELECT has found, "1 row" after an INSERT, and "0 rows" after any other statement. */
 function countRows({ rows, count }: Outcome) {
   const number = rows.length || count;
   return `${number} ${number === 1 ? 'row' : 'rows'}`;
@@ -46,7 +48,7 @@ export const showDatabase = () =>
         <button class="main" @click=${() => run()}>Run</button>
       </div>
       <div class="line" role="group" aria-label="Register of files">
-        <button class="chip" @click=${() => run({ statement: `SELECT * FROM ${filesTable} ORDER BY id DESC` })}>Files, newest first</button>
+        <button class="chip" @click=${() => run(`SELECT * FROM ${filesTable} ORDER BY id DESC`)}>Files, newest first</button>
         <button class="chip" @click=${() => runAfterQuestion('Empty', `DELETE FROM ${filesTable} WHERE id > 0`)}>Empty</button>
         <button class="chip" @click=${() => runAfterQuestion('Drop', `DROP TABLE IF EXISTS ${filesTable}`)}>Drop</button>
       </div>

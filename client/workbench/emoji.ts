@@ -24,12 +24,15 @@ const groups = {
 
 const toCode = (text: string) => Number.parseInt(text, 16);
 /** The mark FE0F behind an old character, such as "☀", makes devices draw it as an emoji and not as a letter. */
-const picture = (...codes: number[]) =>
-  String.fromCodePoint(codes[0]!, ...(codes[0]! < 0x1f000 ? [0xfe0f] : []), ...codes.slice(1));
+function picture(codes: readonly number[]) {
+  const [first = 0, ...others] = codes;
+  const isOldCharacter = first < 0x1f000;
+  return String.fromCodePoint(first, ...(isOldCharacter ? [0xfe0f] : []), ...others);
+}
 function picturesIn(word: string) {
   const [first = '', last] = word.split('..');
-  if (!last) return [picture(...first.split('-').map(toCode))];
-  return Array.from({ length: toCode(last) - toCode(first) + 1 }, (_, index) => picture(toCode(first) + index));
+  if (!last) return [picture(first.split('-').map(toCode))];
+  return Array.from({ length: toCode(last) - toCode(first) + 1 }, (_, index) => picture([toCode(first) + index]));
 }
 export const emoji = Object.entries(groups).map(([name, words]) => ({
   name,

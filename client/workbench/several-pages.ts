@@ -48,18 +48,18 @@ async function showPosts(...pages: Page[]) {
     view: () => html`<div class="scroll" @scroll=${onScroll(feed)}>${postList(postsOf(feed), { openPage })}</div>`,
   });
 }
-const choose = (ids: readonly string[]) => () => {
+function choose(ids: readonly string[]) {
   state.chosenIds = ids;
-};
+}
 const allSwitch = () => {
   const ids = pages().map(({ id }) => id);
   const areAllChosen = state.chosenIds.length === ids.length;
-  return labelledSwitch('All', areAllChosen, choose(areAllChosen ? [] : ids));
+  return labelledSwitch('All', areAllChosen, () => choose(areAllChosen ? [] : ids));
 };
 const pageSwitch = ({ id, name }: Page) => {
   const otherIds = state.chosenIds.filter(chosenId => chosenId !== id);
   const isChosen = state.chosenIds.includes(id);
-  return labelledSwitch(name, isChosen, choose(isChosen ? otherIds : [...otherIds, id]));
+  return labelledSwitch(name, isChosen, () => choose(isChosen ? otherIds : [...otherIds, id]));
 };
 
 export async function showPages() {

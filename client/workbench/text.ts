@@ -42,7 +42,8 @@ export const showText = () =>
           state.inPlace = !state.inPlace;
         })}</div>
         ${state.sent.map(
-          ({ text, files }) => html`<section class="card"><p>${text}</p>${showAttachments(files, state)}</section>`,
+          ({ text, files }) =>
+            html`<section class="card"><p>${text}</p>${showAttachments(files, { inPlace: state.inPlace })}</section>`,
         )}
       </div>
       ${emojiPanel.view()}`,

@@ -36,6 +36,7 @@ interface Person {
   name: string;
   key: string;
 }
+/** Friends are all people whose posts the person who uses the app can see. Every timeline shows the same ones. */
 const state = store({ friends: [] as readonly Person[] });
 
 const strips = {
@@ -88,7 +89,7 @@ async function openTimeline(person: Person) {
   const callNumber = nextSequenceNumber();
   const reply = await ask(server.post({ key: person.key, of: 'person' }), { coversPage: true });
   if (!reply) return;
-  // The pictures in posts are loaded when they are scrolled into view. These files are in view at once.
+  // The files above the posts are in view at once. Those of the posts are fetched when they are scrolled into view.
   for (const strip of Object.keys(strips) as Strip[]) fetchAhead(reply[strip] ?? []);
   const feed = Object.assign(createFeed(person.key), {
     isOfOnePerson: true,
@@ -114,15 +115,16 @@ async function openTimeline(person: Person) {
   });
 }
 
-/** Opens the timeline of the person who uses the app. Its friends are all people whose posts this person can see. */
+/** Opens the timeline of the person who uses the app. */
 export async function showTimeline() {
   void createTables();
+  // `refreshFeed` fills `posts`.
   const [reply] = await Promise.all([ask(server.contacts(), { coversPage: true }), refreshFeed()]);
+  // The list has only the caller.
   const [me] = reply?.people ?? [];
   if (!me) return;
-  const authors = [...posts.values()].map(
-    ({ author, authorKey }) => [authorKey, { name: author, key: authorKey }] as const,
-  );
-  state.friends = [...new Map(authors).values()].filter(({ key }) => key !== me.key);
+  const authors = new Map<string, Person>();
+  for (const { author, authorKey } of posts.values()) authors.set(authorKey, { name: author, key: authorKey });
+  state.friends = [...authors.values()].filter(({ key }) => key !== me.key);
   await openTimeline(me);
 }

@@ -11,7 +11,7 @@ import { icon } from '../kit/icons.ts';
 import { say } from '../kit/messages.ts';
 import { startPage } from '../kit/page.ts';
 import { messages as activityMessages } from '../modules/activity/texts.ts';
-import { messages } from '../modules/learning/texts.ts';
+import { messages as learningMessages } from '../modules/learning/texts.ts';
 import { connection, showChrome } from '../shell/alone.ts';
 import type { Picture } from '../shell/gallery.ts';
 
@@ -113,7 +113,7 @@ Object.assign(shell, {
 startPage({
   frame: 'workbench',
   menuItem: '',
-  messages: { ...activityMessages, ...messages },
+  messages: { ...activityMessages, ...learningMessages },
   leavePage() {},
   home: {
     title: 'Workbench',
