@@ -28,7 +28,8 @@ const ratedPupils = (pupils: readonly number[], { first, second, third, fourth }
 
 serve(ratingService, {
   ratedSubjects(_, { group }) {
-    const cycle = group.class && openCycle(group);
+    // The group of the staff has no class, and nobody is rated in it.
+    const cycle = group.class ? openCycle(group) : undefined;
     const areaNames = group.class ? areaNamesFor({ class: group.class }) : [];
     return {
       cycle: cycle ? toCycleText(cycle) : null,
@@ -63,16 +64,17 @@ serve(ratingService, {
     return {};
   },
 
+  /** Pages call this in place of `addRatings` when all pupils of the list have ratings in the subject already. */
   changeRatings(_, { records, ...lists }) {
-    const [oneRating] = records;
+    const [firstRecord] = records;
     const rows = ratedPupils(
       records.map(({ pupil }) => pupil),
       lists,
     );
-    if (!oneRating || !rows.every(({ values }) => areRatingsValid(values))) return invalid;
-    const { cycle, subject } = oneRating;
-    const isOneSheet = records.every(other => other.cycle.id === cycle.id && other.subject.id === subject.id);
-    if (!isOneSheet) return invalid;
+    if (!firstRecord || !rows.every(({ values }) => areRatingsValid(values))) return invalid;
+    const { cycle, subject } = firstRecord;
+    const areOfOneSubject = records.every(one => one.cycle.id === cycle.id && one.subject.id === subject.id);
+    if (!areOfOneSubject) return invalid;
     if (!cycle.open) return noOpenCycle;
     rate(cycle, subject, rows);
     return {};
@@ -80,7 +82,8 @@ serve(ratingService, {
 });
 
 const ratingText = (value: number) => (value ? String(value) : '-');
-function reports(pupil: Pupil | undefined): Reports {
+/** `pupil` is undefined for a student who isn't in the class. */
+function toReports(pupil: Pupil | undefined): Reports {
   if (!pupil) return { areaNames: null, reports: [] };
   return {
     areaNames: areaNamesFor(pupil).join(',') || null,
@@ -90,10 +93,11 @@ function reports(pupil: Pupil | undefined): Reports {
     })),
   };
 }
+/** Decides whose reports a student gets: after a promotion, those of the old class until the new class has some. */
 const hasReports = (pupil: Pupil) => reportsOn(pupil).length > 0;
 serve(reportService, {
-  reports: caller => reports(ownPupil(caller, hasReports)),
+  reports: caller => toReports(ownPupil(caller, hasReports)),
 });
 serve(memberReportService, {
-  reports: (caller, { student, classId }) => reports(pupilWithResults(caller, student.id, classId, hasReports)),
+  reports: (caller, { student, classId }) => toReports(pupilWithResults(caller, student.id, classId, hasReports)),
 });

@@ -10,8 +10,10 @@ import { actAs, demoPhones, openDemo, refused } from '../testing.ts';
 before(openDemo);
 
 test('students are put on a route and taken off it, and get the messages to its travellers', async () => {
+  // Mohan looks after the buses. Meera and Nina are students of the same section.
   const mohan = actAs(demoPhones.mohan).service(routeService);
   const meera = actAs(demoPhones.meera);
+  const nina = actAs(demoPhones.nina);
   const details = {
     name: 'Hill',
     bus: '4',
@@ -25,17 +27,16 @@ test('students are put on a route and taken off it, and get the messages to its 
   const travellers = async () => (await mohan.travellers({ route })).travellers.map(({ name }) => name);
   const chooseTravellers = (...students: string[]) =>
     mohan.chooseTravellers({ route, students, place: meera.account.section });
-  const nina = actAs(demoPhones.nina).account.member;
-  await chooseTravellers(meera.account.member, nina);
+  await chooseTravellers(meera.account.member, nina.account.member);
   assert.deepEqual(await travellers(), ['Meera Das', 'Nina Paul']);
   await chooseTravellers(meera.account.member);
   assert.deepEqual(await travellers(), ['Meera Das']);
 
   // A student who has left the school isn't counted.
-  await chooseTravellers(meera.account.member, nina);
-  store.run('update account set active = 0 where id = ?', nina);
+  await chooseTravellers(meera.account.member, nina.account.member);
+  store.run('update account set active = 0 where id = ?', nina.account.id);
   assert.equal((await mohan.routes()).routes.find(({ id }) => id === String(route))?.travellers, 1);
-  store.run('update account set active = 1 where id = ?', nina);
+  store.run('update account set active = 1 where id = ?', nina.account.id);
 
   const send = (channel: 'app' | 'sms', students: string[]) =>
     mohan.send({ channel, text: 'Ten minutes late', students });
@@ -44,13 +45,14 @@ test('students are put on a route and taken off it, and get the messages to its 
   const newestText = async (student: typeof meera) =>
     (await student.service(feedService).studentFeed({ after: 0 })).items[0]?.text;
   assert.equal(await newestText(meera), 'Ten minutes late');
-  assert.notEqual(await newestText(actAs(demoPhones.nina)), 'Ten minutes late');
+  assert.notEqual(await newestText(nina), 'Ten minutes late');
   await send('sms', [meera.account.member]);
-  assert.equal(readOutbox()[0]?.to, demoPhones.meera);
+  const [newestMessage] = readOutbox();
+  assert.equal(newestMessage?.to, demoPhones.meera);
 
   // Two colleagues edit the route at the same time. Each save changes only what its person has edited: Nina is taken
   // off the bus while Meera stays, and the new phone number stays when the bus number is saved.
-  await mohan.chooseTravellers({ route, students: [], place: meera.account.section, changed: nina });
+  await mohan.chooseTravellers({ route, students: [], place: meera.account.section, changed: nina.account.member });
   assert.deepEqual(await travellers(), ['Meera Das']);
   await mohan.changeRoute({ ...details, route, driverPhone: '9000000907', changed: 'driverPhone' });
   await mohan.changeRoute({ ...details, route, bus: '5', changed: 'bus' });

@@ -39,10 +39,12 @@ serve(routeService, {
     places: allPlacesOf(caller, sessionOf(caller, caller.academicSession)).map(({ id, name, className }) => ({
       name: name ? `${className} - ${name}` : className,
       id,
+      // Pages show this above the list.
       title: 'Select Class',
     })),
   }),
   students(caller, { route, place }) {
+    // For each student on the route, the id that `removeTraveller` needs.
     const travellerIds = new Map(travellersOn(route).map(({ id, account }) => [account, id]));
     return {
       students: studentsIn(caller, place, sessionOf(caller, caller.academicSession))
@@ -76,7 +78,8 @@ serve(routeService, {
     const accounts = students.map(({ id }) => id);
     if (channel === 'sms') {
       const numbers = contactsOfAccounts(accounts).map(({ phone }) => phone);
-      return sendSms(branch, numbers, text) ?? {};
+      const refusal = sendSms(branch, numbers, text);
+      return refusal ?? {};
     }
     addFeedItem({ type, kind: 'Bus', text, audience: accounts.map(account => ({ account })), mailedFrom: branch });
     return {};

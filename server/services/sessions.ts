@@ -17,23 +17,23 @@ import {
 import { serve } from '../remoting.ts';
 
 /**
- * Refuses to promote a section whose students are all in other classes already. After a mere "done" the office would
- * look for them in the class that it has just chosen.
+ * Refuses to promote a section whose students have all been promoted to another class before. Otherwise the office
+ * would look for them in the class that it has just chosen.
  */
-const promotedBefore = (place: string) =>
+const refusePromoted = (place: string) =>
   refuse(`${place} has been promoted to another class before. Its students can be moved in their details.`);
 
 serve(sessionService, {
   sessions: caller => ({ sessions: listedSessions(caller) }),
 
   addSession(caller, { name, starts, ends, copy }) {
-    const copies = copy !== '' && copy !== noCopy;
-    const source = copies ? sessionOf(caller, copy) : undefined;
-    if (copies && !source) return notAllowed;
+    const copiesClasses = copy !== '' && copy !== noCopy;
+    const copiedSession = copiesClasses ? sessionOf(caller, copy) : undefined;
+    if (copiesClasses && !copiedSession) return notAllowed;
     const span = { name, starts, ends };
     const refusal = refusalOfSession(caller, span);
     if (refusal) return refusal;
-    const id = addSession(caller, span, source);
+    const id = addSession(caller, span, copiedSession);
     announceSessions(caller);
     return { id };
   },
@@ -48,6 +48,7 @@ serve(sessionService, {
   },
 
   switchSession(caller, { session, value, changed }) {
+    // "open" and "closed" switch the session on and off. All other values say who sees it.
     if (value === 'open' || value === 'closed') switchSession(session, value === 'open');
     else showSession(session, value, changed);
     announceSessions(caller);
@@ -55,14 +56,16 @@ serve(sessionService, {
   },
 
   promoteStudents(caller, { from, to, target, charges }) {
-    const steps = from.flatMap((place, index) => (to[index] ? [{ from: place, to: to[index] }] : []));
+    if (!from.length || from.length !== to.length) return invalid;
+    const steps = from.map((place, index): Step => ({ from: place, to: to[index]! }));
+    /** Whether the students go from an earlier session to the target session. */
     const leadsToTarget = ({ from, to }: Step) => {
       const source = sessionOf(caller, from.session);
       return !!source && source.starts < target.starts && to.session === target.id;
     };
-    if (from.length !== to.length || !steps.length || !steps.every(leadsToTarget)) return invalid;
+    if (!steps.every(leadsToTarget)) return invalid;
     const promotedPlace = steps.find(step => haveGoneElsewhere(caller, step, target))?.from;
-    if (promotedPlace) return promotedBefore(placeName(promotedPlace));
+    if (promotedPlace) return refusePromoted(placeName(promotedPlace));
     promote(caller, steps, target, charges);
     return {};
   },

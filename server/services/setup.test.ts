@@ -6,7 +6,7 @@ import { calendarService } from '../../contract/services/calendar.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { classService, masterClasses, masterClassOf, sectionService } from '../../contract/services/classes.ts';
 import { driveService } from '../../contract/services/drive.ts';
-import { feedService } from '../../contract/services/feed.ts';
+import { feedService, newsKind } from '../../contract/services/feed.ts';
 import { counterService, duesService } from '../../contract/services/fees.ts';
 import { noneChosen, schoolHome } from '../../contract/services/home.ts';
 import { allPlaces, loginService } from '../../contract/services/logins.ts';
@@ -26,6 +26,10 @@ const asha = () => actAs(demoPhones.asha);
 /** A student of class 7 B at Greenfield School. */
 const meera = () => actAs(demoPhones.meera);
 const year = Number(today().slice(0, 4));
+/** What the form for a new class sends. Level 2 stands for "Class 1" in `masterClasses`. */
+const classOne = { name: 'One', level: 2 };
+/** An uploaded file as the drive's calls send it: its id, name and size. */
+const riversFile = 'f1@Rivers.pdf@10@,';
 
 test('a new school adds its first session with classes, and copies them into the next one', async () => {
   // Ella Brook is the administrator of a school that has only just been added.
@@ -33,16 +37,16 @@ test('a new school adds its first session with classes, and copies them into the
   const sessions = ella.service(sessionService);
   const classes = ella.service(classService);
   const sections = ella.service(sectionService);
-  await assert.rejects(classes.addClass({ name: 'One', level: 2 }), {
+  await assert.rejects(classes.addClass(classOne), {
     ...refused(commonCodes.withReason),
     message: 'Add a session first',
   });
   const first = { name: 'First', starts: `${year}-01-01`, ends: `${year}-12-31`, copy: noCopy };
   await sessions.addSession(first);
-  const { id: one } = await classes.addClass({ name: 'One', level: 2 });
-  await classes.addSection({ name: 'A', schoolClass: one });
-  await classes.addSubject({ name: 'English', schoolClass: one });
-  await assert.rejects(classes.addClass({ name: 'one ', level: 2 }), refused(activityCodes.duplicate));
+  const { id: firstClass } = await classes.addClass(classOne);
+  await classes.addSection({ name: 'A', schoolClass: firstClass });
+  await classes.addSubject({ name: 'English', schoolClass: firstClass });
+  await assert.rejects(classes.addClass({ ...classOne, name: 'one ' }), refused(activityCodes.duplicate));
 
   const next = { name: 'Next', starts: `${year + 1}-01-01`, ends: `${year + 1}-12-31` };
   const { id, active } = (await sessions.sessions()).sessions[0]!;
@@ -59,7 +63,7 @@ test('a new school adds its first session with classes, and copies them into the
   const inNextSession = actAs(demoPhones.ella, undefined, { session: String(session) });
   const [copied] = (await inNextSession.service(classService).classes({ list: 'names' })).classes;
   assert.equal(copied?.name, 'One');
-  assert.notEqual(copied?.id, String(one));
+  assert.notEqual(copied?.id, String(firstClass));
   assert.equal((await sections.sections({ schoolClass: copied?.id })).sections[0]?.name, 'A');
   assert.equal((await classes.subjects({ schoolClass: copied?.id })).subjects[0]?.name, 'English');
   const runningSession = async () =>
@@ -73,6 +77,7 @@ test('a new school adds its first session with classes, and copies them into the
 
 test('the standard class of a new class is guessed from its name', () => {
   const levelOf = (wanted: string) => masterClasses.find(([, label]) => label === wanted)![0];
+  // The name of the new class, and the standard class that is guessed.
   for (const [name, label] of [
     ['7', 'Class 7'],
     ['VII', 'Class 7'],
@@ -91,7 +96,7 @@ test('a new school can charge a fee to its first student', async () => {
   await ella
     .service(sessionService)
     .addSession({ name: 'A', starts: `${year}-01-01`, ends: `${year}-12-31`, copy: noCopy });
-  const { id } = await ella.service(classService).addClass({ name: 'One', level: 2 });
+  const { id } = await ella.service(classService).addClass(classOne);
   const { key: student } = await ella.service(peopleService).admitStudent({
     first: 'Asim',
     last: 'Das',
@@ -142,7 +147,7 @@ test('a head branch without sections of its own counts as an office as soon as a
   await ella
     .service(sessionService)
     .addSession({ name: 'A', starts: `${year}-01-01`, ends: `${year}-12-31`, copy: noCopy });
-  const { id } = await ella.service(classService).addClass({ name: 'One', level: 2 });
+  const { id } = await ella.service(classService).addClass(classOne);
   await ella.service(classService).addSection({ name: 'A', schoolClass: id });
   assert.equal(await isOffice(), false);
 });
@@ -197,7 +202,8 @@ test('attendance stays with its dates when the first day of a session is changed
   const { id, name, ends } = (await sessions.sessions()).sessions.find(({ starts }) => starts === before.starts)!;
   await sessions.changeSession({ session: id, name, starts: before.starts!.replace('-01', '-11'), ends });
   const after = (await meera().service(feedService).dashboard({ part: 'own' })).summary;
-  // The attendance text has a letter for each day from the first one on, which is ten days later now.
+  // The attendance text has a letter for each day of the session, "X" where no attendance was taken. The session now
+  // begins ten days later, so the first ten letters are gone.
   assert.equal(after.attendance.slice(0, 100), before.attendance.padEnd(366, 'X').slice(10, 110));
 });
 
@@ -207,7 +213,8 @@ test('a holiday is shown and announced only to its audience: in the calendar, in
     (await who.service(feedService).dashboard({ part: 'calendar' })).calendar!.map(({ name }) => name);
   const day = daysAgo(-1);
   const entry = { name: 'Kite day', type: 'holiday', starts: day, ends: day, reach: 'branch', audience: 'students' };
-  await assert.rejects(calendar.addEntry({ ...entry, starts: '2999-01-01' }), refused(commonCodes.notValid));
+  const startsAfterEnd = { ...entry, starts: '2999-01-01' };
+  await assert.rejects(calendar.addEntry(startsAfterEnd), refused(commonCodes.notValid));
   const { id } = await calendar.addEntry(entry);
   assert.ok((await calendarOf(meera())).includes('Kite day'));
   assert.ok(!(await calendarOf(actAs(demoPhones.ravi))).includes('Kite day'));
@@ -243,7 +250,7 @@ test('students see a folder only if it is for their class, and staff only with t
   // "mnMnu_32" is the right for the drive.
   store.run("update account set access = '@@mnMnu_32@' where id = ?", isha().account.id);
   assert.ok((await folders(isha())).includes('Maps'));
-  const addFile = () => drive.addFiles({ folder: id, ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' });
+  const addFile = () => drive.addFiles({ folder: id, ids: ['f1'], names: [], files: riversFile });
   // People can only add files that they have uploaded themselves.
   await assert.rejects(addFile(), refused(commonCodes.notValid));
   addUpload(asha(), { id: 'f1', module: 'DRVE', name: 'Rivers.pdf', type: '', size: 10 });
@@ -259,9 +266,9 @@ test('students see a folder only if it is for their class, and staff only with t
   assert.equal((await filesOf(asha()))[0]?.isOwn, true);
   await drive.removeFile({ file: file!.key });
   assert.deepEqual(await filesOf(asha()), []);
-  // This folder lies inside one for class 7. Only students who see the outer folder hear of new files in it.
+  // The demo's folder "Mathematics" lies inside one for class 7. Only students who see the outer folder hear of new files in it.
   const inner = store.one<{ id: number }>("select id from drive_folder where name = 'Mathematics'")!;
-  await drive.addFiles({ folder: inner.id, ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' });
+  await drive.addFiles({ folder: inner.id, ids: ['f1'], names: [], files: riversFile });
   assert.match(await news(), /Mathematics/);
   assert.doesNotMatch(await news(dev()), /Mathematics/);
   await drive.changeFolder({ folder: id, name: 'Atlas', access: 'staff', classes });
@@ -312,13 +319,13 @@ test('homework and files for a class reach only the students of the own branch, 
   const drive = asha().service(driveService);
   const classes = [kiran().account.class, meera().account.class];
   const { id } = await drive.addFolder({ name: 'Maps', access: 'classes', classes });
-  await drive.addFiles({ folder: id, ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' });
+  await drive.addFiles({ folder: id, ids: ['f1'], names: [], files: riversFile });
 
-  /** The titles of the news about the homework and the folder. */
+  /** What kinds of news somebody got about the homework and the folder. */
   const newsOf = async (who: () => ActingPerson) =>
     (await who().service(feedService).studentFeed({ after: 0 })).items
       .filter(({ text }) => /Maps|Read on/.test(text))
-      .map(({ title }) => title.split('@')[0]);
+      .map(({ title }) => newsKind(title));
   assert.deepEqual(await Promise.all([kiran, meera, ...otherStudents].map(newsOf)), [
     ['Drive', 'Homework'],
     ['Drive'],
@@ -376,9 +383,9 @@ test('two people who change different fields of an entry, a session or a folder 
   const drive = asha().service(driveService);
   const { id: folder } = await drive.addFolder({ name: 'Maps', access: 'everybody', classes: [] });
   const classes = [meera().account.class];
-  await drive.changeFolder({ folder: folder, name: 'Maps', access: 'classes', classes, changed: 'access,classes' });
-  await drive.changeFolder({ folder: folder, name: 'Atlas', access: 'everybody', classes: [], changed: 'name' });
-  const { folders, classes: chosen } = await drive.folder({ folder: folder });
+  await drive.changeFolder({ folder, name: 'Maps', access: 'classes', classes, changed: 'access,classes' });
+  await drive.changeFolder({ folder, name: 'Atlas', access: 'everybody', classes: [], changed: 'name' });
+  const { folders, classes: chosen } = await drive.folder({ folder });
   assert.deepEqual([folders[0], chosen[0]], [{ name: 'Atlas', access: 'classes' }, { classes: classes[0] }]);
 });
 
@@ -424,26 +431,29 @@ test('a section that is promoted twice moves and is charged only once', async ()
   const from = (await places(source.id)).find(({ id }) => id === meera().account.section)!;
   const to = (await places(target.id)).find(({ className, name }) => className === '8' && name === 'A')!;
   store.run("insert into class_fee(class, name, amount) values (?, 'Year', 100000)", Number(to.classId));
-  const promoteTo = (to: { id: string; classId: string }, target: { id: string }) =>
+  /** Promotes Meera's section to a place of an academic session. */
+  const promoteTo = (place: { id: string; classId: string }, session: { id: string }) =>
     asha()
       .service(sessionService)
       .promoteStudents({
         from: [from.id],
         fromClass: [from.classId],
-        to: [to.id],
-        toClass: [to.classId],
-        target: target.id,
+        to: [place.id],
+        toClass: [place.classId],
+        target: session.id,
         charges: true,
       });
   // Students can't be promoted within their session, nor to a class that the next session doesn't have.
   await assert.rejects(promoteTo(from, source), refused(commonCodes.notValid));
   await assert.rejects(promoteTo(from, target), refused(commonCodes.notValid));
-  for (const _ of ['first', 'second']) await promoteTo(to, target);
+  await promoteTo(to, target);
+  await promoteTo(to, target);
   // The profile says of an earlier session that the student has been promoted since. Fees are not received there any more.
+  const sessionBefore = sessions[runningIndex + 1]!;
   const profile = { student: opaque('member', meera().account.id), role: roles.student, place: '' };
   const profiles = asha().service(profileService);
   const isPromoted = async (session: string) => (await profiles.student({ ...profile, session })).promoted;
-  assert.deepEqual([await isPromoted(sessions[runningIndex + 1]!.id), await isPromoted(source.id)], [true, null]);
+  assert.deepEqual([await isPromoted(sessionBefore.id), await isPromoted(source.id)], [true, null]);
   const otherSection = (await places(target.id)).find(({ className, name }) => className === '8' && name === 'B')!;
   await assert.rejects(promoteTo(otherSection, target), refused(commonCodes.withReason));
   const chargeCount = store.all("select 1 from charge where name = 'Year'").length;
@@ -475,17 +485,18 @@ test('the office sees who has not signed in lately, and can remind them', async 
   const { account } = meera();
   const logins = asha().service(loginService);
   const { rows } = await logins.logins({ place: allPlaces, period: '15' });
-  // The figure on the home is the sum of this list, for the session that the page has chosen.
-  const [, running, last] = (await asha().service(sessionService).sessions()).sessions;
+  // The figure on the home is the sum of this list, for the session that the page has chosen. The list of sessions
+  // begins with next year's.
+  const [, running, lastYears] = (await asha().service(sessionService).sessions()).sessions;
   const figureOf = async (session: string) =>
     (await asha().service(schoolHome).home({ day: '', session })).figures[0]!.logins;
   const active = rows.reduce((sum, one) => sum + Number(one.active), 0);
-  assert.deepEqual([await figureOf(running!.id), await figureOf(last!.id)], [active, 0]);
+  assert.deepEqual([await figureOf(running!.id), await figureOf(lastYears!.id)], [active, 0]);
   // In this list `last` is the section's id. Only in the list of a section's students it is their last visit.
   const row = rows.find(({ last }) => last === account.section)!;
   /** The students of a section who have not signed in for 15 days. */
-  const absentees = async ({ key } = row) =>
-    (await logins.logins({ place: key, period: '15' })).rows.map(one => one.name);
+  const absentees = async (section = row) =>
+    (await logins.logins({ place: section.key, period: '15' })).rows.map(one => one.name);
   // A student who has never signed in may have no name yet, only a phone number.
   assert.deepEqual(await absentees(rows.find(one => one.class === '6' && one.name === 'A')), [demoPhones.unnamed]);
   assert.equal((await absentees()).length, Number(row.students) - Number(row.active));

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { afterEach, before, test } from 'node:test';
 import { commonCodes, learningCodes } from '../../contract/codes.ts';
-import { readOptions, toOptions } from '../../contract/paper.ts';
+import { limits, readOptions, toOptions } from '../../contract/paper.ts';
 import { orgTypes } from '../../contract/records.ts';
 import {
   allMonths,
@@ -19,24 +19,27 @@ import { store } from '../store/store.ts';
 import { actAs, addUpload, demoPhones, openDemo, refused, resetClock } from '../testing.ts';
 
 before(openDemo);
+const { examOpenings } = settings;
 afterEach(() => {
   resetClock();
-  settings.examOpenings = 50;
+  settings.examOpenings = examOpenings;
 });
 
+// Nina and Meera are students of class 7 B. Meera's brother uses the same phone number, and Ravi, their teacher, also
+// has an account in a coaching institute. Asha is the administrator.
 const nina = () => actAs(demoPhones.nina).service(sittingService);
 const meera = () => actAs(demoPhones.meera, ({ firstName }) => firstName === 'Meera').service(sittingService);
 const ravi = () => actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school).service(sittingService);
 const asha = () => actAs(demoPhones.asha).service(examService);
 
-interface Row {
+interface StoredExam {
   id: number;
   starts: number;
   ends: number;
 }
 /** Finds an exam of the demo and sets the clock to `seconds` after its start. */
 function begin(title: string, seconds = 60) {
-  const exam = store.one<Row>('select id, starts, ends from exam where title = ?', title)!;
+  const exam = store.one<StoredExam>('select id, starts, ends from exam where title = ?', title)!;
   setClock(exam.starts + seconds * 1000);
   return { ...exam, key: opaque('exam', exam.id) };
 }
@@ -65,6 +68,9 @@ test('a paper opens from the first to the last second, without its right answers
 test('answers are saved as they change, and every version is kept', async () => {
   const { key, starts, ends } = begin('Unit Test 2');
   const questions = (await openPaper(key)).questions;
+  // The first two questions have options. The third is a stem: a text that the questions below it share.
+  const stem = 2;
+  const questionInWords = 5;
   // A question's `key` is that of the student's sheet.
   const save = (index: number, answer: string, more = {}) =>
     nina().saveAnswer({
@@ -81,6 +87,7 @@ test('answers are saved as they change, and every version is kept', async () => 
   await save(0, '1', { review: true });
   const [first] = (await openPaper(key)).questions;
   assert.deepEqual([first?.answer, first?.review], ['1', true]);
+  // The mark for review is no new version.
   const versions = await ravi().versions({ sitting: (await rowFor(key)).key, question: questions[0]!.id });
   assert.deepEqual(
     versions.versions.map(({ answer }) => answer),
@@ -93,19 +100,19 @@ test('answers are saved as they change, and every version is kept', async () => 
     ['Light', 12],
     ['Lig', 9],
   ] as const)
-    await save(5, answer, { given: starts + seconds * 1000 });
-  assert.equal((await openPaper(key)).questions[5]?.answer, 'Light');
-  const typed = await ravi().versions({ sitting: (await rowFor(key)).key, question: questions[5]!.id });
+    await save(questionInWords, answer, { given: starts + seconds * 1000 });
+  assert.equal((await openPaper(key)).questions[questionInWords]?.answer, 'Light');
+  const typed = await ravi().versions({ sitting: (await rowFor(key)).key, question: questions[questionInWords]!.id });
   assert.deepEqual(
     typed.versions.map(({ answer }) => answer),
     ['Light'],
   );
 
   await assert.rejects(save(0, '4'), refused(commonCodes.notValid), 'no such option');
-  await assert.rejects(save(2, 'x'), refused(commonCodes.notValid), 'a stem');
-  await assert.rejects(save(5, 'x'.repeat(10_001)), refused(commonCodes.notValid));
-  const own = { files: '', review: false, sheet: questions[0]!.key, question: questions[0]!.id, answer: '2' };
-  await assert.rejects(meera().saveAnswer(own), refused(commonCodes.notAllowed), "somebody else's sheet");
+  await assert.rejects(save(stem, 'x'), refused(commonCodes.notValid), 'a stem');
+  await assert.rejects(save(questionInWords, 'x'.repeat(limits.answer + 1)), refused(commonCodes.notValid), 'too long');
+  const ninasAnswer = { files: '', review: false, sheet: questions[0]!.key, question: questions[0]!.id, answer: '2' };
+  await assert.rejects(meera().saveAnswer(ninasAnswer), refused(commonCodes.notAllowed), "somebody else's sheet");
 
   setClock(ends + 60_000);
   await assert.rejects(save(1, '2'), refused(learningCodes.examOver), 'given after the end');
@@ -120,10 +127,11 @@ test('answers are saved as they change, and every version is kept', async () => 
 
 test('a late answer counts while its phone may have been offline, and no answer after the right ones were seen', async () => {
   const { key, ends } = begin('Unit Test 3');
+  // In the demo, this exam is still a draft.
   await asha().publishExam({ exam: key, published: true });
   const phone = meera();
-  const open = async () => (await openPaper(key, 'phone of Meera', phone)).questions;
-  const [question] = await open();
+  const openQuestions = async () => (await openPaper(key, 'phone of Meera', phone)).questions;
+  const [question] = await openQuestions();
   const save = (answer: string, given: number | '') =>
     phone.saveAnswer({ answer, files: '', review: false, sheet: question!.key, question: question!.id, given });
   const callServer = (by: ReturnType<typeof meera>) => by.givenExams({ over: false, month: allMonths });
@@ -133,34 +141,38 @@ test('a late answer counts while its phone may have been offline, and no answer 
   // This is the student's other phone. The one that sits the exam may still be without a network.
   await callServer(meera());
   setClock(ends + 2 * hour);
+  // Now this phone has a network again, and 15 minutes to send what was answered in time.
   await callServer(phone);
   await save('1', ends - 1000);
   assert.equal((await rowFor(key, 'Meera Das')).ended, wireTime(ends - 1000));
   setClock(ends + 3 * hour);
   await assert.rejects(save('2', ends - 500), refused(learningCodes.examOver));
 
+  // The results are published by mistake while the exam runs. It goes on as long as no student has looked at them.
   begin('Unit Test 3', 120);
   const publishResults = (published: boolean) => asha().publishResults({ exam: key, published });
   await publishResults(true);
   await publishResults(false);
-  await open();
+  await openQuestions();
   await publishResults(true);
   await readResult(key);
   await publishResults(false);
-  await assert.rejects(open(), refused(learningCodes.examOver));
+  await assert.rejects(openQuestions(), refused(learningCodes.examOver));
 });
 
 /** Stores a photo as if Nina had uploaded it, and returns it as her answers list it. */
-const uploaded = (id: string) => addUpload(actAs(demoPhones.nina), { id, module: photoModule });
+const uploadPhoto = (id: string) => addUpload(actAs(demoPhones.nina), { id, module: photoModule });
 test('the server keeps a photo that the student has replaced by another one', async () => {
   const { key } = begin('Plants, practice', 300);
+  // The third question is answered in words and photos.
   const question = (await openPaper(key)).questions[2]!;
   const save = (files: string) =>
     nina().saveAnswer({ answer: '', files, review: false, sheet: question.key, question: question.id });
-  const photos = ['fa', 'fb', 'fc', 'fd', 'fe', 'ff'].map(uploaded);
+  const photos = ['fa', 'fb', 'fc', 'fd', 'fe', 'ff'].map(uploadPhoto);
   await assert.rejects(save(photos.join('')), refused(commonCodes.notValid), 'six photos');
   await save(photos[0]!);
   await save(photos[1]!);
+  // The third photo was only in the refused answer.
   assert.deepEqual(
     ['fa', 'fb', 'fc'].map(id => isFileUsed({ id })),
     [true, true, false],
@@ -193,7 +205,9 @@ test('one device holds the exam until a teacher frees it; a reset starts it anew
 test('when too many students open their papers in the same second, the next one has to wait', async () => {
   settings.examOpenings = 1;
   const { key } = begin('Plants, practice', 120);
-  for (let times = 0; times < 2; times++) await openPaper(key);
+  // A student who opens the paper twice counts once.
+  await openPaper(key);
+  await openPaper(key);
   await assert.rejects(openPaper(key, 'phone of Meera', meera()), refused(learningCodes.queue));
   begin('Plants, practice', 121);
   await openPaper(key, 'phone of Meera', meera());
@@ -205,7 +219,7 @@ test('a teacher marks answers after the end; the student sees the result and ask
   await assert.rejects(ravi().sheet({ exam: key, student }), refused(learningCodes.checkedAfter));
   setClock(ends);
   const sheet = async () => (await ravi().sheet({ exam: key, student })).answers;
-  // The demo's Nina has chosen a wrong option in the second question, and got 1.5 marks for her text in the last one.
+  // In the demo, Nina has chosen a wrong option in the second question, and got 1.5 of 3 marks for her text in the last.
   const [, objective, last] = await sheet();
   assert.deepEqual([objective?.checked, objective?.score, last?.score], [true, 0, 1.5]);
   // The `key` of an answer is that of the student's sitting.
@@ -218,10 +232,10 @@ test('a teacher marks answers after the end; the student sees the result and ask
   await mark('2.5');
   const { score, remark, recheck } = await result();
   assert.deepEqual([score, remark, recheck], ['2.5', 'Better', false]);
-  const given = (await nina().givenExams({ over: true, month: allMonths })).exams.find(
-    ({ title }) => title === 'Unit Test 1',
-  );
-  assert.deepEqual([given?.attempted, given?.score], ['3', '3.5']);
+  const { exams } = await nina().givenExams({ over: true, month: allMonths });
+  const ninasExam = exams.find(({ title }) => title === 'Unit Test 1');
+  // She also has 1 mark for the first question.
+  assert.deepEqual([ninasExam?.attempted, ninasExam?.score], ['3', '3.5']);
 });
 
 test('late answers of the first phone count where the next phone has no newer ones', async () => {
@@ -230,6 +244,7 @@ test('late answers of the first phone count where the next phone has no newer on
   const oldPhone = nina();
   const nextPhone = nina();
   const free = async () => ravi().freeDevice({ sitting: (await rowFor(key)).key, answers: 'keep' });
+  // The phone of an earlier test may still have the exam open.
   await free();
   const questions = (await openPaper(key, 'old', oldPhone)).questions.filter(({ marks }) => marks > 0);
   const save = (by: typeof oldPhone, sheet: string, question: number, answer: string, given: number) =>
@@ -241,7 +256,7 @@ test('late answers of the first phone count where the next phone has no newer on
   setClock(minutesIn(12));
   await save(nextPhone, nextSheet, 0, '1', minutesIn(11));
   // On the next phone, the student only marks the second question for review.
-  const marked = {
+  const markedForReview = {
     answer: '',
     files: '',
     review: true,
@@ -249,37 +264,38 @@ test('late answers of the first phone count where the next phone has no newer on
     question: questions[1]!.id,
     given: minutesIn(11),
   };
-  await nextPhone.saveAnswer(marked);
+  await nextPhone.saveAnswer(markedForReview);
   // These two answers were given on the old phone, which had no network then.
   await save(oldPhone, oldSheet, 0, '0', minutesIn(9));
   await save(oldPhone, oldSheet, 1, '0', minutesIn(9));
   await assert.rejects(
     save(oldPhone, oldSheet, 1, '1', minutesIn(11)),
     refused(learningCodes.otherDevice),
-    'after it was taken over',
+    'given after the next phone had opened the exam',
   );
   setClock(minutesIn(30));
   await assert.rejects(
     save(oldPhone, oldSheet, 1, '1', minutesIn(9) + 1),
     refused(learningCodes.otherDevice),
-    'it was back long ago',
+    'the old phone has had a network for 18 minutes',
   );
-  const { questions: ownQuestions } = await openPaper(key, 'next', nextPhone);
+  const { questions: savedQuestions } = await openPaper(key, 'next', nextPhone);
   assert.deepEqual(
-    questions.slice(0, 2).map(({ id }) => ownQuestions.find(one => one.id === id)?.answer),
+    questions.slice(0, 2).map(({ id }) => savedQuestions.find(one => one.id === id)?.answer),
     ['1', '0'],
   );
-  assert.equal(ownQuestions.find(({ id }) => id === questions[1]!.id)?.review, true);
+  assert.equal(savedQuestions.find(({ id }) => id === questions[1]!.id)?.review, true);
 
-  const list = await rowFor(key);
-  const reset = (seen = list) =>
-    ravi().freeDevice({ sitting: list.key, answers: 'reset', seenProgress: progressText(seen) });
+  // A teacher who resets an exam sends how far the student was when the list was loaded.
+  const loadedRow = await rowFor(key);
+  const reset = (seenRow = loadedRow) =>
+    ravi().freeDevice({ sitting: seenRow.key, answers: 'reset', seenProgress: progressText(seenRow) });
   setClock(ends);
   await assert.rejects(reset(), refused(commonCodes.withReason), 'the exam is over');
   assert.equal((await rowFor(key)).appeared, true);
   setClock(starts + 60_000);
   await save(nextPhone, nextSheet, 2, 'One more', starts + 60_000);
-  await assert.rejects(reset(), refused(commonCodes.changedMeanwhile), 'more would be lost than was seen');
+  await assert.rejects(reset(), refused(commonCodes.changedMeanwhile), 'the student has answered more since');
   await reset(await rowFor(key));
   assert.equal((await rowFor(key)).appeared, false);
 });
@@ -290,10 +306,13 @@ test('text, photos and review mark of an answer arrive late and twice from two p
   const oldPhone = nina();
   const nextPhone = nina();
   const free = async () => ravi().freeDevice({ sitting: (await rowFor(key)).key, answers: 'keep' });
+  // The phone of an earlier test may still have the exam open.
   await free();
+  /** Opens the paper and returns its third question, which is answered in words and photos. */
   const openThird = async (device: string, by: typeof oldPhone) => (await openPaper(key, device, by)).questions[2]!;
   const onOldPhone = await openThird('with photo', oldPhone);
   type Question = typeof onOldPhone;
+  /** Saves the `changed` parts of an answer that was given some `minutes` after the start, but may arrive later. */
   const save = (by: typeof oldPhone, { id, key: sheet }: Question, minutes: number, changed: string, part: object) =>
     by.saveAnswer({
       answer: '',
@@ -306,26 +325,31 @@ test('text, photos and review mark of an answer arrive late and twice from two p
       ...part,
     });
   await save(oldPhone, onOldPhone, 2, 'answer', { answer: 'See the photo' });
-  const files = uploaded('late');
+  const latePhoto = uploadPhoto('late');
   await free();
   setClock(minutesIn(5));
   const onNextPhone = await openThird('without photo', nextPhone);
   setClock(minutesIn(8));
   await save(nextPhone, onNextPhone, 6, 'review', { review: true });
-  const sendPhoto = () => save(oldPhone, onOldPhone, 3, 'files', { files });
+  const sendPhoto = () => save(oldPhone, onOldPhone, 3, 'files', { files: latePhoto });
+  // The old phone took this photo before the next phone opened the exam, but sends it only now, and twice.
   await sendPhoto();
   await save(nextPhone, onNextPhone, 7, 'answer', { answer: 'See my photo' });
   await sendPhoto();
   await save(oldPhone, onOldPhone, 4, 'answer', { answer: 'Look' });
   // Each phone now sends a photo that the other one doesn't have.
-  const photo = uploaded('new');
-  await save(nextPhone, onNextPhone, 7, 'files', { files: photo });
-  const latest = uploaded('latest');
-  await save(oldPhone, onOldPhone, 4, 'files', { files: files + latest });
+  const nextPhonesPhoto = uploadPhoto('new');
+  await save(nextPhone, onNextPhone, 7, 'files', { files: nextPhonesPhoto });
+  const secondLatePhoto = uploadPhoto('latest');
+  await save(oldPhone, onOldPhone, 4, 'files', { files: latePhoto + secondLatePhoto });
   const { answer, answerFiles, review } = await openThird('without photo', nextPhone);
-  assert.deepEqual([answer, answerFiles, review], ['See my photo', photo + files + latest, true]);
-  await save(nextPhone, onNextPhone, 7, 'files', { files: photo });
-  assert.equal((await openThird('without photo', nextPhone)).answerFiles, photo);
+  assert.deepEqual(
+    [answer, answerFiles, review],
+    ['See my photo', nextPhonesPhoto + latePhoto + secondLatePhoto, true],
+  );
+  // The next phone has loaded all photos with the paper. When its list lacks some now, the student has removed them.
+  await save(nextPhone, onNextPhone, 7, 'files', { files: nextPhonesPhoto });
+  assert.equal((await openThird('without photo', nextPhone)).answerFiles, nextPhonesPhoto);
 
   // Earlier versions of the app don't name the changed parts and always send all of them.
   await save(nextPhone, onNextPhone, 8, '', { answer: 'No photo' });
@@ -336,6 +360,7 @@ test('text, photos and review mark of an answer arrive late and twice from two p
 test('the options of a question keep their order once a student has opened the exam', async () => {
   const { key: exam } = begin('Plants, practice');
   await openPaper(exam, 'phone of Meera', meera());
+  // Ravi wrote this exam. He can change it only after withdrawing it.
   const writer = actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school).service(examService);
   await writer.publishExam({ exam, published: false });
   const { sections, questions } = await writer.questions({ exam });
@@ -352,9 +377,13 @@ test('the options of a question keep their order once a student has opened the e
       options: toOptions(options),
       ...more,
     });
-  await assert.rejects(save([second, first, ...rest]), refused(commonCodes.withReason));
-  await assert.rejects(save([second, ...rest]), refused(commonCodes.withReason));
-  await assert.rejects(save([first, second, ...rest], { marks: '0' }), refused(commonCodes.withReason));
+  await assert.rejects(save([second, first, ...rest]), refused(commonCodes.withReason), 'another order');
+  await assert.rejects(save([second, ...rest]), refused(commonCodes.withReason), 'an option is missing');
+  await assert.rejects(
+    save([first, second, ...rest], { marks: '0' }),
+    refused(commonCodes.withReason),
+    'with 0 marks it would be a stem',
+  );
   await save([`${first}!`, second, ...rest, 'One more'], { correct: '0' });
   await writer.publishExam({ exam, published: true });
 });

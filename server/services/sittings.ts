@@ -115,6 +115,7 @@ serve(sittingService, {
     if (!caller.student) return { ...reply, questions: paperFor(exam) };
     if (mode === 'read') {
       if (!exam.results) return notAllowed;
+      // This student now knows the right answers, and may tell them to others.
       if (!exam.revealed) noteRevealed(exam);
       const sheet = sheetOf(exam, caller.account);
       return { ...reply, questions: paperFor(exam, { student: caller.account, sheet, withResult: true }) };
@@ -141,16 +142,18 @@ serve(sittingService, {
 
   sheets(_, { exam, section }) {
     return {
+      // `sitters` returns the students of all sections. It needs `section` only for students of several batches.
       students: sitters(exam, section)
         .filter(student => section === allSections || student.section === section)
         .map(({ id, name, admission, place }) => {
           const sheet = sheetOf(exam, id);
           const result = resultOf(exam, sheet);
-          const studentsSitting = sittingKey(exam, id);
+          const key = sittingKey(exam, id);
           return {
             student: id,
             admission: textOf(admission),
             name,
+            // Without a sheet, `result` counts the questions with options as checked.
             checked: `${sheet ? result.checked : 0}/${result.questions}`,
             score: `${result.score}/${result.total}`,
             appeared: !!sheet,
@@ -160,8 +163,8 @@ serve(sittingService, {
             place,
             ended: sheet?.saved ? wireTime(sheet.saved) : null,
             late: result.late || null,
-            key: studentsSitting,
-            studentKey: studentsSitting,
+            key,
+            studentKey: key,
           };
         }),
     };
@@ -179,6 +182,7 @@ serve(sittingService, {
         answer: textOf(row.answer),
         answerFiles: textOf(row.answer_files),
         correct: String(row.correct),
+        // Without a sheet, `answersOf` gives the questions with options 0 marks and counts them as checked.
         score: sheet ? (row.score ?? null) : null,
         checked: !!sheet && !!row.checked,
         recheck: !!row.recheck,

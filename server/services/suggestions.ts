@@ -16,11 +16,14 @@ serve(suggestionService, {
   }),
 });
 
+/** How many letters a title and a text may have. */
+const limits = { title: 120, text: 1000 };
 const isLongEnough = (text: string) => text.length >= 5;
 function addSuggestion(caller: Caller, sent: { title: string; text: string }) {
   const title = sent.title.trim();
   const text = sent.text.trim();
-  if (!isLongEnough(title) || !isLongEnough(text) || title.length > 120 || text.length > 1000) return invalid;
+  if (!isLongEnough(title) || !isLongEnough(text)) return invalid;
+  if (title.length > limits.title || text.length > limits.text) return invalid;
   suggest(caller, title, text);
   return {};
 }

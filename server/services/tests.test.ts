@@ -19,7 +19,7 @@ import { decodeReply, encodeRequest } from '../../contract/wire.ts';
 import { dayLength, daysAgo, minute, now, setClock, wireTime } from '../domain/clock.ts';
 import { answerRequest } from '../remoting.ts';
 import { store } from '../store/store.ts';
-import { actAs, demoPhones, joinSecondBatch, openDemo, refused, resetClock } from '../testing.ts';
+import { actAs, demoPhones, joinSecondBatch, noSignIn, openDemo, refused, resetClock } from '../testing.ts';
 
 before(openDemo);
 afterEach(resetClock);
@@ -44,6 +44,7 @@ const testOfLena = async (title: string) =>
   (await lena.courses().studiedChapters({ subject: await physics(), section: '', class: '' })).tests.find(
     row => row.title === title,
   );
+/** What the form for a new test sends. Staff publish the right answers of this test by hand. */
 const newTest = { title: 'Light', text: 'Mirrors', options: 3, reveal: answersShown.byHand, rows: 0 };
 const question = { text: 'Which is brightest?', option1: 'Sun', option2: 'Moon', option3: 'Venus', correct: 1 };
 const noFurtherOptions = { option4: noOption, option5: noOption };
@@ -66,6 +67,7 @@ async function scheduleTest(type: 'quiz' | 'sheet', title: string, more = {}) {
   const { key } = await staff
     .tests()
     .schedule({ ...times, test: master, batch: await batch(), type, kind: testOf.subject });
+  // `master` is the test that staff wrote, and `test` the batch's copy.
   return { master, test: key, starts: Date.parse(`${date}T10:00:00+05:30`) };
 }
 const start = (test: string) => lena.tests().start({ test, first: true, kind: testOf.subject });
@@ -105,6 +107,7 @@ test("a quiz runs by the server's clock, is submitted once and keeps its key unt
   const { choices } = await chooseAndSubmit(1, noChoice);
   assert.deepEqual(choices, { [questions[0]!.id]: 1 });
   await assert.rejects(chooseAndSubmit(2, 1), refused(learningCodes.submitted));
+  // Now the questions come with their right answers.
   assert.deepEqual(
     (await start(quiz)).questions.map(({ answer }) => answer),
     [1, 1, 1],
@@ -141,6 +144,7 @@ test('an answer sheet takes no choices after the end, and shows the right answer
     const { takers, answerKey } = await by.tests().takers({ ...resultParams, test: paper });
     return ranked(takers, answerKey).map(({ taker, marks: count, rank }) => [taker.name, count, rank]);
   };
+  // Lena has one right answer, which is the best result.
   assert.deepEqual((await marks(staff))[0], ['Lena Voss', 1, 1]);
   assert.deepEqual(await marks(lena), await marks(staff));
 });
@@ -158,7 +162,12 @@ test('a phone that was offline at the end can send choices made in time, until i
   assert.deepEqual(Object.values((await choose(3, end - 3000)).choices), [2], 'an earlier choice arrives later');
   await assert.rejects(choose(3, end + 2000), refused(learningCodes.examOver));
   setClock(end + 140 * minute);
-  await assert.rejects(choose(3, end - 1000), refused(learningCodes.examOver), 'it was back long ago');
+  await assert.rejects(
+    choose(3, end - 1000),
+    refused(learningCodes.examOver),
+    'the phone has had a network for 20 minutes',
+  );
+  // One minute after the phone was back, Lena opens the test again and sees the right answers.
   setClock(end + 121 * minute);
   assert.equal((await start(quiz)).questions[0]?.answer, 1);
   await assert.rejects(choose(1, end - 1000), refused(learningCodes.examOver));
@@ -183,8 +192,8 @@ test('of two choices on two phones the later one counts, whichever phone submits
   // A choice that was saved with the submission may arrive a second time, which is no error.
   assert.deepEqual((await choose(second, 3, starts + 2 * minute)).choices, expected);
   await assert.rejects(choose(second, 1, starts + 6 * minute), refused(learningCodes.submitted));
-  const { choices: seen, over } = await lena.tests().answerKey({ test: quiz });
-  assert.deepEqual([seen, over], [expected, true]);
+  const { choices: savedChoices, over } = await lena.tests().answerKey({ test: quiz });
+  assert.deepEqual([savedChoices, over], [expected, true]);
 });
 
 test('a choice is still saved after the family has switched to the account of another child', async () => {
@@ -200,7 +209,7 @@ test('a choice is still saved after the family has switched to the account of an
     [{ service: 'dwrElearningService', method: 'updAsgnAns', args: [sheet, questions[0]!.key, '2', 'N', ''] }],
     { batchId: 0, page: `/device/learning/index?account=${lenasAccount}` },
   );
-  const [answer] = decodeReply(await answerRequest(body, 'Orvell', sender, () => ''), 0).answers;
+  const [answer] = decodeReply(await answerRequest(body, 'Orvell', sender, noSignIn), 0).answers;
   assert.deepEqual(answer && 'result' in answer && (answer.result as { res: object }).res, {
     [questions[0]!.id]: 2,
   });
@@ -221,18 +230,20 @@ test('a student who has seen the marks after the end can send no more choices', 
 
 test("students get marks and ranks, but nobody's choices", async () => {
   const quiz = (await testOfLena('Motion, quick quiz'))!.key;
-  const own = await lena.tests().takers({ ...resultParams, test: quiz });
-  const all = await staff.tests().takers({ ...resultParams, test: quiz });
-  const table = ({ takers, answerKey }: typeof own) =>
+  const forLena = await lena.tests().takers({ ...resultParams, test: quiz });
+  const forStaff = await staff.tests().takers({ ...resultParams, test: quiz });
+  const table = ({ takers, answerKey }: typeof forLena) =>
     ranked(takers, answerKey).map(({ taker, marks, rank }) => [taker.name, marks, rank]);
-  assert.deepEqual(table(own), table(all));
-  assert.ok(own.takers.every(({ choices }) => Object.values(choices ?? {}).every(option => option === 1)));
-  assert.ok(own.answerKey.every(({ id, answer }, index) => id === index + 1 && answer === 1));
+  assert.deepEqual(table(forLena), table(forStaff));
+  // Students get made-up choices that lead to the same marks: option 1 is right in every question.
+  assert.ok(forLena.takers.every(({ choices }) => Object.values(choices ?? {}).every(option => option === 1)));
+  assert.ok(forLena.answerKey.every(({ id, answer }, index) => id === index + 1 && answer === 1));
 });
 
 test('in a scheduled test only the right answers can still be changed', async () => {
   const { master, test: quiz, starts } = await scheduleTest('quiz', 'Sound');
   const [first] = (await staff.tests().questions({ test: quiz })).questions;
+  // The batch keeps its copy when the test that staff wrote is deleted.
   await staff.tests().deleteTest({ test: master });
   const change = (more = {}) =>
     staff.tests().changeQuestion({
@@ -254,7 +265,7 @@ test('in a scheduled test only the right answers can still be changed', async ()
     refused(commonCodes.withReason),
     'it has begun',
   );
-  await assert.rejects(start(master), refused(commonCodes.withReason), 'gone');
+  await assert.rejects(start(master), refused(commonCodes.withReason), 'it was deleted');
 });
 
 test('a save is refused when a colleague has changed the same field of a test or question', async () => {
@@ -262,6 +273,7 @@ test('a save is refused when a colleague has changed the same field of a test or
   const { key } = await staff.tests().addQuestion({ ...question, ...noFurtherOptions, test });
   const rename = (title: string, titleBefore: string) =>
     staff.tests().changeTest({ ...newTest, type: 'quiz', test, title, changed: 'title', seen: [titleBefore] });
+  // The page may still have the title as it was typed, with a space at the end.
   await rename('Hers', 'Light ');
   await assert.rejects(rename('His', 'Light'), refused(commonCodes.changedMeanwhile));
   await rename('His', 'Hers');
@@ -318,7 +330,7 @@ test('incomplete tests, questions and times are refused', async () => {
       refused(commonCodes.notValid),
       reason,
     );
-  const { key: only } = await staff.tests().addQuestion({ ...question, ...noFurtherOptions, test: master });
+  const { key: onlyQuestion } = await staff.tests().addQuestion({ ...question, ...noFurtherOptions, test: master });
   await assert.rejects(
     staff.tests().changeTest({ ...newTest, type: 'quiz', options: 4, seen, test: master }),
     refused(commonCodes.withReason),
@@ -335,11 +347,11 @@ test('incomplete tests, questions and times are refused', async () => {
   await give();
   await assert.rejects(give(), refused(commonCodes.withReason), 'the batch has it');
 
-  await staff.tests().deleteQuestion({ question: only });
+  await staff.tests().deleteQuestion({ question: onlyQuestion });
   await assert.rejects(
-    staff.tests().changeQuestion({ ...question, ...noFurtherOptions, seen, question: only }),
+    staff.tests().changeQuestion({ ...question, ...noFurtherOptions, seen, question: onlyQuestion }),
     refused(commonCodes.withReason),
-    'gone meanwhile',
+    'it was deleted meanwhile',
   );
 });
 
@@ -351,8 +363,9 @@ test("a chapter's test has no end: a student can submit it days after the start"
   await staff.tests().addQuestion({ ...question, ...noFurtherOptions, test: master });
   await staff.chapterTests().changeTest({ ...typed, title: 'Mirrors', hours: 0, test: master, seen });
   await assert.rejects(staff.chapterTests().addTest({ ...typed, hours: 13 }), refused(commonCodes.notValid));
-  const context = { lesson: chapter, context: '', flag: 'A', chapter };
-  const lenasTests = async () => (await lena.courses().lesson(context)).tests;
+  // The server looks only at `lesson`.
+  const lessonParams = { lesson: chapter, context: '', flag: 'A', chapter };
+  const lenasTests = async () => (await lena.courses().lesson(lessonParams)).tests;
   assert.deepEqual(await lenasTests(), []);
   await staff
     .tests()
@@ -370,7 +383,9 @@ test("a chapter's test has no end: a student can submit it days after the start"
 });
 
 test('a student of two batches takes a test that both have only once, and both show her result', async () => {
+  // The tests above have changed the demo.
   await openDemo();
+  // `morning` and `late` are the ids of her batches.
   const { student, morning, late, enrolments } = await joinSecondBatch();
   const subject = await physics();
   const { key: chapter } = (await staff.courses().chapters({ subject })).chapters[0]!;
@@ -414,9 +429,9 @@ test('a student of two batches takes a test that both have only once, and both s
   const { id } = enrolments.find(({ place }) => place === morning)!;
   const office = actAs(demoPhones.omar).service(enrolmentService);
   await office.changeEnrolment({ enrolment: id, student, batch: morning, change: 'leave' });
-  const [left, ...more] = await lenasTests();
-  assert.deepEqual([!!(left as GivenTest).submitted, more], [true, []]);
-  assert.deepEqual([await marks(lena, left!.key), await marks(staff, first)], [1, undefined]);
+  const [takenTest, ...otherTests] = await lenasTests();
+  assert.deepEqual([!!(takenTest as GivenTest).submitted, otherTests], [true, []]);
+  assert.deepEqual([await marks(lena, takenTest!.key), await marks(staff, first)], [1, undefined]);
 });
 
 test('a student who missed a test in one batch can take it in her other batch', async () => {
@@ -425,17 +440,22 @@ test('a student who missed a test in one batch can take it in her other batch', 
   const { master, test: first, starts } = await scheduleTest('quiz', 'Twice');
   const times = { day: daysAgo(-1), start: '17:00:00', end: '18:00:00', type: 'quiz', kind: testOf.subject };
   const { key: second } = await staff.tests().schedule({ ...times, test: master, batch: late });
-  const shown = async () => {
+  /** When the test begins in Lena's list, which has only one of the two copies. */
+  const shownStarts = async () => {
     const { tests } = await lena.courses().studiedChapters({ subject: await physics(), section: '', class: '' });
     return tests.filter(({ title }) => title === 'Twice').map(({ starts }) => starts!.slice(11, 16));
   };
-  assert.deepEqual(await shown(), ['10:00']);
+  assert.deepEqual(await shownStarts(), ['10:00']);
   // At 11:30 the first batch's test is over, and at 17:30 the second batch takes it.
   setClock(starts + 90 * minute);
-  assert.deepEqual(await shown(), ['17:00']);
+  assert.deepEqual(await shownStarts(), ['17:00']);
   assert.equal((await start(first)).state, 'early');
   setClock(starts + 7.5 * 60 * minute);
   assert.equal((await start(first)).state, 'running');
-  assert.deepEqual(await shown(), ['17:00']);
-  await assert.rejects(lena.tests().takers({ ...resultParams, test: second }), refused(commonCodes.withReason));
+  assert.deepEqual(await shownStarts(), ['17:00']);
+  await assert.rejects(
+    lena.tests().takers({ ...resultParams, test: second }),
+    refused(commonCodes.withReason),
+    'she has not submitted it yet',
+  );
 });

@@ -52,6 +52,7 @@ const fieldsOf = ({ title, text, options, reveal: when = answersShown.byHand }: 
   text,
   reveal: when,
   options: Number(options),
+  // Only a chapter's test has a duration (`chapterTestFields`).
   minutes: null,
 });
 
@@ -66,12 +67,13 @@ function questionFields(test: StoredTest, typed: TypedQuestion) {
   const texts = [option1, option2, option3, option4, option5].map(option => option.trim());
   const text = typed.text.trim();
   const options = texts.slice(0, test.options);
+  const unusedTexts = texts.slice(test.options);
   const correct = readOption(test, typed.correct);
   const isValid =
     text &&
     text.length <= limits.question &&
     options.every(option => option && option.length <= limits.option) &&
-    texts.slice(test.options).every(option => !option || option === noOption);
+    unusedTexts.every(unused => !unused || unused === noOption);
   return isValid && correct ? { text, options, correct } : undefined;
 }
 
@@ -80,14 +82,14 @@ type SentChoices = Record<'questions' | 'options' | 'times', readonly string[]>;
 /** Returns undefined if one of the questions, options or times is not valid. */
 function readChoices(sheet: Sheet, { questions, options, times }: SentChoices) {
   const test = testOfSheet(sheet);
-  const known = new Set(questionsOf(test).map(({ id }) => id));
+  const questionIds = new Set(questionsOf(test).map(({ id }) => id));
   const choices = questions.map((key, index): Choice | undefined => {
     const question = Number(reveal('test question', key));
     const sent = options[index] ?? '';
     const time = times[index] ?? '';
     const isTakenBack = !sent || sent === String(noChoice);
     const option = isTakenBack ? noChoice : readOption(test, sent);
-    const isValid = known.has(question) && /^\d*$/.test(time);
+    const isValid = questionIds.has(question) && /^\d*$/.test(time);
     return option && isValid ? { question, option, givenAt: Number(time) } : undefined;
   });
   const areValid = questions.length === options.length && choices.every(choice => choice !== undefined);
@@ -167,6 +169,7 @@ serve(testService, {
   },
   deleteQuestion: (_, { question }) => remove(question),
   answerKey(caller, { test }) {
+    // Staff always see the right answers. Students only get scheduled tests.
     const withAnswers = !caller.student || (isScheduled(test) && showsAnswers(test, caller.account));
     const rows = questionsOf(test).map(question => questionRow(question, withAnswers));
     const sheet = caller.student ? sheetOf(test, caller.account) : undefined;
@@ -195,11 +198,12 @@ serve(testService, {
 
   schedule(caller, { test, batch, day, start, end }) {
     const isStudied = subjectsOfClass(caller, batch.class).some(({ id }) => id === test.learning_subject);
-    const areTimesValid = isTime(start) && isTime(end) && day >= today();
     // A chapter's test begins at once and has no end, so it is sent without times.
-    if (!isStudied || !(test.chapter || areTimesValid)) return invalid;
-    const starts = test.chapter ? now() : momentOf(day, start);
-    const ends = test.chapter ? noEnd : momentOf(day, end);
+    const isOfChapter = test.chapter !== null;
+    const areTimesValid = isOfChapter || (isTime(start) && isTime(end) && day >= today());
+    if (!isStudied || !areTimesValid) return invalid;
+    const starts = isOfChapter ? now() : momentOf(day, start);
+    const ends = isOfChapter ? noEnd : momentOf(day, end);
     // A day that doesn't exist gives NaN, which is neither smaller nor larger than any time.
     if (!(starts < ends)) return invalid;
     if (ends <= now()) return refuse('It would be over already.');
@@ -234,6 +238,7 @@ serve(testService, {
   start(caller, { test }) {
     const emptyReply = { started: null, time: wireTime(now()), id: null, key: null, questions: [], choices: {} };
     if (now() < test.starts) return { ...emptyReply, state: 'early' };
+    // There is no sheet if the student opens the test for the first time after its end.
     const sheet = startTest(test, caller);
     const withAnswers = showsAnswers(test, caller.account);
     return {

@@ -9,10 +9,11 @@ import { websiteVideosOf } from '../domain/videos.ts';
 import { settings } from '../settings.ts';
 import { type ActingPerson, actAs, demoPhones, openDemo, refused } from '../testing.ts';
 
-/** The videos about which the server has asked the video site. */
+/** The ids of the videos about which the server has asked the video site. */
 const asked: string[] = [];
 /** Stands in for the video site. It knows two videos; "closed_____" may only be played there. */
 const site = createServer((request, answer) => {
+  // The server sends the address of the video's page, which ends in "watch?v=open_______".
   const video = /v%3D(.{11})/.exec(request.url!)![1]!;
   asked.push(video);
   if (video === 'open_______') answer.end(JSON.stringify({ title: 'Rain', thumbnail_url: 'https://i.example/1.jpg' }));
@@ -44,7 +45,8 @@ test('videos reach those whom their category is for, once they are published', a
     );
   const id = (await ashasVideos.addCategory({ ...details, audience: 'students' })).id;
   const video = (await ashasVideos.addVideo({ category: id, video: 'open_______', title: 'Rain' })).id;
-  // Before the video is published, only the administrator sees it.
+  // The category is for the students of the branch. Before the video is published, they see the category empty, and
+  // only the administrator sees the video.
   assert.deepEqual(await videosSeen(id), [1, undefined, 0, undefined, undefined]);
   await assert.rejects(nina.service(videoService).watch({ libraryVideo: video }), refused(commonCodes.notAllowed));
   await ashasVideos.publishVideo({ libraryVideo: video, place: 'app', published: true });
@@ -64,19 +66,21 @@ test('videos reach those whom their category is for, once they are published', a
     changed: 'audience',
     seen: [],
   });
+  // Videos for staff alone are shown to them without being published.
   assert.deepEqual(await videosSeen(id), [1, 1, undefined, 1, undefined]);
 
-  const shownBy = ({ account }: ActingPerson) =>
+  /** The titles of the videos on the website of this person's branch. */
+  const onWebsiteOf = ({ account }: ActingPerson) =>
     websiteVideosOf({ branch: Number(account.branch), organisation: Number(account.organisation) }).map(
       ({ title }) => title,
     );
   await ashasVideos.publishVideo({ libraryVideo: video, place: 'website', published: true });
-  assert.deepEqual([asha, leela, omar].map(shownBy), [['Rain'], ['Rain'], []]);
+  assert.deepEqual([asha, leela, omar].map(onWebsiteOf), [['Rain'], ['Rain'], []]);
   await ashasVideos.changeCategory({ ...details, audience: 'staff', category: id, changed: 'reach', seen: [] });
-  assert.deepEqual([asha, leela].map(shownBy), [['Rain'], []]);
+  assert.deepEqual([asha, leela].map(onWebsiteOf), [['Rain'], []]);
 
   // The category is for staff of the branch. Pages of the previous version send this as "E" and "B".
-  const change = (seen: string[]) =>
+  const changeWhenSeen = (seen: string[]) =>
     ashasVideos.changeCategory({
       ...details,
       audience: 'students',
@@ -84,9 +88,9 @@ test('videos reach those whom their category is for, once they are published', a
       changed: 'audience,reach',
       seen,
     });
-  await assert.rejects(change(['A', 'B']), refused(commonCodes.changedMeanwhile));
-  await change(['E', 'B']);
-  await change(['students', 'branch']);
+  await assert.rejects(changeWhenSeen(['A', 'B']), refused(commonCodes.changedMeanwhile));
+  await changeWhenSeen(['E', 'B']);
+  await changeWhenSeen(['students', 'branch']);
 
   const refusedIds = { 'a link': 'https://youtu.be/open_______', 'too short': 'open', empty: '' };
   for (const [mistake, wrongId] of Object.entries(refusedIds))

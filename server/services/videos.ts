@@ -24,7 +24,8 @@ import {
 } from '../domain/videos.ts';
 import { serve } from '../remoting.ts';
 
-async function siteData(video: string) {
+/** What the video site says about a video, for `readSiteData`. "{}" if it says nothing. */
+async function siteDataOf(video: string) {
   const found = await siteVideo(video);
   return found ? toSiteData(found) : '{}';
 }
@@ -58,7 +59,7 @@ function seenInWords(changed: string, seen: readonly string[]) {
 }
 
 serve(videoService, {
-  siteData: async (_, { video }) => ({ found: await siteData(video) }),
+  siteData: async (_, { video }) => ({ found: await siteDataOf(video) }),
 
   categories: caller => ({
     categories: categoriesOf(caller).map(({ lastWatched, videos, ...category }) => ({
@@ -96,7 +97,7 @@ serve(videoService, {
   }),
   async watch(caller, { libraryVideo }) {
     keepWatched(caller, libraryVideo);
-    return { found: await siteData(libraryVideo.video) };
+    return { found: await siteDataOf(libraryVideo.video) };
   },
   addVideo(_, { category, video, title }) {
     if (!isVideo(video)) return invalid;
