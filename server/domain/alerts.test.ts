@@ -14,15 +14,15 @@ import { takeAttendance } from './attendance.ts';
 import { today } from './clock.ts';
 import { endOtherSessions, endSession, sessionByKey } from './signin.ts';
 
-let service: Awaited<ReturnType<typeof startPushService>>;
+let pushService: Awaited<ReturnType<typeof startPushService>>;
 before(async () => {
   await openDemo();
   settings.pushServices = ['localhost'];
-  service = await startPushService();
+  pushService = await startPushService();
 });
-after(() => service.end());
+after(() => pushService.end());
 
-const session = ({ sender }: ActingPerson) => sessionByKey(sender.session)!;
+const sessionOf = ({ sender }: ActingPerson) => sessionByKey(sender.session)!;
 async function until(isTrue: () => boolean) {
   for (let tries = 0; !isTrue() && tries < 500; tries++) await wait(10);
   assert.ok(isTrue());
@@ -33,9 +33,9 @@ const pushStatus = { silent: 0, accepted: 201, unknownPhone: 410, failed: 503 };
  * Has notifications sent to a new phone of this person. The returned function waits for notifications with exactly
  * these texts.
  */
-function phoneOf(who: ActingPerson, status = pushStatus.accepted) {
-  const { subscription, received } = service.phone(status);
-  assert.ok(addPhone(session(who), subscription));
+function connectPhone(who: ActingPerson, status = pushStatus.accepted) {
+  const { subscription, received } = pushService.phone(status);
+  assert.ok(addPhone(sessionOf(who), subscription));
   return async (...texts: string[]) => {
     await until(() => received.length >= texts.length);
     const all = received.splice(0).map(({ title, text }) => `${title}, ${text}`);
@@ -49,27 +49,29 @@ test('a notification says whom the news concern and of what kind they are, and n
   const asha = actAs(demoPhones.asha);
   const ravi = actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school);
   const meera = actAs(demoPhones.meera);
-  const officeHears = phoneOf(asha);
-  const teacherHears = phoneOf(ravi);
-  const familyHears = phoneOf(meera);
+  const officeHears = connectPhone(asha);
+  const teacherHears = connectPhone(ravi);
+  const familyHears = connectPhone(meera);
   await asha.service(noticeService).addNotice({ ...notice, text: 'The fees of Meera are due' });
+  // Meera and Kiran share a phone number.
   await familyHears('Kiran Das, Notice', 'Meera Das, Notice');
 
   const id = Number(meera.account.id);
-  // A session that begins today, without any attendance yet.
+  // An academic session that begins today, without any attendance yet.
   const register = { starts: today(), read: () => '', write() {} };
   takeAttendance(register, [{ id, name: 'Meera Das' }], new Map([[String(id), 'A']]));
   await familyHears(`Meera Das, Absent on ${dateText(today(), 'dd Mmm')}`);
 
   const chat = ravi.service(chatService);
   const group = (await chat.groups()).groups.find(({ name }) => name === '7 B')!;
-  const none = [''];
-  const message = { senders: none, senderNames: none, roles: none, files: none, devices: none, localIds: none };
-  const send = { ...message, addressees: none, addresseeNames: none, groupName: '', groups: [group.id] };
-  await chat.sendMessages({ ...send, texts: ['Bring your boots'] });
+  // A call can send several messages, so each of its fields is a list with one entry for each message.
+  const empty = [''];
+  const message = { senders: empty, senderNames: empty, roles: empty, files: empty, devices: empty, localIds: empty };
+  const toGroup = { ...message, addressees: empty, addresseeNames: empty, groupName: '', groups: [group.id] };
+  await chat.sendMessages({ ...toGroup, texts: ['Bring your boots'] });
   await familyHears('Meera Das, 7 B: Ravi Sen');
   await officeHears('Greenfield School, 7 B: Ravi Sen');
-  // Ravi wrote the message himself.
+  // Ravi wrote the message himself, so his phone gets no notification.
   await teacherHears();
   // Once Asha works in two branches, her notifications also name the branch.
   const accountInLakeside = store.insert(
@@ -78,14 +80,14 @@ test('a notification says whom the news concern and of what kind they are, and n
      where a.id = ? and b.name = 'Lakeside'`,
     Number(asha.account.id),
   );
-  await chat.sendMessages({ ...send, texts: ['And a hat'] });
+  await chat.sendMessages({ ...toGroup, texts: ['And a hat'] });
   await familyHears('Meera Das, 7 B: Ravi Sen');
   await officeHears('Main, Greenfield School, 7 B: Ravi Sen');
   store.run('delete from account where id = ?', accountInLakeside);
 
   // This happens when somebody sets a new PIN: all other phones of the number are signed out.
-  endOtherSessions(demoPhones.meera, session(actAs(demoPhones.meera)).hash);
-  endSession(session(ravi));
+  endOtherSessions(demoPhones.meera, sessionOf(actAs(demoPhones.meera)).hash);
+  endSession(sessionOf(ravi));
   // Only Asha's phone is left.
   assert.equal(countPhones(), 1);
 });
@@ -94,33 +96,33 @@ test('a push service that is slow, fails or has forgotten a phone holds up no ot
   const asha = actAs(demoPhones.asha);
   const meera = actAs(demoPhones.meera);
   const nina = actAs(demoPhones.nina);
-  phoneOf(meera, pushStatus.silent);
-  phoneOf(actAs(demoPhones.meera), pushStatus.failed);
-  phoneOf(actAs(demoPhones.meera), pushStatus.unknownPhone);
-  const ninaHears = phoneOf(nina);
-  const before = countPhones();
+  connectPhone(meera, pushStatus.silent);
+  connectPhone(actAs(demoPhones.meera), pushStatus.failed);
+  connectPhone(actAs(demoPhones.meera), pushStatus.unknownPhone);
+  const ninaHears = connectPhone(nina);
+  const countBefore = countPhones();
   await asha.service(noticeService).addNotice({ ...notice, text: 'No school on Monday' });
   await ninaHears('Nina Paul, Notice');
   // The server forgets the phone that its push service doesn't know any more.
-  await until(() => countPhones() === before - 1);
+  await until(() => countPhones() === countBefore - 1);
 });
 
 test('a number has notifications on 20 phones at most, and none in the portal', () => {
-  const before = countPhones();
+  const countBefore = countPhones();
   const meera = actAs(demoPhones.meera);
-  for (let phone = 0; phone < 25; phone++) phoneOf(actAs(demoPhones.maya));
-  assert.equal(countPhones(), before + 20);
-  const { subscription } = service.phone();
+  for (let phone = 0; phone < 25; phone++) connectPhone(actAs(demoPhones.maya));
+  assert.equal(countPhones(), countBefore + 20);
+  const { subscription } = pushService.phone();
   store.run(
     'insert into portal_session(session, person) select ?, person from account where id = ?',
-    session(meera).hash,
+    sessionOf(meera).hash,
     Number(meera.account.id),
   );
-  assert.equal(addPhone(session(meera), subscription), false);
+  assert.equal(addPhone(sessionOf(meera), subscription), false);
 });
 
 test('the server refuses addresses that belong to no push service, and keys that can not encrypt', () => {
-  const { subscription } = service.phone();
+  const { subscription } = pushService.phone();
   const wrong = {
     'another server': { address: 'https://10.0.0.1/' },
     'a host that only ends like a push service': { address: 'https://notlocalhost/' },
@@ -130,7 +132,7 @@ test('the server refuses addresses that belong to no push service, and keys that
     'a key that is no point of the curve': { key: 'A'.repeat(87) },
   };
   for (const [description, change] of Object.entries(wrong)) {
-    assert.equal(addPhone(session(actAs(demoPhones.meera)), { ...subscription, ...change }), false, description);
+    assert.equal(addPhone(sessionOf(actAs(demoPhones.meera)), { ...subscription, ...change }), false, description);
   }
-  assert.equal(addPhone(session(actAs(demoPhones.meera)), subscription), true);
+  assert.equal(addPhone(sessionOf(actAs(demoPhones.meera)), subscription), true);
 });

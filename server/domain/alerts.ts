@@ -40,13 +40,16 @@ export function addPhone(session: Session, { address, key, secret }: Phone) {
     // The phone's last person may have signed out without a network, so that the server still has that entry.
     store.run('delete from alerted_phone where session = ? or address = ?', hash, address);
     store.addWithoutId('alerted_phone', { session: hash, address, key, secret });
-    const all = store.all<{ session: string }>(
+    // This phone comes first, then those with the newest sign-in.
+    const phonesOfNumber = store.all<{ session: string }>(
       `select phone.session from alerted_phone phone join session s on s.hash = phone.session where s.phone = ?
        order by phone.session = ? desc, s.created desc`,
       phone,
       hash,
     );
-    for (const old of all.slice(mostPhones)) store.run('delete from alerted_phone where session = ?', old.session);
+    for (const { session: old } of phonesOfNumber.slice(mostPhones)) {
+      store.run('delete from alerted_phone where session = ?', old);
+    }
   });
   return true;
 }
@@ -86,8 +89,8 @@ const queue: Waiting[] = [];
 
 /**
  * Sends a notification to the phones of these people once the running transaction is saved. The call that has caused it
- * doesn't wait for that. `cause` is the account that has caused it, which gets no notification. `about` is the record
- * that the notification is about.
+ * doesn't wait for that. `word` names the module that opens when somebody taps the notification. `cause` is the account
+ * that has caused it, which gets no notification. `about` is the record that the notification is about.
  */
 export const alertPhones = (
   word: Alert['word'],
@@ -97,6 +100,7 @@ export const alertPhones = (
 ) =>
   store.afterCommit(() =>
     setImmediate(() => {
+      // The server may have been stopped since.
       if (!store.isOpen) return;
       try {
         for (const { session, account, title } of phonesOf(audience.flatMap(accountsIn), cause)) {

@@ -29,6 +29,7 @@ export interface Assignment {
   id: number;
   title: string;
   subject: string;
+  /** The name of the section, batch or class, such as "7-B". */
   place: string;
   due: string;
   author: number;
@@ -49,6 +50,7 @@ const fromAssignmentsSql = `
     join learning_subject s on s.id = c.learning_subject`;
 const fromSubmissionsSql = 'from submission where submission.assignment = assignment.id';
 const wasGivenSql = `exists (select 1 ${fromSubmissionsSql} and account = :account)`;
+/** `:all` is 1 for staff who manage the courses. */
 const isForStaffSql = '(:all or assignment.author = :account)';
 /** Whether the caller may see an assignment. */
 const isForCallerSql = ({ student }: Caller) => `s.branch = :branch and ${student ? wasGivenSql : isForStaffSql}`;
@@ -134,14 +136,15 @@ export const isOpen = ({ state }: Submission) => state === stateLetters.open;
 /** Undefined if the caller may not see the submission. Students may only see their own. */
 export function submissionByKey(caller: Caller, key: string) {
   const id = reveal('submission', key);
-  const found = store.one<Submission>('select * from submission where id = ?', id);
-  if (!found) return refusalIfDeleted('submission', id);
-  const isHidden = caller.student && found.account !== caller.account;
-  return isHidden || !assignmentById(caller, found.assignment) ? undefined : found;
+  const submission = store.one<Submission>('select * from submission where id = ?', id);
+  if (!submission) return refusalIfDeleted('submission', id);
+  const isHidden = caller.student && submission.account !== caller.account;
+  return isHidden || !assignmentById(caller, submission.assignment) ? undefined : submission;
 }
 /**
- * The state of a submission as the caller gets it. For students it is `open` until the teacher has reviewed it. After
- * that their page shows the stars, so an answer that was given back is `sent` for them.
+ * The state of a submission as the caller gets it. A student's page shows the teacher's stars unless the state is
+ * `open`. So students get `open` until the teacher has reviewed their answer, and `sent` for an answer that was given
+ * back.
  */
 function stateFor({ student }: Caller, { state, reviewed }: Submission) {
   if (!student) return stateOf(state);
@@ -173,10 +176,16 @@ export const submissionsTo = (caller: Caller, { id }: Assignment) =>
       }),
     );
 
+/** An assignment with a student's submission. Here `submitted` is the time when the student sent the answer. */
+type GivenAssignment = Omit<Assignment, 'students' | 'submitted' | 'accepted'> &
+  Pick<Submission, 'state' | 'submitted' | 'comment' | 'rating' | 'reviewed'> & {
+    /** The id of the submission. */
+    submission: number;
+  };
 /** Assignments that were given to the caller, who is a student. */
 const givenWhere = ({ account, branch }: Caller, conditionSql: string, orderSql: string, values = {}) =>
   store
-    .all<Assignment & Submission & { submission: number }>(
+    .all<GivenAssignment>(
       `select assignment.*, s.name subject, submission.id submission, submission.state, submission.submitted,
          submission.comment, submission.rating, submission.reviewed
        ${fromAssignmentsSql} join submission on submission.assignment = assignment.id and submission.account = :account
@@ -203,12 +212,16 @@ const givenWhere = ({ account, branch }: Caller, conditionSql: string, orderSql:
 /** The assignments that wait for a student's answer, ordered by the day on which they are due. */
 export const waitingFor = (caller: Caller) =>
   givenWhere(caller, `submission.state = '${stateLetters.open}'`, 'assignment.due, assignment.id');
-/** The assignments that a student had or submitted in a month, the newest first. */
+/**
+ * A student's assignments of a month, the newest first. An assignment that was submitted late is listed in each month
+ * up to that of its submission.
+ */
 export function givenInMonth(caller: Caller, month: string, onlySubmitted: boolean) {
   const isWantedSql = onlySubmitted ? `submission.state <> '${stateLetters.open}'` : 'true';
+  const waitedForAnswerSql = 'assignment.created < :until and submission.submitted >= :from';
   return givenWhere(
     caller,
-    `${isWantedSql} and (${isInMonthSql} or assignment.created < :until and submission.submitted >= :from)`,
+    `${isWantedSql} and (${isInMonthSql} or ${waitedForAnswerSql})`,
     'assignment.created desc, assignment.id desc',
     { month, ...monthSpan(month) },
   );
@@ -223,6 +236,7 @@ export function studyPlaces(caller: Caller, subject: number) {
   );
   return allPlacesOf(caller, sessionOf(caller, caller.academicSession)).filter(place => classes.has(place.class));
 }
+/** The students of a place, without those who were already promoted to a later class. */
 export const studentsIn = ({ branch, academicSession: session }: Caller, place: Place) =>
   store.all<{ id: number; name: string }>(
     `select a.id, ${nameOfSql('p')} name from enrolment e join account a on a.id = e.account

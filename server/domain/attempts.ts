@@ -14,8 +14,8 @@ const mostSent = {
   /** To one number, for all other devices together. */
   strangers: { hour: 6, day: 15 },
   /**
-   * In an hour to all numbers that ask from one IP address: a whole school may sign in from one on its first day. Above
-   * this limit each number still gets one password a day.
+   * In an hour to all numbers that ask from one IP address: on its first day, a whole school may sign in from the same
+   * address. Above this limit each number still gets one password a day.
    */
   fromAddress: 300,
 };
@@ -70,6 +70,7 @@ export const noteAttempt = (what: Attempt, number: string, source: string, time 
   store.addWithoutId('attempt', { what, phone: number, source, time });
 /** Runs the attempts for one number one after the other, so that calls sent at the same moment can't pass a limit. */
 export function inTurn<T>(number: string, attempt: () => T) {
+  // All limits are for a day or an hour, so older attempts no longer count.
   store.run('delete from attempt where time < ?', now() - dayLength);
   return store.transaction(attempt, phoneLock(number));
 }

@@ -23,7 +23,7 @@ interface Lesson {
   id: string;
   name: string;
 }
-/** Reads and writes the attendance texts (`days.ts`) of a session, or of one subject. */
+/** Reads and writes attendance: for each account a text with a letter for each day, as `contract/days.ts` explains. */
 export interface Register {
   /** The day of the first letter. */
   starts: string;
@@ -109,10 +109,11 @@ const presenceOf = (letter: string) => ({ A: 'absent', L: 'late' })[letter] ?? '
  */
 function tellPresence(account: number, name: string, presence: string, lesson?: Lesson) {
   const where = lesson ? ` in ${lesson.name}` : '';
+  const recordOfDay = `${account}-${today()}`;
   tellPeople('Attendance', [account], {
     text: `${name} was ${presence}${where} on ${dateText(today())}.`,
     locked: `${presence[0]!.toUpperCase()}${presence.slice(1)}${where} on ${dateText(today(), 'dd Mmm')}`,
-    record: [account, today(), ...(lesson ? [lesson.id] : [])].join('-'),
+    record: lesson ? `${recordOfDay}-${lesson.id}` : recordOfDay,
   });
 }
 /** Tells a colleague who marked half a day for which the colleague hadn't checked in. */

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { after, test } from 'node:test';
+import { toEntry } from '../../contract/attachments.ts';
 import { orgTypes } from '../../contract/records.ts';
 import { noticeService } from '../../contract/services/notices.ts';
 import { fillDemo } from '../demo/demo.ts';
@@ -18,12 +19,13 @@ import { sessionByKey } from './signin.ts';
 
 const root = mkdtempSync(join(tmpdir(), 'orvellium-backup-'));
 after(() => rmSync(root, { recursive: true }));
+// Keeps the server's log out of the output of these tests.
 console.log = () => {};
-/** These tests open a copied database file, which only SQLite has. */
-const skip = !!settings.database;
+const usesPostgres = !!settings.database;
 
 test('a backup that is made while people add and delete files has every file that its database names', {
-  skip,
+  // The test opens the copied database file, which only SQLite has.
+  skip: usesPostgres,
 }, async () => {
   Object.assign(settings, { data: join(root, 'data'), demo: true });
   store.open(settings.data);
@@ -31,16 +33,17 @@ test('a backup that is made while people add and delete files has every file tha
   await prepareFileFolders();
   const { sender, service } = actAs(demoPhones.asha);
   const caller = callerOf(sessionByKey(sender.session), sender.login)!;
+  const notice = { title: 'Notice', text: 'Text', audience: 'everybody', ids: [], names: [], website: false } as const;
   let areBackupsDone = false;
   let firstFile: string | undefined;
   const addNotices = async () => {
     for (let index = 0; !areBackupsDone; index++) {
       const file = await receiveFile(Readable.from([`file ${index}`]));
       const id = await keepFile(file, caller, { name: `${index}.txt`, type: 'text/plain', module: 'NOTICE' });
-      const notice = { title: 'Notice', text: id, audience: 'everybody', ids: [], names: [], website: false };
-      await service(noticeService).addNotice({ ...notice, files: `${id}@${index}.txt@6@` });
+      const files = toEntry({ id, name: `${index}.txt`, size: 6, duration: '' });
+      await service(noticeService).addNotice({ ...notice, files });
       firstFile ??= id;
-      // Somebody deletes a file that a backup may have copied already.
+      // After a while somebody deletes a file that a backup may have copied already.
       if (index === 33) removeFile(firstFile);
     }
   };
@@ -61,16 +64,19 @@ test('a backup that is made while people add and delete files has every file tha
   assert.ok(files.length > 3 && files.every(({ id }) => existsSync(pathOf(id))));
   const copiedCount = store.all('select 1 from notice').length;
   assert.ok(copiedCount > 3 && copiedCount <= noticeCount);
+  // A server that runs on the backup answers calls.
   await actAs(demoPhones.asha).service(noticeService).count();
   store.close();
 });
 
-test('a backup has a dump of the PostgreSQL database that the settings name', { skip: !skip }, async () => {
+test('a backup has a dump of the PostgreSQL database that the settings name', { skip: !usesPostgres }, async () => {
   await backUp({ ...settings, data: root }, join(root, 'dump'));
   assert.ok(existsSync(join(root, 'dump', 'orvellium.dump')));
 });
 
-test('a database of an earlier version gets the new columns, and one of a later version is refused', { skip }, () => {
+test('a database of an earlier version gets the new columns, and one of a later version is refused', {
+  skip: usesPostgres,
+}, () => {
   const folder = join(root, 'versions');
   store.open(folder);
   store.add('organisation', { id: 1, name: 'Old School', type: orgTypes.school });

@@ -18,7 +18,7 @@ interface DataLocation {
   database: string | undefined;
 }
 
-/** The paths of all files in a folder, without uploads that have not been completed. */
+/** The paths of all files in a folder, without unfinished uploads. A folder that doesn't exist has none. */
 async function pathsIn(folder: string) {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(() => []);
   return entries
@@ -52,6 +52,7 @@ async function copyDatabase({ data, database }: DataLocation, to: string) {
     const address = new URL(database);
     const password = decodeURIComponent(address.password) || address.searchParams.get('password');
     address.password = '';
+    // Deleting a parameter also writes "%20" as "+", which pg_dump doesn't understand. So it is done only if needed.
     if (address.searchParams.has('password')) address.searchParams.delete('password');
     // All users of this machine can see a command's arguments, so the password goes into its environment instead.
     const env = { ...process.env, ...(password && { PGPASSWORD: password }) };

@@ -98,10 +98,13 @@ export const slotOf = ({ branch }: Caller, id: string) =>
     id,
     branch,
   );
+/** A weekly lesson of a batch. */
 interface Slot {
   id: number;
+  /** 0 is Sunday. */
   weekday: number;
   subject: number;
+  /** The teacher's account. */
   teacher: number;
   starts: string;
   ends: string | null;

@@ -24,10 +24,11 @@ export const branchesOf = ({ organisation }: Caller) =>
 export function insertBranch(organisation: number, name: string, isHead = false) {
   const insert = () => store.add('branch', { organisation, name, head: Number(isHead) });
   let id = insert();
+  // Some calls carry one id that names either a branch or its institute, so the two must differ.
   if (id === organisation) {
-    // Some calls carry one id that names either a branch or its institute, so the two must differ.
+    const unusableId = id;
     id = insert();
-    store.run('delete from branch where id = ?', organisation);
+    store.run('delete from branch where id = ?', unusableId);
   }
   addBranchPage(id);
   return id;

@@ -1,6 +1,7 @@
 /**
  * Limits how much of the server one person can use, so that it stays fast for all others. The limits for a single
- * request are in `contract/wire.ts`.
+ * request are in `contract/wire.ts`. In this file `who` is a person's phone number, or the network address of somebody
+ * who has not signed in. Work that the server does by itself has a name instead, such as "mail".
  */
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
@@ -104,8 +105,8 @@ function beginHashes() {
 }
 
 /**
- * The limits for an hour: the bytes that a person sends with calls (typing needs about a thousandth of it), the PINs
- * and passwords that a person sets, and the mails of a branch to one address.
+ * The limits for an hour: the bytes that a person sends with calls, the PINs and passwords that a person sets, and the
+ * mails of a branch to one address. Somebody who writes all the time sends about a thousandth of those bytes.
  */
 const mostInAnHour = { sent: 40 * megabyte, secrets: 10, mails: 20 };
 let countsOfHour = new Map<string, number>();

@@ -104,7 +104,8 @@ export const showOnWebsite = ({ id }: StoredEntry, website: boolean) =>
 export const calendarOf = (caller: Caller, session: AcademicSession | undefined) =>
   store.all<CalendarEntry>(
     `select id, name, starts, ends, ${typeSql} type from calendar_entry
-     where ${concernsBranchSql} and ends >= :since and (:isAdmin = 1 or audience in ('A', :audience))
+     where ${concernsBranchSql} and ends >= :since
+       and (:isAdmin = 1 or audience in ('${audienceLetters.everybody}', :audience))
      order by starts, id`,
     {
       organisation: caller.organisation,

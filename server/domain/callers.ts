@@ -14,8 +14,11 @@ const isForPerson = ({ hash }: Session, { person }: AccountRow) =>
 /** An account that was locked in the portal opens only with its password. */
 const isLocked = ({ hash }: Session) => !!store.one('select 1 from portal_lock where session = ?', hash);
 
-/** Accounts that were opened while the disk was full, by the hash of their session. So people can still read then. */
-const unsavedLogins = new Map<string, { hash: string; account: number }>();
+/**
+ * Accounts that were opened while the disk was full, by the hash of their session. So people can still read then.
+ * `keyHash` is the hash of the key that the account's calls send.
+ */
+const unsavedLogins = new Map<string, { keyHash: string; account: number }>();
 
 /** The parts of the address that opens an account. */
 interface LoginAddress {
@@ -35,15 +38,15 @@ export function openAccount(session: Session, address: LoginAddress, knownKey?: 
   if (!areEqual(address.key, loginKey(row.id)) || !isForPerson(session, row) || isLocked(session)) return undefined;
   const isOpen = callerOf(session, knownKey)?.account === row.id;
   const key = isOpen ? knownKey! : randomKey();
-  const hash = fingerprint(key);
+  const keyHash = fingerprint(key);
   if (!isOpen) unsavedLogins.delete(session.hash);
   try {
     store.transaction(() => {
-      store.run('delete from login where session = ? and hash <> ?', session.hash, hash);
+      store.run('delete from login where session = ? and hash <> ?', session.hash, keyHash);
       store.run(
         `insert into login(hash, session, account, opened) values (?, ?, ?, ?)
          on conflict(hash) do update set opened = excluded.opened`,
-        hash,
+        keyHash,
         session.hash,
         row.id,
         now(),
@@ -52,7 +55,7 @@ export function openAccount(session: Session, address: LoginAddress, knownKey?: 
     });
   } catch (error) {
     if (!isDiskFull(error)) throw error;
-    unsavedLogins.set(session.hash, { hash, account: row.id });
+    unsavedLogins.set(session.hash, { keyHash, account: row.id });
   }
   return key;
 }
@@ -60,16 +63,16 @@ export function openAccount(session: Session, address: LoginAddress, knownKey?: 
 /** The account that is open with this key in this session. */
 export function callerOf(session: Session | undefined, key: string | undefined): Caller | undefined {
   if (!session || !key) return undefined;
-  const hash = fingerprint(key);
+  const keyHash = fingerprint(key);
   const unsaved = unsavedLogins.get(session.hash);
-  const row = unsaved?.hash === hash ? findAccount(session, unsaved.account) : findByLogin(session, hash);
+  const row = unsaved?.keyHash === keyHash ? findAccount(session, unsaved.account) : findByLogin(session, keyHash);
   return row && toCaller(row, session);
 }
-const findByLogin = (session: Session, hash: string) =>
+const findByLogin = (session: Session, keyHash: string) =>
   store.one<AccountRow>(
     `${accountsSql} join login l on l.account = a.id
      where l.hash = ? and l.session = ? and p.phone = ? and ${mayOpenSql}`,
-    hash,
+    keyHash,
     session.hash,
     session.phone,
   );

@@ -49,6 +49,7 @@ export function notifyGroup(
 ) {
   const audience = [...studentsWhoSee(group, caller, addressee), ...staffAudience(group)];
   notify(
+    // The sender may have other devices, which show the message too.
     [...audience, { account: caller.account }].map(who => topicOf(group.type, who)),
     'chat',
   );

@@ -111,6 +111,7 @@ export function addMember({ id }: Group, account: number) {
     id,
     account,
   )!;
+  // If this call is repeated, the server can then tell whether the member was removed meanwhile.
   store.noteAdded('chat_member', member.id);
   return member.id;
 }

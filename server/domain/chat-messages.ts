@@ -22,6 +22,7 @@ export interface Message {
   to_first: string | null;
   to_last: string | null;
   time: number;
+  /** The sender's device, and the id that the message has in its local database. */
   device: string | null;
   local_id: string | null;
 }
@@ -50,7 +51,7 @@ export const messagesAfter = (caller: Caller, group: Group, after: number, limit
     `${messagesSql} where m.chat_group = :group and m.id > :after and ${maySeeSql(caller)} order by m.id limit :limit`,
     { account: caller.account, group: group.id, after, limit },
   );
-/** The newest text that the caller may see and the last erasure, by the id of the group. */
+/** What the list of groups needs of each: the newest text that the caller may see, and the id of the last erasure. */
 export const cardsOf = (caller: Caller, groups: readonly Group[]) =>
   new Map(
     store
@@ -104,7 +105,10 @@ export const messageByKey = (key: string) =>
     'select id, chat_group "group" from chat_message where id = ?',
     reveal('chat message', key),
   );
-/** Deletes the messages with the ids from `first` to `last`, both included. */
+/**
+ * Deletes the messages with the ids from `first` to `last`, both included. Stores that as an erasure, so that devices
+ * delete their copies too.
+ */
 function eraseBetween({ id: group }: Group, first: number, last: number) {
   store.run('delete from chat_message where chat_group = ? and id between ? and ?', group, first, last);
   store.addWithoutId('chat_erasure', { chat_group: group, first, last });

@@ -57,7 +57,8 @@ export type Direction = 'in' | 'out';
  */
 function letterAfter(before: string, times: Times, place: CheckInPlace, direction: Direction) {
   const letter = letterOf(times, place);
-  const isMarkedByOffice = before !== noLetter && before !== letterOf({ ...times, left: null }, place);
+  const letterOfCheckIn = letterOf({ ...times, left: null }, place);
+  const isMarkedByOffice = before !== noLetter && before !== letterOfCheckIn;
   if (!isMarkedByOffice) return letter;
   if (direction === 'in') return before === letters.absent ? letter : undefined;
   const stayedToTheEnd = letter === letters.wholeDay || letter === letters.wholeDayLate;

@@ -15,7 +15,8 @@ export const setClock = (time: number) => {
   offset = time - Date.now();
 };
 
-const indianOffset = 330 * minute;
+/** India is ahead of UTC by this much. */
+const indianOffset = 5.5 * hour;
 /** A moment in the wire's format, "2026-07-15 09:30:00". */
 export const wireTime = (moment: number) =>
   new Date(moment + indianOffset).toISOString().slice(0, 19).replace('T', ' ');
