@@ -19,8 +19,8 @@ import { type Brush, brushes, colourTrack, inkOf, paint, pointAt, type Stroke, w
 import { sittings } from './staff.ts';
 
 interface Answer {
-  /** The key of the student's `sitting`. */
-  sheet: string;
+  /** The key of the student's sitting. */
+  sitting: string;
   /** The question's id. */
   question: string;
   /** Called with the new list of photos after one of them was replaced. */
@@ -48,7 +48,8 @@ const currentPhoto = () => state.photos[state.photoIndex]!;
 
 /* The photo is drawn on a canvas. A gallery lets people zoom and move it, except while they draw. */
 let canvas = document.createElement('canvas');
-let photo: ImageBitmap | undefined;
+/** The current photo, once it has loaded. */
+let bitmap: ImageBitmap | undefined;
 let gallery: PhotoSwipe | undefined;
 /** The element in which the gallery is shown. */
 let stage: Element | undefined;
@@ -56,7 +57,7 @@ const setStage = (element?: Element) => {
   stage = element;
 };
 
-const repaint = () => photo && paint(canvas, photo, state.strokes, state.rotation);
+const repaint = () => bitmap && paint(canvas, bitmap, state.strokes, state.rotation);
 function showStrokes(strokes: readonly Stroke[]) {
   state.strokes = strokes;
   repaint();
@@ -106,7 +107,7 @@ function listenToPointers(surface: HTMLCanvasElement) {
 function showCanvas() {
   gallery?.destroy();
   gallery = undefined;
-  if (!photo || !(stage instanceof HTMLElement)) return;
+  if (!bitmap || !(stage instanceof HTMLElement)) return;
   canvas = document.createElement('canvas');
   listenToPointers(canvas);
   repaint();
@@ -152,12 +153,12 @@ function showCanvas() {
 async function loadPhoto() {
   const { id } = currentPhoto();
   Object.assign(state, { rotation: 0, strokes: [], history: [], isBrushOpen: false });
-  photo = undefined;
+  bitmap = undefined;
   const response = await fetch(fileAddress(id), { credentials: 'include' }).catch(() => undefined);
-  const bitmap = response?.ok ? await createImageBitmap(await response.blob()).catch(() => undefined) : undefined;
+  const loaded = response?.ok ? await createImageBitmap(await response.blob()).catch(() => undefined) : undefined;
   // The teacher may have gone on to another photo in the meantime.
   if (id !== currentPhoto().id) return;
-  photo = bitmap;
+  bitmap = loaded;
   if (bitmap) showCanvas();
   else say('This picture could not be loaded.');
 }
@@ -203,14 +204,15 @@ async function showReplacement(fileId: string) {
 }
 /** Uploads the photo with its drawing. Returns the id of the new file, or undefined if that failed. */
 async function uploadDrawing() {
-  const { sheet, question } = state.answer;
-  const body = drawingForm({ picture: canvas.toDataURL('image/jpeg', 0.5), photo: currentPhoto().id, sheet, question });
+  const { sitting, question } = state.answer;
+  const picture = canvas.toDataURL('image/jpeg', 0.5);
+  const body = drawingForm({ picture, photo: currentPhoto().id, sheet: sitting, question });
   const address = `${window.OVConfig.bx_orvell}uploadCanvas`;
   const reply = await fetch(address, { method: 'POST', credentials: 'include', body }).catch(() => undefined);
   return reply?.ok ? readDrawingReply(await reply.json()) : undefined;
 }
 async function save() {
-  if (!photo) return;
+  if (!bitmap) return;
   const id = await ask(uploadDrawing(), { coversPage: true });
   if (id) await showReplacement(id);
   else say('Upload Failed. Please retry');
@@ -221,8 +223,8 @@ All the updations will be lost.
 Do you wish to proceed?`;
 async function revert() {
   if (!(await showConfirm(revertWarning, { danger: true }))) return;
-  const { sheet, question } = state.answer;
-  const reply = await ask(sittings.restorePhoto({ file: currentPhoto().id, sitting: sheet, question }));
+  const { sitting, question } = state.answer;
+  const reply = await ask(sittings.restorePhoto({ file: currentPhoto().id, sitting, question }));
   if (reply) await showReplacement(reply.file);
 }
 

@@ -32,6 +32,7 @@ type Tab = (typeof tabs)[number];
 type Answer = CheckedAnswer;
 interface Sheet {
   answers: readonly Answer[];
+  /** False for a student who did not appear. */
   mayMark: boolean;
   tab: Tab;
   /** Why the marks of a question can't be saved, by the question's id. */
@@ -122,7 +123,7 @@ function marksView(sheet: Sheet, answer: Answer, label: string) {
 async function openDrawing(sheet: Sheet, answer: Answer, photoIndex: number) {
   const { openPhotos } = await import('./drawing.ts');
   openPhotos(readStoredList(answer.answerFiles), photoIndex, {
-    sheet: answer.key,
+    sitting: answer.key,
     question: answer.id,
     onChange: answerFiles => changeAnswer(sheet, answer.id, { answerFiles }),
   });
