@@ -50,8 +50,7 @@ export const activityCodes = {
   nothingToPost: 26,
   tooManyFiles: 27,
   inUse: 28,
-  /** The one-time password is wrong. */
-  otherOtp: 29,
+  wrongOtp: 29,
   endsTooSoon: 30,
   sessionTooLong: 31,
   sessionsOverlap: 32,

@@ -308,12 +308,12 @@ test('people prove their own new number before they sign in with it, and the old
   const wrongCode = sentCode() === '000000' ? '111111' : '000000';
   await assert.rejects(
     people(device).changeDetails({ ...ashasDetails, code: wrongCode }),
-    refused(activityCodes.otherOtp),
+    refused(activityCodes.wrongOtp),
   );
   // The one-time password proves no other number than the one that it was sent to.
   await assert.rejects(
     people(device).changeDetails({ ...ashasDetails, phones: '9000000092', code: sentCode() }),
-    refused(activityCodes.otherOtp),
+    refused(activityCodes.wrongOtp),
   );
   assert.deepEqual([accountsOf(newNumber).length, accountsOf(demoPhones.asha).length], [0, 1]);
   // The reply has the key of the new number, with which her device stays signed in.

@@ -150,12 +150,12 @@ test('a second phone number gets passwords after its owner has entered the code 
   await assert.rejects(people.proveOther({}), { code: unprovedNumber });
   const [code = ''] = /^\d{6}/.exec(newestMessage(other))!;
   await assert.rejects(people.proveOther({ code: code === '000000' ? '1' : '000000' }), {
-    code: activityCodes.otherOtp,
+    code: activityCodes.wrongOtp,
   });
   assert.equal(otpTargets(demoPhones.nina).phone, null);
   // When the office changes the second number in the meantime, the code for the first one proves nothing.
   store.run("update details set other = '9111100001' where account = ?", accountId(nina));
-  await assert.rejects(people.proveOther({ code }), { code: activityCodes.otherOtp });
+  await assert.rejects(people.proveOther({ code }), { code: activityCodes.wrongOtp });
   store.run('update details set other = ? where account = ?', other, accountId(nina));
   await people.proveOther({ code });
   assert.equal(otpTargets(demoPhones.nina).phone, '9*******00');

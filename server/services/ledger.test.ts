@@ -43,7 +43,7 @@ test('a one-time password deletes the bookings of the chosen days, and works onl
   await ledger.sendDeletionCode();
   const code = /\d{6}/.exec(readOutbox()[0]!.text)![0];
   const wrongCode = code === '000000' ? '111111' : '000000';
-  await assert.rejects(ledger.deleteBookings({ ...range, code: wrongCode }), refused(activityCodes.otherOtp));
+  await assert.rejects(ledger.deleteBookings({ ...range, code: wrongCode }), refused(activityCodes.wrongOtp));
   await assert.rejects(
     ledger.deleteBookings({ from: '2026-02-01', to: '2026-01-01', code }),
     refused(activityCodes.endsTooSoon),
@@ -55,11 +55,11 @@ test('a one-time password deletes the bookings of the chosen days, and works onl
   assert.ok(daysWithBookings().length);
   assert.equal(balanceOf(meera), balanceBefore);
   // The password has been used.
-  await assert.rejects(ledger.deleteBookings({ from: everyDay, to: everyDay, code }), refused(activityCodes.otherOtp));
+  await assert.rejects(ledger.deleteBookings({ from: everyDay, to: everyDay, code }), refused(activityCodes.wrongOtp));
 
   // After five wrong tries the password is used up, and a new one is only sent half a minute later.
   await ledger.sendDeletionCode();
   for (let tries = 0; tries < 5; tries++)
-    await assert.rejects(ledger.deleteBookings({ ...range, code: `${tries}` }), refused(activityCodes.otherOtp));
+    await assert.rejects(ledger.deleteBookings({ ...range, code: `${tries}` }), refused(activityCodes.wrongOtp));
   await assert.rejects(ledger.sendDeletionCode(), refused(commonCodes.withReason));
 });

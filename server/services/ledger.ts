@@ -57,7 +57,7 @@ serve(ledgerService, {
     if (from > to) return { errorCode: activityCodes.endsTooSoon };
     const codeHash = await tryConfirmation(caller, deletion, code);
     return () => {
-      if (!codeHash || !useConfirmation(caller, deletion, codeHash)) return { errorCode: activityCodes.otherOtp };
+      if (!codeHash || !useConfirmation(caller, deletion, codeHash)) return { errorCode: activityCodes.wrongOtp };
       deleteBookings(caller, everything ? undefined : { from, to });
       return {};
     };

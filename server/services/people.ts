@@ -92,7 +92,7 @@ async function onceProved<T extends object>(
   // The server runs this function in a transaction, so the password is used up and the number saved together.
   return () => {
     const isProven = confirmation && useConfirmation(caller, what, confirmation);
-    return isProven ? save() : { errorCode: activityCodes.otherOtp };
+    return isProven ? save() : { errorCode: activityCodes.wrongOtp };
   };
 }
 /** Saves a new number that callers sign in with themselves, and keeps this device signed in with it. */

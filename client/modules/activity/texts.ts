@@ -7,7 +7,7 @@ const table = textTable(activityCodes, {
   nothingToPost: 'Nothing to post',
   tooManyFiles: 'Maximum of 10 files allowed',
   inUse: 'Cannot be deleted. Dependency exists.',
-  otherOtp: 'Invalid OTP',
+  wrongOtp: 'Invalid OTP',
   endsTooSoon: 'End Date must be greater than Start Date',
   sessionTooLong: 'Session cannot be greater than 366 days',
   sessionsOverlap: 'Session cannot have overlapping dates',

@@ -86,6 +86,7 @@ export const groupScreen: Screen = {
   title: 'Chat',
   cssClass: 'groups',
   staysBeside: true,
+  // Explains the short labels on the cards, such as "HW".
   purpose: () => legend(state.groups),
   view,
 };

@@ -14,9 +14,10 @@ startPage({
   frame: 'Chat',
   menuItem: 'Chat',
   home: groupScreen,
-  // A push message can come before the chat's tables are ready.
+  // The shell calls the first two for push messages, which can come before the chat's tables are ready.
   callbacks: {
     rfshChtClick: () => ready.then(askForNews),
+    // Somebody has changed to another class, section or batch, and so to other groups.
     rfshPlaces: () => ready.then(renewGroups),
     // Called by the worksheet player, because the cards show the student's stars.
     updHwDtaWs: redraw,

@@ -74,9 +74,9 @@ export async function saveWithProof<T extends object>(
           hasOtherAccounts = Number(otherAccounts) > 0;
         },
         // The password that the person has entered is wrong.
-        [activityCodes.otherOtp]() {
+        [activityCodes.wrongOtp]() {
           isUnproved = true;
-          problem = moduleTexts.otherOtp;
+          problem = moduleTexts.wrongOtp;
         },
       },
     });

@@ -131,7 +131,7 @@ test('in an exam without practical marks, "Lab Practical" is marked like any oth
 });
 
 test('an exam with grades alone has an average grade, and an institute can hide columns', () => {
-  const points = [band('A', 81, 100, 9), band('B', 61, 80.99, 8), band('C', 0, 60.99, 5)];
+  const threeGrades = [band('A', 81, 100, 9), band('B', 61, 80.99, 8), band('C', 0, 60.99, 5)];
   const graded = read(
     exam(
       [
@@ -139,7 +139,7 @@ test('an exam with grades alone has an average grade, and an institute can hide 
         { name: 'Music', mark: '8', graded: true },
         { name: 'Sport', mark: unmarked, graded: true, absent: true },
       ],
-      points,
+      threeGrades,
     ),
   );
   assert.deepEqual(graded.columns, ['Subject', 'Grade', 'Highest', 'Grade Pt.']);

@@ -14,6 +14,7 @@ import { noteList } from '../../../kit/notes.ts';
 import { go } from '../../../kit/screens.ts';
 
 const server = serviceOf(suggestionBox);
+/** Students of coaching institutes send their suggestions here, but read them from `server` like everybody else. */
 const coaching = serviceOf(coachingBox);
 
 type Suggestion = RowOf<typeof suggestionBox, 'suggestions', 'suggestions'>;

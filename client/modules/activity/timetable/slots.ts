@@ -29,7 +29,7 @@ const dayButton = (name: string, weekday: number) => {
 
 /** Teachers get only their own lessons. Students, and staff with the right `erp`, get those of several teachers. */
 const canChooseTeacher = () => isStudent || may('erp');
-/** The field in which people choose a teacher, and the chosen teacher's id. At first this is the day's first teacher. */
+/** The field in which people choose a teacher, and the chosen teacher's id. At first it is the day's first teacher. */
 function teacherChoice() {
   const teachers = new Map(institute.lessons.map(({ teacherId, teacher }) => [teacherId, teacher]));
   const teacherId = teacherState.lessons === institute.lessons ? teacherState.teacher : [...teachers.keys()][0];
