@@ -18,7 +18,7 @@ import {
   problemOf,
   restoreFile,
   send,
-  storedItem,
+  storedFile,
   toDraft,
 } from './files/outgoing.ts';
 import { say, texts } from './messages.ts';
@@ -96,7 +96,7 @@ export interface Composer {
 
 export function createComposer(settings: ComposerSettings): Composer {
   const { module, placeholder, draft, saved, sources: offered = allSources } = settings;
-  const state = store({ text: draft ? readDraft(draft) : '', items: (saved?.files ?? []).map(storedItem) });
+  const state = store({ text: draft ? readDraft(draft) : '', items: (saved?.files ?? []).map(storedFile) });
   let hasUnsentChanges = !!state.text;
   function write(text: string) {
     state.text = text;
@@ -160,7 +160,7 @@ export function createComposer(settings: ComposerSettings): Composer {
   const filesOfDraft: DraftFile[] = draft ? JSON.parse(readDraft(filesDraft) || '[]') : [];
   for (const file of filesOfDraft) {
     if (file.stored) {
-      state.items = [...state.items, storedItem(file)];
+      state.items = [...state.items, storedFile(file)];
       hasUnsentChanges = true;
     } else void restore(file);
   }
@@ -219,7 +219,7 @@ export function createComposer(settings: ComposerSettings): Composer {
       return toStoredList(this.files);
     },
     begin(text, files) {
-      if (!hasUnsentChanges) Object.assign(state, { text, items: files.map(storedItem) });
+      if (!hasUnsentChanges) Object.assign(state, { text, items: files.map(storedFile) });
     },
     rememberSent() {
       const { text, items } = state;

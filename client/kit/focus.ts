@@ -1,8 +1,9 @@
-/** Tells whether the shell shows this page or another one. Work in the background can wait until it does. */
+/** Tells whether the shell shows this page or another one. Work in the background can wait until this page is shown. */
 import { shell } from '../frame/shell.ts';
 import { settings } from './settings.ts';
 
 const waiting: (() => void)[] = [];
+/** A page that was opened without the shell is always on view. */
 export const isOnView = () => shell.checkMenu?.(settings.menuItem) ?? true;
 /** Resolves once the shell shows this page. */
 export const untilOnView = () => (isOnView() ? Promise.resolve() : new Promise<void>(done => waiting.push(done)));

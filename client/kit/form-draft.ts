@@ -35,7 +35,7 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
     writeDraft(storedAs, changedNames().length ? JSON.stringify(draft) : '');
   }
 
-  /** Earlier versions stored other words for some values: replaces them by today's. */
+  /** Drafts of earlier versions have other words for some values. Replaces these words by today's. */
   const withTodaysValues = (texts: Texts = {}) =>
     Object.fromEntries(
       Object.entries(texts).map(([name, text]) => {
@@ -74,11 +74,13 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
       Object.assign(before, withTodaysValues(formerValues));
       return true;
     },
+    /** Sets some fields to stored values, which don't count as changes. */
     fill(record: Partial<Texts>) {
       Object.assign(values, record);
       Object.assign(before, record);
       for (const name of Object.keys(record)) unconfirmed.delete(name);
     },
+    /** Takes over the record as it is stored now. Fields that the person has changed keep their text. */
     takeNewer(record: Partial<Texts>) {
       for (const [name, value] of Object.entries(record) as [string, string][]) {
         // A value that this person has written, and perhaps saved without an answer, is no news.
@@ -115,8 +117,9 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
       unconfirmed.clear();
       before = empty();
       for (const { name, keptAfterSave } of fields) {
+        const isChangedSinceSave = saved && saved[name] !== values[name];
         if (saved && keptAfterSave) before[name] = values[name] ?? '';
-        else if (!saved || saved[name] === values[name]) values[name] = before[name] ?? '';
+        else if (!isChangedSinceSave) values[name] = before[name] ?? '';
       }
       remember();
     },

@@ -10,8 +10,10 @@ import { forgetEntry } from '../remote/unanswered.ts';
 import { abandonedSavesSucceeded, lastSaveHadNoAnswer, trackSave } from './ask.ts';
 import { closeScreen, isLeavingDuringSave, leaveUnsaved, type Screen, screenOnTop } from './screens.ts';
 
+/** What the screen needs of a form that `createForm` has made. */
 interface Form<Values> {
   values: Values;
+  /** Identifies the record that is being written, so that a call that is sent twice adds it once. */
   entry: string;
   fields(): unknown;
   isValid(): boolean;

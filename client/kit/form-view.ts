@@ -9,6 +9,7 @@ import type { Texts } from './form-draft.ts';
 
 export interface FieldState {
   field: Field;
+  /** The id of the field's control on the page. */
   id: string;
   value: string;
   /** The values of all fields. */
@@ -17,7 +18,9 @@ export interface FieldState {
   /** The value that somebody else has saved in this field since the form was opened. */
   newer: string | undefined;
   write(value: string): void;
+  /** Called when the person leaves the field. */
   leave(): void;
+  /** Called when the person takes over the value of `newer`. */
   acceptNewer(): void;
 }
 

@@ -96,6 +96,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
   function problemOf(field: Field): string | undefined {
     const { check = checkRule, unreadableMessage } = fieldKind(field.kind);
     const element = document.getElementById(idOf(field));
+    // Of an input such as "31 February", the browser gives only an empty value.
     if (unreadableMessage && element instanceof HTMLInputElement && element.validity.badInput)
       return unreadableMessage();
     const value = valueToSave(field);
@@ -146,8 +147,10 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     showMessage(field, problem);
     void drawn().then(() => {
       const control = document.getElementById(idOf(field));
+      // A group of buttons can't have the focus, so its first button gets it.
+      const focusable = control?.querySelector('button') ?? control;
       if (field.focus) field.focus();
-      else (control?.querySelector('button') ?? control)?.focus();
+      else focusable?.focus();
       document.getElementById(problemId(idOf(field)))?.scrollIntoView({ block: 'nearest' });
     });
   }
@@ -204,14 +207,14 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
     /** Checks all fields. Those with a problem show it, and the first of them gets the focus. */
     isValid() {
       clearProblems();
-      const found = allFields.filter(isShown).flatMap(field => {
+      const wrongFields = allFields.filter(isShown).flatMap(field => {
         const problem = problemOf(field);
         return problem ? [{ field, problem }] : [];
       });
       if (settings.errorsAt !== 'toast') {
-        for (const { field, problem } of found) problems[field.name] = problem;
+        for (const { field, problem } of wrongFields) problems[field.name] = problem;
       }
-      const [first] = found;
+      const [first] = wrongFields;
       if (first) showAndFocus(first.field, first.problem);
       return !first;
     },

@@ -14,6 +14,7 @@ const paths = {
   phone: 'M6 3h4l2 5-3 2a12 12 0 0 0 5 5l2-3 5 2v4a2 2 0 0 1-2 2A16 16 0 0 1 4 5a2 2 0 0 1 2-2',
   mail: 'M3 6h18v12H3zM3 7l9 7 9-7',
   place: 'M12 21s7-6 7-11a7 7 0 0 0-14 0c0 5 7 11 7 11zM12 12a2 2 0 1 0 0-4 2 2 0 0 0 0 4',
+  /** The icon of the page "Share", not of a button that shares something. */
   share: 'M4 11l8-7 8 7v9h-5v-6H9v6H4z',
   chat: 'M4 5h16v11H10l-4 4v-4H4z',
   learn: 'M2 9l10-5 10 5-10 5zM6 11v5c0 2 12 2 12 0v-5',

@@ -22,7 +22,8 @@ function openLayer(layer: Omit<Layer, 'key'>) {
   void drawn().then(() => document.querySelector<HTMLElement>('.layer:last-of-type [data-first]')?.focus());
   return () => {
     const index = layers.indexOf(opened);
-    if (index < 0) return;
+    const isClosedAlready = index < 0;
+    if (isClosedAlready) return;
     layers.splice(index, 1);
     afterViewChange();
     if (!layers.length) void focusAgain(focusBelowLayers);
@@ -70,7 +71,7 @@ export function showConfirm(
 ): Promise<boolean> {
   const red = danger || losesWork ? 'danger' : '';
   return new Promise(answer => {
-    const answerWith = (yes: boolean) => () => {
+    const answerWith = (yes: boolean) => {
       close();
       answer(yes);
     };
@@ -78,12 +79,12 @@ export function showConfirm(
       label: about ? `${about}. ${question}` : question,
       kind: 'box',
       ignoresTapsBeside: true,
-      dismiss: answerWith(false),
+      dismiss: () => answerWith(false),
       view: () => html`${about ? html`<p class="of-what ${red}">${about}</p>` : ''}<p class="ask">${question}</p>
-        <div class="answers"><button class="main ${losesWork ? '' : 'soft'}" data-first @click=${answerWith(false)}>No</button>
-          <button class="main ${losesWork ? 'soft' : ''} ${red}" @click=${answerWith(true)}>Yes</button></div>`,
+        <div class="answers"><button class="main ${losesWork ? '' : 'soft'}" data-first @click=${() => answerWith(false)}>No</button>
+          <button class="main ${losesWork ? 'soft' : ''} ${red}" @click=${() => answerWith(true)}>Yes</button></div>`,
     });
-    void closesAfter?.then(answerWith(false));
+    void closesAfter?.then(() => answerWith(false));
   });
 }
 /** Asks "Are you sure ?": `askSure('Terminate: Asha Rao', { danger: true })`. */
@@ -101,17 +102,17 @@ export interface MenuItem {
 /** Opens the options of a row, under its name. The caller passes false or undefined for options that don't apply. */
 export function showMenu(items: readonly (MenuItem | false | undefined)[], name = '') {
   closeLayers();
-  const choose = (item: MenuItem) => async () => {
+  async function choose(item: MenuItem) {
     close();
     const about = name && `${item.label}: ${name}`;
     if (!item.confirm || (await showConfirm(item.confirm, { about, danger: item.danger }))) await item.run();
-  };
+  }
   const close = openLayer({
     label: name || 'Options',
     kind: 'sheet',
     dismiss: () => close(),
     view: () => html`${name ? html`<h2 class="options-of">${name}</h2>` : ''}<ul class="options">
-      ${items.map(item => (item ? html`<li><button class=${item.danger ? 'danger' : ''} data-first @click=${choose(item)}>${item.label}</button></li>` : ''))}
+      ${items.map(item => (item ? html`<li><button class=${item.danger ? 'danger' : ''} data-first @click=${() => choose(item)}>${item.label}</button></li>` : ''))}
       <li><button class="cancel" @click=${() => close()}>Cancel</button></li></ul>`,
   });
 }

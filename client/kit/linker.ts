@@ -1,6 +1,6 @@
 /**
- * Two lists for one record: what is linked to it, as the classes of a subject, and what could be. One tap moves a row
- * to the other list.
+ * Two lists for one record: what is linked to it, as the classes of a subject, and what can be linked. One tap moves a
+ * row to the other list.
  *
  *   const classes = createLinker({ linkedHeading: 'Added Course', othersHeading: 'All Courses', add, remove });
  *   classes.open(subject.name, rows)
@@ -13,7 +13,7 @@ import { icon } from './icons.ts';
 import { askSure, go, type Screen } from './screens.ts';
 import { nameContains, searchBox } from './search.ts';
 
-export interface Linked {
+export interface LinkerRow {
   name: string;
   /** The plain id of the class, colleague or chapter in the row. */
   id: string;
@@ -32,12 +32,12 @@ interface Linker {
   /** The person is asked before a link is removed. */
   asksToRemove?: boolean;
   mayChange?(): boolean;
-  add(row: Linked): Promise<{ key: string }>;
-  remove(row: Linked & { link: string }): Promise<unknown>;
+  add(row: LinkerRow): Promise<{ key: string }>;
+  remove(row: LinkerRow & { link: string }): Promise<unknown>;
   /** Called after every change. */
   onChange?(): unknown;
   /** Opens a linked row that is tapped. */
-  openRow?(row: Linked): unknown;
+  openRow?(row: LinkerRow): unknown;
 }
 
 export function createLinker(settings: Linker) {
@@ -53,49 +53,47 @@ export function createLinker(settings: Linker) {
     openRow,
   } = settings;
   const state = store({
-    rows: [] as readonly Linked[],
+    rows: [] as readonly LinkerRow[],
     search: '',
-    /**
-     * The keys of the rows that were moved since the search was typed. They are listed although it doesn't find them.
-     */
+    /** The keys of the rows that were moved since the person typed a search. The search doesn't hide these rows. */
     moved: [] as readonly string[],
   });
   /** Moves a row to the end of the other list. */
-  function move(row: Linked, link: string | null) {
+  function move(row: LinkerRow, link: string | null) {
     state.rows = [...state.rows.filter(one => one.key !== row.key), { ...row, link }];
     state.moved = [...state.moved, row.key];
     onChange?.();
   }
-  async function link(row: Linked) {
+  async function addLink(row: LinkerRow) {
     const { rows } = state;
     const reply = await ask(add(row), { coversPage: true });
     // The person may have opened the lists of another record meanwhile.
     if (reply && rows === state.rows) move(row, reply.key);
   }
-  async function unlink(row: Linked) {
+  async function removeLink(row: LinkerRow) {
     if (asksToRemove && !(await askSure(`Remove: ${row.name}`))) return;
     const { rows } = state;
     const reply = await ask(remove({ ...row, link: row.link! }), { coversPage: true });
     if (reply && rows === state.rows) move(row, null);
   }
-  const text = (row: Linked) => html`<span class="text"><b>${row.name}</b></span>`;
-  const nameView = (row: Linked) =>
+  const text = (row: LinkerRow) => html`<span class="text"><b>${row.name}</b></span>`;
+  const nameView = (row: LinkerRow) =>
     row.link && openRow
       ? html`<button class="row" @click=${() => openRow(row)}>${text(row)}${icon('next')}</button>`
       : html`<span class="row">${text(row)}</span>`;
-  function moveButton(row: Linked) {
+  function moveButton(row: LinkerRow) {
     if (!mayChange()) return '';
     return row.link
-      ? html`<button class="tool" aria-label="Remove ${row.name}" @click=${() => unlink(row)}>${icon('bin')}</button>`
-      : html`<button class="tool" aria-label="Add ${row.name}" @click=${() => link(row)}>${icon('plus')}</button>`;
+      ? html`<button class="tool" aria-label="Remove ${row.name}" @click=${() => removeLink(row)}>${icon('bin')}</button>`
+      : html`<button class="tool" aria-label="Add ${row.name}" @click=${() => addLink(row)}>${icon('plus')}</button>`;
   }
-  const rowView = (row: Linked) => html`<li class="record">${nameView(row)}${moveButton(row)}</li>`;
-  const list = (label: string, rows: readonly Linked[]) =>
+  const rowView = (row: LinkerRow) => html`<li class="record">${nameView(row)}${moveButton(row)}</li>`;
+  const list = (label: string, rows: readonly LinkerRow[]) =>
     rows.length ? html`<ul class="list" aria-label=${label}>${repeat(rows, ({ key }) => key, rowView)}</ul>` : '';
 
   const view = () => {
     const linkedRows = state.rows.filter(({ link }) => link);
-    const isListed = ({ name, key }: Linked) => nameContains(name, state.search) || state.moved.includes(key);
+    const isListed = ({ name, key }: LinkerRow) => nameContains(name, state.search) || state.moved.includes(key);
     const otherRows = state.rows.filter(row => !row.link && isListed(row));
     const search = (text: string) => Object.assign(state, { search: text, moved: [] });
     return html`<h2 class="section">${linkedHeading}</h2>
@@ -103,12 +101,12 @@ export function createLinker(settings: Linker) {
       ${hasSearchBox ? searchBox(othersHeading, state.search, search) : html`<h2 class="section">${othersHeading}</h2>`}
       ${list(othersHeading, otherRows)}`;
   };
-  const fill = (rows: readonly Linked[]) => Object.assign(state, { rows, search: '', moved: [] });
+  const fill = (rows: readonly LinkerRow[]) => Object.assign(state, { rows, search: '', moved: [] });
   return {
     view,
     fill,
     /** Shows the lists on a screen of their own. */
-    open(title: string, rows: readonly Linked[], more: Partial<Screen> = {}) {
+    open(title: string, rows: readonly LinkerRow[], more: Partial<Screen> = {}) {
       fill(rows);
       go({ title, view, ...more });
     },

@@ -21,8 +21,10 @@ test('addresses are found as people write them, without what ends a sentence', (
 });
 
 test('links are found within seconds even in 100,000 letters without a blank', () => {
+  const mostMicroseconds = 4_000_000;
   const start = process.cpuUsage();
   const long = (part: string) => part.repeat(100_000 / part.length);
+  // Each text looks like the beginning of an address at every letter, or has an end that is removed letter by letter.
   for (const text of [...['a', 'a.', 'a%', 'aa-a.', '.a@b-'].map(long), `https://x${long(')')}`]) linksIn(text);
-  assert.ok(process.cpuUsage(start).user < 4_000_000);
+  assert.ok(process.cpuUsage(start).user < mostMicroseconds);
 });

@@ -1,13 +1,19 @@
 /** Finds web addresses, also those without "https://", and mail addresses in a text. */
 
-const web = String.raw`(?<![\p{L}\p{N}])https?://[\p{L}\p{N}][^\s<>"]*`;
+const webPattern = String.raw`(?<![\p{L}\p{N}])https?://[\p{L}\p{N}][^\s<>"]*`;
 /** Each part of an address has a maximum length: otherwise a long text without blanks would take seconds. */
-const mail = String.raw`[\p{L}\p{N}_][\p{L}\p{N}_.%+-]{0,63}@(?:[a-z\d-]{1,63}\.){1,5}[a-z]{2,20}`;
-const host = String.raw`(?:[\p{L}\p{N}][\p{L}\p{M}\p{N}-]{0,62}\.){1,5}\p{L}{2,20}(?![\p{L}\p{N}])(?::\d{1,5})?`;
+const mailPattern = String.raw`[\p{L}\p{N}_][\p{L}\p{N}_.%+-]{0,63}@(?:[a-z\d-]{1,63}\.){1,5}[a-z]{2,20}`;
+const hostPattern = String.raw`(?:[\p{L}\p{N}][\p{L}\p{M}\p{N}-]{0,62}\.){1,5}\p{L}{2,20}(?![\p{L}\p{N}])(?::\d{1,5})?`;
 /** A web address without "https://", as "example.com/a". */
-const bare = String.raw`${host}(?:[/?#][^\s<>"]*)?`;
-/** Mail addresses and addresses without "https://" don't begin in the middle of a word. */
-const addresses = new RegExp(String.raw`${web}|(?<![\p{L}\p{N}@/])(?:(${mail})|(${bare}))`, 'giu');
+const barePattern = String.raw`${hostPattern}(?:[/?#][^\s<>"]*)?`;
+/**
+ * Mail addresses and addresses without "https://" don't begin in the middle of a word. The first group of a match has
+ * the mail address, the second group the address without "https://".
+ */
+const anyAddress = new RegExp(
+  String.raw`${webPattern}|(?<![\p{L}\p{N}@/])(?:(${mailPattern})|(${barePattern}))`,
+  'giu',
+);
 
 /** Removes what ends a sentence, as a full stop, and a closing bracket that was opened before the address. */
 function withoutEnd(word: string) {
@@ -32,7 +38,7 @@ export interface Link {
   isBare: boolean;
 }
 export const linksIn = (text: string): Link[] =>
-  Array.from(text.matchAll(addresses), ({ 0: word, 1: mail, 2: bare, index: at }) => {
+  Array.from(text.matchAll(anyAddress), ({ 0: word, 1: mail, 2: bare, index: at }) => {
     const typed = withoutEnd(word);
     const scheme = (mail && 'mailto:') || (bare && 'https://') || '';
     return { at, typed, address: scheme + typed, isBare: !!bare };

@@ -26,6 +26,7 @@ interface ListState {
   /** Called with the element of the list, and with undefined when the list has left the page. */
   onElement?(list?: Element): void;
 }
+/** Tells the rows apart when the list is drawn again. A row without an id stands for itself. */
 const keyOf = (row: unknown) => (row as { id?: unknown }).id ?? row;
 
 export function listOf<Row>(

@@ -1,12 +1,12 @@
-/** In a wide window a menu stands beside the page's screens. A phone has none: ask `WEB` first. */
+/** The menu beside a page's screens, which only the web edition has. */
 import type { Screen } from './screens.ts';
 import type { MenuEntry } from './side-menu.ts';
 
-/** Opens something, and marks its entry in the menu once the menu has loaded. */
+/** Opens a screen. Once the menu has loaded, it replaces this function by one that also marks the screen's entry. */
 let choose = (open: () => unknown) => open();
 
 export function startMenu(heading: string, home: Screen, entries: () => readonly MenuEntry[]) {
-  // A phone has no such menu, and its archive does not carry one.
+  // Behind `WEB`, so that the phone's edition doesn't contain the menu.
   if (WEB) {
     void import('./side-menu.ts').then(({ showSideMenu }) => {
       choose = showSideMenu(document.title, home, entries, heading);
@@ -14,5 +14,8 @@ export function startMenu(heading: string, home: Screen, entries: () => readonly
   }
 }
 
-/** For a button that opens the same as an entry of the menu: the returned function also marks that entry. */
+/**
+ * For a button that opens the same screen as an entry of the menu: returns a function that opens the screen and marks
+ * the entry.
+ */
 export const openViaMenu = (open: () => unknown) => (WEB ? () => choose(open) : open);

@@ -1,5 +1,5 @@
-/** Some people get sick of things that move, and have told their device so. */
-const calm = matchMedia('(prefers-reduced-motion: reduce)');
-export const prefersLessMotion = () => calm.matches;
-/** How a page scrolls when no finger moves it. */
+/** The device's setting for people who feel sick when things move on the screen. */
+const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)');
+export const prefersLessMotion = () => reducedMotion.matches;
+/** How the page scrolls when the app scrolls it, and not the person. */
 export const scrollBehavior = (): ScrollBehavior => (prefersLessMotion() ? 'instant' : 'smooth');

@@ -15,15 +15,16 @@ export async function haveArrived(files: () => readonly Outgoing[]) {
     say('Upload Failed. Please retry');
     return false;
   }
+  // A recording goes on until the person stops it, so the save doesn't wait for its end.
   if (isWaiting || hasFileIn('recording')) {
     say(pleaseWait);
     return false;
   }
   if (!hasFileIn('uploading')) return true;
   say(pleaseWait, 'note');
-  const opened = screenOnTop();
+  const screen = screenOnTop();
   isWaiting = true;
-  while (hasFileIn('uploading') && isOnTop(opened)) await wait(100);
+  while (hasFileIn('uploading') && isOnTop(screen)) await wait(100);
   isWaiting = false;
-  return isOnTop(opened) && files().every(({ state }) => state === 'sent');
+  return isOnTop(screen) && files().every(({ state }) => state === 'sent');
 }

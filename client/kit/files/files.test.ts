@@ -11,6 +11,7 @@ import { groupSizes } from './grid.ts';
 test('sizes and durations are written as people know them, and programs are refused', () => {
   for (const [size, text] of [
     [99, '99 B'],
+    // Sizes are written in KB from 100 bytes on.
     [100, '0.10 KB'],
     [1_048_575, '1024.00 KB'],
     [1_048_576, '1.00 MB'],
@@ -21,12 +22,15 @@ test('sizes and durations are written as people know them, and programs are refu
     [0, ''],
   ] as const)
     assert.equal(sizeText(size), text);
+  // Durations have no hours, and a text that is no duration has no seconds.
   assert.deepEqual([5, 60, 3600].map(durationText), ['00:05', '01:00', '60:00']);
   assert.deepEqual(['01:30', '', 'null'].map(secondsOf), [90, undefined, undefined]);
+  // Capitals, a dot at the end or the "?1" of a web address don't hide a program.
   for (const program of ['RUN.EXE', 'run.exe .', 'apk', 'run.exe?1']) assert.ok(isRefused(program), program);
   assert.equal(isRefused('a.exe.pdf'), false);
   for (const [name, kind] of [
     ['A.JPG', 'image'],
+    // Names can be web addresses, as in old records: their "?12" is not a part of the extension.
     ['a.png?12', 'image'],
     ['a.m4a', 'audio'],
     ['a.mp4', 'video'],
@@ -42,6 +46,7 @@ test('a picked file without an extension gets the one of its type', () => {
     ['Plan', 'application/vnd.ms-excel', 'Plan.xls'],
     ['Plan', 'text/plain', 'Plan.txt'],
     ['Plan.md', 'text/plain', 'Plan.md'],
+    // These types don't say what the file is.
     ['Plan', 'application/octet-stream', 'Plan'],
     ['Plan', '', 'Plan'],
   ] as const)
@@ -58,21 +63,25 @@ test('a malformed file id in a text leads to no address on the server', () => {
   assert.deepEqual([...readFeedList(`${malformed}kq@ova.png`), ...readRowList(`${malformed}@@a.pngkq@ov5`)], []);
   Object.assign(globalThis, { window: { OVConfig: { fs: 'fs/' }, getFileServer: () => 'fs' } });
   assert.deepEqual([previewAddress(malformed), fileAddress(malformed)], ['fs/thumbnail/none', 'fs/download/none']);
+  // The ids of some files begin with the number of their server.
   assert.equal(fileAddress('1-f1'), 'fs/download/1-f1');
 });
 
-test('pictures are drawn in groups of up to four, and neighbouring groups differ in size', () => {
+test('pictures are drawn in groups of up to four, whose sizes vary', () => {
   assert.deepEqual(
     [0, 1, 4, 5, 8].map(count => groupSizes(count, 'a')),
     [[], [1], [4], [4, 1], [4, 4]],
   );
+  // From nine pictures on, the sizes also depend on the seed.
   for (let count = 9; count < 60; count++) {
-    const sizes = groupSizes(count, `f${count}`);
+    const seed = `f${count}`;
+    const sizes = groupSizes(count, seed);
     assert.equal(
       sizes.reduce((sum, size) => sum + size),
       count,
     );
-    // The first group always has four pictures, and the last one has those that are left.
+    // The first group always has four pictures, and the last one has those that are left. Between them, no group is as
+    // large as the one before.
     const middle = sizes.slice(1, -1);
     assert.ok(
       middle.every((size, index) => size >= 2 && size <= 4 && size !== middle[index - 1]),
@@ -82,8 +91,8 @@ test('pictures are drawn in groups of up to four, and neighbouring groups differ
 });
 
 test('the marks in older posts become line breaks or are left out', () => {
-  // A mark stands between "~i|i" and "|~". Its number 0 is a line break, and other numbers are pictures. Any
-  // other text in a mark stays.
+  // A mark begins with "~i|i" and ends with "|~". Between them, 0 is a line break. Everything else that begins with a
+  // digit was a picture, which is left out. Any other text stays.
   for (const [text, shown] of [
     ['Hi~i|i7|~ there', 'Hi there'],
     ['a~i|i0|~b|~c', 'a\nb|~c'],

@@ -8,19 +8,21 @@ import { fileAddress, previewAddress } from './addresses.ts';
 import { type Received, receivedFile } from './received.ts';
 import { noteUse } from './register.ts';
 
-/** Opens the device's share sheet with the pictures of a post. A video is shared as its preview picture. */
+/**
+ * Returns the picture as a file for other apps; undefined when it can't be loaded. For a video, and for a picture that
+ * is not on this device, this is the small preview.
+ */
+async function pictureToShare({ file, local }: Received) {
+  const type = 'image/jpeg';
+  if (fileKind(file.name) === 'image' && local) return new File([local], file.name, { type });
+  const answer = await fetch(previewAddress(file.id), { credentials: 'include' }).catch(() => undefined);
+  return answer?.ok ? new File([await answer.blob()], `${file.name}.jpg`, { type }) : undefined;
+}
+/** Opens the device's share sheet with the pictures and videos of a post. */
 export async function sharePictures(files: readonly Attachment[]) {
   const shown = files.filter(({ name }) => ['image', 'video'].includes(fileKind(name))).map(receivedFile);
-  const loaded = await Promise.all(
-    shown.map(async one => {
-      if (fileKind(one.file.name) === 'image' && one.local)
-        return new File([one.local], one.file.name, { type: 'image/jpeg' });
-      const answer = await fetch(previewAddress(one.file.id), { credentials: 'include' }).catch(() => undefined);
-      return answer?.ok ? new File([await answer.blob()], `${one.file.name}.jpg`, { type: 'image/jpeg' }) : [];
-    }),
-  );
-  // Pictures that could not be loaded are left out.
-  const pictures = loaded.flat();
+  const loaded = await Promise.all(shown.map(pictureToShare));
+  const pictures = loaded.filter(picture => picture !== undefined);
   if (pictures.length) await shareFiles(pictures);
   else say('No photos to share');
 }

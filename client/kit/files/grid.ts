@@ -1,13 +1,14 @@
 /**
  * Divides the pictures of a message into groups, and returns the size of each. Up to four pictures are one group. Of
- * more pictures, the first four are one group. Groups of two to four follow, and neighbours differ in size.
+ * more pictures, the first four are one group, and the last group has those that are left. Between them are groups of
+ * two to four, none as large as the one before.
  */
 export function groupSizes(count: number, seed: string): number[] {
   if (count < 5) return count ? [count] : [];
   const sizes = [4];
   let left = count - 4;
   let previous = 0;
-  // Random numbers that follow from the seed: pictures don't change places whenever the screen is drawn again.
+  // The sizes look random but follow from the seed. So the pictures keep their places when the screen is drawn again.
   let random = [...seed].reduce((sum, letter) => (sum * 31 + letter.charCodeAt(0)) >>> 0, 7);
   while (left > 4) {
     random = (random * 1_103_515_245 + 12_345) >>> 0;
@@ -17,6 +18,5 @@ export function groupSizes(count: number, seed: string): number[] {
     previous = size;
     left -= size;
   }
-  if (left) sizes.push(left);
-  return sizes;
+  return [...sizes, left];
 }

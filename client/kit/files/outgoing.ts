@@ -12,7 +12,7 @@ import { previewAddress } from './addresses.ts';
 import { addCopy, removeCopy, setServerId } from './register.ts';
 import { badConnection, FileRefused, isUploadDeleted, removeUploaded, upload } from './transfers.ts';
 
-/** In which of the three lists of a form the file stands. */
+/** The three lists in which a form shows its files. Recordings are in `media`. */
 export type Group = 'pictures' | 'media' | 'documents';
 
 export interface Outgoing extends Attachment {
@@ -21,17 +21,18 @@ export interface Outgoing extends Attachment {
   group: Group;
   /** A form is sent when all its files are "sent". */
   state: 'recording' | 'uploading' | 'stopped' | 'sent';
-  /** How much is uploaded, from 0 to 1. */
+  /** The uploaded part of the file, from 0 to 1. */
   progress: number;
   /** The address from which this page shows or plays the file. */
   address: string;
   data?: Blob;
   /** The file belongs to a record that is being changed: the server removes it when the change is saved, not before. */
   stored?: boolean;
-  /** Where the local copy lies; empty without one. */
+  /** The path of the copy on this device; empty without a copy. */
   path: string;
+  /** Cancels the upload. */
   control?: AbortController;
-  /** A first try to upload the file has failed. Others follow, and the form no longer waits for them. */
+  /** An upload of this file has failed before. Students in an exam need not wait for the next try. */
   hasFailed?: boolean;
   /** Ends the recording. */
   stop?(): void;
@@ -42,10 +43,10 @@ export interface Outgoing extends Attachment {
 }
 
 const folders: Record<Group, MediaFolder> = { pictures: 'Images', media: 'Audio', documents: 'Documents' };
-let keys = 0;
+let newestKey = 0;
 export const newOutgoing = (group: Group, name: string): Outgoing =>
   store<Outgoing>({
-    key: ++keys,
+    key: ++newestKey,
     group,
     id: '',
     name,
@@ -59,8 +60,8 @@ export const newOutgoing = (group: Group, name: string): Outgoing =>
   });
 
 const groupsByKind: Partial<Record<string, Group>> = { image: 'pictures', audio: 'media' };
-/** A file that a record has already, for the form in which that record is changed. */
-export function storedItem({ id, name, size, duration }: Attachment): Outgoing {
+/** Makes the entry of a file that a record has already, for the form in which people change that record. */
+export function storedFile({ id, name, size, duration }: Attachment): Outgoing {
   const kind = fileKind(name);
   const group = groupsByKind[kind] ?? 'documents';
   const address = kind === 'image' ? previewAddress(id) : '';
@@ -75,8 +76,9 @@ export function problemOf({ size }: Blob, name: string) {
 }
 
 /**
- * Copies the file into the media folders, where it stays after it was sent, and uploads it. `remember` is called after
- * the copy and after the upload, so that the form can note in its draft how far the file has come.
+ * Copies the file into the media folders, where it stays after it was sent, and uploads it. `module` tells the server
+ * what the file is for, as "NOTICE". `remember` is called after the copy and after the upload, so that the form can note
+ * in its draft how far the file has come.
  */
 export async function addFile(file: Outgoing, data: Blob, module: string, remember = () => {}) {
   Object.assign(file, { data, size: data.size, address: URL.createObjectURL(data) });
@@ -89,7 +91,7 @@ export async function addFile(file: Outgoing, data: Blob, module: string, rememb
     file.path = path;
     remember();
   } catch {
-    // There is no room for a copy: the file is uploaded all the same.
+    // The device has no room for a copy. The file is uploaded all the same.
   }
   await send(file, module);
   remember();
@@ -106,13 +108,13 @@ export const toDraft = ({ group, id, name, size, duration, path, stored }: Outgo
   path,
   stored,
 });
-/** Goes on with a file of a draft. Returns false when the copy is gone from this device. */
-export async function restoreFile(file: Outgoing, kept: DraftFile, module: string) {
-  Object.assign(file, kept);
-  const data = await readMedia(kept.path);
+/** Continues the upload of a file in a draft. Returns false when the copy is gone from this device. */
+export async function restoreFile(file: Outgoing, draftFile: DraftFile, module: string) {
+  Object.assign(file, draftFile);
+  const data = await readMedia(draftFile.path);
   if (!data || file.removed) return false;
   Object.assign(file, { data, address: URL.createObjectURL(data) });
-  const isOnServer = kept.id && !(await isUploadDeleted(kept.id));
+  const isOnServer = draftFile.id && !(await isUploadDeleted(draftFile.id));
   if (isOnServer) file.state = 'sent';
   else await send(file, module);
   return true;
@@ -132,7 +134,7 @@ export async function send(file: Outgoing, module: string, pauseMs = firstPauseM
     const preview = await previewOf(file.data, fileKind(file.name));
     const id = await upload(
       file.data,
-      { name: file.name, module, preview, sent: file.path },
+      { name: file.name, module, preview, uploadName: file.path },
       {
         signal: control.signal,
         onProgress: progress => {
@@ -147,7 +149,7 @@ export async function send(file: Outgoing, module: string, pauseMs = firstPauseM
     if (file.path) void setServerId(file.path, id);
   } catch (error) {
     Object.assign(file, { state: 'stopped', hasFailed: true });
-    // Whoever has cancelled the upload or removed the file needs no message.
+    // The person has cancelled the upload or removed the file, and needs no message.
     if (control.signal.aborted || file.removed) return;
     if (isFirstTry) say(error instanceof FileRefused ? error.message : 'Upload Failed. Please retry');
     if (!isConnectionLost(error)) return;

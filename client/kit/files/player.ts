@@ -6,8 +6,8 @@ import { icon } from '../icons.ts';
 import { say } from '../messages.ts';
 import { noteUse } from './register.ts';
 
-/** `playing` is the id of the recording that is played. `position` and `length` are in seconds. */
-const state = store({ playing: '', position: 0, length: 0 });
+/** `position` and `length` are in seconds. A `length` of 0 is unknown. */
+const state = store({ playingId: '', position: 0, length: 0 });
 /** Where the length of a recording is unknown, the bar fills up in five minutes. */
 const assumedSeconds = 300;
 const sound = new Audio();
@@ -19,26 +19,27 @@ sound.onloadedmetadata = () => {
   if (Number.isFinite(sound.duration) && sound.duration > 0) state.length = Math.round(sound.duration);
 };
 
-export const isPlaying = (id: string) => state.playing === id;
+export const isPlaying = (id: string) => state.playingId === id;
 export function stop() {
-  state.playing = '';
+  state.playingId = '';
   sound.pause();
   sound.removeAttribute('src');
 }
 export async function play(id: string, address: string, duration: string) {
-  Object.assign(state, { playing: id, position: 0, length: secondsOf(duration) ?? 0 });
+  Object.assign(state, { playingId: id, position: 0, length: secondsOf(duration) ?? 0 });
   sound.src = address;
   void noteUse(id);
   try {
     await sound.play();
   } catch (error) {
     // Nothing is wrong when the person has stopped this recording, or plays another one by now.
-    if (state.playing !== id || (error as Error).name === 'AbortError') return;
+    if (state.playingId !== id || (error as Error).name === 'AbortError') return;
     stop();
     say('This recording can not be played.');
   }
 }
 
+/** Draws the button, the bar and the time of a recording. */
 export function player(id: string, address: string, duration: string) {
   const playing = isPlaying(id);
   let time = duration;

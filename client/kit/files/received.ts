@@ -34,9 +34,9 @@ let notLookedUp: Received[] = [];
 
 /** The file as it is now. The first call looks for its copy on this device. */
 export function receivedFile(file: Attachment): Received {
-  let found = receivedFiles.get(file.id);
-  if (!found) {
-    found = store<Received>({
+  let received = receivedFiles.get(file.id);
+  if (!received) {
+    received = store<Received>({
       file: { ...file },
       state: 'looking',
       progress: 0,
@@ -44,16 +44,16 @@ export function receivedFile(file: Attachment): Received {
       isNear: false,
       needsTap: false,
     });
-    receivedFiles.set(file.id, found);
+    receivedFiles.set(file.id, received);
     if (!notLookedUp.length) queueMicrotask(lookUp);
-    notLookedUp.push(found);
+    notLookedUp.push(received);
   }
   // The office may have renamed the file since.
-  found.file.name = file.name;
-  return found;
+  received.file.name = file.name;
+  return received;
 }
 
-/** Looks into the register once for all files that a drawing has asked for. */
+/** Looks for the copies of all files that were drawn at the same time, with a single query. */
 async function lookUp() {
   const files = notLookedUp;
   notLookedUp = [];
@@ -63,6 +63,7 @@ async function lookUp() {
       const path = copies.get(one.file.id);
       const local = path && (await readMedia(path));
       if (local) return markAsHere(one, local);
+      // The register has a path, but the copy is no longer there.
       one.needsTap = !!path;
       one.state = 'away';
       if (one.isNear) void fetchFile(one);

@@ -5,30 +5,30 @@ import { newName } from '../../device/media.ts';
 import type { Outgoing } from './outgoing.ts';
 
 /**
- * Records until `item.stop` is called, and returns the sound; undefined when the row was removed. Throws without a
- * microphone.
+ * Records until `file.stop` is called, and returns the sound; undefined when the person has removed the row. Throws
+ * when there is no microphone.
  */
-export async function recordInto(item: Outgoing) {
-  item.state = 'recording';
+export async function recordInto(file: Outgoing) {
+  file.state = 'recording';
   const recording = await recordSound();
-  if (item.removed) {
+  if (file.removed) {
     void recording.stop();
     return;
   }
-  item.name = newName(recording.extension);
+  file.name = newName(recording.extension);
   let seconds = 0;
   const timer = setInterval(() => {
-    item.duration = durationText(++seconds);
+    file.duration = durationText(++seconds);
   }, 1000);
   await new Promise<void>(stop => {
-    item.stop = stop;
+    file.stop = stop;
     // The recording ends with its row: nobody is recorded after leaving the form.
-    item.onRow = element => {
+    file.onRow = element => {
       if (!element) stop();
     };
   });
   clearInterval(timer);
-  item.state = 'uploading';
+  file.state = 'uploading';
   const sound = await recording.stop();
-  return item.removed ? undefined : sound;
+  return file.removed ? undefined : sound;
 }

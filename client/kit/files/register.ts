@@ -1,24 +1,27 @@
-/** The register of local copies, which all pages share: where on this device the copy of a server's file lies. */
+/** The register of the copies that this device has of the server's files. All pages share it. */
 import { fileCopies } from '../../../contract/tables.ts';
 import type { Statement } from '../../device/database.ts';
 import { readMedia, removeMedia } from '../../device/media.ts';
 import { sql } from '../cache.ts';
 
 const { name: register, columns } = fileCopies;
-const table: Statement = { sql: fileCopies.create };
-const index: Statement = { sql: `CREATE INDEX IF NOT EXISTS FileSchemaServer ON ${register}(${columns.serverId})` };
+const createTable: Statement = { sql: fileCopies.create };
+const createIndex: Statement = {
+  sql: `CREATE INDEX IF NOT EXISTS FileSchemaServer ON ${register}(${columns.serverId})`,
+};
 
 /** The time in the form that this table has always had: "Fri Dec 25 2026 09:05:07 ". */
 const timeNow = () => `${new Date().toString().slice(0, 24)} `;
 
 export interface Copy {
+  /** The file's id on the server; empty until the file is uploaded. */
   serverId: string;
   name: string;
   size: number;
   path: string;
   duration: string;
 }
-/** Registers the copy that lies at `path`. An earlier copy of the same file is registered no longer. */
+/** Registers the copy at `path`. It takes the place of an earlier copy of the same file. */
 export async function addCopy({ serverId, name, size, path, duration }: Copy) {
   // No code depends on `resolution` and `level`: they are the same in every row.
   const row: Record<keyof typeof columns, string> = {
@@ -33,8 +36,8 @@ export async function addCopy({ serverId, name, size, path, duration }: Copy) {
   };
   const fields = Object.keys(row) as (keyof typeof columns)[];
   await sql([
-    table,
-    index,
+    createTable,
+    createIndex,
     { sql: `DELETE FROM ${register} WHERE ${columns.serverId} = ? AND ${columns.serverId} <> ''`, values: [serverId] },
     {
       sql: `INSERT INTO ${register}(${fields.map(field => columns[field])}) VALUES(${fields.map(() => '?')})`,
@@ -48,36 +51,37 @@ export async function addCopy({ serverId, name, size, path, duration }: Copy) {
  */
 export const setServerId = (path: string, serverId: string) =>
   sql([
-    table,
+    createTable,
     { sql: `UPDATE ${register} SET ${columns.serverId} = ? WHERE ${columns.path} = ?`, values: [serverId, path] },
   ]);
 /** Notes that a copy was opened just now. */
 export const noteUse = (serverId: string) =>
   sql([
-    table,
+    createTable,
     { sql: `UPDATE ${register} SET ${columns.used} = ? WHERE ${columns.serverId} = ?`, values: [timeNow(), serverId] },
   ]);
 
 /** Returns the path of each copy by the server's id of the file. */
 export async function findCopies(serverIds: readonly string[]) {
-  const marks = serverIds.map(() => '?').join(',');
-  const [, found] = await sql([
-    table,
+  const placeholders = serverIds.map(() => '?').join(',');
+  const [, copies] = await sql([
+    createTable,
     {
-      sql: `SELECT ${fileCopies.selectList} FROM ${register} WHERE ${columns.serverId} IN (${marks}) ORDER BY id`,
+      sql: `SELECT ${fileCopies.selectList} FROM ${register} WHERE ${columns.serverId} IN (${placeholders}) ORDER BY id`,
       values: serverIds,
     },
   ]);
-  return new Map(found?.rows.map(({ serverId, path }) => [String(serverId), String(path)]));
+  // If a file has several copies, the map keeps the last one, which is the newest.
+  return new Map(copies?.rows.map(({ serverId, path }) => [String(serverId), String(path)]));
 }
 
-/** Removes a local copy, and then its row. A copy that can't be removed stays registered. */
+/** Deletes a copy from this device, and then its row. A copy that can't be deleted stays registered. */
 export async function removeCopy(path: string) {
   await removeMedia(path);
   if (await readMedia(path)) return;
-  await sql([table, { sql: `DELETE FROM ${register} WHERE ${columns.path} = ?`, values: [path] }]);
+  await sql([createTable, { sql: `DELETE FROM ${register} WHERE ${columns.path} = ?`, values: [path] }]);
 }
-/** Removes the local copy of a file that the server has no longer. */
+/** Deletes the copy of a file that the server no longer has. */
 export async function forgetCopy(serverId: string) {
   const path = (await findCopies([serverId])).get(serverId);
   if (path) await removeCopy(path);

@@ -62,6 +62,7 @@ export interface Transfer {
 /** The server refuses a file. The message is the server's reason in words. */
 export class FileRefused extends Error {}
 
+/** The key of the sign-in, which the shell has in its cookies. Uploads send it along. */
 const loginKey = () =>
   /(?:^|; *)ovUserLoginKey=([^;]*)/.exec(shell.loginCookieString ?? '')?.[1]?.replaceAll('"', '') ?? '';
 
@@ -79,31 +80,32 @@ async function followArrival(tryName: string, size: number, attempt: Attempt, is
     if (!isOpen()) return;
     const options = { credentials: 'include', signal: attempt.signal } as const;
     const answer = await fetch(arrivalAddress(tryName), options).catch(() => undefined);
-    const known = answer?.ok ? await answer.json().catch(() => undefined) : undefined;
+    const arrived = answer?.ok ? await answer.json().catch(() => undefined) : undefined;
     if (!isOpen()) return;
-    const hasMoved = known && (known.complete || known.bytes > (bytesBefore ?? 0));
-    const canNotTell = answer?.status === 404 && bytesBefore === undefined;
+    const hasMoved = arrived && (arrived.complete || arrived.bytes > (bytesBefore ?? 0));
+    const isFirstAnswer = bytesBefore === undefined;
+    const serverCanNotTell = answer?.status === 404;
     if (hasMoved) attempt.moved();
-    // This happens once, after the first answer: it gives the whole upload its time.
-    else if (canNotTell) attempt.moved(standstillMs + size / slowestBytesPerMs);
-    if (answer) bytesBefore = known?.bytes ?? 0;
+    // Only the first answer does this, because the time is enough for the whole upload.
+    else if (isFirstAnswer && serverCanNotTell) attempt.moved(standstillMs + size / slowestBytesPerMs);
+    if (answer) bytesBefore = arrived?.bytes ?? 0;
   }
 }
 /** Sends a file and returns its id on the server. */
 export function upload(
   file: Blob,
-  /** `sent` names the upload. By this name the server recognises a file that it already has. */
-  about: { name: string; module: string; preview?: Blob; sent: string },
+  /** `uploadName` stays the same when the upload is tried again: so the server recognises a file that it already has. */
+  about: { name: string; module: string; preview?: Blob; uploadName: string },
   { signal, onProgress, onRetry }: Transfer,
 ): Promise<string> {
   const form = new FormData();
-  // The name of the try, by which `followArrival` asks how many bytes have arrived. The server reads this
-  // first field before the file.
+  // Each try writes its name into this field, and `followArrival` asks by that name how many bytes have arrived. The
+  // field is the first one, because the server has to read it before the file.
   form.append('try', '');
   form.append('module', about.module);
   form.append('page', location.pathname + location.search);
   form.append('ovUserLoginKey', loginKey());
-  form.append('sent', about.sent);
+  form.append('sent', about.uploadName);
   if (about.preview) form.append('preview', about.preview, 'preview.jpg');
   form.append('file', file, about.name);
   const send = (attempt: Attempt) =>

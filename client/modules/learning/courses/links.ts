@@ -1,12 +1,12 @@
 /** The two screens that link a subject to the classes that study it, and to the staff who write its content. */
 import type { Candidate } from '../../../../contract/services/courses.ts';
 import { ask } from '../../../kit/ask.ts';
-import { createLinker, type Linked } from '../../../kit/linker.ts';
+import { createLinker, type LinkerRow } from '../../../kit/linker.ts';
 import { unwritten } from '../../../remote/client.ts';
 import { courses } from './server.ts';
 import { loadSubjects, type Subject } from './subjects.ts';
 
-const toRow = ({ name, id, key, link }: Candidate): Linked => ({ name, id: String(id), key, link });
+const toRow = ({ name, id, key, link }: Candidate): LinkerRow => ({ name, id: String(id), key, link });
 
 export async function showClasses({ key: subject, name }: Subject) {
   const reply = await ask(courses.classesOfSubject({ subject }), { coversPage: true });
