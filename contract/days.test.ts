@@ -36,6 +36,7 @@ test('the letter of a date is found in the stored text and in the sheet that is 
     const sheet = toSheet(days, start);
     assert.deepEqual([days.indexOf('A'), sheet.indexOf('A')], [storedPosition, sheetPosition], date);
     assert.deepEqual([letterOn(days, date, start), letterOn(sheet, date, start, 'sheet')], ['A', 'A'], date);
+    // Written into the sheet itself, the letter gets the same position.
     const emptySheet = toSheet(withLetter(null, 'X', date, start), start);
     assert.equal(withLetter(emptySheet, 'A', date, start, 'sheet'), sheet);
   }
@@ -87,5 +88,6 @@ test('the months of a session are listed, each with the days on which a colleagu
   assert.deepEqual(monthFigures(days, '2019-06', start), { absent: 1, late: 2 });
   assert.deepEqual(monthFigures(days, '2019-07', start), { absent: 2, late: 0 });
   assert.deepEqual(monthFigures('X'.repeat(366), '2019-08', start), { absent: 0, late: 0 });
+  // May is before the session.
   assert.deepEqual(monthFigures('A', '2019-05', start), { absent: 0, late: 0 });
 });

@@ -64,14 +64,17 @@ export function startingOn(start: string, days: string, formerStart: string) {
   return all.slice(first) + all.slice(0, first);
 }
 
-/** One text from 1 January on: this year's letters up to the end of the month, then last year's letters. */
-export function lastTwelveMonths(month: string, thisYear: string | null, lastYear: string | null) {
-  const monthEnd = dayNumber(Number(month.slice(5, 7)) + 1, 1);
+/** One text from 1 January on: this year's letters up to the end of today's month, then last year's letters. */
+export function lastTwelveMonths(today: string, thisYear: string | null, lastYear: string | null) {
+  const monthEnd = dayNumber(Number(today.slice(5, 7)) + 1, 1);
   const wholeYear = (days: string | null) => (days ?? '').padEnd(yearLength, 'X');
   return wholeYear(thisYear).slice(0, monthEnd) + wholeYear(lastYear).slice(monthEnd);
 }
 
-/** Fills each "X" before `date` with the letter that `earlier` has for that day. Both texts begin on `start`. */
+/**
+ * For students who came from another batch, where their attendance was `earlier`: fills each "X" before `date` with the
+ * letter that `earlier` has for that day. Both texts begin on `start`.
+ */
 export function withEarlierDays(days: string | null, earlier: string, start: string, date: string) {
   const end = storedPosition(date, start);
   const filled = (letter: string, position: number) =>

@@ -36,6 +36,7 @@ interface Conversion {
   /** Leaves booleans and words as they are, because replies that devices have kept contain them. */
   fromWire(value: unknown): unknown;
 }
+/** The conversions that were used so far, by kind. `conversionOf` adds the others. */
 const conversions = new Map<string, Conversion>([['number', { toWire: String, fromWire: Number }]]);
 /** The letters of a boolean: "P/W" -> ["P", "W"]. */
 export const booleanLetters = (kind: string) =>

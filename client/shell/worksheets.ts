@@ -17,6 +17,7 @@ import { focusScreen, view } from './screens.ts';
 import { accountsService, ask } from './server.ts';
 import { soundServices, stopAudio, worksheetsRoot } from './worksheet-sounds.ts';
 
+/** The frames of the menu, of a subject, of a worksheet, and of the page that shows the stars at its end. */
 const frames = ['WorksheetMenu', 'WsSubject', 'WsWorkbook', 'WsCompletion'] as const;
 type Frame = (typeof frames)[number];
 /** What the shell remembers of the page that it shows. */
@@ -54,6 +55,7 @@ async function load(frame: Frame, address: string, cover: string) {
 /** Goes back from a page that is still loading to the one before it. Returns false if no page is loading. */
 export function stopLoading() {
   if (!awaitedAddress) return false;
+  // `showSubject` leads back to the chat when the page was opened from there.
   if (host.isFromChat || host.open === 'WsWorkbook' || host.open === 'WsCompletion') showSubject();
   else if (host.open === 'WsSubject') showLevel();
   else closeWorkSheet();
@@ -124,6 +126,7 @@ function showSubject() {
     host.open = 'WsSubject';
     return reveal('WsSubject');
   }
+  // Back to the chat.
   Object.assign(host, { open: '', isFromChat: false });
   awaitedAddress = '';
   menu.state.active = 'Chat';

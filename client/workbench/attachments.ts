@@ -67,7 +67,8 @@ async function upload(item: Outgoing, file: Blob) {
   if (problem || !(await mayTransfer(item.name))) return removeItem(item, problem || '');
   await addFile(item, file, module);
 }
-async function takePicture(file: Blob, name: string) {
+/** Makes a picture as small as the edition wants it, and uploads it. */
+async function uploadPicture(file: Blob, name: string) {
   const fitted = await fitPicture(file, ...edition().picture);
   if (fitted) await upload(addItem('pictures', name), fitted);
 }
@@ -76,7 +77,7 @@ async function takePicture(file: Blob, name: string) {
 const sources = {
   async Photo() {
     const photo = await takePhoto();
-    if (photo) await takePicture(photo, newName('jpg'));
+    if (photo) await uploadPicture(photo, newName('jpg'));
   },
   async Audio() {
     // `recordInto` names the recording, once it knows in which format this device records.
@@ -89,7 +90,7 @@ const sources = {
     if (clip) await upload(addItem('media', clip.name), clip);
   },
   async Gallery() {
-    for (const file of await pickFiles({ accept: 'image/*', multiple: true })) await takePicture(file, file.name);
+    for (const file of await pickFiles({ accept: 'image/*', multiple: true })) await uploadPicture(file, file.name);
   },
   async Others() {
     for (const file of await pickFiles({ multiple: true })) {

@@ -39,6 +39,7 @@ interface Person {
 /** Friends are all people whose posts the person who uses the app can see. Every timeline shows the same ones. */
 const state = store({ friends: [] as readonly Person[] });
 
+/** The files above the posts, by kind. The button `more` opens a screen with the title `all`. */
 const strips = {
   pictures: { title: 'Photos', more: 'See All Photos', all: 'All Photos' },
   media: { title: 'Audio / Video', more: 'See All Videos', all: 'Video & Audio' },
