@@ -92,7 +92,7 @@ const saveStatements = (chatMessages: readonly ChatMessage[]): Statement[] => [
  * is the length of all newer texts on the page.
  */
 async function readPage(group: Group, before: number, limit: number): Promise<ThreadPage> {
-  const found = await rows<Row & { newer: number | null }>(
+  const messageRows = await rows<Row & { newer: number | null }>(
     `SELECT ${messages.selectList}, newer FROM (
        SELECT *, sum(length(${columns.text})) OVER (
          ORDER BY ${idColumn} DESC ROWS BETWEEN UNBOUNDED PRECEDING AND 1 PRECEDING) newer
@@ -104,10 +104,10 @@ async function readPage(group: Group, before: number, limit: number): Promise<Th
     limit,
     fullPageLetters,
   );
-  const letters = found.reduce((sum, { text }) => sum + text.length, 0);
+  const letters = messageRows.reduce((sum, { text }) => sum + text.length, 0);
   return {
-    messages: found.toReversed().map(toMessage),
-    hasOlder: found.length === limit || letters >= fullPageLetters,
+    messages: messageRows.toReversed().map(toMessage),
+    hasOlder: messageRows.length === limit || letters >= fullPageLetters,
   };
 }
 
@@ -165,15 +165,16 @@ async function fetchThreads() {
   if (isFetching) return;
   isFetching = true;
   let pauseMs = firstPauseMs;
-  for (let [next] = await unfetchedGroups(); next; [next] = await unfetchedGroups()) {
-    if (await fetchThread(next.key)) {
+  let [nextGroup] = await unfetchedGroups();
+  while (nextGroup) {
+    if (await fetchThread(nextGroup.key)) {
       await sql([
         {
           sql: `UPDATE ${threads.name} SET ${threadColumns.done}='Y' WHERE ${threadColumns.account}=? AND ${threadColumns.group}=?`,
-          values: [member, next.id],
+          values: [member, nextGroup.id],
         },
       ]);
-      const group = groupOf(Number(next.id));
+      const group = groupOf(Number(nextGroup.id));
       if (group) Object.assign(group, await cardOf(group), { syncing: false });
       state.groups = [...state.groups];
       pauseMs = firstPauseMs;
@@ -181,6 +182,7 @@ async function fetchThreads() {
       await wait(pauseMs);
       pauseMs = Math.min(pauseMs * 2, longestPauseMs);
     }
+    [nextGroup] = await unfetchedGroups();
   }
   isFetching = false;
 }
@@ -192,12 +194,12 @@ export const fromCache: Source = {
   emptyText: 'No message in this group',
 
   async knownGroups() {
-    const found = await rows<Record<'name' | 'id' | 'key' | 'branch' | 'type' | 'kind', string>>(
+    const groupRows = await rows<Record<'name' | 'id' | 'key' | 'branch' | 'type' | 'kind', string>>(
       `SELECT ${chatGroups.selectList} FROM ${chatGroups.name} WHERE ${chatGroupColumns.account}=? ORDER BY rowid`,
       member,
     );
     const unfetched = new Set((await unfetchedGroups()).map(({ id }) => id));
-    const groups = found.map(
+    const groups = groupRows.map(
       (row): Group => ({
         id: Number(row.id),
         key: row.key,
@@ -256,12 +258,12 @@ export const fromCache: Source = {
   async newestFetched() {
     // Messages sent from this device have no `groupKey` until a poll brings the server's copies. They don't count,
     // because older messages of other people may still be missing.
-    const found = await rows<{ id: string; newest: number }>(
+    const newestRows = await rows<{ id: string; newest: number }>(
       `SELECT ${groupColumn} AS id, max(${idColumn}) newest FROM ${messageTable}
        WHERE ${accountColumn}=? AND ${columns.groupKey} IS NOT NULL GROUP BY ${groupColumn}`,
       member,
     );
-    return Object.fromEntries(found.map(({ id, newest }) => [id, newest]));
+    return Object.fromEntries(newestRows.map(({ id, newest }) => [id, newest]));
   },
   storeMessages: async chatMessages => {
     await sql(saveStatements(chatMessages));

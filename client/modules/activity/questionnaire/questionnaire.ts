@@ -26,6 +26,7 @@ const loadTexts = async () => (await ask(server.questions(), { coversPage: true 
 /**
  * Saves the text of one question, whose id `chooseId` finds. The server can only store all questions at once, so all
  * questions are read first. Without that, a save would undo the changes of a colleague.
+ * The `effect` in `options` says whether the save adds a question or deletes one.
  */
 async function saveQuestion(
   newText: string,
