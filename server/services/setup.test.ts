@@ -161,6 +161,7 @@ test('a class or section can’t be deleted while any other record uses it', asy
   const { id: subject } = await classes.addSubject({ name: 'Motors', schoolClass: id });
   // Neither a subject of the learning module nor an empty chat group keeps a class from being deleted.
   store.run('insert into subject_class(learning_subject, class) select min(id), ? from learning_subject', id);
+  // Branch 1 is Greenfield School, and "S" marks the chat group of a class.
   const group = store.insert("insert into chat_group(branch, kind, class) values (1, 'S', ?)", id);
   store.addWithoutId('chat_member', { chat_group: group, account: actAs(demoPhones.isha).account.id });
   const { groups, subjects } = await classes.overview({ schoolClass: id });
@@ -184,11 +185,11 @@ test('students keep their class when somebody switches off the running session',
   const sessions = asha().service(sessionService);
   const { section } = meera().account;
   const { id } = (await sessions.sessions()).sessions.find(({ starts }) => starts <= today())!;
-  // Last year's session gets students too, as in a school's second year. It must not take over.
+  // Last year, as in a school's second year, the same students were in the other section of their class.
   store.run(
     `insert into enrolment(account, academic_session, class, section, since)
      select e.account, (select id from academic_session where branch = a.branch and starts < a.starts),
-       e.class, e.section, e.since
+       e.class, (select min(id) from section where class = e.class and id <> e.section), e.since
      from enrolment e join academic_session a on a.id = e.academic_session where a.id = ?`,
     id,
   );
@@ -211,8 +212,9 @@ test('a holiday is shown and announced only to its audience: in the calendar, in
   const calendar = asha().service(calendarService);
   const calendarOf = async (who: ActingPerson) =>
     (await who.service(feedService).dashboard({ part: 'calendar' })).calendar!.map(({ name }) => name);
-  const day = daysAgo(-1);
-  const entry = { name: 'Kite day', type: 'holiday', starts: day, ends: day, reach: 'branch', audience: 'students' };
+  const tomorrow = daysAgo(-1);
+  const span = { starts: tomorrow, ends: tomorrow };
+  const entry = { ...span, name: 'Kite day', type: 'holiday', reach: 'branch', audience: 'students' };
   const startsAfterEnd = { ...entry, starts: '2999-01-01' };
   await assert.rejects(calendar.addEntry(startsAfterEnd), refused(commonCodes.notValid));
   const { id } = await calendar.addEntry(entry);

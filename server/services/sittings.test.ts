@@ -71,7 +71,7 @@ test('answers are saved as they change, and every version is kept', async () => 
   // The first two questions have options. The third is a stem: a text that the questions below it share.
   const stem = 2;
   const questionInWords = 5;
-  // A question's `key` is that of the student's sheet.
+  // An answer is a text or the index of an option. A question's `key` is that of the student's sheet.
   const save = (index: number, answer: string, more = {}) =>
     nina().saveAnswer({
       answer,
@@ -247,8 +247,8 @@ test('late answers of the first phone count where the next phone has no newer on
   // The phone of an earlier test may still have the exam open.
   await free();
   const questions = (await openPaper(key, 'old', oldPhone)).questions.filter(({ marks }) => marks > 0);
-  const save = (by: typeof oldPhone, sheet: string, question: number, answer: string, given: number) =>
-    by.saveAnswer({ answer, files: '', review: false, sheet, question: questions[question]!.id, given });
+  const save = (by: typeof oldPhone, sheet: string, index: number, answer: string, given: number) =>
+    by.saveAnswer({ answer, files: '', review: false, sheet, question: questions[index]!.id, given });
   const oldSheet = questions[0]!.key;
   await free();
   setClock(minutesIn(10));
@@ -336,6 +336,7 @@ test('text, photos and review mark of an answer arrive late and twice from two p
   await sendPhoto();
   await save(nextPhone, onNextPhone, 7, 'answer', { answer: 'See my photo' });
   await sendPhoto();
+  // This text is older than the one from the next phone, and doesn't replace it.
   await save(oldPhone, onOldPhone, 4, 'answer', { answer: 'Look' });
   // Each phone now sends a photo that the other one doesn't have.
   const nextPhonesPhoto = uploadPhoto('new');

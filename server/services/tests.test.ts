@@ -24,6 +24,7 @@ import { actAs, demoPhones, joinSecondBatch, noSignIn, openDemo, refused, resetC
 before(openDemo);
 afterEach(resetClock);
 
+// Ravi is a teacher, Lena a student, and Omar the administrator.
 const staff = person(demoPhones.ravi);
 const lena = person(demoPhones.lena);
 const omar = person(demoPhones.omar);
@@ -46,9 +47,13 @@ const testOfLena = async (title: string) =>
   );
 /** What the form for a new test sends. Staff publish the right answers of this test by hand. */
 const newTest = { title: 'Light', text: 'Mirrors', options: 3, reveal: answersShown.byHand, rows: 0 };
+/** A question of a quiz with three options, of which the first is right. */
 const question = { text: 'Which is brightest?', option1: 'Sun', option2: 'Moon', option3: 'Venus', correct: 1 };
 const noFurtherOptions = { option4: noOption, option5: noOption };
-/** An empty list: these calls don't check whether a colleague has changed something meanwhile. */
+/**
+ * The old values that a page sends when somebody changes a test or question. Without any, the server doesn't check
+ * whether a colleague has changed something meanwhile.
+ */
 const seen: string[] = [];
 
 /** Adds a test with three questions and schedules it for tomorrow from 10:00 to 11:00. */

@@ -95,6 +95,7 @@ function readChoices(sheet: Sheet, { questions, options, times }: SentChoices) {
   const areValid = questions.length === options.length && choices.every(choice => choice !== undefined);
   return areValid ? (choices as Choice[]) : undefined;
 }
+/** Saves a student's choices. The reply has all choices on the sheet, also those from the student's other phones. */
 function save(caller: Caller, sheet: Sheet, sent: SentChoices, submits: boolean) {
   const choices = readChoices(sheet, sent);
   if (!choices) return invalid;
@@ -110,6 +111,7 @@ function add(type: Test['type'], fields: TestFields, rows: number, subject: numb
   for (let row = 0; row < count; row++) addQuestion(id, {});
   return idAndKey('test', id);
 }
+/** What a call sends beside the new fields of a test. `changed` and `seen` are explained at `withSeenChanges`. */
 interface Changes {
   type: Test['type'];
   changed: string;
