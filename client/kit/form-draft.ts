@@ -15,7 +15,7 @@ const formerValuesKey = '@seen';
 /** `values` are those in the form now, `empty` returns those of an empty form. */
 export function createDraft(fields: readonly Field[], values: Texts, empty: () => Texts) {
   /** The values of the fields before the person changed them. */
-  let before = empty();
+  let formerValues = empty();
   /** By field: the value that somebody else has saved meanwhile, where the person has changed the field as well. */
   const newer = store({} as Record<string, string | undefined>);
   /**
@@ -25,13 +25,13 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
   const unconfirmed = new Map<string, string>();
   let storedAs = '';
 
-  const isChanged = (name: string) => values[name] !== before[name] || unconfirmed.has(name);
+  const isChanged = (name: string) => values[name] !== formerValues[name] || unconfirmed.has(name);
   const changedNames = () => fields.map(({ name }) => name).filter(isChanged);
   const textsOfChanged = (texts: Texts) => Object.fromEntries(changedNames().map(name => [name, texts[name] ?? '']));
   /** Stores the changed fields alone: colleagues may change the rest of the record meanwhile. */
   function remember() {
     if (!storedAs) return;
-    const draft = { ...textsOfChanged(values), [formerValuesKey]: textsOfChanged(before) };
+    const draft = { ...textsOfChanged(values), [formerValuesKey]: textsOfChanged(formerValues) };
     writeDraft(storedAs, changedNames().length ? JSON.stringify(draft) : '');
   }
 
@@ -53,9 +53,9 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
     changedNames,
     remember,
     /** The former values of the changed fields. */
-    seen: () => textsOfChanged(before),
+    seen: () => textsOfChanged(formerValues),
     /** Whether a field has the value of its record. */
-    isAsBefore: (name: string) => values[name] === before[name],
+    isAsBefore: (name: string) => values[name] === formerValues[name],
     /** The name of the draft on the device; "" while the form keeps none. */
     get storedAs() {
       return storedAs;
@@ -69,25 +69,25 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
       storedAs = name;
       const draft = name && readDraft(name);
       if (!draft) return false;
-      const { [formerValuesKey]: formerValues, ...texts } = JSON.parse(draft);
+      const { [formerValuesKey]: storedFormerValues, ...texts } = JSON.parse(draft);
       Object.assign(values, withTodaysValues(texts));
-      Object.assign(before, withTodaysValues(formerValues));
+      Object.assign(formerValues, withTodaysValues(storedFormerValues));
       return true;
     },
     /** Sets some fields to stored values, which don't count as changes. */
     fill(record: Partial<Texts>) {
       Object.assign(values, record);
-      Object.assign(before, record);
+      Object.assign(formerValues, record);
       for (const name of Object.keys(record)) unconfirmed.delete(name);
     },
     /** Takes over the record as it is stored now. Fields that the person has changed keep their text. */
     takeNewer(record: Partial<Texts>) {
       for (const [name, value] of Object.entries(record) as [string, string][]) {
-        // A value that this person has written, and perhaps saved without an answer, is no news.
-        const isKnown = [before[name], values[name], unconfirmed.get(name)].includes(value);
+        // People know the former value, what they have typed, and what they have sent in a save without an answer.
+        const isKnown = [formerValues[name], values[name], unconfirmed.get(name)].includes(value);
         if (!isChanged(name)) values[name] = value;
         else if (!isKnown) newer[name] = value;
-        before[name] = value;
+        formerValues[name] = value;
         unconfirmed.delete(name);
       }
       remember();
@@ -96,7 +96,7 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
     markSaved(saved: Partial<Texts>) {
       unconfirmed.clear();
       forgetNewer();
-      Object.assign(before, saved);
+      Object.assign(formerValues, saved);
       remember();
     },
     /**
@@ -115,11 +115,11 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
     reset(saved?: Partial<Texts>) {
       forgetNewer();
       unconfirmed.clear();
-      before = empty();
+      formerValues = empty();
       for (const { name, keptAfterSave } of fields) {
         const isChangedSinceSave = saved && saved[name] !== values[name];
-        if (saved && keptAfterSave) before[name] = values[name] ?? '';
-        else if (!isChangedSinceSave) values[name] = before[name] ?? '';
+        if (saved && keptAfterSave) formerValues[name] = values[name] ?? '';
+        else if (!isChangedSinceSave) values[name] = formerValues[name] ?? '';
       }
       remember();
     },

@@ -16,6 +16,7 @@ import { checkRule } from './rules.ts';
 import type { Option } from './select.ts';
 import { settings } from './settings.ts';
 
+/** The values of all fields, for functions that only read them. */
 type Entered = Readonly<Texts>;
 export interface Field {
   name: string;
@@ -248,6 +249,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
      */
     begin(name: string, record: Partial<Values<F>> = {}) {
       emptyNewestForm.set(name, emptyAfter);
+      // Without this, `reset` would delete the draft of the record that the form has shown before.
       draft.stopStoring();
       form.reset();
       form.fill(record);

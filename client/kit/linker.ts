@@ -32,6 +32,7 @@ interface Linker {
   /** The person is asked before a link is removed. */
   asksToRemove?: boolean;
   mayChange?(): boolean;
+  /** Links the row to the record. The reply has the id of the link. */
   add(row: LinkerRow): Promise<{ key: string }>;
   remove(row: LinkerRow & { link: string }): Promise<unknown>;
   /** Called after every change. */

@@ -59,6 +59,7 @@ export const newOutgoing = (group: Group, name: string): Outgoing =>
     removed: false,
   });
 
+/** Files of all other kinds, also videos, are documents. */
 const groupsByKind: Partial<Record<string, Group>> = { image: 'pictures', audio: 'media' };
 /** Makes the entry of a file that a record has already, for the form in which people change that record. */
 export function storedFile({ id, name, size, duration }: Attachment): Outgoing {

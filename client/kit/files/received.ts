@@ -21,18 +21,20 @@ export interface Received {
   progress: number;
   /** The address from which this page shows or plays the file; empty until it is on this device. */
   address: string;
+  /** The copy on this device, or in the memory of this page. */
   local?: File;
   /** The file is in view, or will be soon, so it is fetched without a tap. */
   isNear: boolean;
   /** The copy is gone from this device, or fetching failed: only a tap fetches the file again. */
   needsTap: boolean;
+  /** Cancels the download. */
   control?: AbortController;
 }
 
 const receivedFiles = new Map<string, Received>();
 let notLookedUp: Received[] = [];
 
-/** The file as it is now. The first call looks for its copy on this device. */
+/** Returns the state of a file, which stays up to date. The first call looks for a copy on this device. */
 export function receivedFile(file: Attachment): Received {
   let received = receivedFiles.get(file.id);
   if (!received) {
