@@ -16,6 +16,7 @@ export interface Receipt {
   /** The optional charge that was paid, or null for a receipt of fees. */
   charge: number | null;
   day: string;
+  /** The way of paying, a letter of `payMode`. */
   mode: string;
   amount: number;
   /** The balance that earlier receipts had left open. */
@@ -144,10 +145,14 @@ const obstacleSql = `case
   when ${isByBankSql('r')} then 'bank'
   when ${isForBatchesSql} then null
   when ${hasLaterReceiptSql(`and not ${isByBankSql('later')}`)} then 'later'
-  when ${hasLaterReceiptSql()} and r.amount <> (select coalesce(sum(amount), 0) from charge where receipt = r.id) then 'balance'
+  when ${hasLaterReceiptSql()} and r.amount <> (select coalesce(sum(amount), 0) from charge where receipt = r.id)
+    then 'balance'
   end`;
 
-/** The receipts of a student without cancelled ones, newest first. `keptBecause` says why one can't be cancelled. */
+/**
+ * The receipts of a student without cancelled ones, newest first. `due` is what the student had to pay then: the
+ * charges on the receipt and the balance of earlier ones. `keptBecause` says why a receipt can't be cancelled.
+ */
 export const receiptsOf = (account: number) =>
   store
     .all<Receipt & { due: number; obstacle: Obstacle | null }>(
@@ -160,28 +165,29 @@ export const receiptsOf = (account: number) =>
 /** Finds a receipt by its id: students find their own receipts, colleagues those of their branch. */
 export const receiptOf = ({ account, student, branch }: Caller, id: string) =>
   store.one<Receipt>(
-    'select r.* from receipt r join account a on a.id = r.account where r.id = ? and a.branch = ? and (a.id = ? or ?)',
-    id,
-    branch,
-    account,
-    Number(!student),
+    `select r.* from receipt r join account a on a.id = r.account
+     where r.id = :id and a.branch = :branch and (a.id = :account or :isStaff = 1)`,
+    { id, branch, account, isStaff: Number(!student) },
   );
+/** The charges that were paid on a receipt. */
 export const chargesOn = ({ id, charge }: Receipt) =>
   store.all<Charge>('select * from charge where receipt = ? or id = ? order by day, id', id, charge);
 
 /** Cancels a receipt, so that its charges are open again, and tells the student. Otherwise returns why it can't. */
 export const cancelReceipt = ({ id }: Pick<Receipt, 'id'>) =>
   store.transaction(() => {
-    const found = store.one<{ obstacle: Obstacle | null }>(
+    const validReceipt = store.one<{ obstacle: Obstacle | null }>(
       `select ${obstacleSql} obstacle from receipt r where r.id = ? and r.cancelled = 0`,
       id,
     );
-    if (!found) return 'This receipt was cancelled already.';
-    if (found.obstacle) return obstacles[found.obstacle];
+    if (!validReceipt) return 'This receipt was cancelled already.';
+    if (validReceipt.obstacle) return obstacles[validReceipt.obstacle];
     const cancelled = store.one<Receipt>('update receipt set cancelled = 1 where id = ? returning *', id)!;
-    // A coaching student can have later receipts. Their previous balance included this receipt, so it is corrected.
+    // In a coaching institute there can be later receipts. Their `previous` balance included the charges and the money
+    // of this receipt, so both are taken out of it.
     store.run(
-      `update receipt set previous = previous + :amount - (select coalesce(sum(amount), 0) from charge where receipt = :id)
+      `update receipt set
+         previous = previous + :amount - (select coalesce(sum(amount), 0) from charge where receipt = :id)
        where account = :account and id > :id and charge is null and cancelled = 0`,
       { id, account: cancelled.account, amount: cancelled.amount },
     );

@@ -27,6 +27,7 @@ const enterMail = (who: ActingPerson, email: string) =>
 const newestMessage = (to: string) => readOutbox().find(message => message.to === to)?.text ?? '';
 /** The key in the newest link that was sent to an address. */
 const linkKey = (to: string) => /\/confirm\/(\S+)/.exec(newestMessage(to))![1]!;
+/** Who asks for a one-time password: somebody on a device that the server doesn't know yet. */
 const asker = { device: 'a new phone', address: 'elsewhere' };
 const accountId = (who: ActingPerson) => Number(who.account.member);
 /** The address to which notices for a person are mailed. */
@@ -97,6 +98,10 @@ test('a link stops working after five wrong numbers, after three days, and when 
   assert.equal(isValidLink(linkKey('typed@example.org')), false);
   assert.ok(await isAsked(child));
   resetClock();
+});
+
+test('a family without a mail address is asked once, and again when the office has entered one', async () => {
+  const child = actAs(maya);
   const brother = store.insert(
     `insert into account(person, branch, role, since)
      select person, branch, '${roles.student}', 0 from account where id = ?`,
@@ -105,7 +110,7 @@ test('a link stops working after five wrong numbers, after three days, and when 
   const asBrother = () => actAs(maya, ({ id }) => id === String(brother));
   await enterMail(child, '');
   assert.equal(await isAsked(child), false, 'she said that she has no address');
-  assert.equal(await isAsked(asBrother()), false, 'a family is asked once');
+  assert.equal(await isAsked(asBrother()), false, 'his sister has answered for the family');
   store.addWithoutId('details', { account: brother, mail: 'other@example.org' });
   assert.ok(await isAsked(asBrother()), 'the office has entered an address');
 });
@@ -123,6 +128,7 @@ test('a link proves nothing for a number that the account got after the link was
   const student = actAs(maya);
   const victim = demoPhones.omar;
   await enterMail(student, 'thief@example.org');
+  // Before Maya opens the link, the office enters another number for her account.
   const details = {
     first: 'Maya',
     last: 'Joshi',
@@ -147,11 +153,11 @@ test('a second phone number gets passwords after its owner has entered the code 
   store.run('update details set other = ? where account = ?', other, accountId(nina));
   const unproved = async () => (await people.profile()).people[0]!.unproved;
   assert.equal(await unproved(), true);
+  // The first call, without a code, sends one.
   await assert.rejects(people.proveOther({}), { code: unprovedNumber });
   const [code = ''] = /^\d{6}/.exec(newestMessage(other))!;
-  await assert.rejects(people.proveOther({ code: code === '000000' ? '1' : '000000' }), {
-    code: activityCodes.wrongOtp,
-  });
+  const wrongCode = code === '000000' ? '111111' : '000000';
+  await assert.rejects(people.proveOther({ code: wrongCode }), { code: activityCodes.wrongOtp });
   assert.equal(otpTargets(demoPhones.nina).phone, null);
   // When the office changes the second number in the meantime, the code for the first one proves nothing.
   store.run("update details set other = '9111100001' where account = ?", accountId(nina));

@@ -32,30 +32,40 @@ export const isProved = (phone: string, address: string) =>
   provedDestinations(phone).some(one => one.address === address.toLowerCase());
 
 /** The mail address that the app suggests to the caller, and whether it asks the caller to confirm one. */
-export function mailOf(caller: Caller) {
+export function mailQuestionFor(caller: Caller) {
   const { account, phone } = caller;
-  const mail = store.one<{ mail: string | null }>('select mail from details where account = ?', account)?.mail ?? null;
-  // The last answer of anybody with this mobile number counts, so a family with several children is asked once.
-  const { asked, given } = store.one<{ asked: number; given: string | null }>(
-    `select q.time asked, q.address given from person p join account a on a.person = p.id
+  const mailInRecord =
+    store.one<{ mail: string | null }>('select mail from details where account = ?', account)?.mail ?? null;
+  // The newest answer of anybody with this mobile number counts, so a family with several children is asked once.
+  const answer = store.one<{ time: number; address: string | null }>(
+    `select q.time, q.address from person p join account a on a.person = p.id
        join mail_question q on q.account = a.id and q.phone = p.phone
      where p.phone = ? order by q.time desc, q.account = ? desc limit 1`,
     phone,
     account,
-  ) ?? { asked: null, given: null };
-  // An address counts as the answer as long as its link works, and "none" until the office enters an address.
-  const isAnswered = asked !== null && (given ? asked > now() - linkLife : !mail);
-  const isKnown = mail ? isProved(phone, mail) : provedDestinations(phone).some(({ channel }) => channel === 'mail');
+  );
+  function isAnswered() {
+    if (!answer) return false;
+    // People who gave an address are asked again when its link has expired. People who said that they have none are
+    // asked again when the office has entered an address.
+    return answer.address ? answer.time > now() - linkLife : !mailInRecord;
+  }
+  const hasProvedMail = mailInRecord
+    ? isProved(phone, mailInRecord)
+    : provedDestinations(phone).some(({ channel }) => channel === 'mail');
   return {
     // The address in a record is suggested only when all accounts of the number are students. A colleague who edits
     // records could write an address of their own there: if people confirmed it unread, it would open all accounts of
     // their number, also that of a parent who works at a school.
-    mail: given ?? (accountsOf(phone).every(isStudent) ? mail : null),
-    isAskedForMail: canSend('mail') && !isAnswered && !isKnown && holdsNumber(caller),
+    mail: answer?.address ?? (accountsOf(phone).every(isStudent) ? mailInRecord : null),
+    isAskedForMail: canSend('mail') && !isAnswered() && !hasProvedMail && holdsNumber(caller),
   };
 }
 
-/** Stores the person's answer to the question for a mail address: null when they have none. */
+/**
+ * Stores the person's answer to the question for a mail address: null when they have none. `hash` is that of the key in
+ * the link that confirms the address.
+ */
 const saveAnswer = ({ account, phone }: Caller, address: string | null, hash: string | null) =>
   store.upsert('mail_question', { account }, { phone, address, hash, time: now(), tries: 0 });
 /** Removes the caller's mail address, also from the records of brothers and sisters with the same mobile number. */
@@ -99,21 +109,21 @@ export const isValidLink = (key: string) =>
  * had when the link was sent, and still has.
  */
 export function followLink(key: string, number: string) {
-  const found = store.one<{ account: number; phone: string | null; address: string }>(
+  const answer = store.one<{ account: number; phone: string | null; address: string }>(
     `update mail_question set tries = tries + 1 where ${isValidLinkSql} returning account, phone, address`,
     ...linkValues(key),
   );
-  if (!found) return false;
+  if (!answer) return false;
   const owner = store.one<{ phone: string }>(
     'select p.phone from account a join person p on p.id = a.person where a.id = ? and p.phone = ? and a.active = 1',
-    found.account,
-    found.phone,
+    answer.account,
+    answer.phone,
   );
   if (owner?.phone !== phoneNumber(number)) return false;
   store.transaction(() => {
-    saveDetails(found.account, { mail: found.address });
-    store.run('delete from mail_question where account = ?', found.account);
-    prove(owner.phone, found.address);
+    saveDetails(answer.account, { mail: answer.address });
+    store.run('delete from mail_question where account = ?', answer.account);
+    prove(owner.phone, answer.address);
   });
   return true;
 }

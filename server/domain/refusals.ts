@@ -7,8 +7,8 @@ export const refuse = (reason: string): Refusal => ({ errorCode: commonCodes.wit
 /** The caller lacks the right for this. */
 export const notAllowed = { errorCode: commonCodes.notAllowed };
 /**
- * The record was deleted, or it isn't the caller's. The text is the same, so that nobody can find out about others'
- * records.
+ * The record was deleted, or it isn't the caller's. Both have the same text, so that nobody can find out whether others
+ * have such a record.
  */
 export const notFound = { ...notAllowed, reason: 'This is not there any more. Please open the list again.' };
 /** An argument has a value that the app's pages never send. */

@@ -25,7 +25,7 @@ import { type ActingPerson, actAs, demoPhones, refused, resetClock } from '../te
 import { hour, now, setClock, today } from './clock.ts';
 import { opaque } from './secrets.ts';
 
-/** Some tests need the database as a file in the data folder, which only SQLite has. */
+/** Set for tests that need the database as a file in the data folder, which only SQLite has. */
 const skip = !!settings.database;
 const folder = mkdtempSync(join(tmpdir(), 'orvellium-calls-'));
 before(async () => {
@@ -98,6 +98,7 @@ test('a repeated call adds its record again only if a colleague has taken the fi
   const student = opaque('member', actAs(demoPhones.dev, ({ role }) => role === roles.student).account.id);
   const { lines, balance, key } = await asha.service(counterService).openFees({ student, classId: '' });
   const payable = lines.reduce((sum, line) => sum + signedDue(line), signedPaise(balance)) / 100;
+  // The student pays all that is due in cash. The server doesn't need the fields that are empty.
   const receipt = {
     student,
     // The last line is the balance of earlier receipts.
@@ -125,11 +126,14 @@ test('a repeated call adds its record again only if a colleague has taken the fi
     group,
     person: (await asha.service(chatService).colleagues({ group, branch: '', type: '' })).colleagues[0]!.key,
   };
-  const newest = (table: string) => store.one<{ id: number }>(`select max(id) id from ${table}`)!.id;
-  const exam = opaque('exam', newest("exam where state = 'P'"));
+  /** The highest id among these rows. */
+  const newest = (rows: string) => store.one<{ id: number }>(`select max(id) id from ${rows}`)!.id;
+  const publishedExams = "exam where state = 'P'";
+  const exam = opaque('exam', newest(publishedExams));
   await asha.service(examService).publishExam({ exam, published: false });
 
   const cases: {
+    /** What the call adds to, as `count` reads it. */
     rows: string;
     add(who: ActingPerson): Promise<unknown>;
     takeBack(who: ActingPerson): Promise<unknown>;
@@ -160,11 +164,12 @@ test('a repeated call adds its record again only if a colleague has taken the fi
         who.service(chatService).removeMember({ membership: opaque('chat member', newest('chat_member')) }),
     },
     {
-      rows: "exam where state = 'P'",
+      rows: publishedExams,
       add: who => who.service(examService).announceExam({ exam, publishes: true, text: 'Bring a map.' }),
       takeBack: who => who.service(examService).publishExam({ exam, published: false }),
     },
     {
+      // The row of a deleted album stays, without its texts.
       rows: "website_part where section = 'album' and texts <> '{}'",
       add: who => who.service(websiteService).addAlbum({ name: 'Sports' }),
       async takeBack(who) {
@@ -204,6 +209,7 @@ test('a repeated call changes a record again if a colleague has changed it in be
   await endAccount(isha, false);
 
   // A repeated call that adds something is different: it runs again only if its own record was deleted.
+  /** The calendar's methods for a call with this key. */
   const calendar = (who: ActingPerson, key: string) => {
     who.sender.key = key;
     return who.service(calendarService);
@@ -221,6 +227,7 @@ test('a repeated call changes a record again if a colleague has changed it in be
   await calendar(isha, 'no visit').deleteEntry({ entry: entry.id });
   await calendar(asha, 'picnic').addEntry(picnic);
   assert.equal(count("calendar_entry where name = 'Picnic'"), 1, 'only another entry was taken back');
+  // The visit is gone, but a repeated call to delete it is not refused.
   await calendar(isha, 'no visit').deleteEntry({ entry: entry.id });
 });
 

@@ -63,11 +63,12 @@ function recordsOfCall() {
 const takenBackColumns = ['cancelled', 'removed', 'deleted', 'ended'];
 /** Whether a record, as "receipt 12", is there and was not taken back. */
 function isRecordValid(record: string) {
-  const [table, ...key] = record.split(' ');
-  // The row of an exam stays when somebody makes it a draft again.
-  if (table === 'published_exam') return isStillPublished(key[0]!);
+  const [table, ...idParts] = record.split(' ');
+  // This is not a table: a call that publishes an exam adds no row, and counts until the exam is a draft again.
+  if (table === 'published_exam') return isStillPublished(idParts[0]!);
+  // The parts of the website have no single id: a record is "website_part 1 album 3".
   const condition = table === 'website_part' ? 'branch = ? and section = ? and number = ?' : 'id = ?';
-  const row = store.one<Record<string, unknown>>(`select * from ${table} where ${condition}`, ...key);
+  const row = store.one<Record<string, unknown>>(`select * from ${table} where ${condition}`, ...idParts);
   if (!row || takenBackColumns.some(column => row[column])) return false;
   // An account that was ended is not active, and a part of the website that was deleted has no texts.
   return row.active !== 0 && row.texts !== '{}';
@@ -101,6 +102,13 @@ function isEntrySaved(account: number, key: string | undefined) {
   return replies.some(stored => !isRefusal(JSON.parse(stored.reply)) && !isTakenBack(stored));
 }
 
+function deleteOldReplies() {
+  // Once a minute is enough. The difference is negative after a test or a demo has set the clock back.
+  if (Math.abs(now() - cleanedAt) <= minute) return;
+  cleanedAt = now();
+  store.run('delete from reply where time < ?', cleanedAt - keptFor);
+}
+
 /** Runs a call that saves something, or returns the reply that it got the first time. */
 export function answerOnce(caller: Caller, { key, effect, related }: WritingCall, run: () => unknown): unknown {
   const { account, organisation } = caller;
@@ -108,12 +116,10 @@ export function answerOnce(caller: Caller, { key, effect, related }: WritingCall
   const running = key && runningCalls.get(callName);
   if (running) return running;
 
-  if (Math.abs(now() - cleanedAt) > minute) {
-    cleanedAt = now();
-    store.run('delete from reply where time < ?', cleanedAt - keptFor);
-  }
+  deleteOldReplies();
   const findStored = () =>
     key ? store.one<StoredReply>('select * from reply where account = ? and key = ?', account, key) : undefined;
+  // A call whose key names the entry of a form is treated as one that adds a record, whatever its effect is.
   const setsValue = ['sets', 'takesBack'].includes(effect) && !entryKeyIn(key);
   const isStillTrue = (stored: StoredReply) =>
     setsValue ? !isOvertaken(caller, stored, related) : !isTakenBack(stored);

@@ -1,6 +1,6 @@
 /**
  * Tells students and staff apart. The functions that return SQL take the alias of the table `account`. Hidden accounts
- * belong to nobody whom people know: they are neither students nor staff.
+ * are neither students nor staff.
  */
 import { roles } from '../../contract/records.ts';
 
@@ -10,7 +10,7 @@ export const isStudent = ({ role }: { role: string }) => role === roles.student;
 export function isStaffSql(alias: string) {
   return `${alias}.role not in ('${roles.student}', '${roles.hidden}')`;
 }
-/** Staff without administrators, who take the attendance of these colleagues and add them to chat groups. */
+/** Staff except administrators. Administrators take the attendance of these colleagues and add them to chat groups. */
 export function isColleagueSql(alias: string) {
   return `${alias}.role not in ('${roles.student}', '${roles.hidden}', '${roles.administrator}')`;
 }

@@ -12,18 +12,19 @@ import { opaque } from './secrets.ts';
 before(openDemo);
 afterEach(resetClock);
 
-interface Row {
+/** The row of an exam or test. */
+interface TimedRow {
   id: number;
   starts: number;
   ends: number;
 }
 /**
- * Open an exam and a test an hour before their end. `save` saves an answer to the first question. `given` is the time
- * at which the phone says that the person gave the answer, and empty when it says none.
+ * Functions that open an exam or a test an hour before its end. The `save` that they return sends an answer to the
+ * first question. `given` is when the student gave the answer, as the phone says, or empty if the phone doesn't say it.
  */
 const openers = {
   async exam() {
-    const { id, ends } = store.one<Row>("select id, starts, ends from exam where title = 'Unit Test 2'")!;
+    const { id, ends } = store.one<TimedRow>("select id, starts, ends from exam where title = 'Unit Test 2'")!;
     const starts = ends - hour;
     const person = actAs(demoPhones.nina);
     setClock(starts);
@@ -35,7 +36,7 @@ const openers = {
     return { starts, ends, person, save };
   },
   async test() {
-    const { id, ends } = store.one<Row>(
+    const { id, ends } = store.one<TimedRow>(
       "select id, starts, ends from test where title = 'Laws of motion' and ends > 0",
     )!;
     const starts = ends - hour;
@@ -61,10 +62,12 @@ for (const [kind, open] of Object.entries(openers)) {
       store.one<{ count: number }>(`select count(*) count from ${answerTable} where arrived > 0`)!.count;
     const refused = (answer: number, given: number | '', why: string) =>
       assert.rejects(save(answer, given), { code: learningCodes.examOver }, why);
+    /** Another phone on which the same student has signed in. */
     const otherPhone = actAs(person.account.phone!);
     await save(1, '');
     setClock(ends + 2 * hour);
-    await refused(2, ends + 2000, 'given after the end');
+    const twoSeconds = 2000;
+    await refused(2, ends + twoSeconds, 'given after the end');
     await refused(2, '', 'without a time');
     await refused(2, starts - hour, 'before the paper was there');
     await save(2, ends - 10 * minute);
@@ -81,8 +84,9 @@ for (const [kind, open] of Object.entries(openers)) {
     await save(3, ends - minute);
     store.run('update seat set back = 0');
     setClock(ends + 24 * hour);
-    await refused(1, ends - 1, 'the last moment has passed');
+    await refused(1, ends - 1, 'a day after the end nothing is accepted any more');
     setClock(ends + hour);
+    // From now on `save` sends from the other phone.
     Object.assign(person.sender, otherPhone.sender);
     await refused(1, ends - 1, 'on a phone that never had the paper');
   });

@@ -38,7 +38,8 @@ const seatOf = ({ kind, id, turn }: Sitting, device: string) =>
 
 /**
  * The seat of a phone, which is made when the phone is new. A phone that first appears after the end gets no full time
- * to send answers: its time began when the student signed in on it, or when another of the student's phones was back.
+ * to send answers. Its time began when the student signed in on it, or earlier if another of the student's phones had a
+ * network again before that.
  */
 export function takeSeat(sitting: Sitting, device: string): Seat {
   const found = seatOf(sitting, device);
@@ -100,6 +101,7 @@ export function noteCallFrom(device: string) {
 }
 
 export interface Times {
+  /** When the student gave the answer. */
   given: number;
   /** When a late answer reached the server; null for answers in time. */
   arrived: number | null;

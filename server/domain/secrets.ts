@@ -5,10 +5,11 @@ import { persistentValue } from '../store/store.ts';
 import { hashInTurn } from './budget.ts';
 
 let signingKey = '';
+const signatureLength = 16;
 /** The signature of a text, which only this server can make. */
 export const signature = (text: string) => {
   signingKey ||= persistentValue('key', () => randomBytes(32).toString('hex'));
-  return createHmac('sha256', signingKey).update(text).digest('base64url').slice(0, 16);
+  return createHmac('sha256', signingKey).update(text).digest('base64url').slice(0, signatureLength);
 };
 
 /** Caches opaque ids by kind and value, because replies name the same groups and people again and again. */
@@ -19,21 +20,21 @@ const madeIds = new Map<string, string>();
  */
 export const opaque = (kind: string, id: string | number) => {
   const name = `${kind}:${id}`;
-  let found = madeIds.get(name);
-  if (!found) {
+  let signedId = madeIds.get(name);
+  if (!signedId) {
     const text = Buffer.from(name).toString('base64url');
-    found = `${text}${signature(text)}`;
+    signedId = `${text}${signature(text)}`;
     if (madeIds.size > 50_000) madeIds.clear();
-    madeIds.set(name, found);
+    madeIds.set(name, signedId);
   }
-  return found;
+  return signedId;
 };
 /** The value in an opaque id. Undefined when its kind or its signature is wrong. */
-export function reveal(kind: string, id: string): string | undefined {
-  const text = id.slice(0, -16);
-  if (!areEqual(id.slice(-16), signature(text))) return undefined;
-  const [found, ...rest] = Buffer.from(text, 'base64url').toString().split(':');
-  return found === kind ? rest.join(':') : undefined;
+export function reveal(kind: string, signedId: string): string | undefined {
+  const text = signedId.slice(0, -signatureLength);
+  if (!areEqual(signedId.slice(-signatureLength), signature(text))) return undefined;
+  const name = Buffer.from(text, 'base64url').toString();
+  return name.startsWith(`${kind}:`) ? name.slice(kind.length + 1) : undefined;
 }
 
 /**
@@ -52,8 +53,8 @@ const derive = promisify(scrypt) as (secret: string, salt: string, length: numbe
 const slowHash = async (who: string, code: string, salt: string) =>
   (await hashInTurn(who, () => derive(code, salt, 24))).toString('base64url');
 /**
- * A slow, salted hash for codes and passwords that people type. The hashes for one `who`, a mobile number or a
- * stranger, are made one after the other, so that nobody can keep the server busy with them.
+ * A slow, salted hash for codes and passwords that people type. `who` says whose they are, usually by the mobile
+ * number. The hashes for one `who` are made one after the other, so that nobody can keep the server busy with them.
  */
 export async function hashCode(who: string, code: string) {
   const salt = randomBytes(12).toString('base64url');

@@ -14,18 +14,22 @@ import { duplicate, isNameTaken } from './names.ts';
 import { addMissingGroups } from './places.ts';
 import { invalid } from './refusals.ts';
 
-const endsBefore = { errorCode: activityCodes.endsTooSoon };
+const endsTooSoon = { errorCode: activityCodes.endsTooSoon };
 const tooLong = { errorCode: activityCodes.sessionTooLong };
 const overlaps = { errorCode: activityCodes.sessionsOverlap };
 /** The letters that the table stores for sessions that are switched on, and for those that wait. */
 const statusLetters = { open: 'P', waiting: 'W' } as const;
 
-export type Span = Omit<AcademicSession, 'id'>;
+export type SessionDetails = Omit<AcademicSession, 'id'>;
 
 /** The reason why a session can't be saved, or undefined. `exceptId` is the session that is being changed. */
-export function refusalOfSession({ head }: Caller, { name, starts, ends }: Span, exceptId = 0): Refusal | undefined {
+export function refusalOfSession(
+  { head }: Caller,
+  { name, starts, ends }: SessionDetails,
+  exceptId = 0,
+): Refusal | undefined {
   if (!isDay(starts) || !isDay(ends)) return invalid;
-  if (ends <= starts) return endsBefore;
+  if (ends <= starts) return endsTooSoon;
   if (Date.parse(ends) - Date.parse(starts) > longestSession * dayLength) return tooLong;
   if (isNameTaken('academic_session', name, { branch: head }, exceptId)) return duplicate;
   const other = store.one(
@@ -42,7 +46,11 @@ export function refusalOfSession({ head }: Caller, { name, starts, ends }: Span,
  * Adds a session, with the classes of `source` if that is given. A new session waits until somebody switches it on,
  * except the first one of an institute, since nobody could work without a session.
  */
-export const addSession = ({ head, organisation }: Caller, { name, starts, ends }: Span, source?: AcademicSession) =>
+export const addSession = (
+  { head, organisation }: Caller,
+  { name, starts, ends }: SessionDetails,
+  source?: AcademicSession,
+) =>
   store.transaction(() => {
     const id = store.insert(
       `insert into academic_session(branch, name, starts, ends, status, shown_to_staff, shown_to_students)
@@ -63,37 +71,39 @@ export const addSession = ({ head, organisation }: Caller, { name, starts, ends 
   });
 
 function copyClasses(from: number, to: number) {
-  for (const old of store.all<{ id: number }>('select id from class where academic_session = ? order by id', from)) {
-    const id = store.insert(
+  const originals = store.all<{ id: number }>('select id from class where academic_session = ? order by id', from);
+  for (const { id: original } of originals) {
+    const copy = store.insert(
       `insert into class(branch, academic_session, name, level, position)
        select branch, ?, name, level, position from class where id = ?`,
       to,
-      old.id,
+      original,
     );
-    copyClassFees(old.id, id);
+    copyClassFees(original, copy);
     store.run(
       'insert into section(class, branch, name) select ?, branch, name from section where class = ? order by id',
-      id,
-      old.id,
+      copy,
+      original,
     );
     store.run(
       'insert into subject(class, branch, name) select ?, branch, name from subject where class = ? order by id',
-      id,
-      old.id,
+      copy,
+      original,
     );
     // Without its learning subjects, a class would find empty pages on the first day of the year.
     store.run(
       'insert into subject_class(learning_subject, class) select learning_subject, ? from subject_class where class = ? order by id',
-      id,
-      old.id,
+      copy,
+      original,
     );
+    // The timetable's subjects of the new class belong to the same learning subjects as those with their names before.
     store.run(
       `insert into subject_taught(subject, learning_subject)
        select copied.id, t.learning_subject from subject copied
          join subject original on original.name = copied.name and original.class = ?
          join subject_taught t on t.subject = original.id where copied.class = ?`,
-      old.id,
-      id,
+      original,
+      copy,
     );
   }
 }
@@ -101,7 +111,7 @@ function copyClasses(from: number, to: number) {
 /**
  * Attendance is stored as one letter a day from the session's first day on, so the letters shift when that day changes.
  */
-export const changeSession = ({ id, starts: before }: AcademicSession, { name, starts, ends }: Span) =>
+export const changeSession = ({ id, starts: before }: AcademicSession, { name, starts, ends }: SessionDetails) =>
   store.transaction(() => {
     store.change('academic_session', id, { name, starts, ends });
     if (starts === before) return;

@@ -39,6 +39,7 @@ export type Outcome = 'right' | 'wrong' | 'blocked';
 export async function checkPin(number: string, pin: string): Promise<Outcome | 'spent'> {
   const phone = phoneOf(number);
   if (!phone?.pin) return 'wrong';
+  // The try counts as wrong until the PIN was checked, so many tries at the same moment can't get past the limit.
   const tried = store.one<{ times: number }>(
     'update phone set pin_failures = pin_failures + 1 where number = ? and pin_failures < ? returning pin_failures times',
     number,
@@ -119,8 +120,8 @@ export function endOtherSessions(number: string, hash: string) {
   }
 }
 /**
- * Phone companies give a number that was given up to somebody else. The new owner's accounts must not open with the
- * PIN, the passwords or the devices of the person who had the number before.
+ * To be called when a mobile number may have a new owner, because phone companies use old numbers again. The new
+ * owner's accounts must not open with the PIN, the passwords or the devices of the person who had the number before.
  */
 export function forgetHolder(number: string) {
   for (const session of sessionsOf(number)) endSession(session);

@@ -23,7 +23,7 @@ export interface Sheet {
   id: number;
   exam: number;
   account: number;
-  /** The id that the device names when it opens the exam. The `device` of a caller is another one: the session's hash. */
+  /** The id that the device sends when it opens the exam. A caller's `device` is something else, the session's hash. */
   device: string;
   model: string;
   /** Goes up by 1 each time another device takes the exam over. */
@@ -40,10 +40,12 @@ export interface Sheet {
 /** The student's sheet. One that a teacher has reset no longer counts. */
 export const sheetOf = (exam: Pick<Exam, 'id'>, account: number) =>
   store.one<Sheet>('select * from exam_sheet where exam = ? and account = ? and reset = 0', exam.id, account);
+export const examOf = ({ exam }: Sheet) => store.one<Exam>('select * from exam where id = ?', exam)!;
 
 /**
  * The key with which a device saves answers. It holds the sheet and the device's turn, so that a device's late answers
- * still count if they were given before another device took the exam over.
+ * still count if they were given before another device took the exam over. Without a sheet, as in the preview for
+ * teachers, the key saves nothing.
  */
 export const answersKey = (sheet: Sheet | undefined) =>
   opaque('exam answers', sheet ? `${sheet.id}.${sheet.turn}` : '0');
@@ -52,9 +54,10 @@ export function answersByKey({ account }: Caller, key: string) {
   const [id, turn] = (reveal('exam answers', key) ?? '').split('.');
   const sheet = store.one<Sheet & { reset: number }>('select * from exam_sheet where id = ?', id);
   if (sheet?.account !== account) return undefined;
-  const heldThen = { ...sheet, turn: Number(turn) };
-  const isUnknownTurn = heldThen.turn !== sheet.turn && !hasSeats(heldThen);
-  return sheet.reset || isUnknownTurn ? { errorCode: learningCodes.otherDevice } : heldThen;
+  const sheetOfDevice = { ...sheet, turn: Number(turn) };
+  // The answers of an earlier turn count only if it is known until when the device held the exam (`seats.ts`).
+  const isUnknownTurn = sheetOfDevice.turn !== sheet.turn && !hasSeats(sheetOfDevice);
+  return sheet.reset || isUnknownTurn ? { errorCode: learningCodes.otherDevice } : sheetOfDevice;
 }
 /** Finds a student's part in an exam, for staff. `sheet` is undefined if the student has not opened the exam. */
 export function sittingByKey(caller: Caller, key: string) {
@@ -111,6 +114,9 @@ export function sit(
   store.run("update exam_answer set unseen = '' where sheet = ? and unseen <> ''", heldSheet.id);
   return { sheet: heldSheet };
 }
+/** Lets the student open the exam on another device: with the answers so far, or from the beginning. */
+export const freeDevice = ({ id }: Sheet, keepsAnswers: boolean) =>
+  store.change('exam_sheet', id, keepsAnswers ? { held: 0 } : { reset: 1 });
 /** The sheet in the form that `seats.ts` needs to decide whether late answers count. */
 const toSitting = ({ ends }: Exam, { id, turn, started }: Sheet): Sitting => ({
   kind: 'exam_sheet',
@@ -135,8 +141,9 @@ interface SentAnswer extends AnswerParts {
    */
   changed?: string;
 }
-/** A text that changes again within this time replaces its last version instead of adding one. */
+/** A text that changes again within this time replaces its newest version instead of adding one. */
 const longestPause = minute;
+/** Keeps what the student has answered as a version of its own, which teachers can read later. */
 function keepVersion(
   { id }: Sheet,
   question: ExamQuestion,
@@ -171,19 +178,27 @@ function joinPhotos(
 ) {
   const sentPhotos = readStoredList(sent);
   const unseen = readStoredList(stored?.unseen);
-  const join = (some: Attachment[], others: Attachment[]) =>
-    [...some, ...others.filter(({ id }) => !some.some(one => one.id === id))].slice(0, limits.files);
-  const { turn } = store.one<Pick<Sheet, 'turn'>>('select turn from exam_sheet where id = ?', sheet.id)!;
-  if (sheet.turn === turn) return isNewer ? { files: join(sentPhotos, unseen), unseen } : undefined;
+  /** Adds the photos that the first list doesn't have yet. */
+  const join = (photos: Attachment[], added: Attachment[]) =>
+    [...photos, ...added.filter(({ id }) => !photos.some(photo => photo.id === id))].slice(0, limits.files);
+  // `sheet.turn` is that of the phone that sends the list.
+  const { currentTurn } = store.one<{ currentTurn: number }>(
+    'select turn currentTurn from exam_sheet where id = ?',
+    sheet.id,
+  )!;
+  if (sheet.turn === currentTurn) return isNewer ? { files: join(sentPhotos, unseen), unseen } : undefined;
+
+  // The list comes from a phone that held the exam earlier. Photos that were never stored before arrive late.
   const versions = store.all<{ files: string }>(
     'select files from exam_version where sheet = ? and question = ?',
     sheet.id,
     question.id,
   );
-  const known = new Set(versions.flatMap(({ files }) => readStoredList(files)).map(({ id }) => id));
-  const late = sentPhotos.filter(({ id }) => !known.has(id));
-  if (!isNewer && !late.length) return undefined;
-  return { files: isNewer ? sentPhotos : join(readStoredList(stored?.files), late), unseen: join(unseen, late) };
+  const storedIds = new Set(versions.flatMap(({ files }) => readStoredList(files)).map(({ id }) => id));
+  const latePhotos = sentPhotos.filter(({ id }) => !storedIds.has(id));
+  if (!isNewer && !latePhotos.length) return undefined;
+  const files = isNewer ? sentPhotos : join(readStoredList(stored?.files), latePhotos);
+  return { files, unseen: join(unseen, latePhotos) };
 }
 /** Saves the parts of an answer that are newer than the stored ones. */
 export function keepAnswer(
@@ -202,14 +217,18 @@ export function keepAnswer(
   const photos = sentParts.includes('files')
     ? joinPhotos(sheet, question, stored, entered.files, isNewer('files'))
     : undefined;
-  const isKept = (part: keyof AnswerParts) => (part === 'files' ? !!photos : sentParts.includes(part) && isNewer(part));
-  const newParts = answerParts.filter(isKept).join();
+  const isSaved = (part: keyof AnswerParts) =>
+    part === 'files' ? !!photos : sentParts.includes(part) && isNewer(part);
+  /** The names of the parts to save, "answer,files". `withChanges` takes the other parts from the stored answer. */
+  const newParts = answerParts.filter(isSaved).join();
   if (!newParts) return;
   const withPhotos = { ...entered, files: toStoredList(photos?.files ?? []) };
   const { answer, files, review } = withChanges(storedParts, withPhotos, newParts);
+  // Photos that arrive late can be saved although there is a newer list of photos, whose time then stays.
   const givenTimes = { answer: given, files: Math.max(given, storedTimes.files), review: given };
   const times = withChanges(storedTimes, givenTimes, newParts);
-  const isNew = answer !== storedParts.answer || files !== storedParts.files;
+  // Marking a question to look at it again doesn't change the answer itself.
+  const hasNewAnswer = answer !== storedParts.answer || files !== storedParts.files;
   store.upsert(
     'exam_answer',
     { sheet: sheet.id, question: question.id },
@@ -220,11 +239,11 @@ export function keepAnswer(
       time: times.answer,
       files_time: times.files,
       review_time: times.review,
-      arrived: isNew ? arrived : stored?.arrived,
+      arrived: hasNewAnswer ? arrived : stored?.arrived,
       unseen: photos ? toStoredList(photos.unseen) : (stored?.unseen ?? ''),
     },
   );
-  if (isNew) keepVersion(sheet, question, { answer, files }, Math.max(times.answer, times.files));
+  if (hasNewAnswer) keepVersion(sheet, question, { answer, files }, Math.max(times.answer, times.files));
   store.change('exam_sheet', sheet.id, { saved: Math.max(sheet.saved ?? 0, given) });
 }
 interface StoredAnswer
@@ -251,11 +270,12 @@ export function saveAnswer(
   entered: SentAnswer,
   givenAt: number,
 ) {
-  const exam = store.one<Exam>('select * from exam where id = ?', sheet.exam)!;
+  const exam = examOf(sheet);
   const times = timesOfAnswer(toSitting(exam, sheet), device, givenAt);
   if (times === 'left') return learningCodes.otherDevice;
   if (times === 'over' || areAnswersKnown(exam)) return learningCodes.examOver;
-  // An answer that was given in time but arrives after the end counts only if a teacher has not marked it yet.
+  // An answer that was given in time but arrives after the end counts only as long as the results are not published and
+  // no teacher has marked the question.
   const isClosed = exam.results === 1 || answerIn(sheet, question)?.checked != null;
   if (times.arrived && now() >= exam.ends && isClosed) return learningCodes.examOver;
   keepAnswer(sheet, question, entered, times);
@@ -289,7 +309,7 @@ export function answersOf(
   exam: Pick<Exam, 'id'>,
   sheet: Sheet | undefined,
 ): (ExamQuestion & Partial<AnsweredQuestion>)[] {
-  const found = new Map(
+  const answers = new Map(
     store
       .all<AnsweredQuestion>(
         `select q.id, a.answer, a.files answer_files, a.review, ${scoreSql} score, ${isCheckedSql} checked,
@@ -301,7 +321,7 @@ export function answersOf(
       )
       .map(row => [row.id, row]),
   );
-  return questionsOf(exam).map(question => ({ ...found.get(question.id), ...question }));
+  return questionsOf(exam).map(question => ({ ...answers.get(question.id), ...question }));
 }
 /** Each student gets the questions of a section in an order of their own. Questions below a stem stay with it. */
 export function shuffled<Question extends ExamQuestion>(questions: Question[], student: number) {
@@ -331,8 +351,9 @@ export const resultOf = (exam: Pick<Exam, 'id'>, sheet: Sheet | undefined) =>
     exam.id,
   )!;
 
+/** An exam as a student sees it in the list, with the subject in which the student's class sits it. */
 export function givenExam({ account }: Caller, exam: Exam): GivenExam {
-  const [part] = partsOf(exam).filter(({ id }) =>
+  const part = partsOf(exam).find(({ id }) =>
     store.one('select 1 from exam_sitter where part = ? and account = ?', id, account),
   );
   const showsMarks = exam.results && !exam.marks_hidden;
@@ -359,9 +380,9 @@ export function givenExam({ account }: Caller, exam: Exam): GivenExam {
 }
 
 /**
- * The students of an exam, in the order of their classes and names. A student's `place` is "7 - B", and `section` is
- * the id of this section, or "c12" for the class 12 without sections. Students who attend several batches of a course
- * are listed in the batch with the id `section`, if it is given.
+ * The students of an exam, each listed once, in the order of their classes and names. A student's `place` is "7 - B",
+ * and `section` is the id of this section, or "c12" for the class with the id 12, which has no sections. Students who
+ * attend several batches of a course are listed in the batch with the id `section`, if it is given.
  */
 export const sitters = ({ id }: Exam, section = '') =>
   store.all<{ id: number; name: string; admission: string | null; section: string; place: string }>(
@@ -377,6 +398,22 @@ export const sitters = ({ id }: Exam, section = '') =>
      order by c.position, c.id, s.name, lower(${fullNameSql}), a.id`,
     section,
     id,
+  );
+
+/** Asks a teacher to check an answer again. Returns 0 if there is no such answer, or the student has asked already. */
+export const askForRecheck = ({ id }: Sheet, question: string) =>
+  store.run(
+    'update exam_answer set recheck = 1, checked = 0 where sheet = ? and question = ? and recheck = 0',
+    id,
+    question,
+  );
+export const saveMarks = ({ id }: Sheet, question: ExamQuestion, marks: number, remark: string) =>
+  store.upsert('exam_answer', { sheet: id, question: question.id }, { marks, remark, checked: 1, recheck: 0 });
+export const versionsOf = (sheet: Sheet | undefined, question: string) =>
+  store.all<{ answer: string; files: string; time: number }>(
+    'select answer, files, time from exam_version where sheet = ? and question = ? order by id',
+    sheet?.id,
+    question,
   );
 
 /* Photos that a teacher drew on */
@@ -405,23 +442,3 @@ export function replacePhoto(
 /** The id of the photo as the student sent it, before a teacher drew on it. */
 export const originalOf = (file: string) =>
   store.one<{ original: string }>('select original from exam_photo where file = ?', file)?.original ?? file;
-
-export const examOf = ({ exam }: Sheet) => store.one<Exam>('select * from exam where id = ?', exam)!;
-/** Asks a teacher to check an answer again. Returns 0 if there is no such answer, or the student has asked already. */
-export const askForRecheck = ({ id }: Sheet, question: string) =>
-  store.run(
-    'update exam_answer set recheck = 1, checked = 0 where sheet = ? and question = ? and recheck = 0',
-    id,
-    question,
-  );
-export const saveMarks = ({ id }: Sheet, question: ExamQuestion, marks: number, remark: string) =>
-  store.upsert('exam_answer', { sheet: id, question: question.id }, { marks, remark, checked: 1, recheck: 0 });
-export const versionsOf = (sheet: Sheet | undefined, question: string) =>
-  store.all<{ answer: string; files: string; time: number }>(
-    'select answer, files, time from exam_version where sheet = ? and question = ? order by id',
-    sheet?.id,
-    question,
-  );
-/** Lets the student open the exam on another device: with the answers so far, or from the beginning. */
-export const freeDevice = ({ id }: Sheet, keepsAnswers: boolean) =>
-  store.change('exam_sheet', id, keepsAnswers ? { held: 0 } : { reset: 1 });

@@ -3,8 +3,9 @@ import { store } from '../store/store.ts';
 import { now } from './clock.ts';
 
 /**
- * Gives a branch one SMS back that could not be delivered. `sms` is the row of the SMS track with which it was paid.
- * All SMS that come back for this row are counted in one new row, which names it in the column `returned`.
+ * Gives a branch one SMS back that could not be delivered. `sms` is the id of the row in the SMS track with which the
+ * SMS was paid. All SMS that come back for this row are counted in one new row: its `returned` is the id of the first
+ * row, and its `used` is negative.
  */
 export function giveBack(sms: number) {
   const { branch, text } = store.one<{ branch: number; text: string }>(

@@ -38,7 +38,10 @@ export function countSuggestions(caller: Caller, session: AcademicSession | unde
   const { conditionSql, values } = conditionFor(caller, session);
   return store.one<{ count: number }>(`select count(*) count from suggestion s where ${conditionSql}`, values)!.count;
 }
-/** SQL for the sender's class in the session :session, "7 B", or the newest class if there was none in that session. */
+/**
+ * SQL for the class of the sender of suggestion `s`, as "7 B". It is the class in the session `:session`, or the newest
+ * one if the sender had none in that session.
+ */
 const senderClassSql = `
   coalesce((select c.name || coalesce(' ' || section.name, '') from enrolment e join class c on c.id = e.class
     left join section on section.id = e.section where e.id = coalesce((

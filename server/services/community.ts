@@ -51,7 +51,7 @@ import {
 import { fileOf } from '../domain/files.ts';
 import { profileOf } from '../domain/profile.ts';
 import { promotionsOf } from '../domain/promotions.ts';
-import { forgetMail, holdsNumber, mailOf, sendLink } from '../domain/recovery.ts';
+import { forgetMail, holdsNumber, mailQuestionFor, sendLink } from '../domain/recovery.ts';
 import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { type FileStrip, filesBy, postsBy } from '../domain/timelines.ts';
@@ -87,7 +87,7 @@ function isOwnFile(caller: Caller, id: string) {
 serve(timelineService, {
   contacts(caller) {
     const { other, address } = profileOf({ id: caller.account });
-    const { mail, isAskedForMail } = mailOf(caller);
+    const { mail, isAskedForMail } = mailQuestionFor(caller);
     return {
       people: [
         {
