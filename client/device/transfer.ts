@@ -102,6 +102,8 @@ export function download(address: string, folder: string, options: DownloadOptio
       cache,
       ...(credentials && { credentials }),
     });
+    // A server that is just restarting still has the file, so the stored parts are kept.
+    if (answer.status >= 502) throw new ConnectionLost('The server is not there just now');
     const isPartialContent = answer.status === 206;
     if (arrivedBytes && !isPartialContent) {
       // The server has no more data after the stored parts, so they are the whole file.
@@ -114,7 +116,6 @@ export function download(address: string, folder: string, options: DownloadOptio
       const isRangeRefused = answer.status === 416;
       if (isRangeRefused) throw new ConnectionLost('It begins anew');
     }
-    if (answer.status >= 502) throw new ConnectionLost('The server is not there just now');
     if (!answer.ok || !answer.body) throw new ErrorAnswer(answer.status);
     const totalBytes = arrivedBytes + Number(answer.headers.get('Content-Length'));
 

@@ -92,7 +92,8 @@ function moveInTable(event: KeyboardEvent) {
   }
   const row = cell.parentElement as HTMLTableRowElement;
   const { rows } = row.parentElement as HTMLTableSectionElement;
-  const rowStep = event.shiftKey ? -down : down;
+  // Shift and Enter go up.
+  const rowStep = event.key === 'Enter' && event.shiftKey ? -1 : down;
   const next = rows[row.sectionRowIndex + rowStep];
   const control = next?.cells[cell.cellIndex + right]?.querySelector<HTMLElement>('input, button, a');
   if (!control) return false;

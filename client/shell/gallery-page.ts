@@ -6,16 +6,19 @@ import type { Picture } from './gallery.ts';
 
 let openGallery: PhotoSwipe | undefined;
 
+async function fetchPicture({ src }: Picture) {
+  const answer = await fetch(src, { credentials: 'include' });
+  if (!answer.ok) throw new Error(`The picture could not be loaded: ${answer.status}`);
+  return answer.blob();
+}
 async function share(picture: Picture) {
-  const answer = await fetch(picture.src);
-  const data = await answer.blob();
+  const data = await fetchPicture(picture);
   const name = picture.name ?? `picture.${data.type.split('/').pop()}`;
   await shareFiles([new File([data], name, { type: data.type })]);
 }
-async function save({ src, name }: Picture) {
-  const answer = await fetch(src, { credentials: 'include' });
-  const address = URL.createObjectURL(await answer.blob());
-  Object.assign(document.createElement('a'), { href: address, download: name ?? 'picture' }).click();
+async function save(picture: Picture) {
+  const address = URL.createObjectURL(await fetchPicture(picture));
+  Object.assign(document.createElement('a'), { href: address, download: picture.name ?? 'picture' }).click();
   setTimeout(() => URL.revokeObjectURL(address), 60_000);
 }
 

@@ -61,10 +61,10 @@ export async function updateModules() {
     const archiveName = await quietly(accountsService.moduleUpdate, request, { timeout: 30_000 });
     // Only a file name is accepted: a whole address could lead to another server.
     if (!archiveName || !/^[\w-]+(\.[\w-]+)+$/.test(archiveName)) return;
+    // Only the worksheets are so large that people see the progress of their download.
+    const showsProgress = row.name === 'Worksheet';
     try {
       const { ux_app_updates: server, updateKey: publicKey } = window.OVConfig;
-      // Only the worksheets are so large that people see the progress of their download.
-      const showsProgress = row.name === 'Worksheet';
       if (showsProgress) showProgress(0);
       await installArchive({
         url: server + archiveName,
@@ -77,7 +77,7 @@ export async function updateModules() {
       console.error(`${row.name} was not updated:`, error);
       return;
     } finally {
-      if (download.worksheets) {
+      if (showsProgress) {
         setTimeout(() => {
           download.worksheets = '';
         }, 1000);

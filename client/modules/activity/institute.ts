@@ -134,18 +134,24 @@ const storeReply = (reply: HomeReply, day: string) =>
   ]);
 
 /**
- * The id of the academic session on view, if it isn't the current one. Without an id the server takes the current
- * session, so the home moves on when a new one begins. There is no id before the server's first answer either, because
- * the stored reply, which is on view until then, can be from last year.
+ * The academic session that the office has chosen on the home. Undefined while it works in the current one: the server
+ * then takes the session of the day, so the home moves on when a new one begins.
  */
-const chosenSessionId = () => (hasAnswered && !institute.session?.current ? institute.session?.id : undefined);
+let chosenSessionId: string | undefined;
+/** The next call of `loadInstitute` loads this session. */
+export function chooseSession({ id, current }: SchoolHome['sessions'][number]) {
+  chosenSessionId = current ? undefined : id;
+}
+/** The value of `chosenSessionId` for which the reply on view was loaded. */
+let loadedSessionId: string | undefined;
 /**
  * Loads the home of today. For `createRefresher` it returns undefined if the call has failed, and otherwise false,
  * because there is no more to load.
  */
-export async function loadInstitute(sessionId = chosenSessionId()) {
+export async function loadInstitute(): Promise<false | undefined> {
   institute.loading = true;
   const day = schoolDay();
+  const sessionId = chosenSessionId;
   const reply = await ask<HomeReply>(
     isSchool
       ? school.home({ day, session: toSessionText(sessionId, account.section) })
@@ -153,14 +159,18 @@ export async function loadInstitute(sessionId = chosenSessionId()) {
   );
   institute.loading = false;
   if (!reply) return undefined;
+  // Another session was chosen before the reply came.
+  if (sessionId !== chosenSessionId) return loadInstitute();
   hasAnswered = true;
   const sessionIdBefore = institute.session?.id;
   applyReply(reply, day, sessionId);
   applyHold(reply);
   // On the first morning of a school year, screens that stayed open overnight still list the records of last year, but
   // new records would be saved in the new year. `countChange` makes these screens read their lists again.
-  // With a `sessionId` somebody has chosen another session on the home, where no such screen is open.
-  if (!sessionId && sessionIdBefore && sessionIdBefore !== institute.session?.id) countChange();
+  // When somebody has chosen another session, no such screen is open, because the choice is made on the home.
+  const wasChosen = sessionId !== loadedSessionId;
+  loadedSessionId = sessionId;
+  if (!wasChosen && sessionIdBefore && sessionIdBefore !== institute.session?.id) countChange();
   // Only a reply for the current session is stored, because the next start shows that session again.
   if (!('sessions' in reply) || institute.session?.id === currentSession(reply)?.id) await storeReply(reply, day);
   return false;
@@ -172,7 +182,7 @@ export async function loadDay(day: string) {
 }
 
 // The reply also says whether a student may open the other modules. So it is loaded while one of these is open too.
-export const refreshInstitute = createRefresher(() => loadInstitute(), { alsoWhenHidden: true });
+export const refreshInstitute = createRefresher(loadInstitute, { alsoWhenHidden: true });
 /** Shows today's lessons, under buttons for the seven days from today on. */
 export const loadWeek = () => (institute.week.from === schoolDay() ? loadDay(schoolDay()) : refreshInstitute());
 export const startInstitute = () => Promise.all([refreshInstitute(), showStoredReply()]);

@@ -14,7 +14,7 @@ import { type ActionEntry, type CounterEntry, type EntryName, shownEntries, type
 import { refreshFeed, showKind } from '../feed/feed.ts';
 import { institute, loadInstitute, refreshInstitute } from '../institute.ts';
 import { guide } from './guide.ts';
-import { chooseSession } from './sessions.ts';
+import { showSessions } from './sessions.ts';
 
 type Tab = Omit<TabEntry, 'right'> & { name: EntryName | 'more' };
 const state = store({ tab: 'activity' as Tab['name'] });
@@ -144,7 +144,7 @@ const tabPageTitle = () => (WEB && room.hasMenu && state.tab !== 'activity' ? cu
 const title = () => tabPageTitle() || (institute.session?.name ?? 'ERP');
 function heading(): TemplateResult {
   if (tabPageTitle()) return titleOf(title());
-  const session = html`<button class="session" @click=${chooseSession}><span>${title()}</span>${icon('down')}</button>`;
+  const session = html`<button class="session" @click=${showSessions}><span>${title()}</span>${icon('down')}</button>`;
   return html`<h1>${institute.session ? session : title()}</h1>${shownEntries('heading').map(
     entry => html`<button aria-label=${entry.label} @click=${entry.open}>${icon(entry.icon)}</button>`,
   )}`;

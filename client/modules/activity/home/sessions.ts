@@ -3,19 +3,17 @@ import { html } from 'lit-html';
 import { dateText } from '../../../kit/dates.ts';
 import { icon } from '../../../kit/icons.ts';
 import { go, goBack, type Screen } from '../../../kit/screens.ts';
-import { institute, loadInstitute } from '../institute.ts';
+import { chooseSession, institute } from '../institute.ts';
 
-/**
- * Going back makes the home load the figures of the previous session again. The chosen session is loaded after that, so
- * that its reply comes last.
- */
-async function choose(sessionId: string) {
-  await goBack();
-  await loadInstitute(sessionId);
-}
-function sessionRow({ id, name, starts, ends }: (typeof institute.sessions)[number]) {
+function sessionRow(session: (typeof institute.sessions)[number]) {
+  const { id, name, starts, ends } = session;
   const isChosen = id === institute.session?.id;
-  return html`<li><button class="row" aria-current=${isChosen} @click=${() => choose(id)}>
+  const choose = () => {
+    chooseSession(session);
+    // The home loads its figures again when it is back on view.
+    return goBack();
+  };
+  return html`<li><button class="row" aria-current=${isChosen} @click=${choose}>
       <span class="text"><b>${name}</b>
         <small>${dateText(starts)} to ${dateText(ends)}</small></span>
       ${isChosen ? icon('check') : ''}</button></li>`;
@@ -24,4 +22,4 @@ const sessionsScreen: Screen = {
   title: 'Change Session',
   view: () => html`<ul class="list">${institute.sessions.map(sessionRow)}</ul>`,
 };
-export const chooseSession = () => go(sessionsScreen);
+export const showSessions = () => go(sessionsScreen);

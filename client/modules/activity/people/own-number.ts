@@ -71,7 +71,8 @@ export async function saveWithProof<T extends object>(
       onErrorCode: {
         [unprovedNumber]({ others: otherAccounts }) {
           isUnproved = true;
-          hasOtherAccounts = Number(otherAccounts) > 0;
+          // Only a new number is saved in this account alone.
+          hasOtherAccounts = wording === newNumberWording && Number(otherAccounts) > 0;
         },
         // The password that the person has entered is wrong.
         [activityCodes.wrongOtp]() {

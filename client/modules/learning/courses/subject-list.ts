@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { unescapeName } from '../../../../contract/attachments.ts';
 import { colours } from '../../../../contract/services/courses.ts';
-import { isStudent } from '../../../frame/session.ts';
+import { account, isStudent } from '../../../frame/session.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { rowOpener } from '../../../kit/reopen.ts';
@@ -39,6 +39,7 @@ const names = createNaming<Subject>({
     { label: 'Assign Author', run: async () => (await import('./links.ts')).showAuthors(subject) },
   ],
 });
+names.begin(account.id);
 
 /** Opens the subject that the page's address names, after the page was reloaded. It has to read the subjects first. */
 export const reopenSubject = rowOpener(async () => {

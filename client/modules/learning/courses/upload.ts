@@ -65,13 +65,15 @@ interface UnsavedFile extends DraftFile {
   typed: string;
 }
 const draftName = (chapter: string) => `upload of ${chapter}`;
-const readUnsaved = (): UnsavedFile[] => JSON.parse(readDraft(draftName(openLessonKey())) || '[]');
+const readUnsaved = (chapter: string): UnsavedFile[] => JSON.parse(readDraft(draftName(chapter)) || '[]');
+const writeUnsaved = (chapter: string, files: readonly UnsavedFile[]) =>
+  writeDraft(draftName(chapter), files.length ? JSON.stringify(files) : '');
 function keepUnsaved() {
   // A file has a `path` once the device has stored it. Without one it can't be restored.
   const unsaved = state.uploads
     .filter(({ file }) => file.path)
     .map(({ file, name }): UnsavedFile => ({ ...toDraft(file), typed: name }));
-  writeDraft(draftName(state.chapter), unsaved.length ? JSON.stringify(unsaved) : '');
+  writeUnsaved(state.chapter, unsaved);
 }
 /** Opens the screen with the files that were picked for this chapter, also those from before the page was closed. */
 function openUploads() {
@@ -84,7 +86,7 @@ function openUploads() {
   }
   state.chapter = openLessonKey();
   form.begin(`${draftName(state.chapter)}, tagged`);
-  const unsaved = readUnsaved();
+  const unsaved = readUnsaved(state.chapter);
   go(screen);
   for (const upload of unsaved) void restoreUpload(upload);
 }
@@ -98,7 +100,7 @@ async function restoreUpload({ typed: name, ...draftFile }: UnsavedFile) {
 }
 /** A button that opens the files that were picked before the page was closed and are not saved yet. */
 export const unsavedUploads = () => {
-  const count = isOnTop(screen) ? 0 : readUnsaved().length;
+  const count = isOnTop(screen) ? 0 : readUnsaved(openLessonKey()).length;
   if (!count) return '';
   const text = count === 1 ? '1 file waits to be saved' : `${count} files wait to be saved`;
   return html`<button class="main soft" @click=${openUploads}>${text}</button>`;
@@ -148,6 +150,13 @@ function removeUpload(file: Outgoing) {
   state.uploads = state.uploads.filter(upload => upload.file !== file);
   keepUnsaved();
 }
+/** Removes a saved file from the screen, and from the draft of its chapter. */
+function removeSaved(file: Outgoing, chapter: string) {
+  if (chapter === state.chapter) return removeUpload(file);
+  // The person has left the screen during the save, and picked files for another chapter since.
+  const others = readUnsaved(chapter).filter(({ path }) => path !== file.path);
+  return writeUnsaved(chapter, others);
+}
 async function save() {
   if (!state.uploads.length) return say('Please add a file');
   if (!form.isValid()) return;
@@ -168,11 +177,11 @@ async function save() {
         topics: chosenTopicKeys(topic),
       },
       // `rememberSent` removes the file from the list once it is saved, even if the person has left the screen by then.
-      { entry: entryOf(`file ${file.id}`), rememberSent: () => () => removeUpload(file) },
+      { entry: entryOf(`file ${file.id}`), rememberSent: () => () => removeSaved(file, chapter) },
     );
     // After a failure the files that are not saved yet stay on the screen, where "Save" can be tapped again.
     if (!(await ask(call))) break;
-    removeUpload(file);
+    removeSaved(file, chapter);
   }
   void showAdded(lessonContent.renew);
   if (!state.uploads.length) await closeScreen(screen);
