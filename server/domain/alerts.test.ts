@@ -45,7 +45,7 @@ function connectPhone(who: ActingPerson, status = pushStatus.accepted) {
 const countPhones = () => store.one<{ count: number }>('select count(*) count from alerted_phone')!.count;
 const notice = { audience: 'students', title: '', ids: [], names: [], files: '', website: false } as const;
 
-test('a notification says whom the news concern and of what kind they are, and none comes after signing out', async () => {
+test('a notification says whom the news concern and what kind they are, and none comes after signing out', async () => {
   const asha = actAs(demoPhones.asha);
   const ravi = actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school);
   const meera = actAs(demoPhones.meera);

@@ -32,7 +32,7 @@ function isValidKey(key: string) {
  * for everybody who shares the number.
  */
 export function addPhone(session: Session, { address, key, secret }: Phone) {
-  const { hash, phone } = session;
+  const { hash, phone: number } = session;
   // The secret has 16 bytes, which are 22 characters in base64url.
   const isValid = isPushService(address) && isValidKey(key) && /^[\w-]{22}$/.test(secret);
   if (!isValid || isPortalSession(session)) return false;
@@ -44,7 +44,7 @@ export function addPhone(session: Session, { address, key, secret }: Phone) {
     const phonesOfNumber = store.all<{ session: string }>(
       `select phone.session from alerted_phone phone join session s on s.hash = phone.session where s.phone = ?
        order by phone.session = ? desc, s.created desc`,
-      phone,
+      number,
       hash,
     );
     for (const { session: old } of phonesOfNumber.slice(mostPhones)) {

@@ -96,7 +96,7 @@ export function takeAttendance(register: Register, people: readonly Named[], let
       const presence = presenceOf(letter);
       if (presence !== presenceOf(before)) tellPresence(id, name, presence, register.lesson?.(id));
     }
-    // An open home also shows "Present today", for which no news is sent.
+    // The home screen also shows "Present today", for which people get no news.
     refreshHomes(changed);
   });
   return marked.length > 0 || !letters.size;

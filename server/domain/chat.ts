@@ -39,7 +39,10 @@ const groupsSql = `
     left join academic_session other_year
       on other_year.id = c.academic_session and other_year.id <> :session`;
 
-/** The accounts that teach in a group: its added members, and the teachers of the batch's lessons. */
+/**
+ * The accounts that teach in a group: its added members, and the teachers of the batch's lessons. `group` and `section`
+ * are SQL for the ids, such as ":id" or "g.id".
+ */
 export const teachersSql = (group: string, section: string) =>
   `select account from chat_member where chat_group = ${group}
    union all select teacher from slot where section = ${section}`;
