@@ -28,9 +28,9 @@ interface LoginAddress {
   key: string;
 }
 /**
- * Opens an account for a session, in place of the account that was open before. Returns the key that the account's calls
- * and uploads have to send, or undefined when the account can't be opened. An account that is open already keeps its
- * `knownKey`, since pages may be using it.
+ * Opens an account for a session, in place of the account that was open before. Returns the key that the account's
+ * calls and uploads have to send, or undefined when the account can't be opened. An account that is open already keeps
+ * its `knownKey`, since pages may be using it.
  */
 export function openAccount(session: Session, address: LoginAddress, knownKey?: string) {
   const id = reveal('account', address.id);

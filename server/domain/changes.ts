@@ -17,8 +17,8 @@ export function withChanges<T extends object>(stored: NoInfer<T>, entered: T, ch
 /**
  * Does what `withChanges` does, for texts that several people write on. `seen` has the values that the changed fields
  * had when the form was opened, in the order of `changed`. Returns undefined when somebody else has changed one of
- * these fields since: the person should read the new text before replacing it. A page that sends no `seen` is
- * never refused.
+ * these fields since: the person should read the new text before replacing it. A page that sends no `seen` is never
+ * refused.
  */
 export function withSeenChanges<T extends object>(
   stored: NoInfer<T>,
