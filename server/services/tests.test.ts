@@ -399,20 +399,20 @@ test('a student of two batches takes a test that both have only once, and both s
   const { key: master } = await staff.chapterTests().addTest(typed);
   for (const text of ['One?', 'Two?'])
     await staff.tests().addQuestion({ ...question, ...noFurtherOptions, text, test: master });
-  const give = async (section: string) =>
+  const scheduleFor = async (batchId: string) =>
     (
       await staff
         .tests()
-        .schedule({ test: master, batch: section, type: 'quiz', kind: testOf.chapter, day: '', start: '', end: '' })
+        .schedule({ test: master, batch: batchId, type: 'quiz', kind: testOf.chapter, day: '', start: '', end: '' })
     ).key;
-  const first = await give(morning);
+  const morningTest = await scheduleFor(morning);
   // Before the second batch gets the test, one of its questions is deleted and the other one corrected.
-  const [one, two] = (await staff.tests().questions({ test: master })).questions;
-  await staff.tests().deleteQuestion({ question: one!.key });
+  const [firstQuestion, secondQuestion] = (await staff.tests().questions({ test: master })).questions;
+  await staff.tests().deleteQuestion({ question: firstQuestion!.key });
   await staff
     .tests()
-    .changeQuestion({ ...question, ...noFurtherOptions, text: 'Which two?', seen, question: two!.key });
-  const second = await give(late);
+    .changeQuestion({ ...question, ...noFurtherOptions, text: 'Which two?', seen, question: secondQuestion!.key });
+  const lateTest = await scheduleFor(late);
   await staff.tests().deleteTest({ test: master });
 
   const lenasTests = async () =>
@@ -420,15 +420,16 @@ test('a student of two batches takes a test that both have only once, and both s
       ({ title }) => title === newTest.title,
     );
   assert.equal((await lenasTests()).length, 1);
-  const { key: sheet, questions } = await start(first);
+  const { key: sheet, questions } = await start(morningTest);
   const rows = questions.map(({ key }) => key);
   await lena.tests().saveChoices({ sheet, rows, options: [2, 1], given: [], submits: true });
-  assert.equal((await start(second)).state, 'over', 'an old list on her phone may still show the other copy');
+  assert.equal((await start(lateTest)).state, 'over', 'an old list on her phone may still show the other copy');
   const marks = async (by: typeof staff, test: string) => {
     const { takers, answerKey } = await by.tests().takers({ ...resultParams, test });
     return ranked(takers, answerKey).find(({ taker }) => String(taker.account) === student)?.marks;
   };
-  assert.deepEqual([await marks(staff, first), await marks(staff, second)], [1, 1]);
+  // Of her two choices only that in the second question is right.
+  assert.deepEqual([await marks(staff, morningTest), await marks(staff, lateTest)], [1, 1]);
 
   // A student who leaves the batch in which she took the test still has it, and is ranked in her other batch.
   const { id } = enrolments.find(({ place }) => place === morning)!;
@@ -436,7 +437,7 @@ test('a student of two batches takes a test that both have only once, and both s
   await office.changeEnrolment({ enrolment: id, student, batch: morning, change: 'leave' });
   const [takenTest, ...otherTests] = await lenasTests();
   assert.deepEqual([!!(takenTest as GivenTest).submitted, otherTests], [true, []]);
-  assert.deepEqual([await marks(lena, takenTest!.key), await marks(staff, first)], [1, undefined]);
+  assert.deepEqual([await marks(lena, takenTest!.key), await marks(staff, morningTest)], [1, undefined]);
 });
 
 test('a student who missed a test in one batch can take it in her other batch', async () => {
