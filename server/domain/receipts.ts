@@ -58,29 +58,30 @@ const owedForBatches = (account: number) =>
   );
 /**
  * Divides the money among the batches of a coaching student. Each batch gets what the student owes for it: first the
- * batch that the counter opened, then those whose charges are paid. What is left over counts for the first batch. In a
+ * batch that the counter opened, then those whose charges are paid. What is left over counts for the `mainBatch`. In a
  * school the result is empty.
  */
 function sharesOf(account: number, { amount, batch, charges = [], optional }: Received) {
-  const firstBatch = batch ?? optional?.section ?? newestBatchOf(account);
-  if (!firstBatch) return [];
-  if (optional) return [{ section: firstBatch, part: amount }];
+  /** The batch that the counter opened, or that of the optional charge, or else the student's newest. */
+  const mainBatch = batch ?? optional?.section ?? newestBatchOf(account);
+  if (!mainBatch) return [];
+  if (optional) return [{ section: mainBatch, part: amount }];
   function rank(section: number) {
     if (section === batch) return 0;
     return charges.some(charge => charge.section === section) ? 1 : 2;
   }
-  const parts = new Map([[firstBatch, 0]]);
+  const parts = new Map([[mainBatch, 0]]);
   let moneyLeft = amount;
   for (const { section, owed } of owedForBatches(account).sort((a, b) => rank(a.section) - rank(b.section))) {
     const part = Math.min(owed, moneyLeft);
     parts.set(section, part);
     moneyLeft -= part;
   }
-  parts.set(firstBatch, parts.get(firstBatch)! + moneyLeft);
-  // The first batch is also kept with a part of 0: `isForBatchesSql` knows the receipts of a coaching institute by it.
+  parts.set(mainBatch, parts.get(mainBatch)! + moneyLeft);
+  // The main batch is also kept with a part of 0: `isForBatchesSql` knows the receipts of a coaching institute by it.
   return [...parts]
     .map(([section, part]) => ({ section, part }))
-    .filter(({ section, part }) => part || section === firstBatch);
+    .filter(({ section, part }) => part || section === mainBatch);
 }
 
 /** Saves a receipt, books it in the ledger and tells the student. Returns the id of the receipt. */

@@ -74,12 +74,16 @@ const finders = {
   examQuestion: examQuestionOf,
   examSection: examSectionOf,
   examSheet: sittingByKey,
+  /** A person whose card the caller may open. */
   fellow: fellowOf,
   anyFolder: anyFolderOf,
+  /** A folder on the top level. Only these folders can be edited. */
   folder: folderOf,
   group: groupByKey,
   mark: markOf,
+  /** A person whose details the caller may change. */
   member: memberFor,
+  /** A learning subject of the head branch that the caller's branch can copy. */
   headSubject: headSubjectOf,
   learningSubject: learningSubjectOf,
   lesson: lessonOf,
@@ -92,6 +96,7 @@ const finders = {
   payment: paymentOf,
   place: placeOf,
   poll: pollOf,
+  /** A person whose photo the caller may change. */
   portrait: portraitOf,
   post: postByKey,
   promotion: promotionOf,

@@ -109,6 +109,15 @@ function deleteOldReplies() {
   store.run('delete from reply where time < ?', cleanedAt - keptFor);
 }
 
+const findReply = (account: number, key: string | undefined) =>
+  key ? store.one<StoredReply>('select * from reply where account = ? and key = ?', account, key) : undefined;
+function storeReply(account: number, key: string, reply: unknown) {
+  const made = recordsOfCall();
+  // SQLite can give the id of a deleted record to a new one. An older reply that names this id is not true any more.
+  store.run('delete from reply where (account = ? and key = ?) or made = ?', account, key, made);
+  store.addWithoutId('reply', { account, key, reply: JSON.stringify(reply ?? null), made, time: now() });
+}
+
 /** Runs a call that saves something, or returns the reply that it got the first time. */
 export function answerOnce(caller: Caller, { key, effect, related }: WritingCall, run: () => unknown): unknown {
   const { account, organisation } = caller;
@@ -117,30 +126,23 @@ export function answerOnce(caller: Caller, { key, effect, related }: WritingCall
   if (running) return running;
 
   deleteOldReplies();
-  const findStored = () =>
-    key ? store.one<StoredReply>('select * from reply where account = ? and key = ?', account, key) : undefined;
   // A call whose key names the entry of a form is treated as one that adds a record, whatever its effect is.
   const setsValue = ['sets', 'takesBack'].includes(effect) && !entryKeyIn(key);
   const isStillTrue = (stored: StoredReply) =>
     setsValue ? !isOvertaken(caller, stored, related) : !isTakenBack(stored);
-  function storeReply(reply: unknown) {
-    const made = recordsOfCall();
-    // SQLite can give the id of a deleted record to a new one. An older reply that names this id is not true any more.
-    store.run('delete from reply where (account = ? and key = ?) or made = ?', account, key!, made);
-    store.addWithoutId('reply', { account, key: key!, reply: JSON.stringify(reply ?? null), made, time: now() });
-  }
   /** One transaction saves the work and its reply, so neither is ever stored without the other. */
   const save = (work: () => unknown) =>
     store.transaction(() => {
-      const stored = findStored();
+      const stored = findReply(account, key);
       const firstReply = stored && JSON.parse(stored.reply);
       if (stored && isStillTrue(stored)) return firstReply;
+      // The person has changed the words of a form after the first call had saved them.
       if (isEntrySaved(account, key)) return alreadySaved;
       const reply = work();
       // The first call has deleted the record, so the repeated one can't find it. The person should read that it is
       // deleted.
       if (stored && effect === 'takesBack' && isRefusal(reply) && !isRefusal(firstReply)) return firstReply;
-      if (key && !(reply instanceof Promise)) storeReply(reply);
+      if (key && !(reply instanceof Promise)) storeReply(account, key, reply);
       return reply;
     }, organisation);
   const reply = save(run);

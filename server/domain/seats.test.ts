@@ -30,7 +30,7 @@ const openers = {
     setClock(starts);
     const sitting = person.service(sittingService);
     const { questions } = await sitting.openPaper({ exam: opaque('exam', id), mode: 'sit', device: 'phone' });
-    const [{ id: question, key: sheet } = { id: '', key: '' }] = questions;
+    const { id: question, key: sheet } = questions[0]!;
     const save = (answer: number, given: number | '') =>
       sitting.saveAnswer({ answer, files: '', review: false, sheet, question, given });
     return { starts, ends, person, save };
@@ -74,15 +74,16 @@ for (const [kind, open] of Object.entries(openers)) {
     assert.equal(lateAnswers(), 1);
     await refused(3, ends + hour, 'given after the end');
 
-    // The phone makes another call, so it has a network again and has to send its answers soon. Setting `back` to 0
-    // makes the server forget earlier calls after the end.
-    store.run('update seat set back = 0');
+    /** Makes the server forget that the phone has had a network since the end. */
+    const forgetCalls = () => store.run('update seat set back = 0');
+    forgetCalls();
+    // The phone makes another call, so it has a network again and has to send its answers soon.
     await person.service(courseService).studiedSubjects();
     setClock(ends + 3 * hour);
     await refused(3, ends - minute, 'it could have sent this long ago');
-    store.run('update seat set back = 0');
+    forgetCalls();
     await save(3, ends - minute);
-    store.run('update seat set back = 0');
+    forgetCalls();
     setClock(ends + 24 * hour);
     await refused(1, ends - 1, 'a day after the end nothing is accepted any more');
     setClock(ends + hour);

@@ -42,9 +42,11 @@ const seatOf = ({ kind, id, turn }: Sitting, device: string) =>
  * network again before that.
  */
 export function takeSeat(sitting: Sitting, device: string): Seat {
-  const found = seatOf(sitting, device);
-  if (found) return found;
+  const seat = seatOf(sitting, device);
+  if (seat) return seat;
   const { kind, id, turn, ends } = sitting;
+  // There can be other seats with this turn: those of other phones in a test, or in an exam that of this phone before the
+  // student signed in on it again.
   const { until, firstBack } = store.one<{ until: number | null; firstBack: number | null }>(
     `select min(until) until, min(back) filter (where back > 0) firstBack from seat where ${kind} = ? and turn = ?`,
     id,

@@ -100,8 +100,9 @@ export function sit(
   const sheet = sheetOf(exam, account);
   if (sheet?.held && sheet.device !== device) return { errorCode: learningCodes.otherDevice };
   if (isCrowded(account)) return { errorCode: learningCodes.queue };
-  if (!sheet) store.addWithoutId('exam_sheet', { exam: exam.id, account, device, model, login: time, started: time });
-  else if (!sheet.held) {
+  if (!sheet) {
+    store.addWithoutId('exam_sheet', { exam: exam.id, account, device, model, login: time, started: time });
+  } else if (!sheet.held) {
     // A device that opens the exam again keeps its turn, because it may have answers that were not sent yet.
     const isOtherDevice = sheet.device !== device;
     if (isOtherDevice) leaveSeats(sheet.id);
