@@ -66,14 +66,13 @@ export async function tryPassword(
 export const isPassword = (text: string) => text.length >= 8 && text.length <= 100;
 /**
  * Sets a new password, and ends the person's other sessions in the portal: somebody else may have known the old
- * password. `session` is the hash of the session that stays.
+ * password. `session` is the hash of the session that stays. Returns false if the office has just given the person
+ * another number. Then nothing is saved, because a stranger with the old number may have chosen this password.
  */
 export async function setPassword(account: number, phone: string, password: string, session: string) {
   const hash = await hashCode(phone, password);
-  store.transaction(() => {
-    // If the office has just given the person another number, nothing is saved: a stranger with the old number may have
-    // chosen this password.
-    store.run(
+  return store.transaction(() => {
+    const saved = store.run(
       `insert into portal_password(person, hash)
        select p.id, ? from account a join person p on p.id = a.person where a.id = ? and p.phone = ?
        on conflict(person) do update set hash = excluded.hash`,
@@ -81,6 +80,7 @@ export async function setPassword(account: number, phone: string, password: stri
       account,
       phone,
     );
+    if (!saved) return false;
     const others = store.all<Session>(
       `select s.* from session s join portal_session p on p.session = s.hash
        where p.person = (select person from account where id = ?) and s.hash <> ?`,
@@ -88,6 +88,7 @@ export async function setPassword(account: number, phone: string, password: stri
       session,
     );
     for (const other of others) endSession(other);
+    return true;
   });
 }
 

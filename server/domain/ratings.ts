@@ -132,7 +132,8 @@ export const areaNamesFor = ({ class: classId }: Pick<Pupil, 'class'>) =>
  */
 export function tellReports(caller: Pick<Caller, 'type' | 'branch'>, cycle: Cycle) {
   const areaNames = areaNamesIn(cycle.academic_session).join();
-  const lineOf = ({ name, values }: Report) => [name, ...values.map(value => value || '-')].join();
+  // A comma in the subject's name would move the ratings to the next areas.
+  const lineOf = ({ name, values }: Report) => [name.replaceAll(',', ' '), ...values.map(value => value || '-')].join();
   const texts = new Map<number, string>();
   for (const [account, reports] of reportsIn(cycle))
     texts.set(account, `${areaNames}@@${reports.map(lineOf).join('\n')}`);

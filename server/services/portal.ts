@@ -67,7 +67,8 @@ servePublic(portalSignIn, {
       return { errorCode: portalCode.signInAnew };
     if (!isPassword(password)) return invalid;
     if (!mayChangeSecret(session.phone)) return tooManyTries;
-    await setPassword(Number(account.member), session.phone, password, session.hash);
+    const saved = await setPassword(Number(account.member), session.phone, password, session.hash);
+    if (!saved) return { errorCode: portalCode.signInAnew };
     deleteOtp(session.phone, asker);
     // The page now asks for the new password, which starts a session of its own.
     endSession(session);
@@ -157,8 +158,8 @@ serve(fellowService, {
     const outcome = await tryPassword(accountByUserId(String(caller.account))!, old, asker);
     if (outcome !== 'right')
       return { errorCode: outcome === 'blocked' ? portalCode.tooManyTries : portalCode.oldIsWrong };
-    await setPassword(caller.account, caller.phone, password, caller.device);
-    return {};
+    const saved = await setPassword(caller.account, caller.phone, password, caller.device);
+    return saved ? {} : notAllowed;
   },
   staff: caller => fellowRows(fellowsOf(caller, 'staff')),
   teachers: caller =>

@@ -1,6 +1,6 @@
 /** Shows pictures in the shell's gallery, and shares them with other apps. */
 import type { Attachment } from '../../../contract/attachments.ts';
-import { fileKind } from '../../../contract/files.ts';
+import { extensionOf, fileKind } from '../../../contract/files.ts';
 import { shareFiles } from '../../device/share.ts';
 import { tell } from '../../frame/shell.ts';
 import { say } from '../messages.ts';
@@ -13,15 +13,18 @@ import { noteUse } from './register.ts';
  * is not on this device, this is the small preview.
  */
 async function pictureToShare({ file, local }: Received) {
-  const type = 'image/jpeg';
-  if (fileKind(file.name) === 'image' && local) return new File([local], file.name, { type });
-  const answer = await fetch(previewAddress(file.id), { credentials: 'include' }).catch(() => undefined);
-  return answer?.ok ? new File([await answer.blob()], `${file.name}.jpg`, { type }) : undefined;
+  if (fileKind(file.name) === 'image' && local) {
+    const extension = extensionOf(file.name);
+    return new File([local], file.name, { type: `image/${extension === 'jpg' ? 'jpeg' : extension}` });
+  }
+  const answer = await fetch(previewAddress(file.id), { credentials: 'include' });
+  return answer.ok ? new File([await answer.blob()], `${file.name}.jpg`, { type: 'image/jpeg' }) : undefined;
 }
 /** Opens the device's share sheet with the pictures and videos of a post. */
 export async function sharePictures(files: readonly Attachment[]) {
   const shown = files.filter(({ name }) => ['image', 'video'].includes(fileKind(name))).map(receivedFile);
-  const loaded = await Promise.all(shown.map(pictureToShare));
+  // A preview that can't be loaded on a bad connection doesn't keep the other pictures from being shared.
+  const loaded = await Promise.all(shown.map(file => pictureToShare(file).catch(() => undefined)));
   const pictures = loaded.filter(picture => picture !== undefined);
   if (pictures.length) await shareFiles(pictures);
   else say('No photos to share');

@@ -150,12 +150,15 @@ function showCanvas() {
   viewer.setScrollOffset(0, frame.getBoundingClientRect().top);
   gallery = viewer;
 }
+async function fetchPhoto(id: string) {
+  const response = await fetch(fileAddress(id), { credentials: 'include' });
+  return response.ok ? createImageBitmap(await response.blob()) : undefined;
+}
 async function loadPhoto() {
   const { id } = currentPhoto();
   Object.assign(state, { rotation: 0, strokes: [], history: [], isBrushOpen: false });
   bitmap = undefined;
-  const response = await fetch(fileAddress(id), { credentials: 'include' }).catch(() => undefined);
-  const loaded = response?.ok ? await createImageBitmap(await response.blob()).catch(() => undefined) : undefined;
+  const loaded = await fetchPhoto(id).catch(() => undefined);
   // The teacher may have gone on to another photo in the meantime.
   if (id !== currentPhoto().id) return;
   bitmap = loaded;

@@ -115,7 +115,7 @@ function marksView(sheet: Sheet, answer: Answer, label: string) {
   return html`${!answer.checked && answer.recheck ? recheckNotice : ''}
   <div class="scale" role="radiogroup" aria-label="Marks of ${label}">${possibleMarks(answer).map(
     choice =>
-      html`<button role="radio" aria-checked=${choice === marks} @click=${() => writeEntry(sheet, answer, { marks: choice })}>${choice}</button>`,
+      html`<button role="radio" aria-checked=${choice === marks} ?disabled=${!sheet.mayMark} @click=${() => writeEntry(sheet, answer, { marks: choice })}>${choice}</button>`,
   )}</div>
   ${isMarking ? remarkField(sheet, answer, label) : ''}`;
 }
