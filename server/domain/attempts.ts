@@ -119,19 +119,15 @@ export const isFlooded = () =>
     mostSent.fromAddress,
   );
 
-const countWrongPasswords = (number: string, source: string) =>
-  countAttempts('password', dayLength, isFromSourceSql, number, source);
-/** How many wrong portal passwords this device or address can still enter for a number today. */
-export const triesLeft = (number: string, asker: Asker) =>
-  mostWrong.bySource - countWrongPasswords(number, sourceOf(number, asker));
 /**
- * Whether another portal password can be tried. An address with too many wrong ones keeps a few tries for each number.
+ * How many wrong portal passwords this device or address can still enter for a number today. An address with too many
+ * wrong ones keeps a few tries for each number.
  */
-export function mayTryPassword(number: string, asker: Asker) {
+export function triesLeft(number: string, asker: Asker) {
   const source = sourceOf(number, asker);
   const isStranger = source === asker.address;
   const isBusyAddress =
     isStranger && countAttempts('password', dayLength, 'source = ?', source) >= mostWrong.fromAddress;
   const allowedTries = isBusyAddress ? triesFromBusyAddress : mostWrong.bySource;
-  return countWrongPasswords(number, source) < allowedTries;
+  return allowedTries - countAttempts('password', dayLength, isFromSourceSql, number, source);
 }

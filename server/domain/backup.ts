@@ -52,8 +52,9 @@ async function copyDatabase({ data, database }: DataLocation, to: string) {
     const address = new URL(database);
     const password = decodeURIComponent(address.password) || address.searchParams.get('password');
     address.password = '';
-    // Deleting a parameter also writes "%20" as "+", which pg_dump doesn't understand. So it is done only if needed.
-    if (address.searchParams.has('password')) address.searchParams.delete('password');
+    address.searchParams.delete('password');
+    // Deleting a parameter also writes the spaces of the others as "+", which pg_dump doesn't understand.
+    address.search = address.search.replaceAll('+', '%20');
     // All users of this machine can see a command's arguments, so the password goes into its environment instead.
     const env = { ...process.env, ...(password && { PGPASSWORD: password }) };
     const options = ['--format=custom', '--no-owner', `--file=${unfinished}`, `--dbname=${address}`];

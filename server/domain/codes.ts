@@ -20,9 +20,9 @@ import {
   inTurn,
   isFromSourceSql,
   isSomebodyGuessing,
-  mayTryPassword,
   noteAttempt,
   sourceOf,
+  triesLeft,
 } from './attempts.ts';
 import { minute, now } from './clock.ts';
 import { type Channel, canSend, sendAtOnce } from './outbox.ts';
@@ -224,7 +224,7 @@ export const deleteOtp = (number: string, { device }: Asker) =>
  */
 export async function checkPassword(number: string, password: string, hash: string, asker: Asker): Promise<Outcome> {
   const source = sourceOf(number, asker);
-  if (!mayTryPassword(number, asker)) return 'blocked';
+  if (triesLeft(number, asker) <= 0) return 'blocked';
   noteAttempt('password', number, source);
   // The check waits in the queue of its `source`. If each number had a queue, a stranger who tries many numbers could
   // keep the server busy for everybody.
