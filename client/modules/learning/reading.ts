@@ -41,7 +41,8 @@ export function createKeptReading<Value>(name: string) {
     if (value) void source.keep(value);
     // Without a reply, the screen must not say that nothing could be loaded before the cache was read.
     else await showingKept;
-    // Somebody whose right to read the list was taken back must not see the cached list either.
+    // Somebody whose right to read the list was taken back must not see the cached list either. `changed` makes the
+    // screen before this one read its own list again.
     if (isRefused && openSource === source) {
       reading.value = undefined;
       state.changed = true;
@@ -62,15 +63,16 @@ export function createKeptReading<Value>(name: string) {
       return reading.missing;
     },
     /**
-     * Whether something was saved since the list or page was opened. Screens with counts of it have to be read again.
+     * Whether something was saved since the list or page was opened. Screens that count its rows then have to be read
+     * again.
      */
     get changed() {
       return state.changed;
     },
     /**
-     * Sends a change, and returns the reply or, when the change failed, undefined. The value is read again after that:
-     * a form that stayed open until then could be sent twice. `failed` is called after a failure, once the newest value
-     * has been read.
+     * Sends a change, and returns the reply or, when the change failed, undefined. It doesn't wait until the value has
+     * been read again, so that a form closes at once and nobody sends it twice. `done` is the message after a success.
+     * `failed` is called after a failure, once the newest value has been read.
      */
     async save<Reply>(call: Promise<Reply>, { done, failed }: { done?: string; failed?(): unknown } = {}) {
       const reply = await ask(call, { coversPage: true, ...(done ? { successText: done } : {}) });

@@ -11,7 +11,7 @@ import type { Written } from '../../../remote/client.ts';
 import { forgetEntry } from '../../../remote/unanswered.ts';
 
 interface OneLineForm {
-  /** The key of the stored draft, "comment 12". */
+  /** The name of the draft that keeps the unsent text, "comment 12". */
   draft: string;
   label: string;
   /** The name of the send button for screen readers, "Send comment". */
@@ -22,7 +22,7 @@ interface OneLineForm {
   /** Returns something falsy when the text was not saved: then it stays in the line. */
   send(text: string, writtenIn: Written): Promise<unknown>;
 }
-/** The error below the line that was sent last, and the draft key of this line. */
+/** `problem` says what was wrong with the text that was sent last, and `draft` is the name of that text's draft. */
 const refused = store({ draft: '', problem: '' });
 
 export function oneLineForm({ draft, label, button, rule, ignoresBlanks, send }: OneLineForm) {
@@ -30,19 +30,21 @@ export function oneLineForm({ draft, label, button, rule, ignoresBlanks, send }:
   const problem = refused.draft === draft ? refused.problem : '';
   async function submit(event: SubmitEvent) {
     event.preventDefault();
-    const sent = readDraft(draft);
-    const text = sent.trim();
+    const sentText = readDraft(draft);
+    const text = sentText.trim();
     if (ignoresBlanks && !text) return (event.target as HTMLFormElement).querySelector('input')!.focus();
     Object.assign(refused, { draft, problem: checkRule(text, rule) ?? '' });
     if (refused.problem) return;
-    // Empties the line after the save, even if the person has left the screen by then. A newer text stays.
-    const clear = () => {
-      if (readDraft(draft) === sent) writeDraft(draft, '');
+    // Empties the line, unless the person has typed something else since.
+    const clearSent = () => {
+      if (readDraft(draft) === sentText) writeDraft(draft, '');
     };
-    if (await send(text, { entry, rememberSent: () => clear })) clear();
+    // `rememberSent` empties the line after the save even if the person has left the screen by then.
+    if (await send(text, { entry, rememberSent: () => clearSent })) clearSent();
   }
   const write = (event: Event) => {
     writeDraft(draft, typed(event));
+    // What is typed into an emptied line is a new text, not a repetition of one whose reply was lost.
     if (!readDraft(draft)) forgetEntry(entry);
     refused.problem = '';
   };

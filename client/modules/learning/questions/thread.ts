@@ -42,7 +42,7 @@ const notLoaded = {
   progress: 'loading' as 'loading' | 'loaded' | 'failed',
 };
 type ThreadState = typeof notLoaded & {
-  /** A tap on "Marked as Duplicate of" puts the earlier question in its place. */
+  /** The question on the screen. After a tap on "Marked as Duplicate of" this is the earlier question. */
   question: QuestionRow;
   /** Called when the question was deleted, or when this person may no longer read it. */
   afterRemoval(question: QuestionRow): unknown;
@@ -59,9 +59,9 @@ async function fetchThread(state: ThreadState, from: From): Promise<Thread | und
   const reply = await ask(service.question({ question: question.key, from }), {
     onErrorCode: { [commonCodes.notAllowed]: sayRemoved },
   });
-  const [found] = reply?.questions ?? [];
-  if (!reply || !found) return undefined;
-  const thread = { question: found, answers: reply.answers, comments: reply.comments };
+  const [loadedQuestion] = reply?.questions ?? [];
+  if (!reply || !loadedQuestion) return undefined;
+  const thread = { question: loadedQuestion, answers: reply.answers, comments: reply.comments };
   void cacheThread(thread);
   return thread;
 }
@@ -175,16 +175,14 @@ const questionView = (question: QuestionRow, openPrimary: () => unknown) => html
   </article>`;
 
 const isOwn = ({ authorId }: { authorId: string }) => authorId === account.member;
-const openAnswerForm = (state: ThreadState) =>
-  writeAnswer(
-    state.question,
-    () => load(state),
-    () => state.answers.find(isOwn),
-  );
+function openAnswerForm(state: ThreadState) {
+  const reload = () => load(state);
+  const findOwnAnswer = () => state.answers.find(isOwn);
+  writeAnswer(state.question, reload, findOwnAnswer);
+}
 const answerView = (state: ThreadState, answer: AnswerRow, isAccepted: boolean) => {
   // Only staff have a button to edit their answer, and only while it is the accepted one.
-  const isOwnAccepted = isAccepted && isOwn(answer) && !isStudent;
-  const canEdit = isOwnAccepted && !isDuplicate(state.question);
+  const canEdit = !isStudent && isOwn(answer) && isAccepted && !isDuplicate(state.question);
   return html`<li class="card ${isAccepted ? 'accepted' : ''}">
     ${answer.verified ? html`<p class="tag good">${icon('check')}Verified</p>` : ''}
     <p class="words"><b>Answer - </b>${richText(answer.text)}</p>
@@ -215,6 +213,7 @@ const commentForm = (state: ThreadState) =>
 
 function threadView(state: ThreadState) {
   const { question, answers, comments, added, moreComments } = state;
+  const [acceptedAnswer] = answers;
   const isOpen = !question.closed && !isDuplicate(question);
   const hasComments = comments.length + added.length > 0;
   return html`
@@ -223,7 +222,7 @@ function threadView(state: ThreadState) {
         ? html`<ul class="replies" aria-label="Answers">${repeat(
             answers,
             answer => answer.id,
-            (answer, index) => answerView(state, answer, index === 0),
+            answer => answerView(state, answer, answer === acceptedAnswer),
           )}</ul>`
         : html`<p class="nobody">No answer yet</p>`
     }

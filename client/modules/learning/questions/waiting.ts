@@ -14,6 +14,7 @@ import { questionList, service, stateTags } from './rows.ts';
 import { openQuestion } from './thread.ts';
 import { shortCount, todayOrAgo } from './words.ts';
 
+/** The open questions of the subjects that this person looks after. */
 const waiting = createReading<readonly QuestionRow[]>();
 const loadWaiting = () =>
   waiting.open(async () => {
@@ -64,6 +65,7 @@ const screen: Screen = {
   staysBeside: true,
   view: () => waiting.view(list),
   afterLeaving() {
+    // The counter on the home shows how many questions are open.
     void loadStats();
     void refreshSubjects();
   },

@@ -8,5 +8,6 @@ export const shortCount = (count: number) => shortAmount(count).replace(' ', '')
 /** Turns a time of the server into "today" or "3 days ago". */
 export function todayOrAgo(text: string) {
   const time = serverTime(text);
-  return clockText(time.getTime()).startsWith(dayHere()) ? 'today' : timeAgo(time);
+  const day = clockText(time.getTime()).slice(0, 10);
+  return day === dayHere() ? 'today' : timeAgo(time);
 }

@@ -24,7 +24,10 @@ const tabs = ['Active', 'Inactive'] as const;
 const state = store({ tab: 'Active' as (typeof tabs)[number], month: '', subject: '' });
 const records = createRecords<GivenExam>();
 
-/** The device stores the coming exams as "list A", and the past ones of a month as "list I2027-04-01". */
+/**
+ * The name under which the device stores a list of exams: "list I2027-04-01" for the past ones of a month, and "list
+ * A-1" for the coming ones, whose month is `allMonths`.
+ */
 const listName = (over: boolean, month: string) => `list ${over ? 'I' : 'A'}${month}`;
 function load(change: Partial<typeof state> = {}) {
   Object.assign(state, { subject: '', ...change });

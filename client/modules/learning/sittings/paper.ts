@@ -1,6 +1,6 @@
 /**
- * The exam's paper on view. Students answer it or read their results in it, and teachers preview it. `fillPaper` fills
- * it for one of these purposes, then `go(sheet)` of `sheet.ts` shows it.
+ * The exam paper that is open. Students answer it or read their results in it, and teachers preview it. `fillPaper`
+ * fills it for one of these purposes, then `go(sheet)` of `sheet.ts` shows it.
  */
 import { isStem, type Numbered, numbered, totalMarks } from '../../../../contract/paper.ts';
 import type { SatQuestion } from '../../../../contract/services/exams.ts';

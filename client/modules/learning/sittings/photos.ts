@@ -29,10 +29,10 @@ const openPhotos = new Map<string, Photos>();
  * with each new list, and also as soon as a photo is added: the answer is then stored before the upload ends.
  */
 export function photosOf(question: string, files: string, onChange: Photos['onChange']) {
-  const known = openPhotos.get(question);
-  if (known) {
-    known.onChange = onChange;
-    return known.composer;
+  const alreadyOpen = openPhotos.get(question);
+  if (alreadyOpen) {
+    alreadyOpen.onChange = onChange;
+    return alreadyOpen.composer;
   }
   let lastList = toStoredList(readStoredList(files));
   /** When the photos that are uploading were added. Undefined while none is uploading. */
@@ -69,15 +69,15 @@ export const questionsWithPhotosLeft = () => draftsNamed(photoDraft).map(name =>
 
 /** Adds photos to the stored answer, when their upload ends after the paper was closed. */
 export async function addToStoredAnswer(question: string, files: string) {
-  const entry = await readAnswer(question);
-  if (entry) save({ question, sheet: entry.sheet, given: entry.given, files });
+  const answer = await readAnswer(question);
+  if (answer) save({ question, sheet: answer.sheet, given: answer.given, files });
 }
 /** Continues the uploads that were not finished when the page was closed. */
 export async function sendLeftPhotos() {
   for (const question of questionsWithPhotosLeft()) {
-    const entry = await readAnswer(question);
-    if (entry && !openPhotos.has(question))
-      photosOf(question, entry.files ?? '', files => {
+    const answer = await readAnswer(question);
+    if (answer && !openPhotos.has(question))
+      photosOf(question, answer.files ?? '', files => {
         void addToStoredAnswer(question, files);
       });
   }

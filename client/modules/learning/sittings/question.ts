@@ -79,12 +79,12 @@ export const oneQuestion: Screen = {
   title: () => paper.settings.heading,
   cssClass: 'one-question',
   hidesMenu: true,
-  mayLeave: () => mayLeave(),
+  mayLeave,
   actions() {
     const isLast = paper.current === answerable().length - 1;
     const { endExam } = paper.settings;
     return [
-      ...(paper.current ? [{ label: 'Prev', run: () => move(-1) }] : []),
+      ...(paper.current > 0 ? [{ label: 'Prev', run: () => move(-1) }] : []),
       ...(isLast ? [] : [{ label: 'Next', run: () => move(1) }]),
       ...(isLast && endExam ? [{ label: 'Exit', run: endExam }] : []),
     ];

@@ -54,7 +54,7 @@ function answerBelow(row: Row) {
   return html`${answerView(question)}${isResult() ? resultView(question) : answerButton(row)}`;
 }
 
-/** "Greenfield School - Main". If the branch's name also contains the institute's, that is left out. */
+/** "Greenfield School - Main", also for a branch that is called "Greenfield School Main". */
 const placeText = () => {
   const branch = (account.branchName ?? '').replace(account.organisationName, '').trim();
   return [account.organisationName, branch].filter(Boolean).join(' - ');

@@ -101,10 +101,11 @@ async function readPaper(exam: GivenExam) {
   return reply && withAnswers(reply, await keptAnswers(reply.questions.map(({ id }) => id)));
 }
 /** Puts the phone's own answers into a paper, because they are newer than the server's. */
-const withAnswers = (reply: Reply, known: ReadonlyMap<string, GivenAnswer>): Reply => ({
+const withAnswers = (reply: Reply, phoneAnswers: ReadonlyMap<string, GivenAnswer>): Reply => ({
   ...reply,
   questions: reply.questions.map(question => {
-    const latest = known.get(question.id);
+    const latest = phoneAnswers.get(question.id);
+    // If the sheets differ, the exam was started anew or on another phone since, and this answer no longer counts.
     if (latest?.sheet !== sheetKeyOf(question)) return question;
     return {
       ...question,
@@ -161,6 +162,7 @@ async function askForRecheck(question: SatQuestion) {
 
 const photosFor = (question: SatQuestion) =>
   photosOf(question.id, answerTo(question).files, (files, taken) => {
+    // An upload can end after the student has opened another exam.
     const isOnView = paper.rows.some(row => row.question === question);
     const isTyping = false;
     if (isOnView) changeAnswer(question, { files }, isTyping, taken);
@@ -222,10 +224,10 @@ onRefusals(refusals => {
   const [firstRow] = paper.rows;
   if (!isRunning || !firstRow) return;
   const sheetKey = sheetKeyOf(firstRow.question);
-  const ending = refusals.find(({ sheet, code }) => sheet === sheetKey && code in endings);
-  if (!ending) return;
+  const endingRefusal = refusals.find(({ sheet, code }) => sheet === sheetKey && code in endings);
+  if (!endingRefusal) return;
   stop();
-  showEnd(endings[ending.code]!, 'Close');
+  showEnd(endings[endingRefusal.code]!, 'Close');
 });
 
 /* Ending an exam */

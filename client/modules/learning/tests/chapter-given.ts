@@ -13,11 +13,12 @@ import { showDescription, showSheet } from './sheet.ts';
 
 async function openSheet(test: GivenChapterTest) {
   if (!(await openTest(test))) return;
-  showSheet(() => {
+  const reloadList = () => {
     void lessonContent.refresh();
-  });
-  // The list is read again, because it now has to say "Started" for this test.
-  void lessonContent.refresh();
+  };
+  // The list is read again when the student leaves the test, and also now, because it has to say "Started".
+  showSheet(reloadList);
+  reloadList();
 }
 const openOrDescribe = (test: GivenChapterTest) =>
   test.sheetId

@@ -36,7 +36,7 @@ const form = createForm([
   { name: 'minutes', label: 'Minutes', kind: 'select', initialValue: '0', options: durations(55, 5, 'min') },
   ...paperFields,
 ]);
-/** The fields that a new test and a changed one send alike. */
+/** The fields that are sent both for a new test and for a changed one. */
 const fieldsToSend = ({ type, title, text, options, hours, minutes }: typeof form.values) => ({
   type,
   title,
@@ -46,10 +46,10 @@ const fieldsToSend = ({ type, title, text, options, hours, minutes }: typeof for
   minutes: Number(minutes),
 });
 
-/** Adds a test to the open lesson. Topics don't have this list, so the lesson is always a chapter. */
-function add({ id: lesson, key: chapter }: OpenLesson) {
-  form.begin(`chapter test new ${lesson}`);
-  let made: Test | undefined;
+/** Adds a test to the open chapter. */
+function add(chapter: OpenLesson) {
+  form.begin(`chapter test new ${chapter.id}`);
+  let addedTest: Test | undefined;
   go(
     formScreen({
       title: 'Add Assignment',
@@ -58,7 +58,7 @@ function add({ id: lesson, key: chapter }: OpenLesson) {
       keepsDraft: true,
       async save(values) {
         const reply = await lessonContent.save(
-          service.addTest({ ...fieldsToSend(values), rows: Number(values.rows), chapter }, form),
+          service.addTest({ ...fieldsToSend(values), rows: Number(values.rows), chapter: chapter.key }, form),
         );
         if (!reply) return false;
         const { type, title, text, options } = values;
@@ -71,12 +71,12 @@ function add({ id: lesson, key: chapter }: OpenLesson) {
           starts: null,
           ends: null,
         };
-        made = { id: reply.id, key: reply.key, type: type as Test['type'], ...fields };
+        addedTest = { id: reply.id, key: reply.key, type: type as Test['type'], ...fields };
         return true;
       },
       // After a new test was saved, the screen for its questions opens over the list.
       afterLeaving: () => {
-        if (made) void openQuestions(made);
+        if (addedTest) void openQuestions(addedTest);
       },
     }),
   );
@@ -94,22 +94,23 @@ const fieldsOf = ({ type, title, text, options, hours, minutes }: WrittenChapter
   minutes: String(minutes),
 });
 /**
- * The names of the changed fields, and the values that stood there before. The server stores hours and minutes as one
- * number, `minutes`.
+ * The names of the changed fields, and the values that stood there before. The form has two fields for the maximum time,
+ * but the server stores it as one number of minutes.
  */
 function changesOf({ hours, minutes }: WrittenChapterTest) {
   const names = form.changed().split(',');
-  const seen = new Map(form.seen().map((text, index) => [names[index], text]));
-  const isTimeChanged = seen.has('hours') || seen.has('minutes');
-  seen.delete('hours');
-  if (isTimeChanged) seen.set('minutes', String(hours * 60 + minutes));
+  /** The values that stood in the changed fields before, by the names of the fields. */
+  const oldValues = new Map(form.seen().map((text, index) => [names[index], text]));
+  const isTimeChanged = oldValues.has('hours') || oldValues.has('minutes');
+  oldValues.delete('hours');
+  if (isTimeChanged) oldValues.set('minutes', String(hours * 60 + minutes));
   // To the server, an empty `changed` means that all fields were changed.
-  return { changed: [...seen.keys()].join() || 'none', seen: [...seen.values()] };
+  return { changed: [...oldValues.keys()].join() || 'none', seen: [...oldValues.values()] };
 }
 function change(test: WrittenChapterTest) {
   const { id, key } = test;
-  /** The test as the form last showed it. A failed save loads what a colleague may have changed. */
-  let known = test;
+  /** The test whose values the form has taken over. After a failed save, this can be a colleague's newer version. */
+  let shownTest = test;
   form.begin(`chapter test ${id}`, fieldsOf(test));
   const screen = formScreen({
     title: 'Edit Assignment',
@@ -117,12 +118,12 @@ function change(test: WrittenChapterTest) {
     closesAfterSave: true,
     view: () => html`<div class="form">${form.fields(changeable)}</div>`,
     save: values =>
-      lessonContent.save(service.changeTest({ ...fieldsToSend(values), test: key, ...changesOf(known) }), {
+      lessonContent.save(service.changeTest({ ...fieldsToSend(values), test: key, ...changesOf(shownTest) }), {
         failed() {
           const newer = lessonContent.value?.tests.find(one => one.id === id);
           if (!newer || screenOnTop() !== screen) return;
-          known = newer as WrittenChapterTest;
-          form.takeNewer(fieldsOf(known));
+          shownTest = newer as WrittenChapterTest;
+          form.takeNewer(fieldsOf(shownTest));
         },
       }),
   });
@@ -131,11 +132,11 @@ function change(test: WrittenChapterTest) {
 
 /** A chapter's test has no start or end. */
 const noTimes = { day: '', start: '', end: '' };
-/** Opens a menu with the batches that don't have the test yet. */
-async function give({ id, key, type, title }: WrittenChapterTest, all: readonly WrittenChapterTest[]) {
+/** Opens a menu with the batches that don't have the test yet. `allTests` are the chapter's. */
+async function give({ id, key, type, title }: WrittenChapterTest, allTests: readonly WrittenChapterTest[]) {
   const reply = await ask(courses.batches(), { coversPage: true });
   if (!reply) return;
-  const batchesWithTest = new Set(all.filter(({ master }) => master === id).map(({ batch }) => batch));
+  const batchesWithTest = new Set(allTests.filter(({ master }) => master === id).map(({ batch }) => batch));
   const otherBatches = reply.batches.filter(batch => !batchesWithTest.has(String(batch.id)));
   if (!otherBatches.length) return say('Every batch has it already.', 'note');
   showMenu(
@@ -161,9 +162,9 @@ const givenRow = (test: WrittenChapterTest) => {
     { label: 'Result', run: result },
   ]);
 };
-const writtenRow = (test: WrittenChapterTest, all: readonly WrittenChapterTest[]) =>
+const writtenRow = (test: WrittenChapterTest, allTests: readonly WrittenChapterTest[]) =>
   row(test, testKind(test), () => openQuestions(test), [
-    { label: 'Give to a batch', run: () => give(test, all) },
+    { label: 'Give to a batch', run: () => give(test, allTests) },
     { label: 'Edit', run: () => change(test) },
     { label: 'Add Ques', run: () => openQuestions(test) },
     {
@@ -177,19 +178,20 @@ const list = (label: string, tests: readonly WrittenChapterTest[], draw: typeof 
   tests.length
     ? html`<h2 class="section">${label}</h2><ul class="list" aria-label=${label}>${repeat(tests, ({ id }) => id, draw)}</ul>`
     : '';
-export function writtenTests(open: OpenLesson) {
-  const all = (open.reply?.tests ?? []) as readonly WrittenChapterTest[];
-  const copiesOfBatches = all.filter(({ isMaster }) => !isMaster);
-  const masters = all.filter(({ isMaster }) => isMaster);
+/** Draws the list. Only chapters have it, so the open lesson is never a topic. */
+export function writtenTests(chapter: OpenLesson) {
+  const allTests = (chapter.reply?.tests ?? []) as readonly WrittenChapterTest[];
+  const copiesOfBatches = allTests.filter(({ isMaster }) => !isMaster);
+  const masters = allTests.filter(({ isMaster }) => isMaster);
   return html`${
-    all.length
+    allTests.length
       ? ''
-      : noRowsYet('worksheet', !!open.reply, {
+      : noRowsYet('worksheet', !!chapter.reply, {
           text: 'No assignments yet',
           hint: 'Write one here, then give it to a batch.',
         })
   }
     ${list('Published Assignments', copiesOfBatches, givenRow)}
-    ${list('Assignments', masters, test => writtenRow(test, all))}
-    <div class="add-line"><button class="main soft" @click=${() => add(open)}>${icon('plus')}Add Assignment</button></div>`;
+    ${list('Assignments', masters, test => writtenRow(test, allTests))}
+    <div class="add-line"><button class="main soft" @click=${() => add(chapter)}>${icon('plus')}Add Assignment</button></div>`;
 }

@@ -27,7 +27,7 @@ const screenSettings = { form, closesAfterSave: true } as const;
 
 export function addTest({ subject, reload }: OpenSubject) {
   form.begin(`test new ${subject.id}`);
-  let made: Test | undefined;
+  let addedTest: Test | undefined;
   go(
     formScreen({
       ...screenSettings,
@@ -42,14 +42,14 @@ export function addTest({ subject, reload }: OpenSubject) {
         if (!reply) return false;
         const { id, key } = reply;
         const fields = { title, text, options: Number(options), reveal, published: false, starts: null, ends: null };
-        made = { id, key, type: type as Test['type'], ...fields };
+        addedTest = { id, key, type: type as Test['type'], ...fields };
         return true;
       },
       // After a new test was saved, the screen for its questions opens over the list.
       afterLeaving() {
-        if (!made) return;
+        if (!addedTest) return;
         void reload();
-        void openQuestions(made);
+        void openQuestions(addedTest);
       },
     }),
   );
@@ -79,6 +79,7 @@ export function changeTest(test: Test, open: OpenSubject) {
         const call = server.changeTest({ ...fields, test: key, changed: form.changed(), seen: form.seen() });
         const saved = await ask(call, {
           async onFailure() {
+            // A colleague may have changed the test meanwhile. The form then takes over the newer values.
             await open.reload();
             const newer = open.tests.find(one => one.id === id);
             if (newer) form.takeNewer(fieldsOf(newer));

@@ -18,6 +18,8 @@ import { openResults } from './results.ts';
 import { server } from './server.ts';
 import { showDescription, showSheet } from './sheet.ts';
 
+/* Students get only tests that were scheduled for their batch, so `starts` and `ends` are never null here. */
+
 const isOver = ({ ends }: GivenTest) => serverTime(ends!).getTime() <= clock.now();
 const stateOf = (test: GivenTest) => {
   if (test.submitted) return 'Submitted';
@@ -37,11 +39,13 @@ const openingText = ({ starts }: GivenTest) => {
 type Reload = OpenSubject['reload'];
 async function openSheet(test: GivenTest, reload: Reload) {
   if (!(await openTest(test))) return;
-  showSheet(() => {
+  const reloadList = () => {
     void reload();
-  });
-  // The phone keeps the list, which has to show that the test was started even after the app was closed.
-  void reload();
+  };
+  // The list is read again when the student leaves the test, and also now: the phone keeps the list, and has to know
+  // that the test was started even if the app is closed during the test.
+  showSheet(reloadList);
+  reloadList();
 }
 async function open(test: GivenTest, reload: Reload) {
   // Only the first opening needs the server. After that, the phone has the test.

@@ -65,7 +65,8 @@ async function save(answerKey: AnswerKey) {
   return true;
 }
 async function add(answerKey: AnswerKey) {
-  // `seen` tells a second tap from a repetition of the first call, which would add nothing.
+  // `seen` is the number of rows on the screen. Without it, a second tap would look like the first call sent again, and
+  // add nothing.
   const call = server.addRows({ test: answerKey.test.key, count: '1', seen: answerKey.rows.length }, unwritten);
   const made = await ask(call, { onFailure: () => reload(answerKey) });
   if (!made) return;

@@ -155,6 +155,7 @@ async function checkForEnd() {
   if (!(await sendChoices())) return;
   const isOver = await refresh(test => quietly(server.answerKey, { test }));
   if (!isOver || !paper.isOpen) return;
+  // A test that is over before its time was submitted, for example on another phone.
   say(hasTimeLeft() ? moduleTexts.submitted : overText, 'note');
   countdown.stop();
   paper.isOpen = false;
@@ -212,8 +213,8 @@ export async function submit() {
   const showReview = () => {
     void review();
   };
-  const codes = { [learningCodes.submitted]: showReview, [learningCodes.examOver]: showReview };
-  const send = () => ask(server.saveChoices(lastChoices), { successText: texts.submitted, onErrorCode: codes });
+  const onErrorCode = { [learningCodes.submitted]: showReview, [learningCodes.examOver]: showReview };
+  const send = () => ask(server.saveChoices(lastChoices), { successText: texts.submitted, onErrorCode });
   let reply = await send();
   // If only the reply was lost, the test is submitted, and the server answers the same call with the same reply again.
   if (!reply && lastSaveHadNoAnswer() && (await refresh(test => quietly(server.answerKey, { test }))))
@@ -221,5 +222,6 @@ export async function submit() {
   if (!reply) return;
   paper.choices = reply.choices;
   noteEnd(reply.time);
-  await review(true);
+  const isSubmitted = true;
+  await review(isSubmitted);
 }
