@@ -55,8 +55,8 @@ export interface Traveller {
 }
 const travellersSql = `
   select t.id, t.account, coalesce(nullif(${fullNameSql}, ''), p.phone) name,
-    (select c.name || coalesce(' ' || s.name, '') from belongs e join class c on c.id = e.class
-       left join section s on s.id = e.section where e.account = t.account order by e.id desc limit 1) place
+    (select c.name || coalesce(' ' || s.name, '') from belongs place join class c on c.id = place.class
+       left join section s on s.id = place.section where place.account = t.account order by place.id desc limit 1) place
   from traveller t join route r on r.id = t.route join account a on a.id = t.account join person p on p.id = a.person`;
 export const travellersOn = ({ id }: Route) =>
   store.all<Traveller>(

@@ -45,8 +45,8 @@ export function takeSeat(sitting: Sitting, device: string): Seat {
   const seat = seatOf(sitting, device);
   if (seat) return seat;
   const { kind, id, turn, ends } = sitting;
-  // There can be other seats with this turn: those of other phones in a test, or in an exam that of this phone before the
-  // student signed in on it again.
+  // There can be other seats with this turn: in a test those of other phones, in an exam that of the same phone before
+  // the student signed in on it again.
   const { until, firstBack } = store.one<{ until: number | null; firstBack: number | null }>(
     `select min(until) until, min(back) filter (where back > 0) firstBack from seat where ${kind} = ? and turn = ?`,
     id,

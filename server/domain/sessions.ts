@@ -92,11 +92,12 @@ function copyClasses(from: number, to: number) {
     );
     // Without its learning subjects, a class would find empty pages on the first day of the year.
     store.run(
-      'insert into subject_class(learning_subject, class) select learning_subject, ? from subject_class where class = ? order by id',
+      `insert into subject_class(learning_subject, class)
+       select learning_subject, ? from subject_class where class = ? order by id`,
       copy,
       original,
     );
-    // The timetable's subjects of the new class belong to the same learning subjects as those with their names before.
+    // Each subject of the new class belongs to the same learning subjects as the old one with its name.
     store.run(
       `insert into subject_taught(subject, learning_subject)
        select copied.id, t.learning_subject from subject copied

@@ -77,6 +77,7 @@ export async function setPin({ phone, hash }: Session, pin: string) {
 }
 
 export interface Session {
+  /** The hash of the session's key, which the device keeps in a cookie. */
   hash: string;
   phone: string;
   /** When a one-time password last proved the number in this session. */

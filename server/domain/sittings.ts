@@ -288,6 +288,10 @@ export function saveAnswer(
 /** The marks of an answer: those that a teacher gave, or else the question's marks if the right option was chosen. */
 const scoreSql = `coalesce(a.marks, case when q.type = '${typeLetters.options}' then
   case when a.answer = cast(q.correct as text) then q.marks else 0 end end)`;
+/**
+ * Whether an answer is checked. Its `checked` is null until a teacher marks it. Until then only questions with options
+ * count as checked, because they are marked automatically. While the student waits for a re-check, `checked` is 0.
+ */
 const isCheckedSql = `(a.checked = 1 or a.checked is null and q.type = '${typeLetters.options}')`;
 const isAnsweredSql = "(coalesce(a.answer, '') <> '' or coalesce(a.files, '') <> '')";
 
@@ -337,6 +341,7 @@ export interface Result {
   answered: number;
   checked: number;
   score: number;
+  /** The marks that the whole paper can give. */
   total: number;
   /** How many answers arrived only after the end. */
   late: number;
