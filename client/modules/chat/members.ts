@@ -31,13 +31,13 @@ const nameOf = ({ first, last }: ChatMember) => [first, last === 'null' ? '' : l
 function memberRow(member: ChatMember) {
   const name = nameOf(member);
   const mayCall = member.phone && (!isStudentMember(member) || rights.callsStudents);
-  // `account.member` is the open account's id among the members: nobody gets a button to write to themselves.
+  const isSelf = member.account === account.member;
   const picture = member.photo && isSchool ? portraitAddress(member.photo) : null;
   return html`
     <li class="member">
       ${avatar(name, picture)}<b>${name}</b>
       ${
-        member.account === account.member
+        isSelf
           ? ''
           : html`<button class="tool" aria-label="Message to ${name}"
               @click=${() => openPost({ id: member.account, name, title: `Msg to ${name}` })}>${icon('chat')}</button>`

@@ -13,13 +13,15 @@ function showRest(rest: HTMLElement) {
   const beginning = rest.previousElementSibling!;
   const thread = threadElement()!;
   const { top, bottom } = beginning.getBoundingClientRect();
+  const isBeginningOnView = bottom > thread.getBoundingClientRect().top;
   const text = rest.textContent!;
   rest.textContent = '';
   render(richText(text, { markup: true }), rest);
   rest.removeAttribute('hidden');
   // The browser keeps the end of the thread in place, so the longer text would push its beginning up and out of view.
-  if (bottom > thread.getBoundingClientRect().top) thread.scrollTop += beginning.getBoundingClientRect().top - top;
+  if (isBeginningOnView) thread.scrollTop += beginning.getBoundingClientRect().top - top;
 }
+/** Handles a tap on "Read more". This button stands directly behind the hidden rest of its message. */
 const readOn = ({ currentTarget }: Event) =>
   showRest((currentTarget as HTMLElement).previousElementSibling as HTMLElement);
 
@@ -37,6 +39,7 @@ export function messageText(message: string) {
   const homework = homeworkIn(typed);
   if (homework) {
     const { isBold, heading, text } = homework;
+    // Homework is shown as it was typed, without reading markup in it.
     return html`<span class="rich">${isBold ? html`<b>${heading}</b>` : heading}\n${richText(text)}</span>`;
   }
   if (!typed) return '';

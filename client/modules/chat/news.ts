@@ -11,6 +11,7 @@ import { removeFromOutbox } from './outbox.ts';
 import { isAtEnd, scrollToEnd } from './scroll.ts';
 import { playIncoming } from './sounds.ts';
 import {
+  cardText,
   chat,
   deviceId,
   type Group,
@@ -33,6 +34,7 @@ async function loadGroups() {
   // The office may have changed this right since the account was opened.
   rights.takesStaffAttendance = isAdmin || reply.usesAdminTools;
   const groups = reply.groups
+    // A group without a name is not shown.
     .filter((group): group is ChatGroup & { name: string } => group.name !== null)
     .map((group): Group => {
       const { unread, syncing } = groupOf(group.id) ?? { unread: 0, syncing: hasCache };
@@ -47,6 +49,7 @@ async function loadGroups() {
     const lastErasures = Object.fromEntries(groups.map(({ id, erased }) => [id, erased ?? 0]));
     source.erasures = { ...lastErasures, ...source.erasures };
   }
+  // `storeGroups` may have changed what the cards say. Setting the list draws them again.
   state.groups = [...state.groups];
   void loadBelowGroups();
   return true;
@@ -56,8 +59,8 @@ const pollEveryMs = 10_000;
 /** After a poll that brings this many messages, the server may have more: the next poll follows at once. */
 const fullPoll = 100;
 
-/** True from a push message until the next poll. */
-let pushCame = false;
+/** True from a call of `askForNews`, as after a push message, until the next poll. */
+let isNewsExpected = false;
 /** True while the list of groups has to be loaded again, because groups may have been added or removed. */
 let groupsOutdated = true;
 const lookForNews = createRefresher(
@@ -70,29 +73,32 @@ const lookForNews = createRefresher(
         return undefined;
       }
     }
-    const isAfterPush = pushCame;
-    pushCame = false;
+    const wasNewsExpected = isNewsExpected;
+    isNewsExpected = false;
     const count = await poll();
     if (count === undefined) {
-      pushCame ||= isAfterPush;
+      // The poll has failed, so the news is still expected from the next one.
+      isNewsExpected ||= wasNewsExpected;
       return undefined;
     }
-    // A push message without new messages can mean that the person was added to a group or removed from one.
-    if (isAfterPush && !count) groupsOutdated = true;
+    // If there are no new messages, the news can be that the person was added to a group or removed from one.
+    if (wasNewsExpected && !count) groupsOutdated = true;
     // With true, the next look for news follows at once.
     return groupsOutdated || count >= fullPoll;
   },
   { alsoWhenHidden: true },
 );
+/** Loads the list of groups again, and then their new messages. */
 export function renewGroups() {
   groupsOutdated = true;
   return lookForNews();
 }
+/** Looks for news that must exist, because a push message has come or a group could not be opened. */
 export function askForNews() {
-  pushCame = true;
+  isNewsExpected = true;
   return lookForNews();
 }
-/** Returns the number of new messages, or undefined when the server could not be asked. */
+/** Loads and shows new messages. Returns their number, or undefined when the server could not be asked. */
 async function poll() {
   const groups = state.groups.filter(({ syncing }) => !syncing).map(({ id }) => id);
   if (!groups.length) return 0;
@@ -124,14 +130,16 @@ async function removeErased(erasures: readonly Erasure[]) {
 }
 
 async function showNew(messages: readonly ChatMessage[]) {
+  // If the person has opened a thread during the poll, some of its new messages are on the device already.
   const fetched = await source.newestFetched();
   const fresh = messages.filter(({ group, id }) => id > (fetched[group] ?? 0));
   const openGroup = thread.group?.id;
   for (const message of fresh) {
-    showOnCard(message.group, message.text || ' ');
+    showOnCard(message.group, cardText(message));
     const group = groupOf(message.group);
     if (group && message.group !== openGroup && !isMine(message)) group.unread++;
   }
+  // A message can still be in the outbox although the server has it, for example when the reply to sending it was lost.
   void removeFromOutbox(messages.filter(isMine));
   const inThread = messages.filter(({ group }) => group === openGroup);
   if (inThread.length) {
@@ -145,10 +153,10 @@ async function showNew(messages: readonly ChatMessage[]) {
   await source.storeMessages(messages);
 }
 
-/** Shows the groups that the device knows, and then looks for news until the page is closed. */
+/** Shows the groups that are stored on the device, and then looks for news until the page is closed. */
 export async function watchNews() {
-  const known = await source.knownGroups();
-  if (known.length && !state.loaded) Object.assign(state, { groups: known, loaded: true });
+  const storedGroups = await source.knownGroups();
+  if (storedGroups.length && !state.loaded) Object.assign(state, { groups: storedGroups, loaded: true });
   while (true) {
     void lookForNews();
     await wait(pollEveryMs);

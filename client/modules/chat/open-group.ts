@@ -9,15 +9,16 @@ import type { Group } from './state.ts';
 
 const openForMs = 3000;
 const noteEveryMs = 2000;
-const { columns: openColumns } = threadOnView;
+const { columns: onViewColumns } = threadOnView;
 const { columns: openedColumns } = openedThreads;
 
-let timer: ReturnType<typeof setTimeout> | undefined;
+let timer: ReturnType<typeof setInterval> | undefined;
+/** Notes whether a thread is on view now, and that it was on view at this time. */
 function noteThread(groupId: string, { isOpen }: { isOpen: boolean }) {
   const now = Date.now();
   void sql([
     {
-      sql: `UPDATE ${threadOnView.name} SET ${openColumns.group}=?, ${openColumns.time}=? WHERE id=1`,
+      sql: `UPDATE ${threadOnView.name} SET ${onViewColumns.group}=?, ${onViewColumns.time}=? WHERE id=1`,
       values: [isOpen ? groupId : null, clockText(now + openForMs)],
     },
     { sql: `DELETE FROM ${openedThreads.name} WHERE ${openedColumns.group}=?`, values: [groupId] },

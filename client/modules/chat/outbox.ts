@@ -93,9 +93,10 @@ async function readOutbox(owner = account.id) {
   );
 }
 export async function loadOutbox() {
-  const before = await readOutbox();
-  const known = new Set(before.map(({ localId }) => localId));
-  state.outgoing = [...before, ...state.outgoing.filter(({ localId }) => !known.has(localId))];
+  const stored = await readOutbox();
+  const storedIds = new Set(stored.map(({ localId }) => localId));
+  // The person may have written more messages while the stored ones were read.
+  state.outgoing = [...stored, ...state.outgoing.filter(({ localId }) => !storedIds.has(localId))];
   void flush();
   void sendForOtherAccounts();
 }
@@ -106,7 +107,8 @@ async function sendForOtherAccounts() {
     if (owner === account.id || phone !== account.phone) continue;
     for (const entry of await readOutbox(owner)) {
       if (entry.refused) continue;
-      for (let failures = 0; !(await sendForAccount(owner, entry)); failures++) await pause(failures);
+      let failures = 0;
+      while (!(await sendForAccount(owner, entry))) await pause(failures++);
     }
   }
 }
@@ -151,7 +153,7 @@ let isSending = false;
 /** After a refusal messages are sent one by one, so that the refused one doesn't hold up the others. */
 let sendsOneByOne = false;
 
-/** Sends all waiting messages, oldest first and those of one group at a time. */
+/** Sends all waiting messages, the oldest first. Each call sends messages of one group only. */
 async function flush() {
   if (isSending) return;
   isSending = true;
@@ -182,6 +184,10 @@ function nextBatch() {
   return batch;
 }
 
+/**
+ * Sends messages to the server. It takes the sender's id, name and role from the session and ignores those in the call,
+ * which can be wrong when a message of another account is sent.
+ */
 function deliver(batch: readonly OutgoingMessage[], options: CallOptions) {
   return chat.sendMessages(
     {

@@ -24,7 +24,10 @@ export interface Addressee {
 }
 const { nothingToSend, tooManyFiles: tooMany, tooLong, homeworkTooLong } = moduleTexts;
 const sharedOptions = { module: 'CHAT', nothingToSend, tooMany };
-/** `to` is the id of the one member who gets the message, or empty when the whole group does. */
+/**
+ * `to` is the id of the one member who gets the message, or empty when the whole group does. A text that is longer than
+ * `longText` shows a warning, but can be sent.
+ */
 const messageComposer = (group: Group, to = '') =>
   composerFor(`chat ${group.id} ${to}`, { ...sharedOptions, placeholder: 'Type a message', longText: 500, tooLong });
 const homeworkComposer = (group: Group) =>
@@ -66,6 +69,7 @@ export function openPost(to?: Addressee) {
 
 type Subject = Pick<ChatSubject, 'key' | 'name'>;
 export async function openHomework(group: Group) {
+  // The server returns all subjects of the class, whatever `toolRole` says.
   const toolRole = isAdmin || mayUse('chat') ? 'administrator' : 'teacher';
   const reply = await ask(chat.subjects({ group: group.key, type: group.type, toolRole }), { coversPage: true });
   if (!reply) return;
@@ -110,6 +114,7 @@ async function postHomework(screen: Screen, group: Group, composer: Composer, su
     },
     composer,
   );
+  // The group also gets the homework as a message.
   if (await ask(call, { successText: 'Sent Successfully' }))
     await sendComposed(screen, group, composer, homeworkText(subject.name, text));
 }

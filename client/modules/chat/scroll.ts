@@ -1,5 +1,6 @@
 /**
- * Scrolling in the open thread. The stylesheet turns the list round: `scrollTop` is 0 at its end and negative above.
+ * Scrolling in the open thread. The stylesheet reverses the list, so `scrollTop` is 0 at the newest message and negative
+ * above it.
  */
 import { drawn } from '../../kit/draw.ts';
 
@@ -7,8 +8,10 @@ import { drawn } from '../../kit/draw.ts';
 const nearbyPixels = { top: 1000, bottom: 200 };
 export const threadElement = () => document.querySelector<HTMLElement>('.thread');
 
-export const isNearTop = ({ scrollHeight, clientHeight, scrollTop }: HTMLElement) =>
-  scrollHeight - clientHeight + scrollTop <= nearbyPixels.top;
+export function isNearTop({ scrollHeight, clientHeight, scrollTop }: HTMLElement) {
+  const pixelsAbove = scrollHeight - clientHeight + scrollTop;
+  return pixelsAbove <= nearbyPixels.top;
+}
 /** Whether the newest messages are on view. If so, the thread scrolls on when new messages come. */
 export const isAtEnd = () => (threadElement()?.scrollTop ?? 0) > -nearbyPixels.bottom;
 export async function scrollToEnd() {

@@ -1,5 +1,7 @@
-/** Quiet tones for a new message in the open thread, and for an own message that the server has received. */
+/** Quiet tones for a new message in the open thread, and for a message of the person's own that the server has received. */
 const volume = 0.1;
+/** The volume at the end of a tone. An exponential ramp can't end at 0. */
+const inaudible = 0.001;
 const lengthInSeconds = 0.15;
 let context: AudioContext | undefined;
 
@@ -17,7 +19,7 @@ function play(startHertz: number, endHertz: number) {
     tone.frequency.setValueAtTime(startHertz, start);
     tone.frequency.exponentialRampToValueAtTime(endHertz, start + lengthInSeconds);
     loudness.gain.setValueAtTime(volume, start);
-    loudness.gain.exponentialRampToValueAtTime(0.001, start + lengthInSeconds);
+    loudness.gain.exponentialRampToValueAtTime(inaudible, start + lengthInSeconds);
     tone.connect(loudness).connect(context.destination);
     tone.start(start);
     tone.stop(start + lengthInSeconds);

@@ -50,8 +50,8 @@ function isFullPage(messages: readonly ChatMessage[]) {
 /** The messages that this page has loaded, by group. Without a connection a thread opens again with these. */
 const threadsInMemory = new Map<number, readonly ChatMessage[]>();
 /**
- * The id of the newest message that came from the server, by group. When the page starts, these are the messages that
- * the person has seen last.
+ * The id of the newest message that came from the server, by group. It starts with the newest message that the person
+ * has seen, so that the first poll brings the unread ones.
  */
 const newestFetched = readSeen();
 const noteFetched = (groupId: number, messageId: number) => {
@@ -68,13 +68,13 @@ export const fromServer: Source = {
   async open({ id, key }) {
     const newestBefore = threadsInMemory.get(id)?.at(-1)?.id ?? 0;
     const reply = await ask(chat.newestMessages({ group: key }), { coversPage: true });
-    const before = threadsInMemory.get(id);
-    if (!reply) return before && !connection.online ? { messages: before, hasOlder: false } : undefined;
+    const inMemory = threadsInMemory.get(id);
+    if (!reply) return inMemory && !connection.online ? { messages: inMemory, hasOlder: false } : undefined;
     const fresh = reply.messages.toReversed();
     // Messages that a poll brought during this call are kept, because the reply doesn't have them yet. Older messages
     // that the reply doesn't have were deleted.
     const newest = fresh.at(-1)?.id ?? 0;
-    const polled = before?.filter(({ id }) => id > Math.max(newest, newestBefore)) ?? [];
+    const polled = inMemory?.filter(message => message.id > Math.max(newest, newestBefore)) ?? [];
     const messages = mergeMessages(fresh, polled);
     threadsInMemory.set(id, messages);
     noteFetched(id, newest);
@@ -98,8 +98,8 @@ export const fromServer: Source = {
     }
   },
   async erase(group, first, last) {
-    const left = threadsInMemory.get(group)?.filter(({ id }) => id < first || id > last);
-    if (left) threadsInMemory.set(group, left);
+    const remaining = threadsInMemory.get(group)?.filter(({ id }) => id < first || id > last);
+    if (remaining) threadsInMemory.set(group, remaining);
   },
   async countUnread(group) {
     const lastSeen = readSeen()[group] ?? 0;

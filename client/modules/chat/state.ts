@@ -8,6 +8,7 @@ import { shell } from '../../frame/shell.ts';
 import { store } from '../../kit/draw.ts';
 
 export const chat = serviceOf(chatService);
+/** Tells which device has sent a message. It is "page" when this page was opened without the shell. */
 export const deviceId = shell.getDeviceID?.() ?? 'page';
 
 /** A group as the screens show it. Groups from the device's cache have no `primary` and `erased`. */
@@ -77,9 +78,14 @@ export function markThreadSeen() {
   if (newest > (seen[group.id] ?? 0)) storage.write(seenKey, { ...seen, [group.id]: newest });
 }
 
-/** Shows the last text on a group's card and moves the group to the top of the list. */
-export function showOnCard(id: number, text: string) {
-  const group = groupOf(id);
+/**
+ * The text that a group's card shows for its last message. It is a blank for files without a text, because an empty text
+ * means that the group has no messages.
+ */
+export const cardText = ({ text }: Pick<ChatMessage, 'text'>) => text || ' ';
+/** Shows the text of a new message on the group's card and moves the group to the top of the list. */
+export function showOnCard(groupId: number, text: string) {
+  const group = groupOf(groupId);
   if (!group) return;
   group.text = text;
   state.groups = [group, ...state.groups.filter(other => other !== group)];

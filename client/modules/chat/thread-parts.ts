@@ -32,7 +32,7 @@ export interface Part {
   hasFiles: boolean;
 }
 
-/** The cached day of each message. Every new message walks through the whole thread, and reading times is slow. */
+/** The day of each message. Each new message makes `rowsOf` go through the whole thread, and reading times is slow. */
 const cachedDays = new WeakMap<ChatMessage | OutgoingMessage, string>();
 /** The day of a message. `timeOf` is called only if the day is not cached. */
 function dayOf(message: ChatMessage | OutgoingMessage, timeOf: () => Date) {
@@ -53,6 +53,7 @@ function keyOf(message: ChatMessage) {
 function rowsOf(messages: readonly ChatMessage[], outgoing: readonly OutgoingMessage[]): Row[] {
   let dayBefore = '';
   let senderBefore = '';
+  /** Compares a message with the one of the previous call, so it has to be called in the order of the rows. */
   function contextOf(message: ChatMessage | OutgoingMessage, timeOf: () => Date, sender: string): RowContext {
     const day = dayOf(message, timeOf);
     const context: RowContext = {
@@ -89,23 +90,24 @@ export const hasFiles = (row: Row) => !!(row.message?.files ?? row.entry?.files)
  * of the thread don't change the parts in the middle.
  */
 function partsOf(rows: readonly Row[], before: readonly Part[]): Part[] {
-  const known = new Map(before.map(part => [part.key, part]));
-  const lists: Row[][] = [];
+  const partsBefore = new Map(before.map(part => [part.key, part]));
+  const rowLists: Row[][] = [];
+  /** The number of letters in the last one of `rowLists`. */
   let letters = 0;
   for (const row of rows) {
-    const last = lists.at(-1);
+    const lastList = rowLists.at(-1);
     letters += lettersOf(row);
-    const startsPart = !last || last.length >= mostRows || letters > mostLetters || known.has(row.key);
-    if (startsPart) {
-      lists.push([row]);
+    const isFull = letters > mostLetters || lastList?.length === mostRows;
+    if (!lastList || isFull || partsBefore.has(row.key)) {
+      rowLists.push([row]);
       letters = lettersOf(row);
-    } else last.push(row);
+    } else lastList.push(row);
   }
-  return lists.map(list => {
-    const { key } = list[0]!;
-    const part = known.get(key);
-    const isSame = part?.rows.length === list.length && list.every((row, index) => row === part.rows[index]);
-    return isSame ? part : { key, rows: list, hasFiles: list.some(hasFiles) };
+  return rowLists.map(rows => {
+    const { key } = rows[0]!;
+    const part = partsBefore.get(key);
+    const isSame = part?.rows.length === rows.length && rows.every((row, index) => row === part.rows[index]);
+    return isSame ? part : { key, rows, hasFiles: rows.some(hasFiles) };
   });
 }
 

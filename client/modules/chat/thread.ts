@@ -20,7 +20,7 @@ import { noteLeft, noteOpen } from './open-group.ts';
 import { removeFromOutbox, send, sendAgain } from './outbox.ts';
 import { openPost } from './post.ts';
 import { isNearTop, scrollToEnd, threadElement } from './scroll.ts';
-import { chat, type Group, markThreadSeen, mergeMessages, showOnCard, state, thread } from './state.ts';
+import { cardText, chat, type Group, markThreadSeen, mergeMessages, showOnCard, state, thread } from './state.ts';
 
 /** The `sessionStorage` key under which the web edition remembers the group whose thread is open. */
 const openThreadKey = 'thread';
@@ -32,7 +32,8 @@ export async function reopenThread() {
     // A group that the person has tapped meanwhile stays open.
     return tapCount ? [] : state.groups;
   };
-  await rowOpener(readGroups, openThread)(sessionStorage.getItem(openThreadKey) ?? '');
+  const openById = rowOpener(readGroups, openThread);
+  await openById(sessionStorage.getItem(openThreadKey) ?? '');
 }
 
 /** Counts the taps on groups. When several groups were tapped, only the last one opens, even if another loads later. */
@@ -61,9 +62,8 @@ export async function openThread(group: Group) {
 function showLastOnCard() {
   const { group, messages } = thread;
   if (!group) return;
-  const last = state.outgoing.findLast(entry => entry.group === group.id) ?? messages.at(-1);
-  // A message of files without a text becomes a blank, because an empty text means that the group has no messages.
-  group.text = last ? last.text || ' ' : '';
+  const lastMessage = state.outgoing.findLast(entry => entry.group === group.id) ?? messages.at(-1);
+  group.text = lastMessage ? cardText(lastMessage) : '';
 }
 
 /** Loads older messages when the person has scrolled near the oldest one on view. */
@@ -75,6 +75,7 @@ async function loadOlderIfNear() {
   if (!element || !isNearTop(element)) return;
   thread.isLoadingOlder = true;
   const page = await source.openOlder(group, oldest);
+  // The person has left this thread meanwhile.
   if (thread.group?.id !== group.id) return;
   if (page) {
     thread.messages = mergeMessages(page.messages, thread.messages);
@@ -122,6 +123,7 @@ async function deleteSelected() {
     thread.selected = new Set();
     return;
   }
+  // A second tap without any selected message ends the selection.
   if (!selected.size) {
     thread.selected = undefined;
     return;

@@ -37,11 +37,14 @@ function letterOfTicks({ ticks }: SheetRow<'present' | 'late'>) {
   if (ticks.late) return 'L';
   return ticks.present ? 'P' : 'A';
 }
+/** A student on the sheet. The sheet of a school has the same rows as a `LessonSheet`. */
 type Person = LessonSheet['people'][number];
 /** The format of the attendance texts that this kind of institute gets. */
 const format: DaysFormat = isSchool ? 'sheet' : 'stored';
-const letterOf = ({ days }: Person, { sessions: [session] }: LessonSheet, day = schoolDay()) =>
-  letterOn(days, day, session!.starts, format);
+/** The letter that a student's attendance has for a day, by default for today. */
+const letterOf = ({ days }: Person, loaded: LessonSheet, day = schoolDay()) =>
+  letterOn(days, day, loaded.sessions[0]!.starts, format);
+/** Whether the attendance of a student was taken on a day, by default today. */
 const isMarked = (person: Person, loaded: LessonSheet, day?: string) => letterOf(person, loaded, day) in ticksByLetter;
 
 const reasonOf = ({ from, to, reason }: LessonSheet['leaves'][number]) =>
@@ -52,12 +55,16 @@ function rowOf(person: Person, loaded: LessonSheet) {
   return {
     id,
     name,
+    // Until attendance is taken, everybody who is not on leave is ticked as present.
     ticks: ticksByLetter[letterOf(person, loaded)] ?? { present: !leave },
     awayReason: leave && reasonOf(leave),
   };
 }
 
-/** The columns that a wide screen shows before today's boxes: the last seven days on which attendance was taken. */
+/**
+ * The columns that a wide screen shows before today's boxes: the last seven days on which attendance was taken. Each
+ * column is a function that returns the letter of a row.
+ */
 function earlierDays(loaded: LessonSheet) {
   const lastMonth = Array.from({ length: 30 }, (_, index) => plusDays(schoolDay(), -(index + 1)));
   const wasTaken = (day: string) => loaded.people.some(person => isMarked(person, loaded, day));
@@ -77,7 +84,9 @@ function createScreen(
   { marksLate = true, subjects = [] }: { marksLate?: boolean; subjects?: Subject[] },
 ) {
   const state = store({ failed: false });
-  const sheet = createPeopleSheet({ present: 'A/P', late: 'L' }, ['present']);
+  /** The boxes that show an "A" while they are not ticked. */
+  const presenceBoxes = ['present'] as const;
+  const sheet = createPeopleSheet({ present: 'A/P', late: 'L' }, presenceBoxes);
   const choice = createForm([
     {
       name: 'subject',
@@ -180,14 +189,14 @@ function createScreen(
 }
 
 export async function takeAttendance(group: Group) {
-  if (!isSchool) return takeLessons(group);
+  if (!isSchool) return takeLessonAttendance(group);
   const reply = await ask(server.classSheet(sheetParameters(group)), { coversPage: true });
   if (!reply) return;
   const { screen, show } = createScreen(group, { marksLate: reply.marksLate });
   show(reply);
   go(screen);
 }
-async function takeLessons(group: Group) {
+async function takeLessonAttendance(group: Group) {
   const call = chat.subjects({ group: group.key, type: group.type });
   const reply = await ask(call, { coversPage: true, quiet: true });
   if (reply) go(createScreen(group, { subjects: optionsOf(reply.subjects) }).screen);

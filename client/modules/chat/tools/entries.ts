@@ -38,6 +38,7 @@ const tools: Tool[] = [
   },
   {
     place: 'menu',
+    // The meeting of parents and teachers, for which the students are rated.
     label: 'PTM',
     fullName: ({ name }) => `Ratings of ${name}`,
     isFor: group => isSchool && isClass(group),

@@ -61,7 +61,8 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
       if (!subject) return 'Please select subject';
       if (subject.graded) return { grades: grades.map(({ grade }) => grade) };
       const maximum = maximumOf(subject);
-      // Practical marks have fewer digits than the marks of the whole exam: the next student follows sooner.
+      // The keypad goes on to the next student when another digit would make the marks too large. For practical marks
+      // that is sooner, because their maximum is lower than that of the whole exam.
       const practicalMaximum = ownMaxima.get(subject.id) ?? practical;
       return { maximum, movesOnAbove: isPractical(subject) ? practicalMaximum : maximum };
     },
@@ -72,7 +73,7 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
       };
       const marks = rows.map(markOf);
       const absent = rows.map(row => row.absent);
-      // Once all these students have stored marks, the records of the marks are changed.
+      // `changeMarks` names the marks by their records, so it can be called only if all these students have one.
       const records = rows.flatMap(({ record }) => record ?? []);
       if (records.length === rows.length) return server.changeMarks({ records, marks, absent });
       const ids = rows.map(({ id }) => id);

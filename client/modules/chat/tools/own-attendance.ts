@@ -24,6 +24,7 @@ const months = createMonthChoice<OwnAttendance['sessions'][number]>();
 
 /** A colleague within 150 metres can always check in, because positions are not more exact than that. */
 const nearEnough = 150;
+/** Shown when the office has not entered where the staff check in. */
 const noPlaceText = 'Please contact admin';
 
 /** Says why the colleague can't check in from here. Returns undefined when checking in is possible. */
@@ -39,19 +40,19 @@ async function checkInOrOut(direction: Direction) {
   const { records, checkIn, sessions } = state.loaded!;
   // Undefined until some attendance of this colleague is stored in the session.
   const row = records[0];
-  const place = checkIn[0]!;
+  const rules = checkIn[0]!;
   const session = sessions[0]!;
   state.locating = true;
   tell('startOperation');
-  const problem = await checkInProblem(place).finally(() => {
+  const problem = await checkInProblem(rules).finally(() => {
     state.locating = false;
     tell('endOperation');
   });
   if (problem) return say(problem);
   const call = server.checkIn({
-    starts: place.starts,
-    latest: place.latest,
-    ends: place.ends,
+    starts: rules.starts,
+    latest: rules.latest,
+    ends: rules.ends,
     session: session.session,
     sessionStarts: session.starts,
     sessionEnds: session.ends,
@@ -73,7 +74,7 @@ const screen: Screen = {
     const { locating, loaded } = state;
     const { records, before, checkIn, sessions } = loaded!;
     const row = records[0];
-    const place = checkIn[0]!;
+    const rules = checkIn[0]!;
     const runningId = sessions[0]!.session;
     /** The days of the running session, or of the previous one. */
     const daysOf = ({ session }: { session: string }) => (session === runningId ? row : before[0])?.days;
@@ -85,7 +86,7 @@ const screen: Screen = {
     return html`
       <section class="card">
         <div class="ways">${button('in', row?.came, !row?.came)}${button('out', row?.left, !!row?.came && !row.left)}</div>
-        <p role="status">${locating ? 'Looking where you are ...' : `In until ${place.latest}, out from ${place.ends}`}</p>
+        <p role="status">${locating ? 'Looking where you are ...' : `In until ${rules.latest}, out from ${rules.ends}`}</p>
       </section>
       <section class="card">${months.view()}
         <dl><div><dt>Total Absent</dt><dd>${figures?.absent ?? 0}</dd></div>

@@ -49,9 +49,9 @@ async function submit(sheet: Sheet) {
   if (!(await send())) {
     const hadNoReply = lastSaveHadNoAnswer();
     await loadOwnWorksheets();
+    // Submitted worksheets are not listed any more. So the server has stored this one, and only the reply was lost.
     const isStored = hadNoReply && !isListed(sheet);
-    // The server has stored the work, and only the reply was lost. The same call gets the reply again, after which the
-    // work can be removed from this device.
+    // The same call gets the lost reply, after which the work can be removed from this device.
     if (!isStored || !(await send())) return;
   }
   removeProgress(workKeyOf(sheet));

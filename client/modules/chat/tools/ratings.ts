@@ -55,7 +55,7 @@ export async function enterRatings({ key: group, name, type }: Group) {
         fourth: ratingsIn(3),
         type,
       };
-      // Once all these students have stored ratings, the records of the ratings are changed.
+      // `changeRatings` names the ratings by their records, so it can be called only if all these students have one.
       const records = rows.flatMap(({ record }) => record ?? []);
       if (records.length === rows.length) return server.changeRatings({ records, ...values });
       return server.addRatings({ ...sheet, subject, records, ids: rows.map(({ id }) => id), ...values });

@@ -19,10 +19,13 @@ export interface Subject {
   id: string;
   name: string;
 }
-/** The scores of a student, whose id is `id`. `record` is the id of the stored scores, and undefined while none are stored. */
+/** The scores of a student, whose id is `id`. */
 export interface Score extends ScoreRow {
+  /** The id of the stored scores. Undefined while none are stored. */
   record?: string;
 }
+/** The scores of a student as the server has them. */
+type SavedRow = Omit<Score, 'name'>;
 interface Sheet<S extends Subject> {
   /** The name under which unsaved scores are kept as a draft. */
   name: string;
@@ -35,7 +38,7 @@ interface Sheet<S extends Subject> {
   students: readonly { id: string; name: string }[];
   columns: readonly string[];
   /** Loads the saved scores. Undefined when the call has failed. */
-  load(subject: S, options?: { inBackground: boolean }): Promise<readonly Omit<Score, 'name'>[] | undefined>;
+  load(subject: S, options?: { inBackground: boolean }): Promise<readonly SavedRow[] | undefined>;
   /** The keys with which the scores of a subject are typed. */
   pad(subject: S | undefined): Pad;
   save(subject: S, rows: readonly Score[]): Promise<unknown>;
@@ -44,8 +47,14 @@ interface Sheet<S extends Subject> {
 }
 
 type Scores = Pick<ScoreRow, 'cells' | 'absent'>;
-type ScoreOf = (student: string) => Scores | undefined;
 type TypedRow = Omit<ScoreRow, 'name'>;
+/** A row of the draft that keeps typed scores on the device until they are saved, also when the page is closed. */
+interface DraftRow extends TypedRow {
+  /** The saved scores that the person typed over. */
+  seen: Scores | undefined;
+  /** The scores of a save that got no reply. */
+  sent: Scores | undefined;
+}
 const areSameScores = (one: Scores, other: Scores | undefined) =>
   !!other && !!one.absent === !!other.absent && one.cells.join() === other.cells.join();
 
@@ -67,7 +76,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
    * count as changed. If the next reply has them, they are not taken for the scores of a colleague.
    */
   const unanswered = new Map<string, Scores>();
-  const show = (saved: readonly Omit<Score, 'name'>[]) => {
+  const showSaved = (saved: readonly SavedRow[]) => {
     unanswered.clear();
     state.saved = students.map(({ id, name }) => ({ cells: noScores, ...saved.find(one => one.id === id), id, name }));
     grid.fill(state.saved);
@@ -78,14 +87,20 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
   const savedScoresOf = (id: string) => state.saved.find(one => one.id === id);
   /**
    * Shows which scores colleagues have entered for the same students meanwhile, because a save would replace them.
-   * Returns whether colleagues have entered any. `seen` returns a student's scores from before the person typed.
+   * Returns whether colleagues have entered any. `seenScoresOf` returns the scores that a student had when the person
+   * typed over them.
    */
-  function showColleaguesScores(typed: readonly TypedRow[], newest: readonly TypedRow[], seen: ScoreOf) {
+  function showColleaguesScores(
+    typed: readonly TypedRow[],
+    newest: readonly TypedRow[],
+    seenScoresOf: (studentId: string) => Scores | undefined,
+  ) {
     const enteredByOthers = newest.filter(row => {
       const typedRow = typed.find(({ id }) => id === row.id);
       if (!typedRow) return false;
-      const known = [typedRow, seen(row.id) ?? { cells: noScores }, unanswered.get(row.id)];
-      return !known.some(scores => areSameScores(row, scores));
+      // Scores that this person has typed, seen or sent were not entered by a colleague meanwhile.
+      const knownScores = [typedRow, seenScoresOf(row.id) ?? { cells: noScores }, unanswered.get(row.id)];
+      return !knownScores.some(scores => areSameScores(row, scores));
     });
     if (!enteredByOthers.length) return false;
     const texts = enteredByOthers.map(
@@ -96,18 +111,18 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     return true;
   }
 
-  /** The draft keeps typed scores on the device until they are saved, also when the page is closed. */
   const draftName = () => `scores ${sheet.name} ${state.subject?.id}`;
   function keepDraft(rows: readonly ScoreRow[]) {
-    const typed = rows.map(({ id, cells, absent }) => ({
-      id,
-      cells,
-      absent,
-      // `seen` are the saved scores that the person typed over, `sent` those of a save that got no reply.
-      seen: savedScoresOf(id),
-      sent: unanswered.get(id),
-    }));
-    writeDraft(draftName(), typed.length ? JSON.stringify(typed) : '');
+    const draft = rows.map(
+      ({ id, cells, absent }): DraftRow => ({
+        id,
+        cells,
+        absent,
+        seen: savedScoresOf(id),
+        sent: unanswered.get(id),
+      }),
+    );
+    writeDraft(draftName(), draft.length ? JSON.stringify(draft) : '');
   }
   /** Fills the sheet with the typed scores, and with the saved ones where none were typed. */
   const showTyped = (typed: readonly TypedRow[]) =>
@@ -118,13 +133,13 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
       }),
     );
   function restoreDraft() {
-    const typed: (TypedRow & { seen?: Scores; sent?: Scores })[] = JSON.parse(readDraft(draftName()) || '[]');
-    if (!typed.length) return;
-    for (const { id, sent } of typed) {
+    const draft: DraftRow[] = JSON.parse(readDraft(draftName()) || '[]');
+    if (!draft.length) return;
+    for (const { id, sent } of draft) {
       if (sent) unanswered.set(id, sent);
     }
-    showTyped(typed);
-    showColleaguesScores(typed, state.saved, id => typed.find(one => one.id === id)?.seen);
+    showTyped(draft);
+    showColleaguesScores(draft, state.saved, studentId => draft.find(({ id }) => id === studentId)?.seen);
   }
 
   const choice = createForm([
@@ -134,13 +149,14 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
       kind: 'select',
       options: subjects.map(({ id, name }) => ({ value: id, label: name })),
       onChange: () => {
-        void choose();
+        void changeSubject();
       },
     },
   ]);
   const chosenSubject = () => subjects.find(({ id }) => id === choice.values.subject);
   const mayLeave = mayLeaveSheet({ isChanged: () => changedRows().length > 0, markSaved: () => keepDraft([]) });
-  async function choose() {
+  /** Shows the chosen subject, or returns to the previous one if the person wants to keep its unsaved scores. */
+  async function changeSubject() {
     grid.close();
     if (await mayLeave()) await load();
     else choice.fill({ subject: state.subject?.id ?? '' });
@@ -148,7 +164,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
   async function load() {
     const subject = chosenSubject();
     // The previous subject's scores are removed at once, even if the call fails.
-    show([]);
+    showSaved([]);
     Object.assign(state, { subject: undefined, failed: false });
     if (!subject) return;
     const saved = await sheet.load(subject);
@@ -157,20 +173,22 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
       state.failed = true;
       return;
     }
-    show(saved);
+    showSaved(saved);
     state.subject = subject;
     restoreDraft();
     grid.startTyping(sheet.pad(subject));
     if (WEB && room.isWide && columns.length === 1) void loadOtherSubjects(subject, saved);
   }
-  async function loadOtherSubjects(open: S, saved: readonly Omit<Score, 'name'>[]) {
-    const textOf = ({ id, cells, absent }: Omit<Score, 'name'>) => [id, absent ? 'Abs' : cells[0]!] as const;
-    state.others = { ...state.others, [open.id]: new Map(saved.map(textOf)) };
+  /** Fills `state.others`: with the scores of the open subject, which were just loaded, and with those of all others. */
+  async function loadOtherSubjects(openSubject: S, saved: readonly SavedRow[]) {
+    const textsById = (rows: readonly SavedRow[]) =>
+      new Map(rows.map(({ id, cells, absent }) => [id, absent ? 'Abs' : cells[0]!]));
+    state.others = { ...state.others, [openSubject.id]: textsById(saved) };
     for (const subject of subjects) {
       if (subject.id in state.others) continue;
-      const found = await sheet.load(subject, { inBackground: true });
-      if (!found || !isOnTop(screen)) return;
-      state.others = { ...state.others, [subject.id]: new Map(found.map(textOf)) };
+      const loaded = await sheet.load(subject, { inBackground: true });
+      if (!loaded || !isOnTop(screen)) return;
+      state.others = { ...state.others, [subject.id]: textsById(loaded) };
     }
   }
   /** The columns for the scores in other subjects. */
@@ -182,7 +200,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
         cell: (student: string) => state.others[id]?.get(student) ?? '',
         open() {
           choice.fill({ subject: id });
-          return choose();
+          return changeSubject();
         },
       }));
 
@@ -193,7 +211,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     const newest = await sheet.load(subject);
     if (!newest) return;
     if (showColleaguesScores(rows, newest, savedScoresOf)) {
-      show(newest);
+      showSaved(newest);
       showTyped(rows);
       keepDraft(rows);
       return;
@@ -207,11 +225,12 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     if (!(await ask(sheet.save(subject, sent), { coversPage: true, successText: sheet.successText }))) return;
     unanswered.clear();
     keepDraft([]);
+    // Scores that were stored for the first time have a record now, which the next save needs.
     if (sent.some(({ record }) => !record)) return load();
     state.saved = state.saved.map(one => ({ ...one, ...rows.find(({ id }) => id === one.id) }));
   }
 
-  show([]);
+  showSaved([]);
   const screen: Screen = {
     title,
     unsavedName: sheet.unsavedName,

@@ -27,10 +27,14 @@ export interface SentRow {
   record: string | null;
   /** The attendance text, with a letter for each day. */
   days: string | null;
+  /** The id of the person's account. */
   id: string;
   name: string;
 }
-/** The parameters that all saves of attendance share. `letters` has today's letter for each of the rows. */
+/**
+ * The parameters that all saves of attendance share. `letters` has today's letter for each of the rows, and `starts` is
+ * the first day of their attendance texts.
+ */
 export function attendanceParameters(
   rows: readonly SentRow[],
   letters: readonly string[],
@@ -65,6 +69,7 @@ interface PeopleSheet<Row> {
   fill(rows: readonly Row[] | undefined, draft?: string): void;
   changedRows(): readonly Row[];
   isChanged(): boolean;
+  /** Called before a save. The changes that it sends count as unsaved until `markSaved` is called. */
   markUnconfirmed(): void;
   markSaved(rows?: readonly Row[]): void;
 }
