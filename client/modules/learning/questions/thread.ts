@@ -47,7 +47,7 @@ type ThreadState = typeof notLoaded & {
   /** Called when the question was deleted, or when this person may no longer read it. */
   afterRemoval(question: QuestionRow): unknown;
 };
-/** Where a question was opened: in a list, or on the screen of its duplicate. The server's method needs to know. */
+/** Where a question was opened: in a list, or on the screen of its duplicate. The call that loads it says which. */
 type From = 'list' | 'duplicate';
 
 async function fetchThread(state: ThreadState, from: From): Promise<Thread | undefined> {

@@ -21,6 +21,7 @@ import { sessionMonths } from '../months.ts';
 import { dayLine, endOf, startOf, whenText } from '../times.ts';
 
 const tabs = ['Active', 'Inactive'] as const;
+/** `month` is the first day of the chosen month, "2027-04-01", and `subject` an id. Empty texts stand for all. */
 const state = store({ tab: 'Active' as (typeof tabs)[number], month: '', subject: '' });
 const records = createRecords<GivenExam>();
 

@@ -26,7 +26,7 @@ export const paper = store({
   sheet: '',
   questions: [] as readonly TestQuestion[],
   choices: {} as Choices,
-  /** The index of the question on view. */
+  /** The index of the question that is shown. */
   current: 0,
   /** Whether the student can still choose answers. */
   isOpen: false,
