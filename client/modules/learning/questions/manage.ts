@@ -44,8 +44,8 @@ export const showOptions = (question: QuestionRow, { questions, afterRemoval }: 
 function choosePrimary(question: QuestionRow, questions: readonly QuestionRow[]) {
   const others = questions.filter(({ id }) => id !== question.id);
   const { primaryId, primaryKey, primary: primaryText } = question;
-  // The earlier question may be missing from this list. Then it gets a row too, because without a ticked row saving would
-  // say that the question is no duplicate.
+  // The earlier question may be missing from this list. Then it gets a row too: without a ticked row, saving would say
+  // that the question is no duplicate.
   const isPrimaryListed = others.some(({ id }) => id === primaryId);
   if (isDuplicate(question) && !isPrimaryListed)
     others.unshift({ id: primaryId, key: primaryKey, text: primaryText } as QuestionRow);
