@@ -4,8 +4,9 @@ import { recordFromWire, recordToWire } from './replies.ts';
 import type { WireNames } from './service.ts';
 
 /**
- * A person who signs in with a mobile number; others of the family may use the same number. Some fields are always
- * null: they are sent because separately installed pages expect them.
+ * A person who signs in with a mobile number; others of the family may use the same number. `device`, `deviceKey`,
+ * `left`, `photographed`, `status` and `statusSince` are always null. They are sent because separately installed pages
+ * expect them.
  */
 export interface Person {
   device: string | null;
@@ -56,7 +57,7 @@ export interface Account {
   id: string;
   key: string;
   phone: string;
-  /** The account's id in the calls of the modules; "-1" when the modules don't know the account. */
+  /** The id by which the modules know the account, or "-1" if they don't know it. */
   member: string;
   memberKey: string;
   firstName: string | null;
@@ -77,12 +78,14 @@ export interface Account {
   sectionName: string | null;
   /** The text of the account's rights, which `rights.ts` explains. */
   access: string | null;
-  /** The key and the opaque id of the account's login address. */
+  /** The secret part of the address that opens the account. */
   loginKey: string;
+  /** The account's signed id, which is also a part of that address. */
   loginId: string;
+  /** When the account was made. */
   since: string | null;
   photo: string | null;
-  /** Host names of the file server and the box server. Separately installed pages build addresses from them. */
+  /** The host names of the server that has the files, and of the "box server", which answers the modules' calls. */
   fileServer: string | null;
   boxServer: string;
 }
@@ -120,7 +123,7 @@ export const contextOf = (account: Account) => recordToWire(account, accountFiel
 
 /**
  * The address of the learning page: "stu" for students, "admin" for everybody else. Separately installed pages read the
- * account from the parameters behind it.
+ * account from the parameters behind it. `name` is the person's name.
  */
 export function addressOf(account: Account, name: string) {
   const isStudent = account.role === roles.student;
@@ -137,6 +140,7 @@ export function addressOf(account: Account, name: string) {
     glblOName: account.organisationName,
     glblName: name,
     glblOvId: account.member,
+    // Always "0", and not used by any page.
     glblCnt: '0',
     ...(isStudent && { glblClsName: [account.className, account.sectionName].filter(Boolean).join('-') }),
   };
@@ -145,10 +149,10 @@ export function addressOf(account: Account, name: string) {
 }
 
 /*
- * Devices keep people and accounts with the field names of the calls, because separately installed pages read them too.
- * A kept record has the fields of the tables above, in that order, without those that the server has left out.
+ * Devices keep people and accounts under the wire's field names, because separately installed pages read them too. The
+ * fields are kept in the order of `personFields` and `accountFields`. Fields that the server didn't send are left out.
  */
-/** Only the photo has another name on devices than in the calls. */
+/** On devices, the photo of an account has another name than on the wire. */
 const keptAccountFields = { ...accountFields, photo: 'iurl' };
 const toKept = <T extends object>(record: T, fields: WireNames<T>) => {
   const entries = Object.entries(fields as Record<string, string>).map(

@@ -20,15 +20,17 @@ interface Field {
   /** The columns of a field that holds a list. */
   columns?: readonly Field[];
 }
+/** Makes a translation. `make` is called once for each direction, and returns the function that translates a value. */
 const inBothDirections = (make: (direction: Direction) => (value: unknown) => unknown): Translation => ({
   toWire: make('toWire'),
   fromWire: make('fromWire'),
 });
 const unchanged = inBothDirections(() => value => value);
-/** Leaves null and undefined as they are. */
+/** The same translation, except that null and undefined stay as they are. */
 const optional = (translation: Translation) =>
   inBothDirections(direction => value => (value == null ? value : translation[direction](value)));
 const text = optional({ ...unchanged, toWire: String });
+/** The translation of a kind of `kinds.ts`, such as "yes". `withoutKind` is used for a value that has no kind. */
 const translationOf = (kind: string | undefined, withoutKind = unchanged) =>
   kind ? optional(conversionOf(kind)) : withoutKind;
 
@@ -37,11 +39,14 @@ const parsedColumns = new Map<string, readonly Field[]>();
 function columnsOf(list: string) {
   let columns = parsedColumns.get(list);
   if (!columns) {
-    let number = 0;
+    // The number of the last column that travels under a numbered name: 2 for "data2".
+    let lastNumber = 0;
     columns = list.split(' ').flatMap(word => {
+      // "website:yes=wstat" has the name "website", the kind ":yes" and the wire's name "wstat".
       const [, name = '', kind, wireName] = /^(\w*)(#|:[^=?]+)?(?:=(\w+))?/.exec(word)!;
-      const wire = wireName ?? `data${++number}`;
+      const wire = wireName ?? `data${++lastNumber}`;
       const translation = translationOf(kind === '#' ? 'number' : kind?.slice(1), text);
+      // "_" is no column. It only uses up a number.
       return name === '_' ? [] : { name, wire, translation };
     });
     parsedColumns.set(list, columns);
@@ -49,9 +54,9 @@ function columnsOf(list: string) {
   return columns;
 }
 
-/** The property of a `Field` with the name before the translation, and the one with the name after it. */
+/** The two properties of a `Field` that have its name before and after the translation. */
 const namesFor = { toWire: ['name', 'wire'], fromWire: ['wire', 'name'] } as const;
-/** Translates the rows of a list. Fields that are no columns are dropped. */
+/** Translates the rows of a list. What is not in `columns` is left out. */
 const rowsWith = (columns: readonly Field[]) =>
   inBothDirections(direction => {
     const [from, to] = namesFor[direction];
@@ -82,7 +87,8 @@ const recordWith = (fields: readonly Field[]) =>
       return value && typeof value === 'object' ? translate(value) : value;
     };
   });
-const recordNamed = (wireNames: object) =>
+/** Translates a record, or each record of a list, whose fields are described by `WireNames`: `{ isOpen: 'st:yes' }`. */
+const recordWithNames = (wireNames: object) =>
   recordWith(
     Object.entries<string>(wireNames as Record<string, string>).map(([name, wireName]) => {
       const [wire = name, kind] = wireName.split(':');
@@ -91,9 +97,9 @@ const recordNamed = (wireNames: object) =>
   );
 /** Translates one record, for data that devices keep under the wire's names because other pages read it too. */
 export const recordToWire = <T extends object>(record: T, wireNames: WireNames<T>) =>
-  recordNamed(wireNames).toWire(record) as Fields;
+  recordWithNames(wireNames).toWire(record) as Fields;
 export const recordFromWire = <T extends object>(record: object, wireNames: WireNames<T>) =>
-  recordNamed(wireNames).fromWire(record) as T;
+  recordWithNames(wireNames).fromWire(record) as T;
 
 /** Devices can keep a row of a list as texts, in the order of its columns. `rowFromTexts` reads them again. */
 export const rowToTexts = (list: string, row: object) =>
@@ -103,12 +109,13 @@ export const rowFromTexts = <S extends string>(list: S, texts: readonly string[]
     columnsOf(list).map(({ name, translation }, index) => [name, translation.fromWire(texts[index] || null)]),
   ) as Row<S>;
 
-/** The translation of a field that was written with `as` or `valued`. */
-const typedField = ({ fields, kind }: { fields?: object; kind?: string }) =>
-  fields ? recordNamed(fields) : translationOf(kind);
+/** The translation of a field, or of a whole reply, that was written with `as` or `valued`. */
+const typedTranslation = ({ fields, kind }: { fields?: object; kind?: string }) =>
+  fields ? recordWithNames(fields) : translationOf(kind);
+/** The fields of a reply in a method table. A reply that was written with `as` as a whole has none. */
 const fieldsOf = (shape: object) =>
   Object.entries(shape).map(([name, field]): Field => {
-    if (typeof field !== 'string') return { name, wire: field.wire ?? name, translation: typedField(field) };
+    if (typeof field !== 'string') return { name, wire: field.wire ?? name, translation: typedTranslation(field) };
     // A list, such as 'schRes: id name'.
     const [, wire = name, list = ''] = /^(?:(\w+): )?(.*)$/.exec(field)!;
     const columns = columnsOf(list);
@@ -119,12 +126,13 @@ const reason: Field = { name: 'reason', wire: 'freason', translation: unchanged 
 function replyWith(shape: object) {
   const fields = fieldsOf(shape);
   const lists = fields.filter(({ columns }) => columns);
-  const answered = fields.length ? recordWith(fields) : typedField(shape);
-  const refused = recordWith([...fields, reason]);
+  const answerTranslation = fields.length ? recordWith(fields) : typedTranslation(shape);
+  const refusalTranslation = recordWith([...fields, reason]);
   return inBothDirections(direction => reply => {
-    const translation = (reply as Refusal | null | undefined)?.errorCode ? refused : answered;
-    // A reply without any fields can arrive as null. It gets its empty lists all the same.
-    const sent = reply || !lists.length ? reply : {};
+    const errorCode = (reply as Refusal | null | undefined)?.errorCode;
+    const translation = errorCode ? refusalTranslation : answerTranslation;
+    // A reply whose lists are all missing can arrive as null.
+    const sent = !reply && lists.length ? {} : reply;
     const translated = translation[direction](sent) as Fields;
     const [, translatedName] = namesFor[direction];
     for (const list of lists) translated[list[translatedName]] ??= [];

@@ -1,8 +1,8 @@
 /**
  * Who may do what. A staff member's rights are one text of four groups joined by "@", each a list of tokens joined by
- * ",": what the home counts, what can be added there, what stands under "More", and the modules. Administrators hold
- * every token but the personal ones. The home, the method tables, the server and the editor of a colleague's rights all
- * read this table.
+ * ",": what the home page counts, what can be added there, what stands under "More", and the modules. Administrators
+ * hold every token except the `personalTokens`. The home page, the method tables, the server and the editor of a
+ * colleague's rights all read this table.
  */
 import { type OrgType, roles } from './records.ts';
 
@@ -136,8 +136,8 @@ export const isAccess = (text: string) => {
   const groups = text.split('@');
   if (groups.length !== accessGroups.length) return false;
   return accessGroups.every(({ buttons }, index) => {
-    const known = buttons.flatMap(({ tokens }): readonly string[] => tokens);
-    return groups[index]!.split(',').every(token => !token || known.includes(token) || isPersonal(token));
+    const tokensOfGroup = buttons.flatMap(({ tokens }): readonly string[] => tokens);
+    return groups[index]!.split(',').every(token => !token || tokensOfGroup.includes(token) || isPersonal(token));
   });
 };
 export const tokensOf = (access: string | null) =>

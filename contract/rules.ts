@@ -11,6 +11,7 @@ export interface Rule {
   /** What the value must contain: "1" a digit, "a" a small letter, "A" a capital letter, "@" a special symbol. */
   mustContain?: string;
 }
+/** Returns a function, to which a form gives the two numbers: `text(1, 50)`. */
 const rule =
   (format?: string) =>
   (least = 0, most?: number): Rule => ({ ...(format && { format }), least, most });
@@ -30,5 +31,5 @@ export const phone = rule('phone');
 export const postcode = rule('postcode');
 export const password = rule('password');
 export const time = rule('time')();
-/** A date before today. */
+/** A date before today, which has to be filled in. */
 export const past = rule('past')(1);

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { sanitise, withoutTags } from './sanitise.ts';
 
-test('allowed tags with both halves stay markup, without forbidden attributes; everything else is text', () => {
+test('allowed tags that are closed stay markup, without forbidden attributes; everything else is text', () => {
   const cases = [
     ['<b>x</b><br>y', '<b>x</b><br>y'],
     ['<b onclick="x()">q</b>', '<b>q</b>'],
@@ -31,7 +31,9 @@ test('a text without its tags keeps its words, and shows where its links lead', 
 
 test('a text full of start tags is read quickly', () => {
   const start = process.cpuUsage();
+  // "constructor" is a property of every object. It must not be taken for the name of an allowed tag.
   sanitise(`<b>${'<constructor><i></u>'.repeat(20_000)}`);
+  const seconds = process.cpuUsage(start).user / 1_000_000;
   // Only this process's own time counts. Searching all start tags for each end tag took ten times as long.
-  assert.ok(process.cpuUsage(start).user < 4_000_000);
+  assert.ok(seconds < 4);
 });

@@ -78,6 +78,7 @@ test('papers and lists of exams that earlier versions of the app have stored are
   const { openPaper, givenExams } = sittingService.methods;
   for (const kept of [
     paper,
+    // An earlier version stored the wire's letters and texts, and one before it also the wire's names.
     { ...paper, questions: rowsWithLetters },
     { schRes: [], subLst: rowsWithLetters, xl: '9:00', snm: 'Meera' },
   ])

@@ -253,8 +253,8 @@ export interface Refusal {
 }
 
 /**
- * Parameters with which a page names its own branch (`bid`), head branch (`hbid`) or institute (`oid`). The server
- * refuses a call whose value is none of the caller's places that are listed here.
+ * Parameters with which a page names its own branch (`bid`), head branch (`hbid`) or institute (`oid`). Each has the
+ * fields of the caller that may have this id. The server refuses a call with any other id.
  */
 export const placeParams: Readonly<Record<string, readonly ('branch' | 'head' | 'organisation')[]>> = {
   bid: ['branch', 'head'],
@@ -263,7 +263,7 @@ export const placeParams: Readonly<Record<string, readonly ('branch' | 'head' | 
 };
 
 /**
- * The error code for a call from a page whose account is no longer the open one. The client drops it without a message.
+ * The error code for a call from a page whose account is no longer the open one. The client shows no message for it.
  */
 export const lateCallCode = 12_346;
 /** The name of the error that a call gets when its sender has no open account on the server. */

@@ -18,14 +18,16 @@ const instructions = `instructions:text${limits.text}` as const;
 const assignments =
   'id title subject place due submitted reviewed author classId _ created instructions mayChange:yes key=xd';
 /**
- * An assignment as one of its students gets it. `open`: an answer is expected. `submission`: the key that calls send
- * for this student's answer.
+ * An assignment as one of its students gets it. The `state` is `open` while the student has to send an answer.
+ * `submission` is the key of this student's answer, which calls send.
  */
 const given =
   'id title subject _ due submitted? remark _ _ _ created state:open-N|sent-S|accepted-Y rating# instructions key=xd submission=xd4';
 /**
- * A student's answer to an assignment. For staff it is `open` while nothing was submitted, and again after it was given
- * back. For the student it is `open` until it was reviewed; an answer that was given back is `sent`.
+ * A student's answer to an assignment. Its `state` means something else for staff than for the student:
+ *
+ * - For staff, `open` means that the student has to send an answer, or a new one because the first was given back.
+ * - For the student, `open` means that the teacher hasn't reviewed the answer, and `sent` that it was given back.
  */
 const submissions = '_ state:open-N|sent-S|accepted-Y student text files comment rating# account key=xd';
 
@@ -45,12 +47,13 @@ export const assignmentService = service('dwrElearningService', {
   worksheets: reads('getChpAsmt', 'staff', 'chapter:chapter', { worksheets: `schRes: ${choice}` }),
   students: reads('getSecStu', 'staff', 'place:place', { students: `schRes: ${choice}` }),
 
+  /** The server ignores `label` and `subjectName`. */
   addAssignment: adds(
     'addAsmt',
     'staff',
     `subject:learningSubject chapter:chapter file:chapterFile due place:place ${instructions} $eovid $name ${title} label? students:student[] subjectName? $bid $otype`,
   ),
-  /** `running`: all running assignments. `over`: the assignments of a month that are over. */
+  /** `over`: the assignments of one month that are over. `month` is the first day of that month. */
   assignments: reads('getAsmt', 'staff', 'kind:running-A|over-I $bid $eovid month $role', {
     assignments: `schRes: ${assignments}`,
   }),
@@ -74,7 +77,10 @@ export const assignmentService = service('dwrElearningService', {
    */
   deleteAssignment: takesBack('delAsmt', 'staff', 'assignment:assignment seen?'),
 
-  /** `open`: all assignments that wait for an answer. `submitted` and `all`: the assignments of a month. */
+  /**
+   * `open`: all assignments that wait for an answer. `submitted` and `all`: those of one month, of which `month` is the
+   * first day.
+   */
   givenAssignments: reads('getAsmtS', 'student', 'kind:open-P|submitted-S|all-A $eovid section? month', {
     assignments: `schRes: ${given}`,
   }),

@@ -8,6 +8,7 @@ import { as, type ReplyOf, reads, service, sets, valued } from '../service.ts';
 
 /** `id` is the person's account. `record` and `days` are null until attendance is first taken for that person. */
 const personRow = 'record? days? id name';
+/** `place` and `className` are the class or section of a class's sheet. They are null in the sheet of the staff. */
 const sessionRow = 'place? session starts ends className?';
 /** `id` is the account of the student who is on leave. */
 const leaveRow = 'id from to reason name';
@@ -35,8 +36,8 @@ export const attendanceService = service('dwrChatService', {
   ),
 
   /**
-   * `sessions` has the running and the previous one. `checksIn` says whether the staff check in, and `times` are
-   * today's.
+   * `sessions` has the running session and the previous one. `checksIn` says whether the staff of this branch check in.
+   * `times` has today's check-in times, each with the colleague's account as `id`.
    */
   staffSheet: reads('getEmpAttList', 'chat', 'group:group branch type', {
     people: `attList: ${personRow}`,
@@ -77,8 +78,11 @@ export type OwnAttendance = ReplyOf<typeof attendanceService, 'ownAttendance'>;
 
 export type Half = 'first' | 'second';
 const halfSigns = { first: ':fh', second: ':sh' } as const;
-/** "57:fhf:fh" for account 57 and the first half: the letter of the day stands between two signs of the half. */
-export const toNotice = (account: string, half: Half, letter: string) => [account, letter, ''].join(halfSigns[half]);
+/** "57:fhf:fh" for account 57, the first half and the letter "f", which stands between two signs of the half. */
+export function toNotice(account: string, half: Half, letter: string) {
+  const sign = halfSigns[half];
+  return `${account}${sign}${letter}${sign}`;
+}
 export function readNotice(text: string): { account: string; half: Half } {
   const [account = '', , sign] = text.split(':');
   return { account, half: `:${sign}` === halfSigns.first ? 'first' : 'second' };

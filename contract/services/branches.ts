@@ -5,6 +5,7 @@ export const branchService = service('dwrCoachingOVService', {
   branches: reads('getBranchLst', 'branches', '$oid $otype', { branches: 'schRes: id name active:yes' }),
   addBranch: adds('addBranch', 'branches', '$oid name:words100 $eovid $otype', { id: as<number>('lastInsertId') }),
   renameBranch: sets('updBranch', 'branches', 'name:words100 branch:branch $otype'),
+  /** Makes a branch active or inactive. */
   switchBranch: sets('updBranchStat', 'branches', 'branch:branch active:yes $otype'),
 });
 export type Branch = RowOf<typeof branchService, 'branches', 'branches'>;
@@ -15,7 +16,10 @@ const addressParameters =
 /** The columns of a branch with its address in a reply. */
 const branchColumns =
   'id=branchId name=bName code=branchCode mail=bEmail phone=telephone address=al1 postcode=postCode city state country';
-/** The addresses of branches. All staff read that of their own branch; who manages branches reads and changes all. */
+/**
+ * The addresses of branches. All staff can read the address of their own branch. People with the right `branches` can
+ * read and change the addresses of all branches.
+ */
 export const addressService = service('dwrBranchService', {
   ownAddress: reads('getBranchDetails', 'staff', '', { branches: `bean: ${branchColumns}` }),
   address: reads('getOthBranchDetails', 'branches', 'branch:branch', { branches: `bean: ${branchColumns}` }),

@@ -1,4 +1,4 @@
-/** The calendar of an institute: holidays, events, and working days, as a Sunday on which people work. */
+/** The calendar of an institute: holidays, events, and working days, such as a Sunday on which people work. */
 import { adds, as, reads, service, sets, takesBack } from '../service.ts';
 
 const type = 'type:holiday-H|event-E|workingDay-W';

@@ -11,7 +11,7 @@ interface Duration {
   hours: number;
   minutes: number;
 }
-/** `batch` is the id of the batch that has this copy, and null for the test that staff wrote. */
+/** Each batch that sits a test has its own copy of it. `batch` is the id of that batch, or null for the master. */
 export type WrittenChapterTest = BatchTest & Duration & Record<'batch' | 'batchName', string | null>;
 export type GivenChapterTest = GivenTest & Duration;
 export const chapterTestFields: WireNames<WrittenChapterTest | GivenChapterTest> = {
@@ -25,6 +25,7 @@ const typedFields = `${testParams} options:2|3|4|5 hours# minutes#` as const;
 export const chapterTestService = service(
   'dwrElearningService',
   {
+    /** `rows` is the number of questions of an answer sheet. */
     addTest: adds('addAssign', 'staff', `$oid chapter:chapter $otype ${typedFields} rows#`, {
       id: as<number>('lastInsertId'),
       key: as<string>('xl'),

@@ -18,7 +18,7 @@ export interface ChatGroup {
   kind: WordOf<typeof groupKind>;
   /** Whether it is the group of a primary class. */
   primary: boolean | null;
-  /** The id of the group's last erasure. */
+  /** The id of the group's last `Erasure`, or 0 if there was none. */
   erased: number;
 }
 const chatGroupFields: WireNames<ChatGroup> = {
@@ -151,8 +151,8 @@ export const leastOlderMessages = 20;
  */
 export const mostOpeningLetters = 200_000;
 /**
- * When the messages of a page have this many letters together, older ones may have been left out: a single message can
- * have up to 100,000 letters, and the next one may not have fit.
+ * When the messages that are read at once have this many letters together, older ones may have been left out: a single
+ * message can have up to 100,000 letters, and the next one may not have fit.
  */
 export const fullPageLetters = mostOpeningLetters / 2;
 
@@ -164,6 +164,7 @@ const sentColumns =
 export const chatService = service('dwrChatService', {
   groups: reads('getGroup', 'anyone', '$eaccountid', {
     groups: as<ChatGroup[]>('grpList', chatGroupFields),
+    /** True for administrators and null for everybody else. */
     isAdmin: valued('ADMIN/?', 'erole'),
     /** Whether the caller may use the tools as an administrator does. */
     usesAdminTools: valued('1/0', 'access'),
@@ -198,6 +199,7 @@ export const chatService = service('dwrChatService', {
   }),
   addMember: adds('addGrpMap', 'admin', 'person group:group', { membership: as<string>('xl') }),
   removeMember: takesBack('delGrpMap', 'admin', 'membership'),
+  /** The server ignores `toolRole`. */
   subjects: reads('getClassSub', 'staff', 'group:group type toolRole:administrator-A|teacher-E? $eovid', {
     subjects: as<ChatSubject[]>('cmntList', chatSubjectFields),
   }),

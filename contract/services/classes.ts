@@ -30,14 +30,15 @@ const numberWords = 'one two three four five six seven eight nine ten eleven twe
 /** Reads "7", "VII" and "seven" as 7, and any other word as 0. */
 const numberFrom = (word: string) =>
   Number(word) || numerals.indexOf(word.toUpperCase()) + 1 || numberWords.indexOf(word.toLowerCase()) + 1;
+const belowClassOne = 1;
 /** The standard class that a name most likely stands for: "VII", "7th" and "Class Seven" are "Class 7". */
 export function masterClassOf(name: string): number {
-  if (/kg\b|nursery|play|prep/i.test(name)) return 1;
+  if (/kg\b|nursery|play|prep/i.test(name)) return belowClassOne;
   const parts = name.match(/[a-z]+|\d+/gi) ?? [];
   const number = parts.map(numberFrom).find(value => value >= 1 && value <= 12);
   const stream = ['Science', 'Commerce', 'Arts'].find(one => name.toLowerCase().includes(one.toLowerCase()));
   const idOf = (label: string) => masterClasses.find(([, standard]) => standard === label)?.[0];
-  return idOf(`Class ${number} - ${stream}`) ?? idOf(`Class ${number}`) ?? 1;
+  return idOf(`Class ${number} - ${stream}`) ?? idOf(`Class ${number}`) ?? belowClassOne;
 }
 
 /** Sent in place of a class's id to ask for the enquiries about all classes. */
@@ -61,6 +62,7 @@ export const classService = service('dwrCoachingOVService', {
     sections: 'secLst: id name',
     subjects: 'subLst: id name',
   }),
+  /** `level` is the number of the standard class in `masterClasses`. */
   addClass: adds('createClass', 'setUp', 'name:words50 level# $session $otype', added),
   renameClass: sets('updateClass', 'setUp', 'name:words50 schoolClass:class $bid $oid $otype'),
   deleteClass: takesBack('deleteClass', 'setUp', 'schoolClass:class $otype'),

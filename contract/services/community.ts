@@ -10,7 +10,10 @@ export const longestComment = 5000;
 /** Joins text, link and picture within the `text` of a post that shares a video. */
 export const videoJoiner = '@kq0431ov@';
 
-/** The columns of a post: our name, then the name on the wire. `contract/service.ts` explains the signs. */
+/**
+ * The columns of a post: our name, then the name on the wire. `contract/service.ts` explains the signs. `shared` and
+ * `personal` are always false.
+ */
 const posts =
   'id=postId key=xp authorId=byID authorKey=xb author=byName role=role pageId=groupId pageKey=xg page=groupName text=desc time=pstDt files=att? shared:yes=shrFlg personal:I/G=isInd comments#=cmtCnt loves#=lvCnt website:yes=wstat loved:yes=lvd';
 
@@ -24,7 +27,10 @@ export const hiddenKinds: readonly string[] = ['S', 'B', 'E', 'D'];
 /** `owner` is the id of the branch or institute. `audience` is the institute's id, or 0 for a page of one branch. */
 const pages =
   `id=groupId key=xg name=name authorId=byID author=byName text=desc time=groupDt kind:${pageKind}=appType audience=appID active:A/B=isAct owner=orgId ownerType=orgType` as const;
-/** In a school "S@Y" for the page that each branch and the institute have from the beginning, "S@N" for other pages. */
+/**
+ * The institute's type, and whether the page is a main page, which each branch and the institute have from the
+ * beginning. In a school, main pages have "S@Y" and other pages "S@N".
+ */
 export const toOwnerType = (type: OrgType, isMain: boolean) => `${type}@${isMain ? 'Y' : 'N'}`;
 export const isMainPage = ({ ownerType }: Pick<PageRow, 'ownerType'>) => ownerType.endsWith('@Y');
 /** The institute's type, "S" of "S@Y". */
@@ -35,7 +41,10 @@ export const postNewsKind = 'post-N|love-L|comment-P|laterComment-C';
 export type PostNewsKind = WordOf<typeof postNewsKind>;
 const news = `id=commentId key=xc postId=postId postKey=xp who=byName kind:${postNewsKind}=comment time=cDt` as const;
 const comments = 'key=xc authorId=byID authorKey=xb author=byName text=comment time=cDt';
-/** `branch` has made the promotion. `reach` is the id of whom it is for: that branch, or the whole institute. */
+/**
+ * `branch` is the branch that has made the promotion. `reach` is the id of that branch if only its people see the
+ * promotion, and the id of the institute if everybody does.
+ */
 const promotions = 'id branch reach colour heading subheading summary published:yes';
 
 export type PostRow = Row<typeof posts>;
@@ -82,6 +91,7 @@ export const communityService = service('dwrCommunityGroupService', {
   /**
    * The posts before the one with the key `anchor`. `of` says whose keys `pages` has: the keys of pages, the key of a
    * person, or the key of the phone's oldest notification. With `news` the call returns older notifications instead.
+   * The server ignores `each`.
    */
   olderPosts: reads(
     'loadMorePost',

@@ -295,6 +295,7 @@ export const courseService = service('dwrElearningService', {
 
   /** The figures of the home's counters. Students get the figures of their own questions, assignments and exams. */
   figures: reads('getLmsStats', everybody, '$bid $oid $otype $eovid $role', {
+    /** `open`: the questions that nobody has closed. `pending`: those of them that nobody has answered. */
     questions: 'grdList: pending# open#',
     assignments: 'subLst: active# total#',
     /**

@@ -17,7 +17,10 @@ export type Source = keyof typeof sources;
 export const sourceKind = 'reference-1|hoarding-2|pamphlets-3|printedAd-4|onlineAd-5';
 
 export const enquiryService = service('dwrCoachingOVService', {
-  /** `phones`: the number and an alternate one, which can be empty: "9800000001,". */
+  /**
+   * `phones`: the number and an alternate one, which can be empty: "9800000001,". `reminder`: the day on which to call
+   * again.
+   */
   addEnquiry: adds(
     'addEnq',
     'addEnquiry',
