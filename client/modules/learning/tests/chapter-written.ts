@@ -94,8 +94,8 @@ const fieldsOf = ({ type, title, text, options, hours, minutes }: WrittenChapter
   minutes: String(minutes),
 });
 /**
- * The names of the changed fields, and the values that stood there before. The form has two fields for the maximum time,
- * but the server stores it as one number of minutes.
+ * The names of the changed fields, and the values that stood there before. The form has two fields for the maximum
+ * time, but the server stores it as one number of minutes.
  */
 function changesOf({ hours, minutes }: WrittenChapterTest) {
   const names = form.changed().split(',');
