@@ -30,6 +30,7 @@ const hostOf = (origin = '') => (URL.canParse(origin) ? new URL(origin).hostname
 const isDemo = env.ORVELLIUM_DEMO === 'yes';
 /** Where the deployment has set no text, the demo shows an example. Other deployments show nothing. */
 const orDemoExample = (text: string | undefined, example: string) => text || (isDemo ? example : '');
+/** The phone number with which everybody can try the app, and its one-time password: "9999990000:1234". */
 const [, trialNumber, trialCode] = /^(\d{10}):(\d{4})$/.exec(env.ORVELLIUM_TRIAL ?? '') ?? [];
 
 export const settings = {
@@ -37,7 +38,7 @@ export const settings = {
   host: env.HOST || 'localhost',
   /** The data folder, with the database and the files that people have uploaded. */
   data: resolve(env.ORVELLIUM_DATA || join(project, 'data')),
-  /** The address of a PostgreSQL server, "postgres://...". Several processes can use it if they share the data folder too. */
+  /** The address of a PostgreSQL server, "postgres://...". Processes that share it have to share the data folder too. */
   database: env.ORVELLIUM_DATABASE as string | undefined,
   /** Proxies in front of the server, which may name the sender's address. Those on this machine always may. */
   proxies: ['loopback', ...readList(env.ORVELLIUM_PROXIES)],
@@ -54,18 +55,18 @@ export const settings = {
   portalSites: readOrigins(env.ORVELLIUM_PORTAL_SITES),
   /** User ids that can sign in to the portal on the website of any institute. */
   portalGuests: readList(env.ORVELLIUM_PORTAL_GUESTS),
-  /** The common domain of several hosts, ".example.org". Its cookies are sent to all of them, so people sign in only once. */
+  /** The common domain of several hosts, ".example.org". All of them get its cookies, so people sign in only once. */
   domain: env.ORVELLIUM_DOMAIN?.replace(/^\.*/, '.'),
   /** The address of a page that shows office documents in the web edition. */
   viewer: env.ORVELLIUM_VIEWER || '',
-  /** The hosts of the file server and the box server. Phones get them with each account. */
+  /** The hosts for files and for the calls of the modules (the "box server"). Phones get them with each account. */
   fileServer: env.ORVELLIUM_FILE_SERVER || hostOf(origins[0]),
   boxServer: env.ORVELLIUM_BOX_SERVER || hostOf(origins[0]),
   /** The oEmbed address of the public video site, where the server asks for the titles of videos. */
   videoSite: env.ORVELLIUM_VIDEO_SITE || 'https://www.youtube.com/oembed',
   /**
-   * The push services of browsers, by host, including all hosts below them. A phone tells the server which address to call
-   * for a push message, and the server calls no other hosts.
+   * The push services of browsers, by host, including all hosts below them. A phone tells the server which address to
+   * call for a push message, and the server calls no other hosts.
    */
   pushServices: readList(
     env.ORVELLIUM_PUSH_SERVICES || 'fcm.googleapis.com, push.services.mozilla.com, push.apple.com, notify.windows.com',
@@ -75,9 +76,9 @@ export const settings = {
   /** How many students can open an exam paper in one second. The others wait in a queue. */
   examOpenings: Number(env.ORVELLIUM_EXAM_OPENINGS || 50),
   /**
-   * The HTTP request that sends an SMS. Its address and body contain {to} for the number and {text} for the message. With a
-   * body it is a POST. Some gateways answer with status 200 even after a failure. For them, `answer` is a text that only
-   * the answer to a successful request contains.
+   * The HTTP request that sends an SMS. Its address and body contain {to} for the number and {text} for the message.
+   * With a body it is a POST. Some gateways answer with status 200 even after a failure. For them, `answer` is a text
+   * that only the answer to a successful request contains.
    */
   sms: {
     url: env.ORVELLIUM_SMS_URL || '',
@@ -91,7 +92,7 @@ export const settings = {
   bank: env.ORVELLIUM_BANK && resolve(env.ORVELLIUM_BANK),
   /** The account that the workbench uses to sign in to the portal, as "user id:password". */
   testAccount: env.ORVELLIUM_TEST_ACCOUNT || '',
-  /** Whether the server shows the demo institutes, with an outbox, a clock that can be set and a page in place of the bank. */
+  /** Whether the server shows the demo: its institutes, an outbox, a clock that can be set, a page in place of the bank. */
   demo: isDemo,
   /** What the server tells every phone about this deployment. */
   deployment: {
@@ -119,7 +120,8 @@ export function faultsOf(chosen: typeof settings) {
   need(Number.isInteger(port) && port >= 0 && port < 65_536, 'PORT is a number below 65536.');
   need(storage > 0, 'ORVELLIUM_STORAGE is a number of gigabytes.');
   need(chosen.examOpenings > 0, 'ORVELLIUM_EXAM_OPENINGS is a number.');
-  // The first proxy is the one on this machine, which no variable names.
+  // The first proxy is the one on this machine, which no variable names. The others are addresses, ranges as
+  // "10.0.0.0/8", or the web server's names for private networks, "linklocal" and "uniquelocal".
   for (const proxy of chosen.proxies.slice(1)) {
     need(
       isIP(proxy.replace(/\/.*/, '')) || /^(link|unique)local$/.test(proxy),
@@ -145,6 +147,7 @@ export function faultsOf(chosen: typeof settings) {
   const { store, trial } = chosen.deployment;
   need(!store || isWebAddress(store), 'ORVELLIUM_STORE is no address.');
   need(trial || !env.ORVELLIUM_TRIAL, 'ORVELLIUM_TRIAL is a number and its password, as "9999990000:1234".');
+  // The demo runs without the settings below.
   if (demo) return faults;
   need(
     origins.length,

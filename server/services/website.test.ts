@@ -9,10 +9,13 @@ import { savePart, textsOf } from '../domain/website.ts';
 import { actAs, demoPhones, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
+/** The id of the branch whose website Asha edits. */
+const ashasBranch = 1;
 /** A session of the website's editor. Tests open two where people edit at the same time. */
 const website = () => actAs(demoPhones.asha).service(websiteService);
 const account = () => Number(actAs(demoPhones.asha).account.id);
-const picture = (module = 'WEBSITE') => toEntry(addPicture(account(), module, 'cup.jpg'));
+/** Uploads a picture in a module of the app, usually the website's editor. Calls take the text that it returns. */
+const newPicture = (module = 'WEBSITE') => toEntry(addPicture(account(), module, 'cup.jpg'));
 /** With an empty `seen`, texts are saved whatever is stored there. */
 const seen: string[] = [];
 const branch = {
@@ -29,34 +32,35 @@ const contact = { phone: '1', mail: 'a@example.org', other: '', days: 'Monday', 
 test('each change sets its own tick, and taking the last one away clears it', async () => {
   const mine = website();
   const hers = website();
-  const done = async () =>
+  /** The ticks that are set, by their position in the text "YNN...". The first letter is tick 1. */
+  const tickNumbers = async () =>
     [...(await mine.ticks()).ticks].flatMap((letter, index) => (letter === 'Y' ? index + 1 : []));
-  const about = (section: 'about' | 'aim' | 'mission' | 'vision') =>
+  const saveAboutText = (section: 'about' | 'aim' | 'mission' | 'vision') =>
     mine.saveText({ text: 'We are here.', section, seen });
   assert.equal((await mine.ticks()).ticks, 'N'.repeat(ticks.length));
-  /** Each change, with the number of the tick that it sets. Undefined: it doesn't set a tick yet. */
+  /** Each change, with the number of the tick that it sets. Undefined: this change alone sets no tick. */
   const steps: [tick: number | undefined, change: () => Promise<{ ticks: string }>][] = [
-    [1, () => mine.saveSlide({ picture: picture(), slot: 's1' })],
+    [1, () => mine.saveSlide({ picture: newPicture(), slot: 's1' })],
     [14, () => hers.saveContact(contact)],
     [
       undefined,
       () => mine.saveText({ text: joinHeadings({ heading: 'Welcome', subHeading: 'to us' }), section: 'slider', seen }),
     ],
-    [2, () => about('about')],
-    [3, () => about('aim')],
-    [4, () => about('mission')],
-    [5, () => about('vision')],
-    [6, () => hers.saveMessagePicture({ picture: picture(), section: 'message1' })],
+    [2, () => saveAboutText('about')],
+    [3, () => saveAboutText('aim')],
+    [4, () => saveAboutText('mission')],
+    [5, () => saveAboutText('vision')],
+    [6, () => hers.saveMessagePicture({ picture: newPicture(), section: 'message1' })],
     [7, () => mine.saveMessage({ title: 'Welcome', content: 'Come in.', section: 'message2', seen })],
     [undefined, () => mine.addProgramme({})],
     [8, () => mine.saveProgramme({ title: 'KG', age: '5', content: 'We play.', number: '3', seen })],
     [12, () => mine.saveFeature({ text: 'Small classes', slot: '' })],
-    [undefined, () => mine.saveAdmissionFile({ file: picture() })],
+    [undefined, () => mine.saveAdmissionFile({ file: newPicture() })],
     [13, () => mine.saveAdmission({ content: 'Come and see.', requirements: 'Nothing.', seen })],
     [15, () => mine.addAlbum({ name: 'Sports' })],
     [16, () => mine.saveSocialPages({ twitter: '', linkedin: '', youtube: '', facebook: '', seen })],
     [17, () => mine.chooseDesign({ design: 'Harbour' })],
-    [undefined, () => mine.saveFranchisePicture({ picture: picture() })],
+    [undefined, () => mine.saveFranchisePicture({ picture: newPicture() })],
     [18, () => mine.addDetail({ heading: 'Open a school', content: '' })],
     [19, () => mine.addBranch(branch)],
   ];
@@ -65,29 +69,35 @@ test('each change sets its own tick, and taking the last one away clears it', as
     const { ticks: shown } = await change();
     if (tick) expected.push(tick);
     assert.deepEqual(
-      await done(),
+      await tickNumbers(),
       expected.toSorted((a, b) => a - b),
       String(change),
     );
     assert.equal(shown, (await hers.ticks()).ticks);
   }
-  // Without the only feature and the only slide, ticks 12 and 1 are cleared.
+  // The website has one feature (tick 12) and one slide (tick 1). Deleting them clears both ticks.
   await mine.saveFeature({ text: '', slot: 'f1' });
   await hers.saveSlide({ picture: '', slot: 's1' });
-  assert.deepEqual((await done()).slice(0, 2), [2, 3]);
-  assert.ok(!(await done()).includes(12));
+  assert.deepEqual(
+    await tickNumbers(),
+    expected.filter(tick => tick !== 1 && tick !== 12).toSorted((a, b) => a - b),
+  );
+  // A design can be chosen only once.
   await assert.rejects(mine.chooseDesign({ design: 'Meadow' }), refused(commonCodes.withReason));
 });
 
 test('a save keeps texts that its form does not show, and two people can add a feature at once', async () => {
   const mine = website();
   const hers = website();
-  savePart({ branch: 1, section: 'contact', number: 1 }, { other: 'head@example.org' });
+  // The contact form has no field for `other`, the second mail address.
+  savePart({ branch: ashasBranch, section: 'contact', number: 1 }, { other: 'head@example.org' });
   await mine.saveContact({ ...contact, other: ' ' });
   assert.equal((await hers.contact()).contact[0]!.other, 'head@example.org');
+  // The first test has given this message a picture, which is saved separately from the texts.
   await mine.saveMessage({ title: 'Hello', content: 'Welcome.', section: 'message1', seen });
   assert.ok((await mine.messages()).messages[0]!.files);
 
+  // The first test has deleted its only feature, so the numbers begin with 1.
   const added = await Promise.all(
     [mine, hers].map((one, index) => one.saveFeature({ text: `Feature ${index}`, slot: '' })),
   );
@@ -111,8 +121,8 @@ test('a save keeps texts that its form does not show, and two people can add a f
 test('a picture that is sent twice is in its album once', async () => {
   const mine = website();
   const { id: album } = await mine.addAlbum({ name: 'Sports' });
-  const first = picture();
-  const second = picture();
+  const first = newPicture();
+  const second = newPicture();
   await mine.addPictures({ album, pictures: [first] });
   await mine.addPictures({ album, pictures: [first, second] });
   const { albums } = await mine.pictures({ album });
@@ -129,10 +139,10 @@ test('pictures and the admission form can be deleted', async () => {
     ['admission', file => mine.saveAdmissionFile({ file })],
   ];
   for (const [section, save] of sections) {
-    await save(picture());
-    assert.ok(textsOf(1, section).files, section);
+    await save(newPicture());
+    assert.ok(textsOf(ashasBranch, section).files, section);
     await save('');
-    assert.equal(textsOf(1, section).files, undefined, section);
+    assert.equal(textsOf(ashasBranch, section).files, undefined, section);
   }
 });
 
@@ -159,8 +169,8 @@ test('texts that break a rule are refused, and so are files from other pages of 
     ['blanks', () => mine.saveText({ text: '   ', section: 'about', seen })],
     ['too long', () => mine.saveText({ text: 'a'.repeat(1001), section: 'about', seen })],
     ['an unknown section', () => mine.saveText({ text: 'a', section: 'toString', seen })],
-    ['a seventh slide', () => mine.saveSlide({ picture: picture(), slot: 's7' })],
-    ['a picture of the chat', () => mine.saveSlide({ picture: picture('CHAT'), slot: 's2' })],
+    ['a seventh slide', () => mine.saveSlide({ picture: newPicture(), slot: 's7' })],
+    ['a picture of the chat', () => mine.saveSlide({ picture: newPicture('CHAT'), slot: 's2' })],
     [
       'a name in place of an address',
       () => mine.saveSocialPages({ twitter: '@greenfield', linkedin: '', youtube: '', facebook: '', seen }),
@@ -169,7 +179,8 @@ test('texts that break a rule are refused, and so are files from other pages of 
   ];
   for (const [mistake, call] of refusedCalls) await assert.rejects(call, { name: 'Refused' }, mistake);
   await mine.saveText({ text: 'a'.repeat(1000), section: 'about', seen });
-  assert.equal(textsOf(1, 'about').text?.length, 1000);
-  const [kg] = (await mine.programmes()).programmes;
-  await assert.rejects(mine.deleteProgramme({ programme: kg!.id }), refused(commonCodes.notAllowed));
+  assert.equal(textsOf(ashasBranch, 'about').text?.length, 1000);
+  // The three programmes that every website begins with can't be deleted.
+  const [firstProgramme] = (await mine.programmes()).programmes;
+  await assert.rejects(mine.deleteProgramme({ programme: firstProgramme!.id }), refused(commonCodes.notAllowed));
 });

@@ -52,7 +52,7 @@ const trimmed = (texts: Texts): Record<string, string> =>
   Object.fromEntries(Object.entries(texts).map(([name, text = '']) => [name, text.trim()]));
 /**
  * Whether all texts fit the rules of a form. Only changed web addresses are checked: a wrong one that was stored before
- * must not keep the office from saving the other fields.
+ * must not keep the office from saving the other fields. If `changed` is empty, all fields count as changed.
  */
 const keepsRules = (form: Form, texts: Texts, changed = '') =>
   forms[form].every(({ name, rule: { format, least, most = 0 } }) => {
@@ -168,6 +168,7 @@ serve(websiteService, {
 
   contact: caller => ({ contact: rowsOf(caller, 'contact') }),
   saveContact(caller, { other, seen, ...texts }) {
+    // `other`, the second mail address, has no field in the editor. An empty text leaves the stored address as it is.
     if (!other.trim()) return saveSection(caller, 'contact', texts, seen);
     return saveSection(caller, 'contact', { ...texts, other: other.slice(0, 100) }, seen);
   },

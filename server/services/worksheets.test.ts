@@ -10,7 +10,7 @@ import { actAs, demoPhones, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
 
-/** Tara Sen, a student of 5 A. */
+/** Opens Tara Sen's account as a student of 5 A. She has another account at Sunrise School. */
 const openTara = () => actAs(demoPhones.tara, ({ organisationName }) => organisationName === 'Greenfield School');
 /** A colouring that is long enough to be no empty sheet. */
 const picture = `data:image/png;base64,${'iVBORw0KGgo'.repeat(600)}`;
@@ -67,6 +67,7 @@ test('a student still gets the worksheets of the last week of the month before, 
   const lastDayBefore = plusDays(first, -1);
   const tooLongAgo = plusDays(first, -8);
   const firstOfNextMonth = `${plusDays(first, 31).slice(0, 7)}-01`;
+  // The class gets the demo's drawing on these days too.
   for (const day of [lastDayBefore, tooLongAgo, firstOfNextMonth]) {
     store.run(
       `insert into worksheet(branch, class, section, day, code, subject, topic, creator)
@@ -96,15 +97,16 @@ test('staff of a class hand worksheets out, once for each day, and take them bac
   // Another branch has the same class, and has given it the same worksheet already.
   const { class: classId, creator } = store.one<{ class: number; creator: number }>('select * from worksheet')!;
   const elsewhere = store.one<{ id: number }>("select id from branch where name = 'Lakeside'")!.id;
-  store.run(
-    `insert into worksheet(branch, class, section, day, code, subject, topic, creator) values (?, ?, ?, ?, ?, '', '', ?)`,
-    elsewhere,
-    classId,
-    Number(place),
-    today(),
-    sheet.code,
+  store.add('worksheet', {
+    branch: elsewhere,
+    class: classId,
+    section: Number(place),
+    day: today(),
+    code: sheet.code,
+    subject: '',
+    topic: '',
     creator,
-  );
+  });
   await asha.giveWorksheet(sheet);
   const [given] = await sheetsSeenBy(tara);
   assert.deepEqual([given?.stars, given?.creator, given?.topic], [10, 'Asha Rao', 'Adding']);
@@ -127,6 +129,7 @@ test('staff of a class hand worksheets out, once for each day, and take them bac
     await assert.rejects(asha.giveWorksheet({ ...sheet, ...fields }), refused(code), fault);
 
   const worksheet = given!.id;
+  // Asha takes the worksheet back, gives it again, and takes it back for good.
   for (const deleted of [true, false, true]) await asha.deleteWorksheet({ worksheet, deleted });
   assert.deepEqual(await sheetsSeenBy(tara), []);
   // The student was still doing the worksheet when it was taken back.
@@ -134,6 +137,7 @@ test('staff of a class hand worksheets out, once for each day, and take them bac
     tara.submitWorksheet({ worksheet, work: '2', stars: '10', kind: 'rounds' }),
     refused(commonCodes.withReason),
   );
+  // Once the class has a new copy of the worksheet, the old one can't be given again.
   await asha.giveWorksheet(sheet);
   await assert.rejects(asha.deleteWorksheet({ worksheet, deleted: false }), refused(commonCodes.withReason));
   assert.equal((await sheetsSeenBy(tara)).length, 1);

@@ -55,7 +55,7 @@ serve(worksheetService, {
   },
 
   standing(caller, { id, asked }) {
-    // The app also reminds a class by this call. `id` is then the class's place, and otherwise a worksheet.
+    // The app uses this call also to remind a class of its worksheets. Then `id` names the class, not a worksheet.
     if (isReminder(asked)) {
       const group = classGroupOf(caller, id);
       if (!group) return notAllowed;
@@ -85,6 +85,7 @@ serve(worksheetService, {
     }
     const rounds = Number(work);
     const stars = Number(sentStars);
+    // A worksheet can be handed in once the student has collected all its stars.
     if (![rounds, stars].every(Number.isSafeInteger) || rounds < 0 || stars < worksheet.stars) return invalid;
     return submit(caller, worksheet, { rounds, stars, picture: null });
   },

@@ -2,8 +2,8 @@
 import { watchFiles } from './files.ts';
 
 export const assignments = `
--- "due" is the last day. "place" is the name of the class on the day of handing out, "7-B": it stays when the class is
--- renamed.
+-- "material" is the worksheet, a file of a chapter. "due" is the last day. "place" is the name of the class on the day
+-- of handing out, "7-B": it stays when the class is renamed.
 create table assignment(
   id integer primary key, material integer not null references material on delete cascade,
   author integer not null references account on delete cascade, class integer not null references class on delete cascade,
@@ -14,6 +14,7 @@ create index assignment_by_class on assignment(class);
 -- The worksheet's file is kept as long as the assignment, also after it was deleted from its chapter.
 ${watchFiles({ table: 'assignment', text: '(select link from material where id = new.material)' })}
 -- "state": "N" waits for an answer, also for a new one after a teacher gave one back; "S" is submitted, "Y" accepted.
+-- "rating" and "comment" are the teacher's. The rating is 1 to 5, or 0 for none.
 create table submission(
   id integer primary key, assignment integer not null references assignment on delete cascade,
   account integer not null references account on delete cascade, state text not null default 'N',

@@ -1,6 +1,6 @@
 /**
- * Attendance of students and colleagues, by the day or, for students of a coaching institute, by the lesson. The letters
- * are explained in `contract/days.ts`.
+ * Attendance of students and colleagues, by the day or, for students of a coaching institute, by the lesson. The
+ * letters are explained in `contract/days.ts`.
  */
 export const attendance = `
 -- One letter for each day, from the session's first day on; "X" where no attendance was taken.
@@ -18,7 +18,8 @@ create index lesson_attendance_in on lesson_attendance(subject);
 create table check_in(
   account integer not null references account, day text not null, came text not null, "left" text,
   primary key (account, day)) without rowid;
--- Where and when the staff of a branch check in. Those who come after "latest" are late.
+-- Where and when the staff of a branch check in. "range" is how far away they can be, in metres. Those who come after
+-- "latest" are late, and those who leave before "ends" miss the second half of the day.
 create table check_in_place(
   branch integer primary key references branch, latitude real not null, longitude real not null, range integer not null,
   starts text not null, latest text not null, ends text not null);
@@ -26,7 +27,8 @@ create table check_in_place(
 
 /**
  * Gives each batch of a coaching institute its own attendance. Before this step a student in two batches of a course
- * had one attendance for both. It doesn't say which day belongs to which batch, so both batches get all of it.
+ * had one attendance for both. It doesn't say which day belongs to which batch, so both batches get all of it. A
+ * student who has left all batches of the course keeps it in the last one.
  */
 export const attendanceOfBatches = `
 -- A letter for each day of a year, in each subject of a batch.

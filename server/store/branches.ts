@@ -11,7 +11,8 @@ create table branch_details(
   branch integer primary key references branch on delete cascade, code text not null, mail text not null,
   phone text not null, address text not null, postcode text not null, city text not null, state text not null,
   country text not null);
--- The branches that the institute's file names.
+-- The branches that the institute's file names. "administrators" has a line for each of them there, as
+-- "9000000001 Asha Rao".
 create table institute_branch(
   branch integer primary key references branch, name text not null, administrators text not null default '',
   sms_bought integer not null default 1000);

@@ -5,7 +5,7 @@
  * `level` is a class's value in `masterClasses`, and `position` its index there, by which lists are sorted.
  */
 export const classes = `
--- "status" is "P" for a session that is switched on, and "W" for one that waits.
+-- "status" is "P" for a session that is switched on, and "W" for one that is switched off.
 create table academic_session(
   id integer primary key, branch integer not null references branch, name text not null,
   starts text not null, ends text not null, status text not null default 'P',

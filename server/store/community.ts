@@ -1,6 +1,6 @@
 /**
- * The tables of pages, posts, comments and notifications. A page or post without a branch is for all branches. `kind` is
- * a letter of `pageKind` for a page, and of `postNewsKind` for a notification.
+ * The tables of pages, posts, comments and notifications. A page or post without a branch is for all branches. `kind`
+ * is a letter of `pageKind` for a page, and of `postNewsKind` for a notification.
  */
 import { watchFiles } from './files.ts';
 
@@ -16,6 +16,7 @@ create index community_page_in on community_page(organisation);
 create index community_page_by_author on community_page(author) where author is not null;
 create index community_page_by_branch on community_page(branch) where branch is not null;
 
+-- "website" is 1 if the institute's website shows the post.
 create table post(
   id integer primary key autoincrement, page integer not null references community_page on delete cascade,
   organisation integer not null references organisation on delete cascade,

@@ -42,7 +42,8 @@ create table topic(
 create index topic_of on topic(chapter);
 create index topic_by_source on topic(source) where source is not null;
 -- "kind" is "S" for a summary, with a title and a text. "F" is a file: "title" is its name, "link" its id on the file
--- server. "V" is a video: "link" is its id at the video site, "text" the address of its picture.
+-- server, "tag" says what it contains, as "Notes". "V" is a video: "link" is its id at the video site, "text" the
+-- address of its picture.
 create table material(
   id integer primary key, chapter integer not null references chapter on delete cascade, kind text not null,
   title text not null, text text not null default '', link text not null default '', size integer not null default 0,

@@ -29,8 +29,8 @@ const token = new RegExp(
 );
 
 /**
- * The statement for PostgreSQL, and the names of its values in the order of "$1, $2": "branch" for ":branch", an empty name
- * for "?".
+ * The statement for PostgreSQL, and the names of its values in the order of "$1, $2": "branch" for ":branch", an empty
+ * name for "?".
  */
 export function toPostgres(sql: string) {
   const valueNames: string[] = [];
@@ -42,15 +42,19 @@ export function toPostgres(sql: string) {
     if (word) return postgresWords[word]!;
     if (!placeholder) return match;
     const valueName = placeholder.slice(1);
-    const index = valueName ? valueNames.indexOf(valueName) : -1;
-    return `$${index < 0 ? valueNames.push(valueName) : index + 1}`;
+    // Each "?" has a value of its own. A name that comes again stands for the same value.
+    const isRepeated = valueName !== '' && valueNames.includes(valueName);
+    if (isRepeated) return `$${valueNames.indexOf(valueName) + 1}`;
+    valueNames.push(valueName);
+    return `$${valueNames.length}`;
   });
   return { text, valueNames };
 }
 
 /**
- * Translates a step of the schema. PostgreSQL keeps the statements of a trigger in a function. In a temporary database the
- * function's name has to begin with `schema`, "pg_temp.".
+ * Translates a step of the schema. PostgreSQL keeps the statements of a trigger in a function. In a temporary database
+ * the function's name has to begin with `schema`, "pg_temp.". In the replacement, "$$$$" writes the "$$" that
+ * PostgreSQL puts around the text of a function.
  */
 export const stepToPostgres = (step: string, schema = '') =>
   toPostgres(step).text.replace(

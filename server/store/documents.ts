@@ -1,4 +1,4 @@
-/** Documents that a branch keeps about its people. */
+/** Documents that a branch keeps about its people. `type` is a digit of `typeDigits` in `domain/documents.ts`. */
 import { watchFiles } from './files.ts';
 
 export const documents = `

@@ -1,5 +1,5 @@
 /**
- * The tables of enquiries: people who asked about a place, and the office's remarks on them. `alternate` is a second
+ * The tables of enquiries: people who asked about admission, and the office's remarks on them. `alternate` is a second
  * phone number, `reminder` the day to call again. `level` and `source` are letters of `levelKind` and `sourceKind`.
  */
 export const enquiries = `

@@ -1,6 +1,6 @@
 /**
- * Timed exams: their papers, who sits them, and every answer that was given. An answer's `review` is 1 while the student
- * has marked it to look at it again.
+ * Timed exams: their papers, who sits them, and every answer that was given. An answer's `review` is 1 while the
+ * student has marked it to look at it again.
  */
 import { watchFiles } from './files.ts';
 
@@ -31,6 +31,7 @@ create table exam_student(
   account integer not null references account on delete cascade, primary key (part, account)) without rowid;
 create index exam_for on exam_student(account);
 
+-- "total" is the number of questions as the author typed it, or 0.
 create table exam_section(
   id integer primary key, exam integer not null references exam on delete cascade, name text not null,
   remark text not null, total integer not null);
@@ -46,9 +47,10 @@ create index exam_question_in on exam_question(section);
 create index exam_question_below on exam_question(parent);
 ${watchFiles({ table: 'exam_question' })}
 
--- A student has one sheet for an exam. "turn" counts the devices on which it was opened; "held" is 0 after a teacher
--- has freed the device. "login" is when the device opened the exam. When a student starts anew, the old sheet stays in
--- the table with "reset" = 1 and counts no more.
+-- A student has one sheet for an exam, and writes on it with one device at a time. "turn" counts the devices that have
+-- opened it. "held" is 1 while a device has the exam, and 0 after a teacher has let the student change to another one.
+-- "login" is when the device opened the exam. When a student starts anew, the old sheet stays in the table with
+-- "reset" = 1 and counts no more.
 create table exam_sheet(
   id integer primary key, exam integer not null references exam on delete cascade,
   account integer not null references account on delete cascade, device text not null, model text not null,

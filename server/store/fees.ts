@@ -12,7 +12,8 @@ create table class_fee(
   amount integer not null, once integer not null default 0);
 create index class_fee_of on class_fee(class);
 
--- A credit is a charge with a negative amount. "section" is the batch of a coaching institute that is charged for.
+-- A credit is a charge with a negative amount. "about" is the office's remark. "section" is the batch of a coaching
+-- institute that is charged for.
 create table charge(
   id integer primary key, account integer not null references account, name text not null, about text, day text not null,
   amount integer not null, optional integer not null default 0, quantity integer not null default 1,

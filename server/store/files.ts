@@ -1,6 +1,6 @@
 /**
- * The tables of uploaded files and of the records that use them. The bytes of the files are in the data folder. `module`
- * is the part of the app in which a file was attached. `preview` is 1 if a preview is stored beside the file.
+ * The tables of uploaded files and of the records that use them. The bytes of the files are in the data folder.
+ * `module` is the part of the app in which a file was attached. `preview` is 1 if a preview is stored beside the file.
  */
 
 /** A table whose rows have attached files. The SQL in `text` and `key` reads the columns of a row as `new.files`. */
@@ -20,9 +20,10 @@ export const watchFiles = ({ table, text = 'new.files', key = 'new.id' }: TableW
   /** The same SQL for the row as it was before a change or deletion. */
   const ofOldRow = (sql: string) => sql.replaceAll('new.', 'old.');
   const record = `'${table} ' || ${key}`;
-  // Splits the text at each ",". The text can also be JSON with such lists in it, so quotes count as commas.
+  // Splits a text as "f12@plan.pdf@2048@,f13@cup.jpg@512@," at each ",", and takes the id before the first "@" of each
+  // item. The text can also be JSON with such lists in it, so quotes count as commas.
   // The "where true" is for SQLite, which can't read an "on conflict" after a query without a "where".
-  const added = `
+  const addUses = `
 insert into file_use(file, record) select file, record from (
   with recursive entry(record, item, rest) as (
     select ${record}, '', replace(${text}, '"', ',') || ','
@@ -30,18 +31,18 @@ insert into file_use(file, record) select file, record from (
     select record, substr(rest, 1, instr(rest, ',') - 1), substr(rest, instr(rest, ',') + 1) from entry where rest <> '')
   select f.id file, e.record from entry e join file f on f.id = substr(e.item, 1, instr(e.item || '@', '@') - 1)
 ) found where true on conflict do nothing;`;
-  const forget = `delete from file_use where record = ${ofOldRow(record)};`;
+  const deleteUses = `delete from file_use where record = ${ofOldRow(record)};`;
   // Files that are read from another table don't change with the row.
   const changes = text.startsWith('(select')
     ? ''
     : `
 create trigger ${table}_files_changed after update on ${table} for each row when (${text} <> ${ofOldRow(text)}) begin
-${forget}${added}
+${deleteUses}${addUses}
 end;`;
-  return `create trigger ${table}_files_added after insert on ${table} for each row begin${added}
+  return `create trigger ${table}_files_added after insert on ${table} for each row begin${addUses}
 end;${changes}
 create trigger ${table}_files_gone after delete on ${table} for each row begin
-${forget}
+${deleteUses}
 end;`;
 };
 

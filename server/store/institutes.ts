@@ -1,7 +1,8 @@
 /** The institutes, and the text of each institute's file as it was last applied. */
 export const institutes = `
 -- Type "S" is a school, "C" a coaching institute. "merchant" is the institute's name at the bank: without one, nobody
--- pays online. "rules" are settings for the app's screens from the institute's file, as JSON.
+-- pays online. "worksheets" is 1 if its students can open worksheets from the list of accounts, not only those that
+-- they have as homework. "rules" are settings for the app's screens from the institute's file, as JSON.
 create table organisation(
   id integer primary key, name text not null, type text not null check (type in ('S', 'C')),
   worksheets integer not null default 0, merchant text, rules text not null default '{}',

@@ -1,6 +1,7 @@
 /** The items of the feed that are being sent by mail. */
 export const mailings = `
--- "audience" is JSON. The mail was sent to all of its addresses up to "reached", in alphabetical order.
+-- "audience" says who gets the mail: a list of the records "Audience" in contract/topics.ts, as JSON. The mail goes to
+-- their addresses in alphabetical order, and "reached" is the last one that has got it.
 create table mailing(
   item integer primary key references feed_item on delete cascade,
   branch integer not null references branch on delete cascade, audience text not null, reached text not null default '');

@@ -1,6 +1,7 @@
 /** Marks of the exams that classes sit at school. */
 export const marks = `
--- Teachers type the marks of the one active exam of a class; results are for students once they are published.
+-- Teachers type the marks of the one active exam of a class. Students see the marks of an exam once it is published.
+-- "theory" and "practical" are the maximum marks of the two parts.
 create table term_exam(
   id integer primary key, class integer not null references class, name text not null,
   theory integer not null, practical integer not null default 0,

@@ -1,7 +1,7 @@
 /** The SMS track of a branch: what it has sent, and how many SMS were left after that. */
 export const messages = `
--- SMS that could not be delivered are given back in a row of their own. "returned" is the row with which they were
--- paid.
+-- "used" is the number of SMS that the branch has paid for a text, and "balance" how many it had left then. SMS that
+-- could not be delivered are given back in another row: its "used" is negative, and "returned" is the first row.
 create table sms(
   id integer primary key, branch integer not null references branch, time integer not null, text text not null,
   used integer not null, balance integer, returned integer references sms);

@@ -1,6 +1,7 @@
 /**
  * The messages that wait for a gateway. "next" is the time of the next try, or null in the demo, which sends nothing.
- * "tries" is the number of earlier tries.
+ * "tries" is the number of earlier tries. "channel" is "sms" or "mail", and "sms" the row of the table `sms` with which
+ * an SMS was paid.
  */
 export const outbox = `
 create table outbox(

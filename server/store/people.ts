@@ -1,6 +1,7 @@
 /**
  * People, their accounts, and the details that a branch keeps about them. `joined` is when a person registered in the
- * app. `role` is a letter of `roles`, and `access` the text with the rights of staff, see `contract/rights.ts`.
+ * app, and `since` when an account was added. `role` is a letter of `roles`, and `access` the text with the rights of
+ * staff, see `contract/rights.ts`.
  */
 import { watchFiles } from './files.ts';
 

@@ -41,6 +41,7 @@ test('a connection that the database has ended is opened again, and the listener
     'select pg_terminate_backend(pid) from pg_stat_activity where datname = current_database() and pid <> pg_backend_pid()',
     [],
   );
+  // The server needs a moment to notice that its connections have ended.
   await wait(100);
   assert.equal(amount(), 0);
   await missed;
@@ -69,7 +70,8 @@ test('a transaction whose rows another server has changed runs again, with the n
   let runs = 0;
   server.transaction(() => {
     const amountBefore = amount();
-    if (!runs++) otherServer.run('update purse set amount = 5', []);
+    runs++;
+    if (runs === 1) otherServer.run('update purse set amount = 5', []);
     server.run('update purse set amount = ?', [amountBefore + 1]);
   });
   assert.deepEqual([runs, amount()], [2, 6]);
