@@ -185,8 +185,8 @@ function nextBatch() {
 }
 
 /**
- * Sends messages to the server. It takes the sender's id, name and role from the session and ignores those in the call,
- * which can be wrong when a message of another account is sent.
+ * Makes the call that sends messages. The server takes the sender's id, name and role from the session. It ignores those
+ * in the call, which are wrong when a message of another account is sent.
  */
 function deliver(batch: readonly OutgoingMessage[], options: CallOptions) {
   return chat.sendMessages(
@@ -219,6 +219,7 @@ async function sendBatch(batch: readonly OutgoingMessage[]) {
     failuresInRow = reason === 'server' || reason === 'broken' ? failuresInRow + 1 : 0;
     if (!(error instanceof Refused) && failuresInRow < mostFailures) return false;
     failuresInRow = 0;
+    // The next calls show which message of the batch is refused.
     if (batch.length > 1) {
       sendsOneByOne = true;
       return true;

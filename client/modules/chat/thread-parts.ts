@@ -103,11 +103,11 @@ function partsOf(rows: readonly Row[], before: readonly Part[]): Part[] {
       letters = lettersOf(row);
     } else lastList.push(row);
   }
-  return rowLists.map(rows => {
-    const { key } = rows[0]!;
+  return rowLists.map(partRows => {
+    const { key } = partRows[0]!;
     const part = partsBefore.get(key);
-    const isSame = part?.rows.length === rows.length && rows.every((row, index) => row === part.rows[index]);
-    return isSame ? part : { key, rows, hasFiles: rows.some(hasFiles) };
+    const isSame = part?.rows.length === partRows.length && partRows.every((row, index) => row === part.rows[index]);
+    return isSame ? part : { key, rows: partRows, hasFiles: partRows.some(hasFiles) };
   });
 }
 

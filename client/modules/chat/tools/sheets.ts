@@ -154,10 +154,11 @@ export function createTodaysSheet<Person, Loaded extends { people: readonly Pers
       }
       fill(loaded);
       const tapped = sheet.changedRows();
-      const all = sheet.state.rows;
+      /** One row for each of `loaded.people`, in the same order. */
+      const allRows = sheet.state.rows;
       sheet.markUnconfirmed();
       const changed = loaded.people
-        .map((person, index) => ({ person, row: all[index]! }))
+        .map((person, index) => ({ person, row: allRows[index]! }))
         .filter(({ person, row }) => tapped.includes(row) || !isSettled(person, loaded));
       return {
         loaded,
@@ -165,7 +166,7 @@ export function createTodaysSheet<Person, Loaded extends { people: readonly Pers
         people: changed.map(({ person }) => person),
         /** The same people, as the sheet shows them. */
         rows: changed.map(({ row }) => row),
-        markSaved: () => sheet.markSaved(all),
+        markSaved: () => sheet.markSaved(allRows),
       };
     },
     /** The screen of the sheet needs `mayLeave` and `afterLeaving`. */
