@@ -1,7 +1,7 @@
 /**
  * What people see where a list shows no rows: there are none, they are still loading, or they could not be loaded.
  *
- *   rows.length ? html`<ul>...` : noRowsYet('bell', isAnswered)
+ *   rows.length ? html`<ul>...` : noRowsYet('bell', isLoaded)
  *   noRows('people', { text: 'No students yet', hint: 'Admit the first one.', action: { label: 'Admit', run } })
  */
 import { html, nothing } from 'lit-html';
@@ -20,11 +20,11 @@ const noteView = (iconName: IconName, { text, hint, action }: EmptyNote, role?: 
   html`<div class="nothing" role=${role ?? nothing}>${icon(iconName)}<b>${text}</b>${hint ? html`<p>${hint}</p>` : ''}
     ${action ? html`<button class="main soft" @click=${action.run}>${action.label}</button>` : ''}</div>`;
 
-export const noRows = (iconName: IconName, none: EmptyNote = {}) =>
-  noteView(iconName, { text: 'No records found', ...none });
+export const noRows = (iconName: IconName, note: EmptyNote = {}) =>
+  noteView(iconName, { text: 'No records found', ...note });
 /** Like `noRows`, for a list that may still be loading. */
-export const noRowsYet = (iconName: IconName, isLoaded: boolean, none?: EmptyNote) => {
-  if (isLoaded) return noRows(iconName, none);
+export const noRowsYet = (iconName: IconName, isLoaded: boolean, note?: EmptyNote) => {
+  if (isLoaded) return noRows(iconName, note);
   return connection.online
     ? blankRows('Loading ...')
     : noteView('refresh', { text: 'No internet connection.' }, 'status');

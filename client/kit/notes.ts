@@ -1,5 +1,5 @@
 /**
- * A list of texts with their authors, newest first. A text that was just sent has the time "now".
+ * A list of texts that were written earlier, such as remarks about a student. The caller passes the newest one first.
  *
  *   noteList('Previous Remarks', remarks.map(one => ({ title: one.author, text: one.text, time: one.time })))
  */
@@ -9,14 +9,16 @@ import { dateText } from './dates.ts';
 import { richText } from './richtext.ts';
 
 interface Note {
+  /** The author, or the title that the author gave the text. */
   title: string;
   text: string;
+  /** The server's time, or "now" for a text that was just sent. */
   time: string;
 }
-export const noteList = (label: string, all: readonly Note[]) => html`<h2>${label}</h2>
+export const noteList = (label: string, notes: readonly Note[]) => html`<h2>${label}</h2>
   ${
-    all.length
-      ? html`<ul class="notes" aria-label=${label}>${all.map(
+    notes.length
+      ? html`<ul class="notes" aria-label=${label}>${notes.map(
           ({ title, text, time }) => html`<li class="card">
             <header><b>${title}</b><time>${time === 'now' ? time : dateText(time)}</time></header>
             <div class="rich">${richText(text)}</div></li>`,

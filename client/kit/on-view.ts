@@ -15,6 +15,7 @@ const isSearching = () => !!document.activeElement?.matches('[type="search"], [i
 let lastTold = '';
 /** Has the shell show its menu and its menu icon, or hide them where a screen or layer needs their room. */
 export function updateShellMenu() {
+  // While the shell shows another page, that page decides about the menu. In the portal there is no such menu.
   if (!shell.checkMenu?.(settings.menuItem) || !stack.length) return;
   const screen = screenOnTop();
   const hidesMenu = layers.length > 0 || !!screen.hidesMenu;
@@ -29,10 +30,12 @@ export function updateShellMenu() {
 export function afterViewChange() {
   redraw();
   if (isOnView()) noteViewChange();
+  // Another page may have changed the menu meanwhile, so the shell is told again.
   lastTold = '';
   updateShellMenu();
 }
 
+/** Leaves out fields in the rows of a list, such as the box for a comment under a post: they don't begin a form. */
 function firstFieldIfEmpty(screen: Element | null) {
   const field = screen?.querySelector<HTMLInputElement>('.body :is(input, textarea):enabled:not(li *)');
   return field && !field.readOnly && !field.value ? field : undefined;

@@ -17,7 +17,7 @@ export interface PageStart extends Partial<KitSettings> {
   menuItem: string;
   home: Screen;
   /** Functions that the shell calls by their names, for example when a push message has arrived. */
-  callbacks?: Record<string, (list: unknown[]) => unknown>;
+  callbacks?: Record<string, (args: unknown[]) => unknown>;
 }
 
 function scrollToTop() {
@@ -40,6 +40,7 @@ export function startPage({ home, callbacks = {}, ...kitSettings }: PageStart) {
   Object.assign(settings, kitSettings);
   /** The shell calls some functions on every page, also where a page has nothing to do then. */
   const doNothing = () => {};
+  // The shell and separately installed pages find these in the page's window by their names.
   Object.assign(window, {
     module: kitSettings.frame,
     callQueue,
@@ -59,6 +60,7 @@ export function startPage({ home, callbacks = {}, ...kitSettings }: PageStart) {
   if (WEB && shell.checkIfWeb?.()) void import('./desk.ts');
   tell('pageReady', kitSettings.frame);
   tellUnanswered(kitSettings.frame);
+  // While the page waits for an answer, this element lies over it and catches the taps.
   const cover = document.createElement('div');
   document.body.append(cover);
   mountCover(cover, handleAppBack);

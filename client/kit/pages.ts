@@ -52,42 +52,44 @@ interface Page<Row, Counted> {
 
 export function createPages<Row extends { id: string | number }, Counted extends object>(source: Source<Row, Counted>) {
   const reading = createReading<Page<Row, Counted>>();
-  const { totalOf = (counted: Counted) => Number('count' in counted ? counted.count : 0) } = source;
+  const countIn = (counted: Counted) => ('count' in counted ? Number(counted.count) : 0);
+  const { totalOf = countIn } = source;
   const rows = () => reading.value?.rows ?? [];
   const callOptions = () => ({ coversPage: !source.isOnDevice && !isInBackground(), quiet: isInBackground() });
-  const change = (values: Partial<Page<Row, Counted>>) => {
+  const changePage = (values: Partial<Page<Row, Counted>>) => {
     if (reading.value) reading.value = { ...reading.value, ...values };
   };
 
   /** Counts the rows, and reads the page that begins at the row `first`. Undefined when it could not be loaded. */
   async function readPage(first: number): Promise<Page<Row, Counted> | undefined> {
-    const read = () => source.page({ direction: 'first', anchor: noAnchor, first });
+    const readRows = () => source.page({ direction: 'first', anchor: noAnchor, first });
     const options = callOptions();
     // The device reads the rows while it counts them. The server is asked for rows only when it has some.
-    const earlyRows = source.isOnDevice && read();
+    const earlyReply = source.isOnDevice && readRows();
     const counted = await ask(source.count(), options);
-    // -1 stands for a count that could not be loaded.
-    const rowCount = counted ? totalOf(counted) : -1;
-    if (!counted || rowCount < 0) return undefined;
-    const found = rowCount ? (await ask(earlyRows || read(), options))?.rows : [];
-    return found && { rows: found, first, total: rowCount, isLastPage: found.length < pageSize, counted };
+    if (!counted) return undefined;
+    const total = totalOf(counted);
+    if (!total) return { rows: [], first, total, isLastPage: true, counted };
+    const reply = await ask(earlyReply || readRows(), options);
+    return reply && { rows: reply.rows, first, total, isLastPage: reply.rows.length < pageSize, counted };
   }
   /** Reads a page anew, and returns false when it could not be loaded. */
   const refresh = (first = 1) => reading.read(() => readPage(first));
   async function turnTo(to: Turn) {
     const before = reading.value;
+    /** The row on view next to which the wanted rows lie. */
     const anchor = rows().at(to === 'newer' ? 0 : -1);
     if (!before || !anchor) return refresh();
     const first = to === 'newer' ? Math.max(1, before.first - pageSize) : before.first + before.rows.length;
     const turned = await reading.read(async () => {
       const reply = await ask(source.page({ direction: to, anchor: String(anchor.id), first }), callOptions());
       if (!reply) return undefined;
-      const found = reply.rows;
+      const newRows = reply.rows;
       // A colleague has deleted the wanted rows, or the row next to which they were looked up.
-      if (!found.length) return readPage(1);
+      if (!newRows.length) return readPage(1);
       return to === 'newer'
-        ? { ...before, rows: found, first: Math.max(1, before.first - found.length), isLastPage: false }
-        : { ...before, rows: found, first, isLastPage: found.length < pageSize };
+        ? { ...before, rows: newRows, first: Math.max(1, before.first - newRows.length), isLastPage: false }
+        : { ...before, rows: newRows, first, isLastPage: newRows.length < pageSize };
     });
     if (!turned) return undefined;
     // People read a new page from its top.
@@ -112,10 +114,10 @@ export function createPages<Row extends { id: string | number }, Counted extends
     },
     /** Shows the new values of a row that was saved. */
     change: (row: Row, values: Partial<Row>) =>
-      change({ rows: rows().map(one => (one.id === row.id ? { ...one, ...values } : one)) }),
+      changePage({ rows: rows().map(one => (one.id === row.id ? { ...one, ...values } : one)) }),
     /** Removes a row that was deleted. */
     async remove(row: Row) {
-      change({ rows: rows().filter(one => one.id !== row.id), total: (reading.value?.total ?? 1) - 1 });
+      changePage({ rows: rows().filter(one => one.id !== row.id), total: (reading.value?.total ?? 1) - 1 });
       if (!rows().length && reading.value?.total) await refresh();
     },
     view(draw: (row: Row) => TemplateResult, { cssClass = 'list', ...looks }: ListLooks<Row> = {}) {

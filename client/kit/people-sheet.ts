@@ -27,7 +27,10 @@ interface Looks<Box extends string> {
   notice?: string | undefined;
   /** The boxes to show; all of them when this is left out. */
   boxes?: readonly Box[];
-  /** Columns of earlier days, by their heading: each returns a person's letter. Only wide windows show them. */
+  /**
+   * Columns of earlier days, by their heading: each returns a person's letter for that day, such as "A" for absent.
+   * Only wide windows show them.
+   */
   earlierDays?: Record<string, (row: SheetRow<Box>) => string>;
   /** Columns of text in place of the boxes, by their heading. */
   textColumns?: Record<string, (row: SheetRow<Box>) => unknown>;
@@ -68,7 +71,10 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
     /** Row and column of the one box that the Tab key reaches: arrow keys lead to the others. */
     tabStop: [0, 0] as readonly [number, number],
   });
-  /** The rows as the server has them. What differs from them is kept on the device, as a draft. */
+  /**
+   * The rows as the server has them, in the same order as `state.rows`. What differs from them is kept on the device, as
+   * a draft.
+   */
   let savedRows: readonly Row[] = [];
   /**
    * The boxes that a save has sent, by the id of their row. They count as changed until the server
@@ -79,10 +85,11 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
   const allBoxes = Object.keys(boxes) as Box[];
   const isTicked = (row: Row | undefined, box: Box) => !!row?.ticks[box];
   const savedRowOf = ({ id }: Row) => savedRows.find(row => row.id === id);
-  const isSame = (row: Row, other: Row | undefined) =>
-    row === other ||
-    (row.locked?.length === other?.locked?.length &&
-      allBoxes.every(box => isTicked(row, box) === isTicked(other, box)));
+  /** Whether a row is as the server has it. A box that was unlocked counts as a change, even without a new tick. */
+  const isSame = (row: Row, saved: Row | undefined) =>
+    row === saved ||
+    (row.locked?.length === saved?.locked?.length &&
+      allBoxes.every(box => isTicked(row, box) === isTicked(saved, box)));
   const changedRows = () =>
     (state.rows ?? []).filter((row, index) => !isSame(row, savedRows[index]) || unconfirmed.has(row.id));
   function tappedBoxes(row: Row) {

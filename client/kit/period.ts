@@ -18,11 +18,13 @@ export interface Period {
   to: string;
 }
 export const dayOf = (day: string): Period => ({ from: day, to: day });
-/** The month of a day, or the month that lies so many `months` after it. */
-export function monthOf(day: string, months = 0): Period {
+/** The month of a day, or with `monthsLater` a later month. With a negative number it is an earlier one. */
+export function monthOf(day: string, monthsLater = 0): Period {
   const [year, month] = day.split('-').map(Number) as [number, number];
-  const text = (time: number) => new Date(time).toISOString().slice(0, 10);
-  return { from: text(Date.UTC(year, month - 1 + months, 1)), to: text(Date.UTC(year, month + months, 0)) };
+  // `Date` counts months from 0, and takes day 0 for the last day of the month before.
+  const monthIndex = month - 1 + monthsLater;
+  const dayText = (time: number) => new Date(time).toISOString().slice(0, 10);
+  return { from: dayText(Date.UTC(year, monthIndex, 1)), to: dayText(Date.UTC(year, monthIndex + 1, 0)) };
 }
 const isOneDay = ({ from, to }: Period) => from === to;
 /** The next day or month, or with -1 the one before. */
@@ -36,13 +38,18 @@ export const periodText = (period: Period) =>
 /** An invisible control over the name of the period. A tap there opens the calendar or the list of months. */
 function control(period: Period, change: (period: Period) => unknown, months: readonly Period[] = lastMonths()) {
   if (isOneDay(period)) {
+    const chooseDay = (event: Event) => {
+      const day = typed(event);
+      // The device's calendar can also clear the field. The day on view then stays.
+      if (isDay(day)) change(dayOf(day));
+    };
     return html`<input type="date" aria-label="Day" .value=${live(period.from)}
       @click=${(event: Event) => (event.target as HTMLInputElement).showPicker()}
-      @change=${(event: Event) => isDay(typed(event)) && change(dayOf(typed(event)))}>`;
+      @change=${chooseDay}>`;
   }
   // With the arrows people can reach a month that the list does not have.
-  const all = months.some(({ from }) => from === period.from) ? months : [...months, period];
-  return html`<select aria-label="Month" @change=${(event: Event) => change(monthOf(typed(event)))}>${all.map(
+  const choices = months.some(({ from }) => from === period.from) ? months : [...months, period];
+  return html`<select aria-label="Month" @change=${(event: Event) => change(monthOf(typed(event)))}>${choices.map(
     month =>
       html`<option value=${month.from} .selected=${live(month.from === period.from)}>${periodText(month)}</option>`,
   )}</select>`;

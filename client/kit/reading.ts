@@ -27,7 +27,7 @@ export function createReading<Value>() {
   /** The value of `changesSoFar()` when the last reading began. Once that has grown, the value is old. */
   let changesWhenRead = 0;
 
-  /** Returns whether the value came. */
+  /** Reads the value, without an argument from the same source as before. Returns whether the value came. */
   async function read(next = source) {
     source = next;
     const thisReading = ++newestReading;
@@ -49,6 +49,7 @@ export function createReading<Value>() {
   const refresh = () => read();
   function refreshIfOld() {
     const isOld = changesWhenRead !== changesSoFar() && source && state.value !== undefined;
+    // Only a value that is used while the page is drawn is on view.
     if (!isOld || !isDrawing() || isBusy() || !connection.online) return;
     // The screen may begin a reading itself at this moment. Then a second one is not needed.
     queueMicrotask(() => {

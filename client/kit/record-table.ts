@@ -12,6 +12,7 @@ export const oneLine = (text: string) => html`<span class="one-line">${text}</sp
 export const figure = (value: unknown) => html`<span class="figure">${value}</span>`;
 
 type Columns<Row> = Record<string, (row: Row) => unknown>;
+// In narrow windows the style sheet shows `data-label`, the column's heading, in front of each cell but the title.
 // Screen readers need the roles: the style sheet shows the rows as blocks, and browsers would no longer call that a
 // table.
 export function recordTable<Row>(

@@ -51,13 +51,13 @@ export function createRecords<Row extends { id: string | number }>() {
   const keepList = (element?: Element) => {
     list = element;
   };
-  const knownIds = () => new Set(rows().map(({ id }) => id));
-  /** Scrolls to the first row whose id is not among `before`. */
-  async function showNew(before: ReturnType<typeof knownIds>) {
+  const currentIds = () => new Set(rows().map(({ id }) => id));
+  /** Scrolls to the first row whose id is not among `idsBefore`. A list that was empty before is shown from its top. */
+  async function showNew(idsBefore: ReturnType<typeof currentIds>) {
     await drawn();
-    const index = shown.findIndex(({ id }) => !before.has(id));
-    const row = list?.children[index];
-    if (before.size && row) bringIntoSight(row);
+    const newIndex = shown.findIndex(({ id }) => !idsBefore.has(id));
+    const newRow = list?.children[newIndex];
+    if (idsBefore.size && newRow) bringIntoSight(newRow);
   }
 
   return {
@@ -85,9 +85,9 @@ export function createRecords<Row extends { id: string | number }>() {
     },
     /** Loads the rows again after another screen has changed them, and scrolls to a new one. */
     async refresh() {
-      const before = knownIds();
+      const idsBefore = currentIds();
       const hasLoaded = await reading.refresh();
-      void showNew(before);
+      void showNew(idsBefore);
       return hasLoaded;
     },
     /** Like `load`, but the old rows stay until the new ones have come. */
@@ -102,10 +102,11 @@ export function createRecords<Row extends { id: string | number }>() {
     isOpenedLast: ({ id }: Row) => id === state.openedId,
     /** Whether the row's screen is open beside the list, as in a wide window. */
     isOpenBeside: ({ id }: Row) => WEB && room.fitsTwo && id === state.openedId,
+    /** Adds a row at the end. An earlier row with the same id is removed. */
     add: (row: Row) => {
-      const before = knownIds();
+      const idsBefore = currentIds();
       reading.value = [...rows().filter(({ id }) => id !== row.id), row];
-      void showNew(before);
+      void showNew(idsBefore);
     },
     remove: (row: Pick<Row, 'id'>) => {
       reading.value = rows().filter(({ id }) => id !== row.id);
@@ -118,19 +119,21 @@ export function createRecords<Row extends { id: string | number }>() {
     },
     view(draw: (row: Row) => TemplateResult, { whenEmpty, only = () => true, order, tabs, ...looks }: Looks<Row> = {}) {
       if (reading.missing) return notLoaded(reading.refresh);
-      const names = Object.keys(tabs ?? {});
-      const tab = names.includes(state.tab) ? state.tab : (names[0] ?? '');
-      const all = rows().filter(tabs?.[tab] ?? (() => true));
-      shown = order ? all.filter(only).sort(order) : all.filter(only);
+      const tabNames = Object.keys(tabs ?? {});
+      const openTab = tabNames.includes(state.tab) ? state.tab : (tabNames[0] ?? '');
+      const rowsOfTab = rows().filter(tabs?.[openTab] ?? (() => true));
+      shown = order ? rowsOfTab.filter(only).sort(order) : rowsOfTab.filter(only);
+      // `whenEmpty` says that nothing was added yet. That would be wrong when only the filter hides all rows.
+      const emptyNote = rowsOfTab.length ? undefined : whenEmpty;
       return html`
         ${
-          names.length
-            ? tabBar(names, tab, tab => {
+          tabNames.length
+            ? tabBar(tabNames, openTab, tab => {
                 state.tab = tab;
               })
             : ''
         }
-        ${listOf(shown, draw, { ...looks, onElement: keepList, isLoaded: !!reading.value, whenEmpty: all.length ? undefined : whenEmpty })}`;
+        ${listOf(shown, draw, { ...looks, onElement: keepList, isLoaded: !!reading.value, whenEmpty: emptyNote })}`;
     },
   };
 }

@@ -37,12 +37,14 @@ export function createRefresher(
     if (running) return;
     running = true;
     try {
-      for (let pauseMs = firstPauseMs; wanted; ) {
+      let pauseMs = firstPauseMs;
+      while (wanted) {
         wanted = false;
         if (!alsoWhenHidden) await untilOnView();
         while (!connection.online) await wait(firstPauseMs);
         const hasMore = await fetchNews();
         if (hasMore !== undefined) pauseMs = firstPauseMs;
+        // When another refresh was started during the failed call, the next try follows without a pause.
         else if (!wanted) {
           await pause(pauseMs);
           pauseMs = Math.min(pauseMs * 2, longestPauseMs);

@@ -28,12 +28,13 @@ const endings = new Set(
     'world shop work tech one gl'
   ).split(' '),
 );
+/** "org" for "https://example.org/notes.pdf". */
 const hostEnding = (address: string) => address.split('/')[2]!.split('.').at(-1)!;
 /** "org" for "example.org/notes", "pdf" for "example.org/notes.pdf". */
 const lastEnding = (typed: string) => typed.split('.').at(-1)!.split(/[/-]/)[0]!;
 /**
- * Whether an address becomes a link. Without "https://" it needs one of these endings. "example.org/notes.pdf" has one
- * in the name of its host, which counts only where `linksFiles` is set.
+ * Whether an address becomes a link. Without "https://" it needs one of these endings. "example.org/notes.pdf" ends in
+ * "pdf", so it becomes a link only on pages with the setting `linksFiles`, where the ending of "example.org" counts.
  */
 function becomesLink({ typed, address, isBare }: Link) {
   if (!isBare) return true;
@@ -52,43 +53,50 @@ function withLinks(text: string) {
   return shown + escapeText(text.slice(end));
 }
 
+/** Parses a text with markup, and keeps only the allowed tags. */
+function parseMarkup(text: string) {
+  const safe = document.createElement('template');
+  // Texts are stored as people typed them, so "&lt;" is shown like that, and not as "<".
+  safe.innerHTML = sanitise(text.replace(/&/g, '&amp;'));
+  return safe;
+}
 /** Keeps the allowed tags, and turns the addresses between them into links. */
 function toHtml(text: string) {
   if (!/[<&]/.test(text)) return withLinks(text);
-  const safe = document.createElement('template');
-  safe.innerHTML = sanitise(text.replace(/&/g, '&amp;'));
+  const safe = parseMarkup(text);
   const walker = document.createTreeWalker(safe.content, NodeFilter.SHOW_TEXT);
-  const found: Text[] = [];
-  while (walker.nextNode()) found.push(walker.currentNode as Text);
-  for (const node of found) {
+  // All texts are collected first: the walker would lose its way when they are replaced.
+  const textNodes: Text[] = [];
+  while (walker.nextNode()) textNodes.push(walker.currentNode as Text);
+  for (const node of textNodes) {
     if (node.parentElement?.closest('a')) continue;
-    const part = document.createElement('template');
-    part.innerHTML = withLinks(node.data);
-    node.replaceWith(part.content);
+    const withItsLinks = document.createElement('template');
+    withItsLinks.innerHTML = withLinks(node.data);
+    node.replaceWith(withItsLinks.content);
   }
   return safe.innerHTML;
 }
 
+/** Drawn texts, because a screen draws the same ones many times. */
 const cachedTexts = new Map<string, TemplateResult>();
+const mostCachedTexts = 2000;
 /**
  * Draws a text as it was typed, with its links. People see tags as text, unless `markup` allows them, as in messages,
  * posts and notices.
  */
 export function richText(text: string, { markup = false } = {}): TemplateResult {
   const key = `${markup}${text}`;
-  let found = cachedTexts.get(key);
-  if (!found) {
-    found = html`<span class="rich" @click=${follow}>${unsafeHTML(markup ? toHtml(text) : withLinks(text))}</span>`;
-    if (cachedTexts.size > 2000) cachedTexts.clear();
-    cachedTexts.set(key, found);
+  let drawnText = cachedTexts.get(key);
+  if (!drawnText) {
+    drawnText = html`<span class="rich" @click=${follow}>${unsafeHTML(markup ? toHtml(text) : withLinks(text))}</span>`;
+    if (cachedTexts.size > mostCachedTexts) cachedTexts.clear();
+    cachedTexts.set(key, drawnText);
   }
-  return found;
+  return drawnText;
 }
 
 /** A text without its tags, for a preview in one line. */
 export function plainText(text: string): string {
   if (!/[<&]/.test(text)) return text;
-  const safe = document.createElement('template');
-  safe.innerHTML = sanitise(text.replace(/&/g, '&amp;'));
-  return safe.content.textContent ?? '';
+  return parseMarkup(text).content.textContent ?? '';
 }

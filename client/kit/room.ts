@@ -38,6 +38,7 @@ export const room = /* @__PURE__ */ store({
   fitsTwo: false,
   /** The list that stays in its place while the next record that it opens is loading. */
   heldList: undefined as Screen | undefined,
+  /** Draws a list as a table. Returns undefined when the list lies beside a record and is too narrow for that. */
   drawTable: undefined as
     | (<Row>(rows: readonly Row[], table: Table<Row>, label: string) => TemplateResult | undefined)
     | undefined,

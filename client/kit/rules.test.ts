@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { digits, mail, mobile, money, past, personName, type Rule, text, webPage } from '../../contract/rules.ts';
 
-// The toast belongs to the shell's window.
+// `rules.ts` imports the kit's messages, which look for the shell in the window around the page.
 Object.assign(globalThis, { window: { parent: {} } });
 const { checkRule } = await import('./rules.ts');
 const { convertMM, convertMMM, dateDiff, formatDateForJsp, isValidDate, schoolDay } = await import('./dates.ts');
@@ -54,19 +54,16 @@ test('a value that breaks a rule gets the message for the first thing that is wr
 });
 
 test('dates change their form and are counted in days', () => {
-  assert.deepEqual(['5/1/2019', '31/02/2019', '2019-01-05'].map(convertMMM), [
-    '05-Jan-2019',
-    '31/02/2019',
-    '2019-01-05',
-  ]);
-  assert.deepEqual(['05-Jan-2019', '05-jan-2019', '05/01/2019'].map(convertMM), [
-    '05/01/2019',
-    '05-jan-2019',
-    '05/01/2019',
-  ]);
+  assert.equal(convertMMM('5/1/2019'), '05-Jan-2019');
+  assert.equal(convertMM('05-Jan-2019'), '05/01/2019');
+  // Whatever is no date in the expected form comes back unchanged.
+  for (const text of ['31/02/2019', '2019-01-05']) assert.equal(convertMMM(text), text);
+  for (const text of ['05-jan-2019', '05/01/2019']) assert.equal(convertMM(text), text);
+  // January and February 2016 have 31 and 29 days.
   assert.equal(dateDiff('01-Mar-2016', '01/01/2016'), 60);
   assert.equal(dateDiff('01/01/2016', '01/03/2016'), -60);
   // 2019 has no 29 February. The year 99 is refused, because `Date` takes it for 1999.
   assert.deepEqual(['29/02/2019', '29/02/2016', '05/05/0099'].map(isValidDate), [false, true, false]);
+  // Anything but a date is shown as an empty text.
   assert.deepEqual(['2019-05-03 10:22:00', 'NA', null].map(formatDateForJsp), ['03-May-2019', '', '']);
 });

@@ -51,6 +51,7 @@ function checkDate(value: string, format: string) {
   if (!isValidDateFormat(date)) return texts.noDateFormat;
   if (!isValidDate(date)) return texts.noDate;
   const { sides, text } = dateFormats[format]!;
+  // `isToday` returns -1, 0 or 1, as `sides` has them.
   return sides.includes(isToday(date)) ? undefined : text;
 }
 /** `letters` are those of `characterClasses`, "1aA". One line of the value must have all these characters. */

@@ -22,6 +22,9 @@ async function focusCell(row: number) {
   document.querySelectorAll('.score-table tbody tr')[row]?.querySelector('input')?.focus();
 }
 
+/** The keypad has room for so many grades. */
+const mostGradeKeys = 10;
+
 /** `onChange` is called after every score that the person has typed. */
 export function createScoreGrid(onChange = () => {}) {
   const state = store({
@@ -87,24 +90,28 @@ export function createScoreGrid(onChange = () => {}) {
   const close = () => {
     state.isPadOpen = false;
   };
-  const clear = ({ absent = false } = {}) => change({ cells: activeRow()!.cells.map(() => ''), absent });
-  /** Handles the keys of a keyboard like those of the keypad. */
+  const noScores = () => activeRow()!.cells.map(() => '');
+  const clear = () => change({ cells: noScores(), absent: false });
+  const markAbsent = () => change({ cells: noScores(), absent: true });
+  /** What a key of the keyboard does here; undefined when it does nothing. */
+  function actionOfKey(key: string, pad: Pad): (() => unknown) | undefined {
+    if (key === 'ArrowUp') return () => move(-1);
+    if (key === 'ArrowDown') return () => move(1);
+    if (typeof pad === 'string' || !state.isPadOpen) return undefined;
+    if (key === 'Backspace') return clear;
+    if ('maximum' in pad && /^\d$/.test(key)) return () => typeDigit(key, pad.maximum, pad.movesOnAbove);
+    return undefined;
+  }
   const handleKey = (pad: Pad) => (event: KeyboardEvent) => {
     if (event.ctrlKey || event.metaKey) return;
-    const { key } = event;
-    const moveByKey: Partial<Record<string, () => unknown>> = { ArrowUp: () => move(-1), ArrowDown: () => move(1) };
-    const typing = () => {
-      if (typeof pad === 'string' || !state.isPadOpen) return undefined;
-      if (key === 'Backspace') return () => clear();
-      return 'maximum' in pad && /^\d$/.test(key) ? () => typeDigit(key, pad.maximum, pad.movesOnAbove) : undefined;
-    };
-    const run = moveByKey[key] ?? typing();
+    const run = actionOfKey(event.key, pad);
     if (!run) return;
     event.preventDefault();
     void run();
   };
   function keysOf(pad: Exclude<Pad, string>) {
-    if ('grades' in pad) return html`<div class="keypad">${keyButtons(pad.grades.slice(0, 10), typeGrade)}</div>`;
+    if ('grades' in pad)
+      return html`<div class="keypad">${keyButtons(pad.grades.slice(0, mostGradeKeys), typeGrade)}</div>`;
     if ('maximum' in pad)
       return html`<div class="keypad">${keyButtons(digitKeys, key => typeDigit(key, pad.maximum, pad.movesOnAbove))}</div>`;
     return html`<div class="heads">${pad.ratedAreas.map(
@@ -113,13 +120,14 @@ export function createScoreGrid(onChange = () => {}) {
     )}</div>`;
   }
   function padView(pad: Exclude<Pad, string>) {
-    const tools: [string, () => unknown][] = [
+    const tools: [label: string, run: () => unknown][] = [
       ['Up', () => move(-1)],
       ['Down', () => move(1)],
-      ['Clear', () => clear()],
-      ...('ratedAreas' in pad ? [] : [['Abs', () => clear({ absent: true })] as [string, () => unknown]]),
-      ['Close', close],
+      ['Clear', clear],
     ];
+    // In a sheet of ratings nobody is marked as absent.
+    if (!('ratedAreas' in pad)) tools.push(['Abs', markAbsent]);
+    tools.push(['Close', close]);
     return html`<div class="score-pad" role="group" aria-label="Keypad for ${activeRow()!.name}">
       ${keysOf(pad)}
       <div class="tools">${tools.map(([label, run]) => html`<button @click=${run}>${label}</button>`)}</div>
@@ -150,10 +158,12 @@ export function createScoreGrid(onChange = () => {}) {
         return room.drawScores({ rows: rows(), columns, pad, write, sideColumns });
       // The Tab key reaches one person. Arrow keys lead to the others.
       const tabStop = activeRow() ?? rows()[0];
-      return html`<div class="scroll score-list" @keydown=${handleKey(pad)}><table class="people-sheet ${columns.length > 1 ? 'many' : ''}" role="table">
+      // A phone has room for one whole heading, or for the first two letters of several.
+      const hasSeveralColumns = columns.length > 1;
+      const headingOf = (column: string) => (hasSeveralColumns ? column.slice(0, 2).toUpperCase() : column);
+      return html`<div class="scroll score-list" @keydown=${handleKey(pad)}><table class="people-sheet ${hasSeveralColumns ? 'many' : ''}" role="table">
           <thead role="rowgroup"><tr role="row"><th role="columnheader">Name</th>${columns.map(
-            column =>
-              html`<th role="columnheader" aria-label=${column}>${columns.length > 1 ? column.slice(0, 2).toUpperCase() : column}</th>`,
+            column => html`<th role="columnheader" aria-label=${column}>${headingOf(column)}</th>`,
           )}</tr></thead>
           <tbody role="rowgroup">${rows().map(
             (row, rowIndex) => html`<tr role="row" class=${row.absent ? 'is-away' : ''} @click=${() => tap(row, pad)}

@@ -5,7 +5,7 @@ import { say } from './messages.ts';
 import type { ScoreTable } from './room.ts';
 import { type Pad, type ScoreRow, scoreKeys, scoreText } from './scores.ts';
 
-/** The score for a typed text; undefined when there is no such score. */
+/** The score for a typed text, or undefined when there is no such score. An empty text removes the score. */
 function scoreOf(text: string, pad: Exclude<Pad, string>) {
   if (!text) return '';
   if (!('maximum' in pad)) return scoreKeys(pad).find(one => one.toLowerCase() === text.toLowerCase());

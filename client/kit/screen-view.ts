@@ -32,7 +32,7 @@ function foot(screen: Screen) {
 
 /** The number of letters that fit into one line on a narrow phone. A longer title is set in smaller letters. */
 const lettersInOneLine = 22;
-export const titleOf = (title: string) =>
+export const titleView = (title: string) =>
   html`<h1 tabindex="-1" class=${title.length > lettersInOneLine ? 'long' : ''}>${title}</h1>`;
 
 /** Stands where a button is missing. It keeps the title off the screen's edge and off the shell's menu icon. */
@@ -47,7 +47,7 @@ function heading(screen: Screen, isFirst: boolean, goBack: () => unknown) {
   return html`
     <header class="heading">
       ${leftSide}
-      ${screen.heading?.() ?? titleOf(screenTitle(screen))}
+      ${screen.heading?.() ?? titleView(screenTitle(screen))}
       ${actions.length ? actions.map(actionButton) : emptySide}
     </header>`;
 }

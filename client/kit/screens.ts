@@ -31,14 +31,14 @@ import { guardTaps, isRepeatedTap } from './taps.ts';
 
 export { askSure, type MenuItem, optionsButton, showConfirm, showMenu, showOverlay } from './layers.ts';
 export { afterViewChange, focusHeading } from './on-view.ts';
-export { titleOf } from './screen-view.ts';
+export { titleView } from './screen-view.ts';
 export { type HeadingAction, isOnTop, recordsOpen, type Screen, screenAside, screenOnTop } from './stack.ts';
 
 /**
  * Opens a screen over the one on view. A double tap opens it once. `record` is the id of the record that it shows:
  * after a reload of the web edition, the screen below gets it to `reopen` the record.
  */
-export function go(screen: Screen, record: string | false = false) {
+export function go(screen: Screen, record = '') {
   const before = screenOnTop();
   const isDoubleTap = isRepeatedTap() && screenTitle(before) === screenTitle(screen);
   if (before === screen || isDoubleTap) return;
@@ -57,11 +57,15 @@ export function goHome() {
   afterViewChange();
 }
 
-/** The key of the screen that the person is leaving. It may be asking whether to leave, and must not ask twice. */
+/**
+ * The key of the screen that the person is leaving, or 0. That screen may be asking whether to leave, and must not ask
+ * twice.
+ */
 let keyBeingLeft = 0;
 let leavesDuringSave = false;
 /**
- * Whether the person leaves the screen before a save was answered. Its draft has to stay, because the save may fail.
+ * Whether the person is leaving the screen before a save was answered. The screen's draft then has to stay, because the
+ * save may fail.
  */
 export const isLeavingDuringSave = () => leavesDuringSave;
 /** A screen with a save that was not answered yet. */
@@ -76,6 +80,7 @@ const describeSave = (screen: Screen): SavingScreen => ({
 });
 /** Screens that the person has left before a save was answered. */
 const screensWithoutAnswer = new Set<SavingScreen>();
+/** Keeps a screen among `screensWithoutAnswer` until its saves have ended. */
 async function waitForAnswer(screen: Screen) {
   const saving = describeSave(screen);
   screensWithoutAnswer.add(saving);
@@ -147,6 +152,7 @@ export async function closeScreen(screen: Screen): Promise<boolean> {
   tell('leaveScreen');
   screenOnTop().refresh?.();
   afterViewChange();
+  // A text field doesn't get the focus back, as after a search: that would open the phone's keyboard.
   await focusAgain(openedBy instanceof HTMLButtonElement ? openedBy : null);
   return true;
 }
@@ -201,6 +207,7 @@ export function startScreens(home: Screen) {
       ${repeat(layers, layer => layer.key, layerView)}`;
   });
   onNewDay(() => {
+    // All records that were read yesterday count as old now.
     countChange();
     redraw();
   });

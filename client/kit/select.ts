@@ -42,9 +42,10 @@ export const select = ({ label, id, options, chosen, choose, emptyLabel, isLocke
     ${options.map(one => html`<option value=${one.value} .selected=${live(one.value === chosen)}>${one.label}</option>`)}
   </select>${icon('down')}</span>`;
 
-type Named<Key extends string> = { readonly name: string } & { readonly [Name in Key]: string };
-/** Makes options from records. The label is the record's name; the value is its id, or the field `key`. */
-export const optionsOf = <Key extends string = 'id'>(
-  rows: readonly Named<NoInfer<Key>>[],
-  key = 'id' as Key,
-): Option[] => rows.map(row => ({ value: row[key], label: row.name }));
+/** A record with a name, and with a text in the field `Field`. */
+type Named<Field extends string> = { readonly name: string } & { readonly [Name in Field]: string };
+/** Makes options from records. The label is the record's name; the value is its id, or what it has in `valueField`. */
+export const optionsOf = <Field extends string = 'id'>(
+  rows: readonly Named<NoInfer<Field>>[],
+  valueField = 'id' as Field,
+): Option[] => rows.map(row => ({ value: row[valueField], label: row.name }));

@@ -5,13 +5,17 @@
 import { dayLength } from '../../contract/dates.ts';
 import { serverTime } from './dates.ts';
 
+/**
+ * `steady` and `device` read the phone's two clocks, in milliseconds. The steady one runs from the start of the page, and
+ * people can't change it.
+ */
 export function createServerClock(steady = () => performance.now(), device = () => Date.now()) {
   // Until the server has told its time, the device's time is the best guess.
   let timeWhenSet = device();
   let steadyWhenSet = steady();
   let deviceWhenSet = device();
   let isSynced = false;
-  // People can't change the steady clock, but some phones stop it while they sleep. `hasStrayed` notices that, too.
+  // Some phones stop the steady clock while they sleep. `hasStrayed` notices that.
   const now = () => timeWhenSet + steady() - steadyWhenSet;
   const set = (time: number) => {
     timeWhenSet = time;
@@ -34,6 +38,7 @@ export function createServerClock(steady = () => performance.now(), device = () 
     get hasStrayed() {
       const steadyMs = steady() - steadyWhenSet;
       const deviceMs = device() - deviceWhenSet;
+      // Smaller differences don't count: phones correct their clock by themselves now and then.
       return Math.abs(steadyMs - deviceMs) > 1500;
     },
   };
@@ -41,8 +46,8 @@ export function createServerClock(steady = () => performance.now(), device = () 
 
 /** "01:29:59", or "1 days 01:29:59". */
 export function timeLeft(milliseconds: number) {
-  const whole = Math.max(Math.ceil(milliseconds / 1000), 0) * 1000;
-  const days = Math.floor(whole / dayLength);
-  const time = new Date(whole % dayLength).toISOString().slice(11, 19);
+  const inWholeSeconds = Math.max(Math.ceil(milliseconds / 1000), 0) * 1000;
+  const days = Math.floor(inWholeSeconds / dayLength);
+  const time = new Date(inWholeSeconds % dayLength).toISOString().slice(11, 19);
   return days ? `${days} days ${time}` : time;
 }

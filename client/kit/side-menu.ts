@@ -55,6 +55,7 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
    */
   function isCurrent(path: string, { isShown }: MenuEntry) {
     const hasLeftHome = state.isOpening || !isOnTop(home);
+    // While a screen of the menu is open, only the entry that has opened it is marked.
     if (state.chosen && hasLeftHome) return !isShown && state.chosen === path;
     return !!isShown?.();
   }
@@ -68,22 +69,22 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
   const storageKey = `menu ${name}`;
   /** The entry and the records that were open before a reload. They are opened once the menu has the entry. */
   let [wantedEntry, ...records] = sessionStorage.getItem(storageKey)?.split('\n') ?? [];
-  /** Stores which entry and records are open. After a reload it first opens again what was open before. */
-  function keepPlace(all: readonly MenuEntry[]) {
-    if (!isOnTop(home)) wantedEntry = '';
-    if (!wantedEntry) {
-      const [currentPath = ''] = pathsOf(all).find(([path, entry]) => isCurrent(path, entry)) ?? [];
-      sessionStorage.setItem(storageKey, [currentPath, ...recordsOpen()].join('\n'));
-      return;
-    }
-    const found = pathsOf(all).find(([path]) => path === wantedEntry);
-    if (!found) return;
+  /** Stores which entry and records are open, so that a reload can open them again. */
+  function storeOpen(all: readonly MenuEntry[]) {
+    const [currentPath = ''] = pathsOf(all).find(([path, entry]) => isCurrent(path, entry)) ?? [];
+    sessionStorage.setItem(storageKey, [currentPath, ...recordsOpen()].join('\n'));
+  }
+  /** Opens what was open before the reload, if the menu has its entry by now. */
+  function openWanted(all: readonly MenuEntry[]) {
+    const pathAndEntry = pathsOf(all).find(([path]) => path === wantedEntry);
+    if (!pathAndEntry) return;
     wantedEntry = '';
     queueMicrotask(async () => {
-      await choose(...found);
+      await choose(...pathAndEntry);
       await reopen(records);
     });
   }
+  /** Draws entries that lie under the path `above`. */
   const list = (all: readonly MenuEntry[], above = ''): TemplateResult =>
     html`<ul>${all.map(entry => {
       const path = `${above}/${entry.name}`;
@@ -102,11 +103,14 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
     // Back on the first screen, the chosen entry is closed. What is opened there next does not belong to it.
     if (isOnTop(home) && !state.isOpening && state.chosen) state.chosen = '';
     const all = entries();
-    keepPlace(all);
+    // The person has opened a screen already. What was open before the reload would come in the way.
+    if (!isOnTop(home)) wantedEntry = '';
+    if (wantedEntry) openWanted(all);
+    else storeOpen(all);
     return html`<h2>${heading}</h2>${list(all)}`;
   });
   return (open: () => unknown) => {
-    const found = pathsOf(entries()).find(([, entry]) => entry.open === open);
-    return found ? choose(...found) : open();
+    const pathAndEntry = pathsOf(entries()).find(([, entry]) => entry.open === open);
+    return pathAndEntry ? choose(...pathAndEntry) : open();
   };
 }

@@ -6,15 +6,15 @@ let waitingScroll: MutationObserver | undefined;
 /** Scrolls to a row. While a form covers its screen, this waits until the person comes back. */
 export function bringIntoSight(row: Element) {
   waitingScroll?.disconnect();
-  const screen = row.closest('.covered');
+  const coveredScreen = row.closest('.covered');
   const scroll = () => row.scrollIntoView({ block: 'nearest' });
-  if (!screen) return scroll();
+  if (!coveredScreen) return scroll();
   waitingScroll = new MutationObserver((_, watch) => {
-    if (screen.matches('.covered')) return;
+    if (coveredScreen.matches('.covered')) return;
     watch.disconnect();
     scroll();
   });
-  waitingScroll.observe(screen, { attributeFilter: ['class'] });
+  waitingScroll.observe(coveredScreen, { attributeFilter: ['class'] });
 }
 
 /** Runs a change, and scrolls to the last row that it has added to a list. */
@@ -23,6 +23,7 @@ export async function showAdded(change: () => Promise<unknown>) {
   const before = new Set(document.querySelectorAll('ul, li'));
   await change();
   await drawn();
+  // Only rows in a list that was there before: a whole new list is not what the person has added.
   const isNew = (row: Element) => !before.has(row) && before.has(row.parentElement!);
   const added = [...document.querySelectorAll('li')].findLast(isNew);
   if (added) bringIntoSight(added);

@@ -70,7 +70,7 @@ export interface Entry {
   key: number;
   screen: Screen;
   /** The record that the screen shows. After a reload the screen below opens it again, by `reopen`. */
-  record?: string | false;
+  record?: string;
   /** The value of `changesSoFar()` when the screen's records were read. Once that has grown, they are read again. */
   changesWhenRead: number;
   /** The button or row that opened the screen. It gets the focus back. */
@@ -102,7 +102,7 @@ export const screenOnTop = () => top().screen;
 export const isOnTop = (screen: Screen) => top()?.screen === screen;
 export const screenTitle = ({ title }: Screen) => (typeof title === 'string' ? title : title());
 /** The record of each screen over the first one; "" for a screen that can't be opened again after a reload. */
-export const recordsOpen = () => stack.slice(1).map(({ record }) => record || '');
+export const recordsOpen = () => stack.slice(1).map(({ record }) => record ?? '');
 
 /** The list that is on view beside the screen on top, where a window of the web edition has room for both. */
 export function screenAside(): Screen | undefined {

@@ -7,7 +7,7 @@ import { drawn, redraw, store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { openViaMenu } from '../../../kit/menu.ts';
 import { room } from '../../../kit/room.ts';
-import { type Screen, titleOf } from '../../../kit/screens.ts';
+import { type Screen, titleView } from '../../../kit/screens.ts';
 import { dashboardView, refreshDashboard } from '../dashboard/dashboard.ts';
 import { refreshDrive } from '../drive/open-folder.ts';
 import { type ActionEntry, type CounterEntry, type EntryName, shownEntries, type TabEntry } from '../entries.ts';
@@ -143,7 +143,7 @@ const refresh = {
 const tabPageTitle = () => (WEB && room.hasMenu && state.tab !== 'activity' ? currentTab().label : '');
 const title = () => tabPageTitle() || (institute.session?.name ?? 'ERP');
 function heading(): TemplateResult {
-  if (tabPageTitle()) return titleOf(title());
+  if (tabPageTitle()) return titleView(title());
   const session = html`<button class="session" @click=${showSessions}><span>${title()}</span>${icon('down')}</button>`;
   return html`<h1>${institute.session ? session : title()}</h1>${shownEntries('heading').map(
     entry => html`<button aria-label=${entry.label} @click=${entry.open}>${icon(entry.icon)}</button>`,

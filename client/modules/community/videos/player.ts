@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { playerAddress } from '../../../../contract/video-links.ts';
 import { backButton } from '../../../kit/back-button.ts';
-import { showOverlay, titleOf } from '../../../kit/screens.ts';
+import { showOverlay, titleView } from '../../../kit/screens.ts';
 
 /** `video` is the id on the video site. Closing the overlay removes the player's frame, which also ends the sound. */
 export function play(video: string, title: string) {
@@ -11,7 +11,7 @@ export function play(video: string, title: string) {
   const close = showOverlay(
     title,
     () => html`<header class="heading">
-        ${backButton(() => close(), takesFocus)}${titleOf(title)}</header>
+        ${backButton(() => close(), takesFocus)}${titleView(title)}</header>
       <iframe class="player ${WEB ? 'wide' : ''}" title="Video" src=${playerAddress(video, WEB)} allow="autoplay; encrypted-media${WEB ? '; fullscreen' : ''}"
         sandbox="allow-scripts allow-same-origin" referrerpolicy="strict-origin-when-cross-origin"></iframe>`,
     { kind: 'window', ignoresTapsBeside: true },

@@ -8,7 +8,7 @@ import { orgTypes } from '../../../../contract/records.ts';
 import type { Chapter, Topic } from '../../../../contract/services/courses.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
-import { go, type Screen, titleOf } from '../../../kit/screens.ts';
+import { go, type Screen, titleView } from '../../../kit/screens.ts';
 import { colourOf } from '../colours.ts';
 import { createTabs } from '../tabs.ts';
 import { isTopic, lessonContent, lessonIdOfTopic, type OpenLesson, readLesson } from './open-lesson.ts';
@@ -59,7 +59,7 @@ const screen: Screen = {
   cssClass: 'lesson',
   hidesMenu: true,
   heading: () =>
-    html`${titleOf(state.lesson!.name)}${
+    html`${titleView(state.lesson!.name)}${
       isStudent ? '' : html`<button class="word" @click=${addTopics}>Add Topic</button>`
     }`,
   view: () =>
