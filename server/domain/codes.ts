@@ -59,8 +59,9 @@ export const provedDestinations = (number: string): Destination[] =>
     .all<{ address: string }>('select address from recovery where phone = ? order by since desc, address', number)
     .map(({ address }) => ({ address, channel: address.includes('@') ? 'mail' : 'sms' }));
 /**
- * The places to which a one-time password for a number can be sent. Whoever asks can decode the ids, so they must not
- * contain the address: they have the number that was asked about and "own", "sms" or "mail".
+ * The places to which a one-time password for a number can be sent. Strangers can ask for them too, so phone and mail
+ * are masked. The ids can be decoded, so they contain no address either: each stands for "own", "sms" or "mail" and the
+ * number that was asked about.
  */
 export function otpTargets(number: string) {
   const target = (place: 'own' | Channel) => opaque('target', `${place} ${number}`);
@@ -99,13 +100,17 @@ export async function sendOtp(number: string, target: string, asker: Asker): Pro
   return sendOtpBy(destination, number, asker);
 }
 export const smsTo = (address: string): Destination => ({ channel: 'sms', address });
-/** Sends a new password, unless a shared one was sent that is still valid. `more` is added to the message. */
+/**
+ * Sends a new password, unless a shared one was sent that is still valid. `more` is added to the message, such as the
+ * person's user id.
+ */
 export async function sendOtpBy(
   { channel, address }: Destination,
   number: string,
   asker: Asker,
   more = '',
 ): Promise<Sent> {
+  // The trial number has a fixed password, which everybody knows.
   if (isEverybodysNumber(number)) return { outcome: 'sent', digits: ownDigits };
   const send = (code: string, minutes: number) =>
     sendAtOnce(
@@ -137,6 +142,7 @@ export async function sendOtpBy(
   if (choice.kind === 'before') return { outcome: 'sent', digits: sharedDigits, before: new Date(choice.sent) };
   if (choice.kind === 'shared') {
     if (await send(sharedCode, sharedLifetime / minute)) return { outcome: 'sent', digits: sharedDigits };
+    // Nobody got this password. Without its row, the next request sends a new one.
     store.run('delete from one_time_password where phone = ? and device = ? and sent = ?', number, sharedDevice, time);
     return { outcome: 'unsent' };
   }
@@ -151,6 +157,7 @@ export async function sendOtpBy(
   return { outcome: 'unsent' };
 }
 const randomDigits = (length: number) => Array.from({ length }, () => randomInt(10)).join('');
+/** A fast hash is safe for twelve digits. It is the same each time, so the database can search for it. */
 const sharedHash = (number: string, code: string) => signature(`code ${number} ${code}`);
 /** A new password replaces the one before. */
 const saveOtp = (number: string, device: string, hash: string, sent: number) =>
@@ -170,25 +177,31 @@ function tryOwnPassword(number: string, asker: Asker, source: string) {
   // This device has no valid password.
   if (!sent) return 'wrong';
   if (sent.tries > allowedTries) return 'blocked';
-  // The try counts as a wrong one until `checkOtp` has found it right and deletes it.
+  // Each try counts as a wrong one at first. When the password was right, `checkOtp` deletes the entry.
   noteAttempt('wrong', number, source);
   return sent;
 }
 /** Whether a shared password is right. From the first use on it works only on the device that has used it. */
 function useSharedPassword(number: string, code: string, { device }: Asker) {
-  const found = store.one<{ device: string }>(
+  const password = store.one<{ device: string }>(
     'select device from one_time_password where phone = ? and hash = ? and sent > ?',
     number,
     sharedHash(number, code),
     now() - sharedLifetime,
   );
-  if (!found) return false;
+  if (!password) return false;
   const thisDevice = fingerprint(device);
-  if (found.device === thisDevice) return true;
-  const wasUsedElsewhere = !found.device.startsWith(sharedPrefix);
+  if (password.device === thisDevice) return true;
+  const wasUsedElsewhere = !password.device.startsWith(sharedPrefix);
   if (wasUsedElsewhere) return false;
+  // A device can have only one password for a number, so the shared one takes the place of its own.
   store.run('delete from one_time_password where phone = ? and device = ?', number, thisDevice);
-  store.run('update one_time_password set device = ? where phone = ? and device = ?', thisDevice, number, found.device);
+  store.run(
+    'update one_time_password set device = ? where phone = ? and device = ?',
+    thisDevice,
+    number,
+    password.device,
+  );
   return true;
 }
 export const isSharedCode = (text: string) => text.length === sharedDigits && /^\d+$/.test(text);
@@ -203,6 +216,7 @@ export async function checkOtp(number: string, code: string, asker: Asker): Prom
     if (typeof sent === 'string') return sent;
     if (!(await matchesCode(number, code, sent.hash))) return 'wrong';
   }
+  // Whoever has the phone can try the PIN again, and what this device or address tried before no longer counts.
   store.run('update phone set pin_failures = 0 where number = ?', number);
   store.run('delete from attempt where phone = ? and source = ?', number, source);
   if (asker.device) {

@@ -45,11 +45,12 @@ export const isManager = (caller: Caller) => holds(caller, 'share');
 /** Whether an id means the whole institute. When the caller's branch has the same id, the branch is meant. */
 export const namesInstitute = ({ organisation, branch }: Caller, id: string) =>
   id === String(organisation) && id !== String(branch);
-const managesPagesOf = (caller: Caller, branch: number | null) =>
+/** Whether the caller manages the pages of a branch, or with null those of the whole institute. */
+const managesPagesIn = (caller: Caller, branch: number | null) =>
   isManager(caller) && (branch === null || branch === caller.branch);
 /** The main page of the whole institute can't be changed or deleted. */
 export const mayChangePage = (caller: Caller, { branch, main }: Page) =>
-  managesPagesOf(caller, branch) && !(branch === null && main);
+  managesPagesIn(caller, branch) && !(branch === null && main);
 /** Staff write on pages of their branch. Only managers write on those of the head branch and of the whole institute. */
 export function mayWriteOn(caller: Caller, page: Page) {
   if (isManager(caller)) return true;
@@ -130,9 +131,9 @@ export interface StoredPost {
   /** 1 if the caller loves the post. */
   loved: number;
 }
-/** Whether a post `p` is for the caller's branch or for all of them. */
+/** Whether a post `p` is for the caller's branch, or for all branches of the institute. */
 export const isSeenSql = `p.organisation = :organisation and (p.branch is null or p.branch = :branch)`;
-/** The caller's posts. `cross join` makes SQLite read the posts first, in the order of their ids. */
+/** The posts that the caller can read. `cross join` makes SQLite read the posts first, in the order of their ids. */
 export const postsSql = `
   select p.*, page.name page_name, page.branch page_branch, a.role, ${authorNameSql} author_name,
     (select count(*) from post_comment c where c.post = p.id) comments,
@@ -165,18 +166,25 @@ export const postRow = (row: StoredPost): PostRow => ({
 
 /** Stands for an id after all others. A search for the records before it finds the newest ones. */
 export const afterAll = Number.MAX_SAFE_INTEGER;
+/** The id in the key of a post, or 0 if there is none, as in the "0" of a phone without posts. */
 export const postId = (key: string) => Number(reveal('post', key) ?? 0);
 
-/** All posts after the one with the key `known`, but at least `least` posts. A phone without any posts sends "0". */
-export const newestPosts = (caller: Caller, known: string, least: number) =>
-  store
+/**
+ * All posts that are newer than the phone's newest one, whose key is `newestOnPhone`. If these are fewer than `least`,
+ * older posts follow them.
+ */
+export function newestPosts(caller: Caller, newestOnPhone: string, least: number) {
+  // No post is newer than `afterAll`, so a phone without posts gets the newest ones, `least` in number.
+  const newestId = postId(newestOnPhone) || afterAll;
+  return store
     .all<StoredPost>(
       `${postsSql} and page.active = 1 order by p.id desc
        limit (select case when count(*) > :least then count(*) else :least end from post p
-         where ${isSeenSql} and p.id > :known)`,
-      { ...sqlValues(caller), known: postId(known) || afterAll, least },
+         where ${isSeenSql} and p.id > :newestId)`,
+      { ...sqlValues(caller), newestId, least },
     )
     .map(postRow);
+}
 
 /**
  * Up to `most` posts that are older than the one with the key `anchor`, or the newest ones without an anchor. They are
@@ -224,7 +232,8 @@ export function postList(caller: Caller, key: string) {
   const post = findPost(caller, key);
   return post ? [postRow(post)] : [];
 }
-export const managesPageOf = (caller: Caller, post: StoredPost) => managesPagesOf(caller, post.page_branch);
+/** Whether the caller manages the page on which a post was written. */
+export const managesPageOf = (caller: Caller, post: StoredPost) => managesPagesIn(caller, post.page_branch);
 
 interface News {
   kind: PostNewsKind;
@@ -234,6 +243,7 @@ interface News {
   recipient?: number;
 }
 export function recordNews(caller: Caller, { kind, post, comment, recipient }: News) {
+  // Nobody is notified of a love or comment of their own.
   if (recipient === caller.account) return;
   store.addWithoutId('post_news', {
     kind: letterOf(postNewsKind, kind),
@@ -245,7 +255,10 @@ export function recordNews(caller: Caller, { kind, post, comment, recipient }: N
     created: now(),
   });
 }
-/** The caller's notifications, newest first. `after` and `before` are keys of notifications that the phone has. */
+/**
+ * The caller's notifications, newest first: those after the one with the key `after`, or before the one with the key
+ * `before`.
+ */
 export function newsFor(
   caller: Caller,
   { after = '', before = '', most }: { after?: string; before?: string; most: number },
@@ -259,8 +272,10 @@ export function newsFor(
       where ${isForCallerSql} and n.actor <> :account and n.id > :after and n.id < :before and ${isSeenSql}
         and (page.active = 1 or :manager)
       order by n.id desc limit :most) n`;
+  // News for the caller alone and news for everybody are read separately, so that each search can use its index.
   const rows = store.all<{ id: number; kind: string; post: number; created: number; who: string }>(
-    `${newestSql('n.recipient = :account')} union all ${newestSql('n.organisation = :organisation')} order by id desc limit :most`,
+    `${newestSql('n.recipient = :account')} union all ${newestSql('n.organisation = :organisation')}
+     order by id desc limit :most`,
     { ...sqlValues(caller), after: idOf(after), before: idOf(before) || afterAll, most },
   );
   return rows.map(row => ({
@@ -374,6 +389,7 @@ interface PageFields {
   reach: PageReach;
   name: string;
   text: string;
+  /** Stored as it was sent, but nothing reads it. Pages always send true. */
   replies: boolean;
 }
 export const reachOf = ({ branch }: Pick<Page, 'branch'>): PageReach => (branch === null ? 'institute' : 'branch');

@@ -21,14 +21,16 @@ const pauseMs = 30_000;
 const mostWaiting = 10;
 
 /**
- * Sends a code for an action, which the message names. Returns "sent" when the person has a code that can be tried,
- * "soon" when a new one can only be sent later, and "unsent" when the message could not be sent.
+ * Sends a code for an action, which the message names, such as "sign in with the number 9000000002". `to` is the
+ * caller's own number, or one that the caller has to prove. Returns "sent" when the person has a code that can be
+ * tried, "soon" when a new one can only be sent later, and "unsent" when the message could not be sent.
  */
 export async function sendConfirmation(
   caller: Caller,
   action: string,
   to: string,
 ): Promise<'sent' | 'soon' | 'unsent'> {
+  // In the trial branch, strangers could otherwise send messages to any number.
   if (isTrialBranch(caller.branch)) return 'unsent';
   const code = String(randomInt(1_000_000)).padStart(6, '0');
   const hash = await hashCode(caller.phone, code);
@@ -48,8 +50,8 @@ function saveCode({ account, phone }: Caller, action: string, hash: string, to: 
     'select what, tries from confirmation where account = ?',
     account,
   );
-  const known = waiting.find(one => one.what === action);
-  if (!known && waiting.length >= mostWaiting) return 'soon';
+  const earlier = waiting.find(({ what }) => what === action);
+  if (!earlier && waiting.length >= mostWaiting) return 'soon';
   if (to !== phone && !mayAskElsewhere(account)) return 'soon';
   const isNew = store.run(
     `insert into confirmation(account, what, hash, sent) values (?, ?, ?, ?)
@@ -63,7 +65,7 @@ function saveCode({ account, phone }: Caller, action: string, hash: string, to: 
   );
   if (isNew) return 'new';
   // The last code was sent less than `pauseMs` ago. It can still be tried, unless all tries are used up.
-  return known!.tries < mostTries ? 'sent' : 'soon';
+  return earlier!.tries < mostTries ? 'sent' : 'soon';
 }
 /**
  * Returns the hash of the code that was sent if the typed one is right, else undefined. The try is counted before the

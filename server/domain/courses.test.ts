@@ -21,6 +21,9 @@ after(() => rmSync(settings.data, { recursive: true }));
 /** What pages send beside the key of a lesson. The server ignores it. */
 const ignored = { context: '', flag: '', chapter: '' };
 const names = (list: readonly { name: string }[]) => list.map(({ name }) => name);
+/** The ids of two videos, as the web addresses of their pages have them. */
+const videoId = 'WUvTyaaNkzM';
+const otherVideoId = 'EK32jo7i5LQ';
 const courses = (phone: string) => actAs(phone).service(courseService);
 
 /* The phone numbers of the people who act here. */
@@ -123,17 +126,23 @@ test('names and texts are kept without the blanks around them, and refused when 
   assert.deepEqual(names((await office.chapters({ subject })).chapters), ['பாடம் 1 & more']);
   const { summaries } = await office.lesson({ lesson: chapter, ...ignored });
   assert.equal(summaries[0]!.text, 'Two\nlines');
+  // A topic is sent as "id@@name", and its name may contain "@@" too.
   assert.match(summaries[0]!.topics!, /^\d+@@A@@B$/);
 
   const [english] = (await office.subjects()).subjects;
-  const other = (await office.chapters({ subject: english!.key })).chapters[0]!.key;
-  const video = { chapter, video: 'WUvTyaaNkzM', title: 'One', picture: '', module: videoModule, topics: [] };
+  const otherChapter = (await office.chapters({ subject: english!.key })).chapters[0]!.key;
+  const video = { chapter, video: videoId, title: 'One', picture: '', module: videoModule, topics: [] };
   const refusedCalls = {
     'a name of blanks': office.addSubject({ name: ' \n ', colour: 'pink' }),
     'an unknown colour': office.addSubject({ name: 'Ink', colour: 'red;x' }),
     'a name of more than 50 characters': office.renameChapter({ name: 'x'.repeat(51), chapter }),
     'a text of blanks': office.addSummary({ heading: 'One', text: '  ', chapter, topics: [] }),
-    'a topic of another chapter': office.addSummary({ heading: 'One', text: 'Two', chapter: other, topics: [topic] }),
+    'a topic of another chapter': office.addSummary({
+      heading: 'One',
+      text: 'Two',
+      chapter: otherChapter,
+      topics: [topic],
+    }),
     'no id of a video': office.addVideo({ ...video, video: '"><script>' }),
     'no web address of a picture': office.addVideo({ ...video, picture: 'javascript:1' }),
   };
@@ -141,12 +150,12 @@ test('names and texts are kept without the blanks around them, and refused when 
     await assert.rejects(call, refused(commonCodes.notValid), fault);
 });
 
-test('two who write on one summary, file or video lose nothing, and are told of newer texts', async () => {
+test('two people who edit the same summary, file or video lose nothing, and are told of newer texts', async () => {
   const teacher = courses(ravi);
   const subject = (await teacher.subjects()).subjects.find(({ name }) => name === 'Science')!.key;
   const chapter = (await teacher.chapters({ subject })).chapters[0]!.key;
   const lesson = () => teacher.lesson({ lesson: chapter, ...ignored });
-  await teacher.addVideo({ chapter, video: 'WUvTyaaNkzM', title: 'Old', picture: '', module: videoModule, topics: [] });
+  await teacher.addVideo({ chapter, video: videoId, title: 'Old', picture: '', module: videoModule, topics: [] });
   const { summaries, files, videos, topics: ownTopics } = await lesson();
   const summary = summaries[0]!;
   const file = files[0]!;
@@ -186,7 +195,7 @@ test('two who write on one summary, file or video lose nothing, and are told of 
       save: (title: string, before: object) =>
         teacher.changeVideo({
           chapterVideo: video.id,
-          video: 'EK32jo7i5LQ',
+          video: otherVideoId,
           title,
           picture: '',
           module: videoModule,
@@ -201,14 +210,16 @@ test('two who write on one summary, file or video lose nothing, and are told of 
   };
   for (const [kind, { save, titleField, title, topic, stored }] of Object.entries(cases)) {
     await save('Hers', { [titleField]: title });
-    // This form was opened before "Hers" was saved. Only its topic was changed, so its old title is not saved.
+    // He opened his form before she saved "Hers", and changed only the topic. So the title in his form is not saved.
     await save('Opened before', { topic });
     // The record has her title and his topic, which is stored as "id@@name".
     assert.match(JSON.stringify(await stored()), /Hers.*@@|@@.*Hers/, kind);
+    // He can only replace her title once he has seen it.
     await assert.rejects(save('His', { [titleField]: title }), refused(commonCodes.changedMeanwhile), kind);
     await save('His', { [titleField]: 'Hers' });
     assert.match(JSON.stringify(await stored()), /His/, kind);
   }
+  // Nobody changed the text of the summary, so the text in the forms was never saved.
   assert.equal((await lesson()).summaries[0]!.text, summary.text);
 });
 
@@ -236,8 +247,8 @@ test('a branch takes courses over and renews them without losing what it changed
 
   // The branch changes one summary, removes one and renames a chapter; the head branch changes everything.
   const before = await lesson(branch, copies.list[0]!.key);
-  const write = { heading: 'Ours', text: 'Written at Lakeside', topics: [], seen: [] };
-  await branch.changeSummary({ ...write, summary: before.summaries[0]!.key });
+  const ours = { heading: 'Ours', text: 'Written at Lakeside', topics: [], seen: [] };
+  await branch.changeSummary({ ...ours, summary: before.summaries[0]!.key });
   await branch.deleteSummary({ summary: before.summaries[1]!.key });
   await branch.renameChapter({ name: 'Our stories', chapter: copies.list[0]!.key });
   const source = await lesson(headOffice, originals.list[0]!.key);
@@ -247,6 +258,7 @@ test('a branch takes courses over and renews them without losing what it changed
   await headOffice.renameChapter({ name: 'Their stories', chapter: originals.list[0]!.key });
   await headOffice.renameChapter({ name: 'Their poems', chapter: originals.list[1]!.key });
 
+  // The second synchronisation finds nothing new.
   for (const time of ['once', 'twice']) {
     await imports.syncContents();
     const { list } = await chaptersOf(branch, 'English');
@@ -256,6 +268,7 @@ test('a branch takes courses over and renews them without losing what it changed
       summaries.map(({ heading, text }) => [heading, text]),
       [
         ['Ours', 'Written at Lakeside'],
+        // The branch has removed the second summary, so the third one follows.
         [source.summaries[2]!.heading, 'New at the head branch'],
         ['Added', 'Later'],
       ],
@@ -269,19 +282,20 @@ test('a branch takes courses over and renews them without losing what it changed
     (await lesson(branch, copies.list[0]!.key)).summaries.map(({ heading }) => heading),
     ['Ours', ...source.summaries.slice(1).map(({ heading }) => heading), 'Added'],
   );
-  const author = async () => (await branch.subjects()).subjects[0]!.authors;
+  const authorsOfEnglish = async () => (await branch.subjects()).subjects[0]!.authors;
   // An author whom the branch has taken off the subject doesn't come back with "Sync Authors".
   const { authors } = await branch.authorsOfSubject({ subject: copies.subject });
   await branch.unlinkAuthor({ subjectAuthor: authors.find(({ link }) => link)!.link });
   await imports.syncAuthors();
-  assert.equal(await author(), '');
+  assert.equal(await authorsOfEnglish(), '');
   await branch.linkAuthor({ subject: copies.subject, author: authors.find(({ link }) => link)!.key });
-  assert.equal(await author(), 'Joseph Varghese');
+  assert.equal(await authorsOfEnglish(), 'Joseph Varghese');
 
   // The head branch unpublishes the chapter. Summaries that are added to it now are drafts, which are not copied.
   await headOffice.publishChapter({ published: false, chapter: originals.list[0]!.key });
   await headOffice.addSummary({ heading: 'Not ready', text: 'Yet', chapter: originals.list[0]!.key, topics: [] });
   await imports.syncContents();
+  // The copy still has the four summaries of before.
   assert.equal((await lesson(branch, copies.list[0]!.key)).summaries.length, 4);
 
   // The original and its copy share one file. It is deleted with the last chapter that has it.
@@ -295,11 +309,12 @@ test('a branch takes courses over and renews them without losing what it changed
 });
 
 test('a subject names its classes, whatever is in their names, and the authors who still work here', async () => {
-  const first = async () => (await courses(asha).subjects()).subjects[0]!;
-  assert.deepEqual([(await first()).classes, (await first()).authors], ['7', 'Ravi Sen,Joseph Varghese']);
+  const english = async () => (await courses(asha).subjects()).subjects[0]!;
+  assert.deepEqual([(await english()).classes, (await english()).authors], ['7', 'Ravi Sen,Joseph Varghese']);
   store.run("update class set name = '7, evening' where name = '7'");
   store.run('update account set active = 0 where id = ?', actAs(ravi).account.id);
-  assert.deepEqual([(await first()).classes, (await first()).authors], ['7%2C evening', 'Joseph Varghese']);
+  // Names are joined by ",", so a comma within a name is escaped.
+  assert.deepEqual([(await english()).classes, (await english()).authors], ['7%2C evening', 'Joseph Varghese']);
 });
 
 test('only files of the sender come into a chapter, and none that devices refuse', async () => {
@@ -311,15 +326,16 @@ test('only files of the sender come into a chapter, and none that devices refuse
   // Asha's file belongs to a notice. If it were in a chapter too, deleting it there would remove it from the notice.
   addUpload(actAs(asha), { id: 'fabc', module: 'NOTICE', name: 'a.pdf', type: 'application/pdf' });
   await assert.rejects(add('a.pdf'), refused(commonCodes.notAllowed));
+  // From here on the file is Ravi's own.
   store.run("update file set account = ? where id = 'fabc'", Number(actAs(ravi).account.id));
   await assert.rejects(add('a.exe'), refused(commonCodes.notValid));
-  const { key: first } = await add('a.pdf');
+  const { key: chapterFile } = await add('a.pdf');
   await add('b.pdf');
 
   // A file that gets another tag comes last in the list. With only a new name it keeps its position.
   const change = async (name: string, tag: string) => {
     setClock(now() + 1000);
-    await teacher.changeFile({ chapterFile: first, name, tag, topics: [], seen: [] });
+    await teacher.changeFile({ chapterFile, name, tag, topics: [], seen: [] });
     const { files } = await teacher.lesson({ lesson: chapter!.key, ...ignored });
     return names(files).filter(name => /^[abc]\.pdf$/.test(name));
   };
@@ -329,8 +345,7 @@ test('only files of the sender come into a chapter, and none that devices refuse
 
 test('subjects of a new class are linked to the courses that a branch has', async () => {
   const imports = actAs(asha).service(importService);
-  const pending = async () => (await imports.unlinkedClasses()).classes;
-  const [eight] = (await pending()).filter(({ name }) => name === '8');
+  const eight = (await imports.unlinkedClasses()).classes.find(({ name }) => name === '8');
   const { subjects, courses: targets } = await imports.unlinkedSubjects({ schoolClass: eight!.key });
   const mathematics = subjects.find(({ name }) => name === 'Mathematics')!;
   const target = targets.find(({ name }) => name === 'Mathematics')!;
@@ -343,7 +358,7 @@ test('subjects of a new class are linked to the courses that a branch has', asyn
   const { classes } = await courses(asha).classesOfSubject({ subject: target.key });
   await courses(asha).unlinkClass({ subjectClass: classes.find(({ name }) => name === '8')!.link });
   assert.deepEqual((await imports.unlinkedSubjects({ schoolClass: eight!.key })).subjects, subjects);
-  // The subjects are those of class 8, not 7.
+  // Subjects of class 8 can't be linked as if they were those of class 7.
   const [seven] = store.all<{ id: number }>("select id from class where name = '7' and branch = 1 order by id");
   await assert.rejects(
     imports.linkSubjects({ subjects: [subjects[0]!.key], courses: [target.key], schoolClass: seven!.id }),

@@ -70,10 +70,10 @@ const findOne = <Row>(caller: Caller, sql: string, values = {}) =>
 /** Whether a "class" belongs to the running academic session. The courses of a coaching institute have no session. */
 export const classRunsSql = '(class.academic_session = :session or class.academic_session is null)';
 /**
- * Whether a "class" has students. In the first days of a year, students still wait in last year's classes to be
- * promoted.
+ * Whether a "class" is in use: it belongs to the running session, or students of an earlier year still wait in it to be
+ * promoted, as in the first days of a new year.
  */
-const classHasStudentsSql = `(${classRunsSql} or class.id in (select class from (${leftBehindSql}) w))`;
+const classIsInUseSql = `(${classRunsSql} or class.id in (select class from (${leftBehindSql}) w))`;
 /** The order of classes: those of the running session come first. */
 const classOrderSql = 'class.academic_session <> :session, class.position, class.id';
 /** The name of a "class". A class of another session has that session's name behind it, "7 (2026-27)". */
@@ -144,6 +144,7 @@ export const colleagueOf = (caller: Caller, id: string) =>
 
 /** The tables with the links of a subject, by the kind of id that calls send for a link. */
 const linkTables = { 'subject class': 'subject_class', 'subject author': 'subject_author' };
+/** Makes the function that finds a link of this kind by its id. */
 export const linkOf = (kind: keyof typeof linkTables) => (caller: Caller, id: string) =>
   findOne<{ id: number }>(
     caller,
@@ -151,6 +152,7 @@ export const linkOf = (kind: keyof typeof linkTables) => (caller: Caller, id: st
      where l.id = :id and s.branch = :branch`,
     { id: reveal(kind, id) },
   );
+/** Finds the link between a batch and a chapter that is taught there. */
 export const batchChapterOf = (caller: Caller, id: string) =>
   findOne<{ id: number }>(
     caller,
@@ -171,15 +173,17 @@ const countInChapterSql = (kind: MaterialKind) =>
 
 /** Turns the JSON list of names that a query returns into one text, joined by ",". Commas within a name are escaped. */
 const joinNames = (names: string | null) => (JSON.parse(names ?? '[]') as string[]).map(escapeName).join(',');
+/** The subjects on which a colleague can work. */
 export const writtenSubjects = (caller: Caller) =>
   findAll<Omit<WrittenSubject, 'key'>>(
     caller,
     `select s.id, s.name, s.colour, (select count(*) from chapter c where ${isInSubjectSql}) chapters,
        ${countInSubjectSql('file')} files, ${countInSubjectSql('video')} videos,
        (select json_group_array(name) from (select ${classNameSql} name from subject_class l
-         join class on class.id = l.class where l.learning_subject = s.id and ${classHasStudentsSql} order by ${classOrderSql}) n) classes,
-       (select json_group_array(name) from (select ${fullNameSql} name from subject_author l join account a on a.id = l.account
-         join person p on p.id = a.person where l.learning_subject = s.id and ${worksHereSql} order by l.id) n) authors
+         join class on class.id = l.class where l.learning_subject = s.id and ${classIsInUseSql}
+         order by ${classOrderSql}) n) classes,
+       (select json_group_array(name) from (select ${fullNameSql} name from subject_author l
+         join account a on a.id = l.account join person p on p.id = a.person where l.learning_subject = s.id and ${worksHereSql} order by l.id) n) authors
      from learning_subject s where ${maySeeSubjectSql(caller)} order by s.id`,
   ).map(
     (row): WrittenSubject => ({
@@ -195,11 +199,13 @@ export const writtenSubjects = (caller: Caller) =>
 export const studyingClasses = (caller: Caller) =>
   findAll<{ id: number; name: string }>(
     caller,
-    `select class.id, ${classNameSql} name from class where ${classHasStudentsSql} and exists (
-       select 1 from subject_class l join learning_subject s on s.id = l.learning_subject where l.class = class.id and ${maySeeSubjectSql(caller)})
+    `select class.id, ${classNameSql} name from class where ${classIsInUseSql} and exists (
+       select 1 from subject_class l join learning_subject s on s.id = l.learning_subject
+       where l.class = class.id and ${maySeeSubjectSql(caller)})
      order by ${classOrderSql}`,
   );
 
+/** The subjects of a student, with a row for each class or batch in which the student learns the subject. */
 export function studiedSubjects(caller: Caller) {
   const isReadableSql = isForStudentsSql(caller);
   return findAll<Omit<StudiedSubject, 'key' | 'classKey' | 'sectionKey'>>(
@@ -239,14 +245,14 @@ export const topicsOf = (chapter: number) =>
 export function searchCourses(caller: Caller, text: string) {
   const wanted = text.trim().toLowerCase();
   if (!wanted) return { chapters: [], topics: [] };
-  const found = <Row extends { name: string }>(sql: string) =>
+  const search = <Row extends { name: string }>(sql: string) =>
     // The names are compared here and not in SQL, because the database ignores case only for the letters A to Z.
     findAll<Row>(caller, sql).filter(({ name }) => name.toLowerCase().includes(wanted));
   return {
-    chapters: found<{ name: string; id: number; colour: string }>(
+    chapters: search<{ name: string; id: number; colour: string }>(
       `select c.id, c.name, s.colour from ${chaptersSql} where ${maySeeChapterSql(caller)} order by s.id, c.id`,
     ).map(row => ({ ...row, key: opaque('chapter', row.id) })),
-    topics: found<{ name: string; id: number; colour: string }>(
+    topics: search<{ name: string; id: number; colour: string }>(
       `select t.id, t.name, s.colour from ${chaptersSql} join topic t on t.chapter = c.id
        where t.removed = 0 and ${maySeeChapterSql(caller)} order by s.id, c.id, t.id`,
     ).map(row => ({ ...row, key: opaque('topic', row.id) })),
@@ -330,7 +336,10 @@ export const unlinkClass = (linkId: number) =>
 /* Changes */
 
 type Table = 'learning_subject' | 'chapter' | 'topic';
-/** Renames a record. The mark `changed` keeps the new name when a copy is synchronised with the head branch. */
+/**
+ * Renames a record. A chapter or topic can be a copy from the head branch: the mark `changed` keeps its new name at the
+ * next synchronisation. Names of subjects are not synchronised, so their table has no such mark.
+ */
 export const renameIn = (table: Table, id: number, name: string) =>
   store.change(table, id, table === 'learning_subject' ? { name } : { name, changed: 1 });
 /** Hides a record. Its row is kept, because answers and results of students still refer to it. */
@@ -343,14 +352,15 @@ export const publishChapter = (id: number, isPublic: boolean) =>
 export const addTopic = (chapter: number, name: string) => store.add('topic', { chapter, name });
 
 /**
- * Links two records, unless they are linked already. `ids` has the two columns with their ids. Returns the link's id.
+ * Links two records, unless they are linked already, and returns the link's id. `ids` has the ids of both records by
+ * column, as `{ section: 5, chapter: 12 }`.
  */
 export function linkOnce(table: 'subject_class' | 'subject_author' | 'batch_chapter', ids: Record<string, number>) {
   const columns = Object.keys(ids);
   const values = Object.values(ids);
   store.run(`insert into ${table}(${columns}) values (?, ?) on conflict do nothing`, ...values);
-  const found = store.one<{ id: number }>(`select id from ${table} where ${columns.join(' = ? and ')} = ?`, ...values)!;
-  return store.noteAdded(table, found.id);
+  const link = store.one<{ id: number }>(`select id from ${table} where ${columns.join(' = ? and ')} = ?`, ...values)!;
+  return store.noteAdded(table, link.id);
 }
 export function linkAuthor(subject: number, account: number) {
   store.run('delete from former_author where learning_subject = ? and account = ?', subject, account);

@@ -65,8 +65,8 @@ export function setPhoto({ id }: { id: number }, { id: photo, type }: StoredFile
   return true;
 }
 /**
- * Deletes a document, and replaces the news of it in the person's feed, from which the file could still be opened: it
- * may have been filed for the wrong person.
+ * Deletes a document, which may have been filed for the wrong person. The news of it in that person's feed are replaced
+ * too, because the file could still be opened from there.
  */
 export function removeDocument({ account: author }: Caller, { file, account, name }: Document) {
   store.run('delete from document where file = ?', file);

@@ -34,7 +34,7 @@ const classesSql = `
   where d.folder = ?`;
 const folderSql = `
   select f.id, f.branch, f.parent, f.name, f.owner,
-    (select count(*) from drive_file d where d.folder = f.id) "fileCount",
+    (select count(*) from drive_file where folder = f.id) "fileCount",
     case f.access when 'A' then 'everybody' when 'T' then 'staff' when 'S' then 'classes' else 'owner' end access
   from drive_folder f`;
 
@@ -66,6 +66,8 @@ function pathFrom(id: number | string): FolderRow[] {
   const folder = store.one<FolderRow>(`${folderSql} where f.id = ?`, id);
   return folder ? [folder, ...(folder.parent ? pathFrom(folder.parent) : [])] : [];
 }
+/** The folder on the top level around a folder, or the folder itself. It decides who can see the files. */
+const topFolderAround = (id: number) => pathFrom(id).at(-1)!;
 /** Finds a folder of any level. Returns undefined if the caller can't see it or a folder around it. */
 export function anyFolderOf(caller: Caller, id: number | string) {
   const path = pathFrom(id);
@@ -81,8 +83,8 @@ export function openFolder(caller: Caller, key: string): { folders: DriveFolder[
     folder.id,
   );
   const files = store.all<{ file: string; name: string; size: number; isOwn: number }>(
-    `select d.file, d.name, d.size, coalesce(f.account, 0) = ? "isOwn"
-     from drive_file d left join file f on f.id = d.file where d.folder = ? order by d.id`,
+    `select d.file, d.name, d.size, coalesce(upload.account, 0) = ? "isOwn"
+     from drive_file d left join file upload on upload.id = d.file where d.folder = ? order by d.id`,
     caller.account,
     folder.id,
   );
@@ -164,10 +166,12 @@ export function saveFolder(caller: Caller, folder: Folder, classes?: readonly Cl
     for (const classId of classIds) store.addWithoutId('drive_class', { folder: savedId, class: classId });
     return savedId;
   });
+  // People who could see the folder before are told as well, so that it leaves their lists.
   const topics = [...audienceBefore, ...audienceOf(caller, { id, name, access })].map(group => topicOf(type, group));
   notify(topics, 'summary');
   return id;
 }
+/** The groups that can see a folder. A folder for its owner alone has none. */
 function audienceOf(caller: Caller, folder: Folder): Audience[] {
   const { branch } = caller;
   if (folder.access === 'classes') return classesOf(caller, folder).flatMap(({ id }) => classGroupsOf(branch, id));
@@ -180,28 +184,29 @@ export function addFiles(caller: Caller, folder: Folder, files: readonly Attachm
   store.transaction(() => {
     for (const { id, name, size } of files) store.add('drive_file', { folder: folder.id, file: id, name, size });
   });
-  // The folder on the top level decides who can see the files.
-  const audience = audienceOf(caller, pathFrom(folder.id).at(-1)!);
+  const audience = audienceOf(caller, topFolderAround(folder.id));
   const { type, account: author, branch: mailedFrom } = caller;
   const news = { kind: 'Drive', text: `New in the folder ${folder.name}`, files, author, mailedFrom };
   if (audience.length) addFeedItem({ type, ...news, audience });
 }
 
-export interface StoredFile {
+/** A file in a folder. */
+export interface FolderFile {
   /** The id of the row in `drive_file`, not that of the uploaded file. */
   id: number;
   folder: number;
 }
 /** Finds a file that the caller has added to a folder. */
 export const ownFileOf = ({ account }: Caller, key: string) =>
-  store.one<StoredFile>(
-    'select d.id, d.folder from drive_file d join file f on f.id = d.file where d.file = ? and f.account = ?',
+  store.one<FolderFile>(
+    `select d.id, d.folder from drive_file d join file upload on upload.id = d.file
+     where d.file = ? and upload.account = ?`,
     reveal('file', key),
     account,
   );
-export function removeFile(caller: Caller, { id, folder }: StoredFile) {
+export function removeFile(caller: Caller, { id, folder }: FolderFile) {
   store.run('delete from drive_file where id = ?', id);
-  const audience = audienceOf(caller, pathFrom(folder).at(-1)!);
+  const audience = audienceOf(caller, topFolderAround(folder));
   notify(
     audience.map(group => topicOf(caller.type, group)),
     'summary',

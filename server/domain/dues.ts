@@ -12,17 +12,23 @@ import type { Member } from './people.ts';
 import { newestPlaceSql, type Place, staysUntilSql } from './places.ts';
 import { nobodyChosen } from './refusals.ts';
 
+/** A student with what he or she owes. */
 export interface Owing {
   id: number;
   name: string;
+  /** In paise. Negative when the student has paid too much. */
   balance: number;
+  /** The person's phone numbers, joined by ",". */
   phones: string;
   /** "7 - B": the class or course with the section or batch. */
   placeName: string;
   class: number | null;
   section: number | null;
 }
-/** Selects the students of @branch with their balances. A query that uses it has to join an enrolment `e`. */
+/**
+ * Selects the students of @branch with their balances. A query that uses it has to join an enrolment `e`. The column
+ * `ended` is true for students who have left the place of this enrolment, or the institute.
+ */
 const studentsSql = `
   select a.id, ${nameOrNumberSql} name, ${owedSql('student')} balance,
     p.phone || coalesce(',' || d.other, '') phones,

@@ -2,6 +2,7 @@
 import { letterOf } from '../../contract/kinds.ts';
 import { allClasses } from '../../contract/services/classes.ts';
 import { type Level, levelKind, type Source, sourceKind } from '../../contract/services/enquiries.ts';
+import { newsTitle } from '../../contract/services/feed.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Named } from './classes.ts';
@@ -73,7 +74,8 @@ export const addRemark = ({ account }: Caller, { id }: Pick<Enquiry, 'id'>, text
 /** Sends the office of a branch the list of people to call on a day, unless another server has sent it already. */
 function tellWhomToCall(branch: number, day: string) {
   const record = `${branch}-${day}`;
-  if (store.one('select 1 from feed_item where title = ?', `Enquiry@${record}`)) return;
+  const wasSent = store.one('select 1 from feed_item where title = ?', newsTitle('Enquiry', record));
+  if (wasSent) return;
   const due = store.all<Pick<Enquiry, 'name' | 'phone'>>(
     'select name, phone from enquiry where branch = ? and open = 1 and reminder = ? order by lower(name), id',
     branch,

@@ -22,7 +22,8 @@ export interface FirstFees {
 }
 
 /**
- * Returns the id of the enrolment, or a refusal if the student is in the batch already. Former students can join again.
+ * Enrols a student in a batch and books the first fees. Returns the id of the enrolment, or a refusal if the student is
+ * in the batch already. Students who have left the batch can join it again.
  */
 export const joinBatch = (caller: Caller, student: number, batch: Batch, fees: FirstFees): number | Refusal =>
   store.transaction(() => {
@@ -58,18 +59,19 @@ export const joinBatch = (caller: Caller, student: number, batch: Batch, fees: F
   });
 
 /**
- * Returns the account of the new student. Somebody of the same name and number who was a student before gets the old
- * account back, with all its data.
+ * Adds a student and enrols him or her in a batch. Returns the id of the student's account. When the branch already has
+ * a student of the same name and number, perhaps from an earlier batch, that account is used, with all its data.
  */
 export const admitToBatch = (caller: Caller, batch: Batch, entered: Entered, fees: FirstFees): number | Refusal =>
   store.transaction(() => {
-    const formerStudent = findNamesake(caller, 'students', entered)?.id;
-    const student = formerStudent ?? addAccount(caller, roles.student, entered);
+    const existingStudent = findNamesake(caller, 'students', entered)?.id;
+    const student = existingStudent ?? addAccount(caller, roles.student, entered);
     const joined = joinBatch(caller, student, batch, fees);
     if (typeof joined !== 'number') return joined;
-    // Details that were left empty now stay as the old account has them.
+    // Details that were left empty in the form stay as the account has them.
     const { other, mail } = entered;
-    if (formerStudent) saveDetails(formerStudent, { ...(other && { other }), ...(mail && { mail }) });
+    if (existingStudent && other) saveDetails(existingStudent, { other });
+    if (existingStudent && mail) saveDetails(existingStudent, { mail });
     return student;
   });
 

@@ -45,6 +45,11 @@ export interface Exam extends ExamFields {
 const stateLetters = { draft: 'D', published: 'P' } as const;
 export const isPublished = ({ state }: Pick<Exam, 'state'>) => state === stateLetters.published;
 
+/*
+ * The table `exam_student` has the students who were chosen for an exam. The view `exam_sitter` has those of them who
+ * really sit it: students who have left their class before they began the exam are missing there.
+ */
+
 /** Whether "exam e" is published and the student sits it. */
 const sitsSql = `e.state = '${stateLetters.published}' and exists (
   select 1 from exam_part p join exam_sitter sitter on sitter.part = p.id
@@ -109,7 +114,8 @@ interface ExamPlace {
 }
 /**
  * The sections whose students sit an exam, or one `part` of it. A class without sections is listed itself. The batches
- * of a student who attends several are added only if none of them is listed because of other students.
+ * of a student who attends several are added only if none of them is listed because of other students. `certain` has
+ * the places of students who attend only one.
  */
 export const placesIn = (exam: Pick<Exam, 'id'>, part: number | null = null) =>
   store.all<ExamPlace>(
@@ -120,10 +126,10 @@ export const placesIn = (exam: Pick<Exam, 'id'>, part: number | null = null) =>
        where p.exam = ? and (cast(? as integer) is null or p.id = ?)),
      certain as (select distinct class, section from sitter where batches = 1)
      select listed.class, c.name className, coalesce(cast(s.id as text), 'c' || c.id) id, s.name
-     from (select class, section from certain union select class, section from sitter s
+     from (select class, section from certain union select class, section from sitter several
          where batches > 1 and not exists (
            select 1 from sitter other join certain on certain.class = other.class and certain.section = other.section
-           where other.account = s.account and other.class = s.class)) listed
+           where other.account = several.account and other.class = several.class)) listed
        join class c on c.id = listed.class left join section s on s.id = listed.section
      order by c.position, c.id, s.name`,
     exam.id,
@@ -140,7 +146,7 @@ const countSitters = ({ id }: Exam) =>
     `select count(distinct exam_sitter.account) students, count(distinct s.account) appeared,
        count(distinct s.account) filter (where not exists (select 1 from exam_question q
          left join exam_answer a on a.sheet = s.id and a.question = q.id
-         where q.exam = s.exam and q.marks > 0 and (a.checked = 0 or a.checked is null and q.type <> 'O'))) checked
+         where q.exam = s.exam and q.marks > 0 and (a.checked = 0 or (a.checked is null and q.type <> 'O')))) checked
      from exam_part p join exam_sitter on exam_sitter.part = p.id
        left join exam_sheet s on s.exam = p.exam and s.account = exam_sitter.account and s.reset = 0 where p.exam = ?`,
     id,
@@ -196,13 +202,14 @@ export const changeExam = ({ id }: Exam, { title, starts, ends, shuffle, instruc
   store.change('exam', id, { title, starts, ends, shuffle, instructions, practice });
 /** Publishes an exam and locks it: it can't be deleted any more. */
 export function publish({ id }: Exam) {
-  // There is no such table. With this name `replies.ts` finds out by `isStillPublished` whether the call still counts.
+  // `published_exam` is not a table. When a phone sends this call again, `replies.ts` recognises the name and asks
+  // `isStillPublished` whether the exam has to be published once more.
   store.noteAdded('published_exam', id);
   store.change('exam', id, { state: stateLetters.published, locked: 1 });
 }
 /**
- * Whether an exam has not become a draft again since it was published. If it has, the same call to publish it is a new
- * wish and not a repeated one.
+ * Whether an exam has not become a draft again since it was published. If it has, a second call to publish it is no
+ * retry of the first one: the author wants to publish the exam again.
  */
 export function isStillPublished(id: string) {
   const exam = store.one<Exam>('select state from exam where id = ?', id);
@@ -264,8 +271,8 @@ export const findPart = (exam: Pick<Exam, 'id'>, classId: number, subject: strin
   partsOf(exam).find(part => part.class === classId && part.subject === Number(subject));
 
 /**
- * Stores which of the `candidates` sit a part. A student who is no candidate any more, having left the class after
- * beginning the exam, still sits it.
+ * Stores that of the `candidates` only the `students` sit a part. Students who began the exam and then left the class
+ * are no candidates any more, but they still sit it.
  */
 export const chooseStudents = (part: number, students: readonly number[], candidates = students) =>
   store.transaction(() => {
@@ -297,6 +304,7 @@ export const tellStudents = (exam: Exam, text: string) => tellSitters(exam, text
 export function publishResults(exam: Exam, isWanted: boolean) {
   if (isWanted === !!exam.results) return;
   store.change('exam', exam.id, { results: Number(isWanted) });
+  // The results of a school's term exams are news of the same kind, about records such as "term-5".
   const record = `online-${exam.id}`;
   if (isWanted) tellSitters(exam, 'the results are in Learn.', { locked: 'Exam results', record });
   else tellSitters(exam, 'the results are not published yet.', { locked: 'No exam results yet', record });

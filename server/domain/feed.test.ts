@@ -20,6 +20,7 @@ const people = {
 } as unknown as Record<string, Caller>;
 const add = (audience: Audience[], record?: number) =>
   addFeedItem({ type, kind: 'Notice', record, text: '', audience });
+/** The names of the people who get an item. `feedAfter` returns what follows an id, so it gets the id before. */
 const readers = (item: number) =>
   Object.keys(people).filter(name => feedAfter(people[name]!, item - 1).some(({ id }) => id === item));
 
@@ -49,7 +50,7 @@ test('a corrected notice replaces the earlier one', () => {
 
 test('somebody who was away for long gets all missed items, in several replies with the newest first', () => {
   const lastReadItem = add([{ account: 2 }]);
-  // The teacher belongs to both audiences of an item, and still gets it once.
+  // One reply has at most 100 items. The teacher belongs to both audiences of each item, and still gets it once.
   const missedItems = Array.from({ length: 250 }, () => add([{ account: 2 }, { branch: 2, who: 'staff' }])).reverse();
   const received: number[] = [];
   for (;;) {
