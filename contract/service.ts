@@ -296,7 +296,9 @@ export interface Param {
   valueKind: string | undefined;
   isOptional: boolean;
 }
+/** Finds the kind behind the colon if it is one of the kinds of values. Any other word there is a kind of record. */
 const valueKindPattern = /:(day|time|paise|sum|mode|yes|\w\/\w|(?:words|text)\d+|[\w-]+(?:\|[\w-]+)+)(?:\[\]|\?)?$/;
+/** The parameters that were parsed before, by their text in the method table. */
 const parsedTexts = new Map<string, Param[]>();
 export function paramsOf(text: string): Param[] {
   let params = parsedTexts.get(text);

@@ -127,6 +127,10 @@ export const communityService = service('dwrCommunityGroupService', {
   /** `newest` is the key of the newest notification that the phone has, or "0" when it has none. */
   news: reads('getNotFirst', 'anyone', 'newest $eovid $bid', { news: `cmntList: ${news}` }),
 
+  /**
+   * `kind`, here and in `changePage`: whom the page is for. The server ignores `audience` and `owner`, and the app
+   * always sends true as `replies`.
+   */
   addPage: adds('addGroup', 'share', `name text kind:${reach} audience[] replies:yes owner $eovid $otype $name`, {
     id: as<string>('lastInsertId'),
     ...keyAndTime,

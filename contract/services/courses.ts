@@ -142,6 +142,7 @@ export interface BatchChapter {
   link: string | null;
 }
 const batchChapterFields: WireNames<BatchChapter> = { id: 'chapId', key: 'xc', linkId: 'mapId', link: 'xm' };
+/** A batch with the course to which it belongs: `classId`, `classKey` and `className`. */
 export interface Batch {
   name: string;
   id: number;
@@ -283,6 +284,7 @@ export const courseService = service('dwrElearningService', {
   batches: reads('getSecList', 'staff', '$bid $hbid $otype $eovid $role', {
     batches: as<Batch[]>('chapList', batchFields),
   }),
+  /** The subjects of a batch's course, which is sent as `schoolClass`. */
   subjectsOfBatch: reads('getBtcSubList', 'staff', 'schoolClass:class $oid $otype', {
     subjects: as<BatchSubject[]>('subList', batchSubjectFields),
   }),
