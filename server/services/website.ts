@@ -79,6 +79,7 @@ function save(part: PartId, { changed = '', ...entered }: Written, seen: readonl
 /** Saves a section that has a single part. */
 const saveSection = ({ branch }: Caller, section: Form, texts: Written, seen?: readonly string[]) =>
   save({ branch, section, number: 1 }, texts, seen);
+/** Adds an album, a text about the franchise, or a branch. */
 function addRecord({ branch }: Caller, form: Form, entered: Texts) {
   const texts = trimmed(entered);
   if (!keepsRules(form, texts)) return invalid;
@@ -143,6 +144,7 @@ serve(websiteService, {
 
   features: caller => ({ features: slotsOf(caller, 'feature', 'text') }),
   saveFeature({ branch }, { text, slot, seen }) {
+    // A feature without a slot is new, and gets the lowest number that is free.
     const usedNumbers = partsOf(branch, 'feature').map(({ number }) => number);
     const allNumbers = Array.from({ length: mostFeatures }, (_, index) => index + 1);
     const freeNumber = allNumbers.find(number => !usedNumbers.includes(number));

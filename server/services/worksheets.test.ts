@@ -20,10 +20,11 @@ test('a student hands worksheets in, and whoever teaches the class sees them', a
   const [year, month] = today().split('-');
   const { place } = await tara.ownDays({ month, year });
   const list = async () => (await tara.worksheets({ day: today(), group: place })).worksheets;
+  // The demo gives class 5 a colouring and a worksheet with five stars for today.
   const [drawing, counting] = await list();
   const submit = (worksheet: string, work: string, stars: string, kind: 'rounds' | 'colouring') =>
     tara.submitWorksheet({ worksheet, work, stars, kind });
-  // Five stars are to be collected.
+  // Four stars are too few.
   await assert.rejects(submit(counting!.id, '1', '4', 'rounds'), refused(commonCodes.notValid));
   await submit(counting!.id, '1', '5', 'rounds');
   const wrongPictures = {

@@ -8,7 +8,7 @@ create table attendance(
   account integer not null references account, academic_session integer not null references academic_session,
   days text not null, primary key (account, academic_session)) without rowid;
 create index attendance_in on attendance(academic_session);
--- A letter for each day of a year, in each subject.
+-- A letter for each day of a year, in each subject. The step "attendanceOfBatches" below replaces this table.
 create table lesson_attendance(
   account integer not null references account, subject integer not null references subject, year integer not null,
   days text not null, primary key (account, subject, year)) without rowid;

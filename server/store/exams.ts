@@ -7,7 +7,8 @@ import { watchFiles } from './files.ts';
 export const exams = `
 -- State "D" is a draft, "P" published. "locked" is 1 once the exam has been published, also after it became a draft
 -- again. "results" is 1 while the results are published, "rechecks" while students may ask for a re-check. "revealed"
--- is 1 once a student has read the right answers.
+-- is 1 once a student has read the right answers. "practice" is 1 for an exam that its author may publish without the
+-- right to publish exams.
 create table exam(
   id integer primary key, branch integer not null references branch,
   author integer not null references account on delete cascade, title text not null,

@@ -6,7 +6,7 @@
 import { watchFiles } from './files.ts';
 
 export const people = `
--- People sign in with a mobile number. Several persons can share one, and each person has accounts.
+-- People sign in with a mobile number. Several persons can share one, and each person has accounts. "pin" is a hash.
 create table phone(
   number text primary key, pin text, pin_failures integer not null default 0) without rowid;
 create table person(
