@@ -92,7 +92,7 @@ export const settings = {
   bank: env.ORVELLIUM_BANK && resolve(env.ORVELLIUM_BANK),
   /** The account that the workbench uses to sign in to the portal, as "user id:password". */
   testAccount: env.ORVELLIUM_TEST_ACCOUNT || '',
-  /** Whether this is the demo. It has example institutes, an outbox, a settable clock, and a page in place of the bank. */
+  /** Whether this is the demo. It has example institutes, an outbox, a settable clock and a page in place of the bank. */
   demo: isDemo,
   /** What the server tells every phone about this deployment. */
   deployment: {
