@@ -38,7 +38,7 @@ export const settings = {
   host: env.HOST || 'localhost',
   /** The data folder, with the database and the files that people have uploaded. */
   data: resolve(env.ORVELLIUM_DATA || join(project, 'data')),
-  /** The address of a PostgreSQL server, "postgres://...". Processes that share it have to share the data folder too. */
+  /** The address of a PostgreSQL server, "postgres://...". Processes that share it must share the data folder too. */
   database: env.ORVELLIUM_DATABASE as string | undefined,
   /** Proxies in front of the server, which may name the sender's address. Those on this machine always may. */
   proxies: ['loopback', ...readList(env.ORVELLIUM_PROXIES)],
@@ -92,7 +92,7 @@ export const settings = {
   bank: env.ORVELLIUM_BANK && resolve(env.ORVELLIUM_BANK),
   /** The account that the workbench uses to sign in to the portal, as "user id:password". */
   testAccount: env.ORVELLIUM_TEST_ACCOUNT || '',
-  /** Whether this is the demo. It has example institutes, an outbox, a settable clock and a page in place of the bank. */
+  /** Whether this is the demo. It has example institutes, an outbox, a settable clock and a page instead of the bank. */
   demo: isDemo,
   /** What the server tells every phone about this deployment. */
   deployment: {

@@ -1,12 +1,12 @@
 /**
- * Chat groups, their messages and their homework. A message keeps the `role` that its sender had then, and the id of the
- * `device` from which it was sent.
+ * Chat groups, their messages and their homework. A message keeps the `role` that its sender had then, and the id of
+ * the `device` from which it was sent.
  */
 import { watchFiles } from './files.ts';
 
 export const chat = `
--- The "kind" is S for the group of a class, and B for that of a branch's staff. A group without a "name" is called by its
--- class and section, or "Staff".
+-- The "kind" is S for the group of a class, and B for that of a branch's staff. A group without a "name" is called by
+-- its class and section, or "Staff".
 create table chat_group(
   id integer primary key, branch integer not null references branch on delete cascade,
   kind text not null check (kind in ('S', 'B')), name text,

@@ -21,8 +21,8 @@ export interface Database {
   /** Runs the statements of one of the steps in `schema.ts`. */
   runSchemaStep(step: string): void;
   /**
-   * Saves all of the work or nothing. The work may run more than once, until no other transaction has interfered with it.
-   * Transactions with the same `lock` are saved one after the other.
+   * Saves all of the work or nothing. The work may run more than once, until no other transaction has interfered with
+   * it. Transactions with the same `lock` are saved one after the other.
    */
   transaction(work: () => void, lock?: number): void;
   /** The columns of all tables that have a foreign key to this table. */
@@ -35,7 +35,7 @@ export interface Database {
 }
 
 const codeOf = (error: unknown) => (error as { code?: string } | undefined)?.code ?? '';
-/** Whether the operating system's user may not open the database, as when another user has started the server before. */
+/** Whether the operating system's user may not open the database, as when another user has started the server first. */
 export const isForbidden = (error: unknown) => ['SQLITE_CANTOPEN', 'SQLITE_READONLY'].includes(codeOf(error));
 /** Whether the database file is damaged. */
 export const isDamaged = (error: unknown) => /^SQLITE_(CORRUPT|NOTADB)/.test(codeOf(error));

@@ -1,6 +1,6 @@
 /**
- * Keeps a second server out of a data folder whose database is a file. The lock ends with the server's process, also when
- * the process crashes.
+ * Keeps a second server out of a data folder whose database is a file. The lock ends with the server's process, also
+ * when the process crashes.
  */
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
