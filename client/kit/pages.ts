@@ -15,10 +15,7 @@ import { notLoaded } from './no-rows.ts';
 import { createReading } from './reading.ts';
 
 interface WantedPage extends PageRequest {
-  /**
-   * The position of the first wanted row in the whole list, from 1. Some sources find the page by `first`, not
-   * by `anchor`.
-   */
+  /** The position of the first wanted row in the whole list, from 1. The device finds a page by this, not by `anchor`. */
   first: number;
 }
 interface Source<Row, Counted> {
@@ -43,7 +40,9 @@ const pager = (first: number, last: number, total: number, turnTo: (to: Turn) =>
 
 interface Page<Row, Counted> {
   rows: readonly Row[];
+  /** The position of the page's first row in the whole list, from 1. */
   first: number;
+  /** How many rows the whole list has. */
   total: number;
   /** Fewer than ten rows came, so there are no older ones, even if `total` says so. */
   isLastPage: boolean;

@@ -76,10 +76,7 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
    * a draft.
    */
   let savedRows: readonly Row[] = [];
-  /**
-   * The boxes that a save has sent, by the id of their row. They count as changed until the server
-   * confirms the save.
-   */
+  /** The boxes that a save has sent, by the id of their row. They count as changed until the server confirms the save. */
   const unconfirmed = new Map<string, readonly Box[]>();
   let draftName = '';
   const allBoxes = Object.keys(boxes) as Box[];
@@ -189,7 +186,10 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
     markUnconfirmed() {
       for (const row of changedRows()) unconfirmed.set(row.id, tappedBoxes(row));
     },
-    /** Deletes the draft, because the server has these rows now, or because the person gives up the unsaved taps. */
+    /**
+     * Takes `rows` for saved, because the server has them now or because the person gives up the unsaved taps. The draft
+     * keeps only what was tapped since.
+     */
     markSaved(rows = state.rows) {
       savedRows = rows ?? [];
       unconfirmed.clear();

@@ -1,4 +1,7 @@
-/** The scores of a whole class in a wide window: cells to type in. Arrows, Tab and Enter lead from one to the next. */
+/**
+ * The scores of a whole class in a wide window: cells to type in. Tab, Enter and the arrow keys lead from one cell to the
+ * next, as `desk.ts` does it for all tables.
+ */
 import './score-table.css';
 import { html } from 'lit-html';
 import { say } from './messages.ts';

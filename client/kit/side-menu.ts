@@ -40,7 +40,8 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
   });
 
   async function choose(path: string, entry: MenuEntry) {
-    if (isCurrent(path, entry) && isOnTop(state.screen) && !entry.reopensWhenChosen) return;
+    const isOpen = isCurrent(path, entry) && isOnTop(state.screen);
+    if (isOpen && !entry.reopensWhenChosen) return;
     if (!(await goBackTo(home))) return;
     Object.assign(state, { chosen: path, isOpening: true });
     try {
@@ -67,8 +68,11 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
     }
   }
   const storageKey = `menu ${name}`;
-  /** The entry and the records that were open before a reload. They are opened once the menu has the entry. */
-  let [wantedEntry, ...records] = sessionStorage.getItem(storageKey)?.split('\n') ?? [];
+  /**
+   * The path of the entry that was open before a reload, and the ids of the records over it. They are opened once the
+   * menu has the entry.
+   */
+  let [wantedPath, ...wantedRecords] = sessionStorage.getItem(storageKey)?.split('\n') ?? [];
   /** Stores which entry and records are open, so that a reload can open them again. */
   function storeOpen(all: readonly MenuEntry[]) {
     const [currentPath = ''] = pathsOf(all).find(([path, entry]) => isCurrent(path, entry)) ?? [];
@@ -76,12 +80,12 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
   }
   /** Opens what was open before the reload, if the menu has its entry by now. */
   function openWanted(all: readonly MenuEntry[]) {
-    const pathAndEntry = pathsOf(all).find(([path]) => path === wantedEntry);
+    const pathAndEntry = pathsOf(all).find(([path]) => path === wantedPath);
     if (!pathAndEntry) return;
-    wantedEntry = '';
+    wantedPath = '';
     queueMicrotask(async () => {
       await choose(...pathAndEntry);
-      await reopen(records);
+      await reopen(wantedRecords);
     });
   }
   /** Draws entries that lie under the path `above`. */
@@ -104,8 +108,8 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
     if (isOnTop(home) && !state.isOpening && state.chosen) state.chosen = '';
     const all = entries();
     // The person has opened a screen already. What was open before the reload would come in the way.
-    if (!isOnTop(home)) wantedEntry = '';
-    if (wantedEntry) openWanted(all);
+    if (!isOnTop(home)) wantedPath = '';
+    if (wantedPath) openWanted(all);
     else storeOpen(all);
     return html`<h2>${heading}</h2>${list(all)}`;
   });
