@@ -67,20 +67,28 @@ export interface Screen {
 
 /** A screen that is open. */
 export interface Entry {
+  /** A number that tells the open screens and layers apart. */
   key: number;
   screen: Screen;
-  /** The record that the screen shows. After a reload the screen below opens it again, by `reopen`. */
+  /**
+   * The id of the record that the screen shows. After a reload of the web edition, the screen below opens it again by
+   * `reopen`. Left out for a screen that isn't opened again.
+   */
   record?: string;
-  /** The value of `changesSoFar()` when the screen's records were read. Once that has grown, they are read again. */
+  /**
+   * The value of `changesSoFar()`, which counts saves and new days, when the screen's records were read. Once it has
+   * grown, they are read again.
+   */
   changesWhenRead: number;
-  /** The button or row that opened the screen. It gets the focus back. */
+  /** The button or row that opened the screen. It gets the focus back when the screen closes. */
   openedBy?: Element | null;
   /** The screen over this one was left, so this one slides in from the other side. */
   slidesBack?: boolean;
 }
-/** Something that lies over the screens, as a question or a menu. */
+/** Something that lies over the screens, such as a question or a menu. */
 export interface Layer {
   key: number;
+  /** The name of the layer for screen readers. */
   label: string;
   /** The place of the layer: a sheet at the bottom, a box in the middle, or the whole window. */
   kind: 'sheet' | 'box' | 'window';
@@ -93,12 +101,13 @@ export interface Layer {
 
 export const stack: Entry[] = [];
 export const layers: Layer[] = [];
-let keys = 0;
-export const newKey = () => ++keys;
+let lastKey = 0;
+export const newKey = () => ++lastKey;
 
 /** The entry of the screen on top. */
 export const top = () => stack.at(-1)!;
 export const screenOnTop = () => top().screen;
+/** False also while the page is starting and has no screen yet. */
 export const isOnTop = (screen: Screen) => top()?.screen === screen;
 export const screenTitle = ({ title }: Screen) => (typeof title === 'string' ? title : title());
 /** The record of each screen over the first one; "" for a screen that can't be opened again after a reload. */
@@ -107,6 +116,7 @@ export const recordsOpen = () => stack.slice(1).map(({ record }) => record ?? ''
 /** The list that is on view beside the screen on top, where a window of the web edition has room for both. */
 export function screenAside(): Screen | undefined {
   if (!WEB) return undefined;
+  // While a click on the list replaces the record beside it, the list keeps its place.
   if (room.heldList) return room.heldList;
   if (!room.fitsTwo || screenOnTop().needsWholeWidth) return undefined;
   return stack.findLast(({ screen }) => screen.staysBeside && !isOnTop(screen))?.screen;

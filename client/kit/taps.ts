@@ -81,15 +81,17 @@ function isMisplaced(event: MouseEvent, time: number, control: Element | null) {
   if (taps.finger && time < taps.shown && taps.finger.on !== control) return true;
   if (!isAtSamePlace) return false;
   if (!isStillThere(control, event)) return true;
-  if (control === taps.on && nameOf(control) === taps.name) return false;
+  const isSameControl = control === taps.on && nameOf(control) === taps.name;
+  if (isSameControl) return false;
+  // Another control lies there now. The tap counts only if the person had the time to see that control.
   if (isBack(control)) return time - taps.shown < aimingBackMs;
   return time - Math.max(taps.shown, taps.time) < aimingMs;
 }
 function checkClick(event: MouseEvent) {
   const { detail, timeStamp: stamp, screenX: x, screenY: y } = event;
   const isTouch = (event as PointerEvent).pointerType === 'touch';
-  // A tap on a label causes a second click, on its box. The taps of a double tap can have the same stamp, but `detail`
-  // grows.
+  // After a tap on a label, the browser sends a second click, for the label's box. It belongs to the same tap. The two
+  // taps of a double tap can have the same stamp too, but the second one has a higher `detail`.
   const isSameTap = stamp === taps.stamp && x === taps.x && y === taps.y && detail <= taps.detail;
   // Keys and assistive software click without a finger. These clicks always count.
   const isWithoutFinger = !detail || (isTouch && !taps.finger && !isSameTap);

@@ -16,7 +16,7 @@ const state = store({ staff: [] as ChatCandidate[] });
 
 /** Moves a person who was added or removed to the end of the other list. */
 const move = (person: ChatCandidate, membership: string | null) => {
-  // This screen only checks whether there is a `membershipId`, so the key of the membership can stand in for it.
+  // The reply has no `membershipId`. This screen only checks whether there is one, so `membership` can stand in for it.
   const moved = { ...person, membershipId: membership, membership };
   state.staff = [...state.staff.filter(({ id }) => id !== person.id), moved];
 };
@@ -30,12 +30,12 @@ async function remove(person: ChatCandidate) {
 
 function view(groupKey: string) {
   const row = (person: ChatCandidate) => {
-    const belongs = person.membershipId !== null;
-    const control = belongs
+    const isTeacher = person.membershipId !== null;
+    const control = isTeacher
       ? html`<button class="tool" aria-label="Remove ${person.name}" @click=${() => remove(person)}>${icon('close')}</button>`
       : html`<button class="tool" aria-label="Add ${person.name}" @click=${() => add(person, groupKey)}>${icon('plus')}</button>`;
-    // Who teaches by the timetable was not added here, and can't be removed here.
-    const isFixed = belongs && !person.membership;
+    // People who teach here because the timetable says so have no `membership`, and can't be removed on this screen.
+    const isFixed = isTeacher && !person.membership;
     return recordRow({
       title: person.name,
       note: isFixed ? 'Has lessons here' : undefined,

@@ -1,7 +1,7 @@
 /**
- * Who closes the app, or opens another account, before a save was answered does not see how it ends. When this page is
- * opened again, it names the screens whose changes may not be saved, and says whether their drafts are still there. The
- * server stores a draft once, even if it is sent again after a first save that went well.
+ * Somebody who closes the app or opens another account while a save is running doesn't see how the save ends. When the
+ * page is opened again, it names the screens whose changes may not be saved, and says whether their drafts are still
+ * there. People can safely save such a draft again: if the first save went well, the server ignores the second one.
  */
 import { storage } from '../device/storage.ts';
 import { account } from '../frame/session.ts';
@@ -9,7 +9,10 @@ import { isOnView, untilOnView } from './focus.ts';
 import { say } from './messages.ts';
 import { screensSaving } from './screens.ts';
 
-/** Under which key the titles of the screens are stored, and what the person reads after them. */
+/**
+ * Screens that keep a draft, and screens that lose what was entered (`losesEntry`). The titles of each kind are stored
+ * under its `key`, and the person reads them together with the `advice`.
+ */
 const kinds = [
   { losesEntry: false, key: 'unanswered', advice: 'What you wrote is still there.' },
   { losesEntry: true, key: 'unanswered without draft', advice: 'Please look whether your changes are there.' },

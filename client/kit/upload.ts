@@ -1,5 +1,5 @@
 /**
- * Uploads a single file, as a portrait or a document. The person takes or picks it, looks at it and saves it.
+ * Uploads a single file, such as a portrait or a document. The person takes or picks it, looks at it and saves it.
  *
  *   uploadButtons('photo', { module: 'EMPDP', save: file => ask(server.changePhoto({ file: file.id, id })) })
  */
@@ -13,7 +13,7 @@ import { say } from './messages.ts';
 import { showOverlay } from './screens.ts';
 
 export interface Upload {
-  /** The upload's module code. */
+  /** Tells the server what the file is for, as "EMPDP" for the photo of a colleague. */
   module: string;
   /** Further fields under the file, for example the type of a document. */
   form?: { fields(): unknown; isValid(): boolean; reset(): void };
@@ -27,13 +27,15 @@ export interface Upload {
 
 export async function upload(source: Source, settings: Upload) {
   const { module, form, picked, unready = 'Please upload image to save', save } = settings;
+  /** Closes the overlay, once it is open. */
   let close = () => {};
   const composer = createComposer({ module, sources: [], onEmptied: () => close() });
-  const newest = await composer.attach(source);
-  if (!newest) return;
+  const pickedFile = await composer.attach(source);
+  if (!pickedFile) return;
   form?.reset();
-  picked?.(newest);
+  picked?.(pickedFile);
   async function saveFile() {
+    // Waits for the upload. If it fails, `isReady` has told the person.
     if (composer.hasPendingFiles && !(await composer.isReady())) return undefined;
     // Of several pictures the last one is saved.
     const file = composer.files.at(-1);

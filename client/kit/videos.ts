@@ -23,6 +23,7 @@ import { say } from './messages.ts';
 import { go } from './screens.ts';
 
 const server = serviceOf(videoService);
+/** The address of a video at the video site. */
 export const addressOf = (video: string) => window.OVConfig.videoWatch + video;
 /** Opens the video at the video site, in the phone's browser. */
 export const watchOutside = (video: string) => tell('openBrowser', addressOf(video));
@@ -44,7 +45,7 @@ const linkField = {
   name: 'link',
   label: 'Video Link',
   rule: text(1, 500),
-  check: text => (videoOf(text) ? undefined : invalidLink),
+  check: link => (videoOf(link) ? undefined : invalidLink),
 } as const satisfies Field;
 const titleField = { name: 'title', label: 'Video Title', rule: text(1, 200) } as const satisfies Field;
 
@@ -84,7 +85,7 @@ export function linkVideo<Name extends string = never>({
   if (edited) form.fill(fieldsOf(edited, extraValues));
   const preview = store({ picture: edited?.picture ?? '', video: edited?.video ?? '', title: edited?.title ?? '' });
 
-  /** The preview has the title in lower case. It is saved as typed. */
+  /** While somebody types the title, the preview shows it in lower case. The title is saved as it was typed. */
   function showTitle(title: string) {
     preview.title = title.trim().toLowerCase();
   }
@@ -93,13 +94,14 @@ export function linkVideo<Name extends string = never>({
     if (!video) return form.showProblem('link', invalidLink);
     const before = { ...form.values };
     const reply = await ask(server.siteData({ video }), { coversPage: true });
-    // With another link typed meanwhile, this reply is about the wrong video. A title typed meanwhile stays.
+    // If the person has typed another link meanwhile, this reply is about the wrong video.
     if (!reply || form.values.link !== before.link) return;
-    const found = readSiteData(reply.found);
-    const title = form.values.title === before.title ? (found?.title ?? '') : form.values.title;
+    const siteVideo = readSiteData(reply.found);
+    // A title that the person has typed meanwhile stays.
+    const title = form.values.title === before.title ? (siteVideo?.title ?? '') : form.values.title;
     Object.assign(form.values, { link: addressOf(video), title });
-    Object.assign(preview, { video, picture: found?.picture ?? '', title });
-    if (!found?.title) say('Error Fetching Details');
+    Object.assign(preview, { video, picture: siteVideo?.picture ?? '', title });
+    if (!siteVideo?.title) say('Error Fetching Details');
   }
   go(
     formScreen({
@@ -121,7 +123,7 @@ export function linkVideo<Name extends string = never>({
         const changedNames = changed.split(',');
         // The server knows videos by their ids, so the former link is sent as an id too.
         const seen = form.seen().map((text, index) => (changedNames[index] === 'link' ? (videoOf(text) ?? '') : text));
-        // The preview may show the picture of a link that was replaced since.
+        // If the link was changed after "Load Preview", the preview has the picture of another video.
         const picture = video === preview.video ? preview.picture : '';
         return save({ ...entered, video, picture }, { changed, seen, entry: form.entry }, (newer, newerValues) =>
           form.takeNewer(fieldsOf(newer, newerValues)),

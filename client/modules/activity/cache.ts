@@ -12,7 +12,7 @@ void prepareTables([feedItems, calendar, driveEntries, attendance, fees]).catch(
 
 /** The columns that name the account to which a row belongs. */
 type OwnColumn = 'member' | 'branch' | 'section' | 'role';
-type OwnTable<C extends string = never> = Table<C | OwnColumn>;
+type OwnTable<Column extends string = never> = Table<Column | OwnColumn>;
 /** More SQL for the end of a statement, as "AND id=?" or "ORDER BY id", with its values. */
 type MoreSql = { sql?: string; values?: readonly Value[] };
 /** Without `columnsSql` all columns are read, under the names of `contract/tables.ts`. */
@@ -40,15 +40,16 @@ export const deleteOwn = (table: OwnTable, { sql = '', values = [] }: MoreSql = 
   };
 };
 /** A new row without the columns that name its account: `insertOwn` adds them. */
-type NewRow<C extends string> = { readonly [K in Exclude<C, OwnColumn>]?: Value };
-export function insertOwn<C extends string>(
-  { name, columns }: OwnTable<C>,
-  records: readonly NewRow<C>[],
+type NewRow<Column extends string> = { readonly [Name in Exclude<Column, OwnColumn>]?: Value };
+/** Returns a statement that adds rows to the open account. All `newRows` need the same fields in the same order. */
+export function insertOwn<Column extends string>(
+  { name, columns }: OwnTable<Column>,
+  newRows: readonly NewRow<Column>[],
 ): Statement[] {
   const owner = { member: account.member, branch: account.branch, section, role: account.role };
-  const completeRows = records.map(record => ({ ...record, ...owner }) as Record<C | OwnColumn, Value>);
+  const completeRows = newRows.map(row => ({ ...row, ...owner }) as Record<Column | OwnColumn, Value>);
   if (!completeRows[0]) return [];
-  const fields = Object.keys(completeRows[0]) as (C | OwnColumn)[];
+  const fields = Object.keys(completeRows[0]) as (Column | OwnColumn)[];
   const placeholders = fields.map(() => '?');
   return [
     {
@@ -58,7 +59,8 @@ export function insertOwn<C extends string>(
   ];
 }
 /** Returns statements that replace the account's rows with new ones. `which` can limit the rows that are deleted. */
-export const replaceOwn = <C extends string>(table: OwnTable<C>, records: readonly NewRow<C>[], which?: MoreSql) => [
-  deleteOwn(table, which),
-  ...insertOwn(table, records),
-];
+export const replaceOwn = <Column extends string>(
+  table: OwnTable<Column>,
+  newRows: readonly NewRow<Column>[],
+  which?: MoreSql,
+) => [deleteOwn(table, which), ...insertOwn(table, newRows)];

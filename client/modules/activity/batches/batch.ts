@@ -48,15 +48,15 @@ const toBatch = ({ admissionFee, monthlyFee, ...others }: Entered) => ({
 });
 
 const newBatch = createForm(fields);
-export function addBatch({ id, name }: Class) {
-  newBatch.begin(`batch of ${id}`);
+export function addBatch(course: Class) {
+  newBatch.begin(`batch of ${course.id}`);
   go(
     formScreen({
-      title: `Add Batch - ${name}`,
+      title: `Add Batch - ${course.name}`,
       form: newBatch,
       async save(entered) {
-        // The id is the course's: the new batch has none yet.
-        const batch = { ...toBatch(entered), id: Number(id), change: 'add', changed: '' };
+        // To add a batch, the call takes the id of the course.
+        const batch = { ...toBatch(entered), id: Number(course.id), change: 'add', changed: '' };
         // `saveBatch` can also change a batch. "adds" makes sure that a batch which is sent twice is added once.
         const call = server.saveBatch(batch, { ...newBatch, effect: 'adds' });
         const saved = await ask(call, { successText: texts.added });
@@ -69,10 +69,13 @@ export function addBatch({ id, name }: Class) {
 
 const days = ['SUN', 'MON', 'TUE', 'WED', 'THU', 'FRI', 'SAT'];
 const mustBeChosen = (chosen: string) => (chosen ? undefined : 'Please select all options');
-/** The weekly lessons of a batch. `teachers` and `subjects` are those of its course, to choose from. */
-function createLessons(batch: string, { teachers, subjects }: CourseBatches, firstWeekday: number) {
+/**
+ * The weekly lessons of a batch, which calls name "slots". A lesson can have the `teachers` and `subjects` of the
+ * course. The lessons of `openingWeekday` are shown first.
+ */
+function createLessons(batchId: string, { teachers, subjects }: CourseBatches, openingWeekday: number) {
   /** The weekday whose lessons are on view; 0 is Sunday. */
-  const state = store({ day: firstWeekday });
+  const state = store({ day: openingWeekday });
   const slots = createRecords<Slot>();
   // Teachers who have left the institute are listed only for the lessons that still name them.
   const currentTeachers = teachers.filter(({ gone }) => !gone);
@@ -95,7 +98,7 @@ function createLessons(batch: string, { teachers, subjects }: CourseBatches, fir
     event.preventDefault();
     if (!form.isValid()) return;
     const slot = { ...form.read(), weekday: String(state.day) };
-    const saved = await ask(server.addSlot({ ...slot, batch }, form), { successText: texts.added });
+    const saved = await ask(server.addSlot({ ...slot, batch: batchId }, form), { successText: texts.added });
     if (!saved) return;
     slots.add({ ...slot, id: String(saved.id) });
     form.reset();

@@ -26,16 +26,16 @@ interface Student {
   phone: string;
 }
 /** Called when the student has joined a batch, left it or come back. */
-type OnChange = (batch: string, hasLeft: boolean) => unknown;
+type OnChange = (batchId: string, hasLeft: boolean) => unknown;
 const [registration, ...others] = firstFees;
 const form = createForm([{ ...registration, label: 'Reg Fee' }, ...others]);
 const join = ({ id: student, name, phone }: Student, enrolments: Enrolments, onChange: OnChange) =>
   choosePlace(
     (chosen, choosingScreen) => {
-      const { id: place, classId, className: course, name: batch } = chosen;
+      const { id: batchId, classId, className, name: batchName } = chosen;
       // The form keeps the way of paying, so it has to be chosen only once when several students are enrolled.
       const { mode } = form.values;
-      form.begin(`enrolment ${student} ${place}`, { ...proposedFees(chosen), mode });
+      form.begin(`enrolment ${student} ${batchId}`, { ...proposedFees(chosen), mode });
       go(
         formScreen({
           title: placeName(chosen),
@@ -43,14 +43,21 @@ const join = ({ id: student, name, phone }: Student, enrolments: Enrolments, onC
           form,
           async save(entered) {
             const { first } = splitName(name);
-            const call = server.enrol({ ...toFees(entered), first, phone, batch: place, classId, student }, form);
+            const call = server.enrol({ ...toFees(entered), first, phone, batch: batchId, classId, student }, form);
             const saved = await ask(call, { successText: texts.added });
             if (!saved) return false;
             const id = String(saved.id);
             // A student who comes back to a former batch has a row for it already, which the new one replaces.
             enrolments.remove({ id });
-            enrolments.add({ id, course, batch, since: schoolDay(), ended: false, place });
-            onChange(place, false);
+            enrolments.add({
+              id,
+              course: className,
+              batch: batchName,
+              since: schoolDay(),
+              ended: false,
+              place: batchId,
+            });
+            onChange(batchId, false);
             void refreshInstitute();
             // This closes the choice of the batch too, and leads back to the student.
             await closeScreen(choosingScreen);
@@ -62,23 +69,24 @@ const join = ({ id: student, name, phone }: Student, enrolments: Enrolments, onC
     { purpose: `for ${name}` },
   );
 
+/** Returns "Physics - Morning", for example. */
 const nameOf = ({ course, batch }: Enrolment) => `${course} - ${batch}`;
 const changeLabel = (enrolment: Enrolment) =>
   `${enrolment.ended ? 'Put back into' : 'Take out of'} ${nameOf(enrolment)}`;
 /** Takes the student out of a batch, or puts somebody who has left it back in. */
 async function change(enrolment: Enrolment, student: Student, enrolments: Enrolments, onChange: OnChange) {
-  const { id, place } = enrolment;
+  const { id, place: batchId } = enrolment;
   const leaves = !enrolment.ended;
   if (!(await askSure(`${changeLabel(enrolment)}: ${student.name}`))) return;
   const call = server.changeEnrolment({
     enrolment: id,
     change: leaves ? 'leave' : 'return',
     student: student.id,
-    batch: place,
+    batch: batchId,
   });
   if (!(await ask(call))) return;
   enrolments.change(enrolment, { ended: leaves });
-  onChange(place, leaves);
+  onChange(batchId, leaves);
 }
 
 /** The tab with a student's batches. `student` is a function, because another tab can change the name and number. */

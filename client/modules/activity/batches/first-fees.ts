@@ -10,13 +10,13 @@ type Entered = Readonly<Record<string, string>>;
 const total = ({ registration = '', fee = '' }: Entered) => rupees((paise(registration) ?? 0) + (paise(fee) ?? 0));
 /** A school admits students with the same form, but without these fields: a school charges by class. */
 const isShown = () => !isSchool;
-const rule = money(1, 12);
+const requiredAmount = money(1, 12);
 
 export const firstFees = [
-  { name: 'registration', label: 'Registration Fee', kind: 'amount', rule, isShown },
-  { name: 'fee', label: 'Fee', kind: 'amount', rule, isShown },
+  { name: 'registration', label: 'Registration Fee', kind: 'amount', rule: requiredAmount, isShown },
+  { name: 'fee', label: 'Fee', kind: 'amount', rule: requiredAmount, isShown },
   { name: 'total', label: 'Total', kind: 'fixed', computed: total, isShown },
-  { name: 'paid', label: 'Paid', kind: 'amount', rule, isShown },
+  { name: 'paid', label: 'Paid', kind: 'amount', rule: requiredAmount, isShown },
   { ...wayOfPaying, isShown },
   { name: 'note', label: 'Remark', rule: text(0, 50), isShown },
 ] as const satisfies Field[];
@@ -27,6 +27,7 @@ export function proposedFees({ admissionFee = '0', monthlyFee = '0' }: Place) {
   return { ...fees, paid: total(fees) };
 }
 type Fees = Record<'registration' | 'fee' | 'paid' | 'mode' | 'note', string>;
+/** Converts the form's values for a call, which takes amounts as numbers. */
 export const toFees = ({ registration, fee, paid, mode, note }: Fees) => ({
   registration: Number(registration),
   fee: Number(fee),

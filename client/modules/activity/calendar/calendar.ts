@@ -67,6 +67,7 @@ const createEntryForm = () =>
 function openForm(existing?: Entry) {
   const form = createEntryForm();
   if (existing) {
+    // `website` is no field of the form: the list has a switch for it.
     const { id, website, ...values } = existing;
     form.begin(`calendar ${id}`, values);
   } else form.begin('calendar new');
@@ -76,7 +77,8 @@ function openForm(existing?: Entry) {
       form,
       closesAfterSave: !!existing,
       async save(entry) {
-        // An entry outside the shown year opens its own year, even if the answer to its save was lost.
+        // After the save, the list shows a year that has the entry. For a new entry it does so after a failure too: the
+        // server may have saved the entry, and only the answer was lost.
         const firstYear = entry.starts.slice(0, 4);
         const lastYear = entry.ends.slice(0, 4);
         const isInShownYear = firstYear <= state.year && state.year <= lastYear;
@@ -101,6 +103,7 @@ async function deleteEntry(entry: Entry) {
   entries.remove(entry);
   await refreshDashboard();
 }
+/** `confirmed`: the menu has asked the person before. */
 const sendSms = ({ name, starts, ends, audience, type, reach }: Entry) =>
   ask(server.announceEntry({ name, starts, ends, audience, type, reach, confirmed: true }, unwritten), {
     successText: 'SMS Sent Successfully',

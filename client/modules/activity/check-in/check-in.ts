@@ -16,10 +16,10 @@ const server = serviceOf(checkInService);
 const state = store({ locating: false });
 
 const isReadOnly = () => true;
-const required = text(1, 50);
+const shortText = text(1, 50);
 const form = createForm([
-  { name: 'latitude', label: 'Latitude', isReadOnly, rule: required },
-  { name: 'longitude', label: 'Longitude', isReadOnly, rule: required },
+  { name: 'latitude', label: 'Latitude', isReadOnly, rule: shortText },
+  { name: 'longitude', label: 'Longitude', isReadOnly, rule: shortText },
   {
     name: 'range',
     label: 'Range (in meters)',
@@ -28,19 +28,21 @@ const form = createForm([
     rule: digits(1, 5),
     initialValue: '100',
   },
-  { name: 'starts', label: 'In Time', kind: 'time', rule: required },
+  { name: 'starts', label: 'In Time', kind: 'time', rule: shortText },
+  // Staff who come after this time are late.
   {
     name: 'latest',
     label: 'Max In Time',
     kind: 'time',
-    rule: required,
+    rule: shortText,
     check: (latest, { starts = '' }) => (latest < starts ? 'Can not be before "In Time"' : undefined),
   },
+  // Staff who leave before this time miss the second half of the day.
   {
     name: 'ends',
     label: 'Min Out Time',
     kind: 'time',
-    rule: required,
+    rule: shortText,
     check: (ends, { starts = '', latest = '' }) =>
       ends <= starts || ends <= latest ? 'Must be after "In Time" and "Max In Time"' : undefined,
   },
@@ -48,13 +50,14 @@ const form = createForm([
 
 async function fillInPosition() {
   state.locating = true;
+  // The shell shows its progress bar until the phone has found the position.
   tell('startOperation');
-  const found = await findPosition();
+  const position = await findPosition();
   state.locating = false;
   tell('endOperation');
-  if (!found) return say('Please turn on location');
-  form.write('latitude', String(found.latitude));
-  form.write('longitude', String(found.longitude));
+  if (!position) return say('Please turn on location');
+  form.write('latitude', String(position.latitude));
+  form.write('longitude', String(position.longitude));
 }
 
 const screen = formScreen({
@@ -72,6 +75,7 @@ export async function showCheckIn() {
   const reply = await ask(server.checkInRules(), { coversPage: true });
   if (!reply) return;
   form.reset();
+  // There is no row until the branch has saved its settings for the first time.
   form.fill(reply.rules[0] ?? {});
   go(screen);
 }

@@ -70,10 +70,10 @@ const classes = createNames<Named>({
           name: 'level',
           label: 'Master Class',
           kind: 'select',
-          // Even this function counts as an initial value, so the list has no empty option. It needs none, because
-          // `computed` always finds a level.
+          // A field with an `initialValue` has no empty option, even if the value is empty as here. This field needs no
+          // such option, because `computed` always finds a level.
           initialValue: () => '',
-          // Proposes the level that the name says, until somebody chooses one.
+          // Proposes the level that the name of the class says, until somebody chooses one.
           computed: ({ name = '', level }) => level || String(masterClassOf(name)),
           options: masterClasses.map(([value, label]) => ({ value: String(value), label })),
         },

@@ -11,13 +11,17 @@ import type { Named } from './classes.ts';
 
 const server = serviceOf(classService);
 const loadOverview = (id: string) => ask(server.overview({ schoolClass: id }), { coversPage: true });
+/** `groups` are the chat groups of the class or of its sections. The staff in a group are its teachers. */
 type Overview = NonNullable<Awaited<ReturnType<typeof loadOverview>>>;
 
 async function chooseTeachersOf({ key, name }: Overview['groups'][number]) {
   const { chooseTeachers } = await import('../../../kit/teachers.ts');
   await chooseTeachers({ key, name, branch: account.branch, type: account.type });
 }
-/** The functions that open the sections and the subjects. `classes.ts` passes them on, because it imports this file. */
+/**
+ * The functions that open the sections and the subjects. They are in `classes.ts`, which passes them on: this file can't
+ * import them, because `classes.ts` itself imports this file.
+ */
 type Openers = Record<'openSections' | 'openSubjects', (schoolClass: Named) => unknown>;
 
 function view(schoolClass: Named, { groups, sections, subjects }: Overview, { openSections, openSubjects }: Openers) {

@@ -32,7 +32,7 @@ import { ownRows, replaceOwn } from '../cache.ts';
 import { showTopFolders, storeTopFolders } from '../drive/open-folder.ts';
 import { institute } from '../institute.ts';
 import { wayTo } from '../ways.ts';
-import { type FeeLine, feeLines } from './fee-lines.ts';
+import { type FeeLine, feeLineTable } from './fee-lines.ts';
 import { lessonsTile } from './lessons.ts';
 import { attendanceTitle, createMonthView, dayAndMonth, monthTitle, tile } from './tiles.ts';
 
@@ -71,6 +71,7 @@ async function load() {
   const { calendar, folders, fees, polls } = reply;
   const { attendance, starts, ends, payment, owed, owedKey } = reply.summary;
   const summaryRow = recordToWire({ attendance, starts, ends, payment, owed, owedKey }, summaryLetters);
+  // The device's table repeats the outstanding fee in each row.
   const feeRows = (fees ?? []).map(({ name, day, amount, type }) =>
     recordToWire({ name, day, amount, type, owed: owed ?? '0' }, feeLetters),
   );
@@ -101,6 +102,7 @@ export async function refreshDashboard() {
 const todayTexts: Partial<Record<string, string>> = { P: 'Present today', L: 'Late today', A: 'Absent today' };
 const attendanceMonthView = createMonthView();
 function attendanceTile({ attendance: storedAttendance, starts, ends }: Summary) {
+  // An institute without an academic session has no attendance yet.
   if (!starts || !ends) return undefined;
   const attendance = storedAttendance ?? '';
   if (!isSchool) return lessonsTile(attendance, starts, ends);
@@ -148,7 +150,8 @@ function calendarTile(entries: readonly CalendarRow[]) {
     details: () =>
       calendarMonthView(
         months.map(month => ({ key: month, title: monthTitle(month), view: () => tableOf(month) })),
-        // The current month is shown first, or the next one that has entries.
+        // The current month is shown first, or the next one that has entries. If there is none, the calendar's first
+        // month is shown.
         months.find(month => month >= schoolDay().slice(0, 7)) ?? '',
       ),
   });
@@ -172,7 +175,7 @@ function feeTile({ owed, owedKey }: Summary) {
       { label: 'Pay Now', main: Number(owed) > 0, run: () => payOnline(owedKey) },
       ...(receipts ? [{ label: 'Fee Summary', run: openViaMenu(receipts) }] : []),
     ],
-    details: () => feeLines(state.fees, owed ?? '0'),
+    details: () => feeLineTable(state.fees, owed ?? '0'),
   });
 }
 /** Teachers look for attendance, homework and marks at the top of the home. This tile leads them to the chat. */

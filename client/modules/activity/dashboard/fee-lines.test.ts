@@ -3,6 +3,7 @@ import { test } from 'node:test';
 import { type FeeLine, withBalance } from './fee-lines.ts';
 
 test('a line with the previous balance makes the fees add up to what is owed', () => {
+  // Together these lines are 900.50.
   const lines: FeeLine[] = [
     { name: 'Bus', day: '2026-04-01', amount: '1000.50', type: 'debit' },
     { name: 'Discount', day: '2026-04-02', amount: '100', type: 'credit' },

@@ -11,12 +11,13 @@ const paiseOf = ({ amount, type }: FeeLine) => signedPaise(amount) * (type === '
 
 /** Adds a first line "Previous Balance" if the other lines alone don't add up to the outstanding fee. */
 export function withBalance(lines: readonly FeeLine[], owed: string): readonly FeeLine[] {
-  const balance = lines.reduce((rest, line) => rest - paiseOf(line), signedPaise(owed));
+  const sumOfLines = lines.reduce((sum, line) => sum + paiseOf(line), 0);
+  const balance = signedPaise(owed) - sumOfLines;
   if (!balance) return lines;
   const type = balance < 0 ? 'credit' : 'debit';
   return [{ name: 'Previous Balance', day: '', amount: rupees(Math.abs(balance)), type }, ...lines];
 }
-export function feeLines(lines: readonly FeeLine[], owed: string) {
+export function feeLineTable(lines: readonly FeeLine[], owed: string) {
   const all = withBalance(lines, owed);
   if (!all.length) return html`<p class="none">No unbilled transactions</p>`;
   return html`<table>

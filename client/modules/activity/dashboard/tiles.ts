@@ -11,7 +11,7 @@ const state = store({ open: '' });
 interface Tile {
   /** The subject of the tile, as "Fee". Screen readers say it before the title, and it decides the icon's colour. */
   name: string;
-  /** An id for tiles that share their name. */
+  /** Tells tiles with the same name apart. */
   key?: string;
   title: string;
   icon?: IconName;
@@ -67,22 +67,23 @@ export interface Month {
  * somebody chooses another one. After the last month comes the first again.
  */
 export function createMonthView() {
-  /** The month that somebody has chosen, and the value that `first` had then. */
+  /** `key` is the month that somebody has chosen, and `first` the month that was shown first at that time. */
   const choice = store({ key: '', first: '' });
   return (months: readonly Month[], first: string) => {
     // When a new month begins, `first` changes, and the choice from the old month doesn't count any more.
     const shownKey = choice.first === first ? choice.key : first;
     const foundIndex = months.findIndex(({ key }) => key === shownKey);
     const index = Math.max(foundIndex, 0);
-    const step = (by: number) => () => {
-      const next = months[(index + by + months.length) % months.length]!;
-      Object.assign(choice, { key: next.key, first });
+    /** `step` is 1 for the next month and -1 for the one before. */
+    const turn = (step: 1 | -1) => {
+      const chosen = months[(index + step + months.length) % months.length]!;
+      Object.assign(choice, { key: chosen.key, first });
     };
     const month = months[index];
     return month
       ? html`<div class="month">
-          <button class="tool" aria-label="Previous month" @click=${step(-1)}>${icon('back')}</button><b role="status">${month.title}</b>
-          <button class="tool" aria-label="Next month" @click=${step(1)}>${icon('next')}</button></div>${month.view()}`
+          <button class="tool" aria-label="Previous month" @click=${() => turn(-1)}>${icon('back')}</button><b role="status">${month.title}</b>
+          <button class="tool" aria-label="Next month" @click=${() => turn(1)}>${icon('next')}</button></div>${month.view()}`
       : html`<p class="none">No records found</p>`;
   };
 }

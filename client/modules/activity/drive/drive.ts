@@ -9,7 +9,10 @@ import { noRowsYet, notLoaded } from '../../../kit/no-rows.ts';
 import { may } from '../institute.ts';
 import { currentFolder, type DriveRow, drive, isFile, openFolder } from './open-folder.ts';
 
-/** Only the folders on the top level can be edited. The folders in them come from the institute's file. */
+/**
+ * Only the folders on the top level can be edited: they are on view while the path has nothing but the root. The folders
+ * in them come from the institute's file.
+ */
 const mayEditFolders = () => drive.path.length === 1 && may('drive');
 /** The forms for folders and files are loaded when somebody needs them. */
 const loadActions = () => import('./folders.ts');
@@ -55,7 +58,8 @@ function addFilesButton() {
 
 export function driveView(): TemplateResult {
   const { path, rows = [] } = drive;
-  // A folder on the top level has the button for adding files in its row, so it needs none when it is open.
+  // A folder on the top level, whose path has two parts, has the button for adding files in its row. It needs none when
+  // it is open.
   const canAddFilesHere = path.length > 2 && may('drive');
   const folders = rows.filter(row => !isFile(row));
   const files = rows.filter(isFile).map(({ id, name }) => readNameAndSize(id, name));

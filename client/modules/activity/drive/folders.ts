@@ -21,8 +21,8 @@ import { refreshDrive } from './open-folder.ts';
 const server = serviceOf(driveService);
 
 /**
- * `storedClasses` has the ids of the classes that an existing folder is for, "12,15". It is empty if this year has none
- * of them. Then the folder can be saved without a class, so that it can still get another name.
+ * `storedClasses` has the ids of the classes that an existing folder is for, "12,15". The text is empty if all these
+ * classes are of another school year. Then the folder can be saved without a class, so that people can still rename it.
  */
 function createFolderForm(storedClasses?: string) {
   const needsClass = storedClasses !== '';
@@ -101,6 +101,7 @@ export function addFiles(id: string, name: string) {
   async function save() {
     if (!(await composer.isReady())) return;
     const { files } = composer;
+    // The server reads only the text in `files`, which also has the ids and names.
     const call = server.addFiles(
       { folder: id, ids: files.map(file => file.id), names: files.map(toNameAndSize), files: composer.filesText() },
       composer,
