@@ -11,11 +11,11 @@ const fillPattern = (pattern: string, to: string, text: string, encode: (value: 
   pattern.replace(/\{(to|text)\}/g, (_, name) => encode(name === 'to' ? to : text));
 const isJson = (body: string) => /^\s*[{[]/.test(body);
 const escapeForJson = (value: string) => JSON.stringify(value).slice(1, -1);
-/** A header of the settings, as "Authorization: Basic abc", as its name and its value. */
+/** Splits a header from the settings, such as "Authorization: Basic abc", into its name and its value. */
 const splitHeader = (header: string) => /^([^:]*):\s*(.*)$/.exec(header)!.slice(1) as [name: string, value: string];
 
 async function sendSms(to: string, text: string) {
-  const { url, body, headers, answer } = settings.sms;
+  const { url, body, headers, answer: textOfSuccess } = settings.sms;
   const response = await fetch(fillPattern(url, to, text, encodeURIComponent), {
     method: body ? 'POST' : 'GET',
     headers: {
@@ -28,7 +28,9 @@ async function sendSms(to: string, text: string) {
   // The gateway's answer can repeat the message, so neither an error nor the log may quote it.
   const responseText = await response.text();
   if (!response.ok) throw new Error(`The gateway answered with ${response.status}.`);
-  if (!responseText.includes(answer)) throw new Error('The gateway did not answer as ORVELLIUM_SMS_ANSWER says.');
+  // Some gateways answer with status 200 even after a failure. Only this text says that they have sent the SMS.
+  if (!responseText.includes(textOfSuccess))
+    throw new Error('The gateway did not answer as ORVELLIUM_SMS_ANSWER says.');
 }
 
 let mailer: ReturnType<typeof createTransport> | undefined;

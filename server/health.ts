@@ -16,14 +16,14 @@ async function findProblems() {
   try {
     // This saves something, because a server that can only read doesn't work either.
     store.upsert('setting', { name: 'health' }, { value: new Date().toISOString() });
-    const { waiting, failing } = outboxState();
+    const { waiting, failing: lastError } = outboxState();
     if (isFlooded()) {
       problems.push(
         'One address asks for passwords without end, and SMS cost money. The log of your proxy says which.',
       );
     }
-    if (failing)
-      problems.push(`The last message could not be sent: ${failing.replace(/\.$/, '')}. Waiting: ${waiting}.`);
+    if (lastError)
+      problems.push(`The last message could not be sent: ${lastError.replace(/\.$/, '')}. Waiting: ${waiting}.`);
   } catch (error) {
     log('failed', { where: 'health', error });
     works = false;

@@ -55,6 +55,7 @@ const classes = optional(nameList, []);
 const rules = {
   /** Whether the institute has a website that the server shows. */
   website: optional(yesNo, true),
+  /** Whether the attendance of classes says who came late. */
   'late marks': optional(yesNo, true),
   'teachers call students': optional(yesNo, true),
   'students ask questions': optional(yesNo, true),
@@ -66,16 +67,19 @@ const rules = {
   activities: namedEntries(record({ about: optional(text, ''), amount: price, classes, until: optional(day, '') })),
 };
 export type Rules = ValuesOf<typeof rules>;
-/** The rules of an institute whose file has none of them. */
+/** The rules of an institute whose file has none of them. Reading them from a missing node gives each its default. */
 export const usualRules = record(rules)(undefined, new ParsedFile(new LineCounter()));
-/** The rules in an institute's file. The value of "late marks" comes with its line, which the rules leave out. */
+/**
+ * Picks the rules from all that an institute's file says. "late marks" was read together with its line, but the rules
+ * have only its value.
+ */
 export const rulesIn = ({ 'late marks': late, ...institute }: Institute) => {
   const values: Partial<Rules> = { ...institute, 'late marks': late.value };
   return Object.fromEntries(Object.keys(rules).map(name => [name, values[name as keyof Rules]])) as Rules;
 };
 
 type Folders = Entry<Folders>[];
-/** Names of folders, each with the folders inside it, down to this many levels. */
+/** Reads the names of folders, each with the folders inside it. With `folders(3)` there can be folders on 3 levels. */
 const folders =
   (levels: number): ReadNode<Folders> =>
   (node, file) => {
@@ -89,8 +93,12 @@ const institute = record({
   number: withLine(value('whole number from 1 on', text => (/^[1-9]\d{0,8}$/.test(text) ? Number(text) : undefined))),
   name,
   kind: withLine(value('kind: "school" or "coaching"', text => (orgTypes as Partial<Record<string, OrgType>>)[text])),
+  /**
+   * Whether the institute has worksheets. It has them if this is missing, but one institute has to say so: see `check`.
+   */
   worksheets: optional(yesNo, undefined),
   ...rules,
+  // This replaces the rule of the same name, because `checkCoaching` needs the line.
   'late marks': withLine(rules['late marks']),
   /** The file name of a picture in the same folder as this file. */
   logo: withLine(optional(name, '')),
@@ -105,6 +113,7 @@ const institute = record({
       /** Colleagues who can publish exams. Those who manage all courses always can. */
       'exam publishers': namedEntries(phone),
       'drive folders': folders(3),
+      /** How many SMS the branch has bought since it began. After buying 500 more, the number is raised by 500. */
       'sms bought': optional(wholeNumber, 1000),
       /** Students who have owed this amount for so many days can open only the Activity page, and can't sit exams. */
       'hold back': optional(record({ owes: price, for: numberOfDays }), undefined),
@@ -118,8 +127,11 @@ const institute = record({
   'term exams': namedEntries(
     record({
       classes,
+      /** The maximum marks in theory. */
       marks: wholeNumber,
+      /** The maximum marks of the practical part. */
       practical: optional(wholeNumber, 0),
+      /** The subjects that have another maximum than theory and practical part together, as "Science Practical: 30". */
       'other maximum': namedEntries(wholeNumber),
       'teachers enter marks': optional(yesNo, false),
       'students see results': optional(yesNo, false),
@@ -140,8 +152,8 @@ const institute = record({
 export type Institute = ReturnType<typeof institute>;
 
 /**
- * Reads an institute's file, or throws a `FileFaults`. A file that was applied before is not new: it skips the checks
- * of `check`, because a later version of the app may have more of them.
+ * Reads an institute's file, or throws a `FileFaults`. With `isNew: false` the file has been applied before, perhaps by
+ * an earlier version of the app. It then skips the checks of `check`, because that version may have had fewer of them.
  */
 export function readInstitute(content: string, { isNew = true } = {}): Institute {
   const lines = new LineCounter();
@@ -216,19 +228,50 @@ function checkCoaching(
   }
 }
 
+function checkBranches(branches: Institute['branches'], refuse: Refuse) {
+  if (!branches.length) refuse(1, 'An institute has at least one branch.');
+  else if (!branches.some(({ value }) => value.administrators.length))
+    refuse(branches[0]!.line, 'At least one branch has an administrator, who signs in first.');
+  for (const [index, { line, name }] of branches.entries()) {
+    const other = branches.slice(0, index).find(one => one.name.toLowerCase() === name.toLowerCase());
+    if (other) refuse(line, `The branch ${name} stands in line ${other.line} already.`);
+  }
+}
+/** Checks that in each class teachers enter marks for only one exam. */
+function checkExams(exams: Institute['term exams'], refuse: Refuse) {
+  const examsWithEntry = exams.filter(({ value }) => value['teachers enter marks']);
+  for (const [index, { line, name, value }] of examsWithEntry.entries()) {
+    const other = examsWithEntry.slice(0, index).find(earlier => overlap(value.classes, earlier.value.classes));
+    if (other) refuse(line, `Teachers enter marks for one exam of a class at a time: ${other.name} or ${name}.`);
+  }
+}
+function checkPolls({ polls, branches }: Institute, refuse: Refuse) {
+  for (const [index, { text, branch, class: className, questions }] of polls.entries()) {
+    if (branch.value && !branches.some(({ name }) => name === branch.value))
+      refuse(branch.line, `There is no branch ${branch.value}.`);
+    if (!questions.length) refuse(text.line, 'A poll has at least one question.');
+    // A changed file finds its polls by their texts, so two polls for the same people need different ones.
+    const other = polls.slice(0, index).find(one => {
+      // A poll that names no branch is for all branches.
+      const sharesBranch = !branch.value || !one.branch.value || one.branch.value === branch.value;
+      return sharesBranch && one.text.value === text.value && one.class === className;
+    });
+    if (other) refuse(text.line, `This poll stands in line ${other.text.line} already, for the same people.`);
+    for (const { line, value: answers } of questions) {
+      if (answers.length < 2 || answers.length > 5) refuse(line, 'A question has two to five answers.');
+    }
+  }
+}
+
 /** Checks whether the parts of a file fit together. */
 function check(institute: Institute, refuse: Refuse) {
   const {
     number,
     worksheets,
-    branches,
     grades,
-    polls,
     activities,
     merchant,
     'graded subjects': graded,
-    'term exams': exams,
-    'class prices': prices,
     'rating areas': areas,
   } = institute;
   if (number.value === worksheetsOnlyInstitute && worksheets === undefined) {
@@ -237,37 +280,14 @@ function check(institute: Institute, refuse: Refuse) {
       `Students of number ${worksheetsOnlyInstitute} have worksheets alone. If that is meant, say "worksheets: yes"; if not, take another number.`,
     );
   }
-  if (!branches.length) refuse(1, 'An institute has at least one branch.');
-  else if (!branches.some(({ value }) => value.administrators.length))
-    refuse(branches[0]!.line, 'At least one branch has an administrator, who signs in first.');
-  for (const [index, { line, name }] of branches.entries()) {
-    const other = branches.slice(0, index).find(one => one.name.toLowerCase() === name.toLowerCase());
-    if (other) refuse(line, `The branch ${name} stands in line ${other.line} already.`);
-  }
+  checkBranches(institute.branches, refuse);
   if (activities[0] && !merchant) refuse(activities[0].line, 'Activities are paid for online, which needs a merchant.');
   if (areas.value.length && areas.value.length < areaCount)
     refuse(areas.line, `A school chooses ${areaCount} rating areas: here are fewer.`);
   if (institute.kind.value === orgTypes.coaching) checkCoaching(institute, refuse);
   if (graded.value[0] && !grades[0]) refuse(graded.line, 'Graded subjects are marked in grades: here are none.');
   checkGrades(grades, refuse);
-  checkPrices(prices, refuse);
-  const examsWithEntry = exams.filter(({ value }) => value['teachers enter marks']);
-  for (const [index, { line, name, value }] of examsWithEntry.entries()) {
-    const other = examsWithEntry.slice(0, index).find(earlier => overlap(value.classes, earlier.value.classes));
-    if (other) refuse(line, `Teachers enter marks for one exam of a class at a time: ${other.name} or ${name}.`);
-  }
-  for (const [index, { text, branch, class: className, questions }] of polls.entries()) {
-    if (branch.value && !branches.some(({ name }) => name === branch.value))
-      refuse(branch.line, `There is no branch ${branch.value}.`);
-    if (!questions.length) refuse(text.line, 'A poll has at least one question.');
-    // A changed file finds its polls by their texts, so two polls for the same people need different ones.
-    const other = polls.slice(0, index).find(one => {
-      const sharesBranch = !branch.value || !one.branch.value || one.branch.value === branch.value;
-      return sharesBranch && one.text.value === text.value && one.class === className;
-    });
-    if (other) refuse(text.line, `This poll stands in line ${other.text.line} already, for the same people.`);
-    for (const { line, value } of questions) {
-      if (value.length < 2 || value.length > 5) refuse(line, 'A question has two to five answers.');
-    }
-  }
+  checkPrices(institute['class prices'], refuse);
+  checkExams(institute['term exams'], refuse);
+  checkPolls(institute, refuse);
 }

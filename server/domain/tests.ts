@@ -68,9 +68,9 @@ export interface ScheduledTest extends TestBase {
 export type StoredTest = WrittenTest | ScheduledTest;
 export const isScheduled = (test: StoredTest): test is ScheduledTest => test.section !== null;
 
-/** The caller's tests that match a condition in SQL. `more` has the values of its parameters. */
-function testsWhere<Row extends StoredTest>(caller: Caller, conditionSql: string, more = {}) {
-  const values = { ...sqlValues(caller), ...more };
+/** The caller's tests that match a condition in SQL, whose parameters get their values from `parameters`. */
+function testsWhere<Row extends StoredTest>(caller: Caller, conditionSql: string, parameters = {}) {
+  const values = { ...sqlValues(caller), ...parameters };
   if (caller.student) return store.all<Row>(givenTestsSql(caller, conditionSql), { ...values, now: now() });
   return store.all<Row>(
     `select t.* from test t join learning_subject s on s.id = t.learning_subject
@@ -88,12 +88,12 @@ const attendedSectionsSql = `(select section from ${attendedSql} e)`;
 const givenTestsSql = (caller: Caller, conditionSql: string) =>
   `select * from (
      select t.*, row_number() over (partition by coalesce(t.origin, t.id) order by sheet.started is null, sheet.started,
-       t.ends <= :now, t.starts > :now, case when t.ends <= :now then -t.starts else t.starts end, t.id) turn
+       t.ends <= :now, t.starts > :now, case when t.ends <= :now then -t.starts else t.starts end, t.id) copy_rank
      from test t join learning_subject s on s.id = t.learning_subject
        left join test_sheet sheet on sheet.test = t.id and sheet.account = :account
      where ${conditionSql} and ${maySeeSubjectSql(caller)} and (t.section in ${attendedSectionsSql} or (
        sheet.id is not null and t.origin in (select origin from test where section in ${attendedSectionsSql})))) t
-   where turn = 1 order by starts, id`;
+   where copy_rank = 1 order by starts, id`;
 /**
  * Finds a caller's test. A student's phone may still show another batch's copy of the same test: then this returns the
  * copy that the student takes.
@@ -101,11 +101,15 @@ const givenTestsSql = (caller: Caller, conditionSql: string) =>
 const testById = (caller: Caller, id: number | string | undefined) =>
   testsWhere(caller, caller.student ? isAnyCopySql : 't.id = :id', { id: id ?? null })[0];
 const isAnyCopySql = '(t.id = :id or t.origin = (select origin from test where id = :id))';
-/** Returns a refusal if a test or question that is still open on a phone was deleted meanwhile. */
+/**
+ * Returns a refusal if there is no test or question with this id any more: somebody has deleted it while a phone still
+ * shows it.
+ */
 function refuseDeleted(table: 'test' | 'test_question', id: string | undefined) {
   if (!id || store.one(`select 1 from ${table} where id = ?`, id)) return undefined;
   return refuse(`This ${table === 'test' ? 'test' : 'question'} was deleted meanwhile.`);
 }
+/** Finds a caller's test. If it was deleted, this returns a refusal, which has an `errorCode`. */
 export function testByKey(caller: Caller, key: string) {
   const id = reveal('test', key);
   return refuseDeleted('test', id) ?? testById(caller, id);
@@ -138,8 +142,9 @@ export interface StoredQuestion {
 export function testQuestionByKey(caller: Caller, key: string) {
   const id = reveal('test question', key);
   const question = store.one<StoredQuestion>('select * from test_question where id = ?', id);
-  const storedTest = question && !caller.student ? testById(caller, question.test) : undefined;
-  return storedTest ? { ...question!, storedTest } : refuseDeleted('test_question', id);
+  if (!question) return refuseDeleted('test_question', id);
+  const storedTest = caller.student ? undefined : testById(caller, question.test);
+  return storedTest && { ...question, storedTest };
 }
 export const questionsOf = ({ id }: Pick<TestBase, 'id'>) =>
   store.all<StoredQuestion>('select * from test_question where test = ? order by id', id);
@@ -160,7 +165,7 @@ export function questionRow({ id, text, options, correct }: StoredQuestion, with
 export const addQuestion = (test: number, { text = '', options = [] as string[], correct = null as number | null }) =>
   store.add('test_question', { test, text, options: JSON.stringify(options), correct });
 
-/** `chapter` is null for a test of the whole subject. */
+/** Adds a test of a chapter, or of the whole subject if `chapter` is null. */
 export const addTest = (subject: number, type: Test['type'], fields: TestFields, chapter: number | null = null) =>
   store.add('test', {
     learning_subject: subject,
@@ -208,18 +213,24 @@ const testRow = (test: StoredTest): Test => ({
   starts: isScheduled(test) ? wireTime(test.starts) : null,
   ends: isScheduled(test) ? wireTime(test.ends) : null,
 });
+/** Whether a test is about the whole subject and not about one of its chapters. */
 const isOfSubjectSql = 't.learning_subject = :subject and t.chapter is null';
+/** The tests that staff have written for a subject, without the copies for batches. */
 export const testsOfSubject = (caller: Caller, subject: number) =>
   testsWhere(caller, `${isOfSubjectSql} and t.section is null`, { subject }).map(testRow);
+/** The tests that staff have written for a subject, and the copies that were scheduled for this batch. */
 export const testsForBatch = (caller: Caller, batch: number, subject: number) =>
   testsWhere(caller, `${isOfSubjectSql} and (t.section is null or t.section = :batch)`, { subject, batch }).map(
     (test): BatchTest => ({ ...testRow(test), isMaster: !isScheduled(test), master: test.master }),
   );
+/** Whether students may see the right answers of a test once they have submitted it. */
+const areAnswersReleased = (test: StoredTest) => test.reveal === answersShown.atOnce || test.published === 1;
+/** A test in the list of a student, with the student's sheet. */
 function givenRow(test: ScheduledTest, account: number): GivenTest {
   const sheet = sheetOf(test, account);
   return {
     ...testRow(test),
-    reveal: test.reveal === answersShown.atOnce || test.published ? test.reveal : withheld,
+    reveal: areAnswersReleased(test) ? test.reveal : withheld,
     sheetId: sheet?.id ?? null,
     sheet: sheet ? opaque('test sheet', sheet.id) : null,
     started: sheet ? wireTime(sheet.started) : null,
@@ -227,11 +238,13 @@ function givenRow(test: ScheduledTest, account: number): GivenTest {
     choices: sheet ? choicesOf(sheet) : null,
   };
 }
+/** The tests of a subject that a student can take or has taken. */
 export const testsGivenTo = (caller: Caller, subject: number) =>
   testsWhere<ScheduledTest>(caller, isOfSubjectSql, { subject }).map(test => givenRow(test, caller.account));
 
-/** The end of a chapter's test: students can submit it whenever they like. */
+/** The end of every chapter's test, because students can submit these tests whenever they like. */
 export const noEnd = momentOf('9999-12-31', '00:00');
+/** How long a chapter's test should take: 90 minutes are `{ hours: 1, minutes: 30 }`. */
 function durationOf({ minutes }: TestBase) {
   const total = minutes ?? 0;
   return { hours: Math.floor(total / 60), minutes: total % 60 };
@@ -257,7 +270,7 @@ export function testsOfChapter(caller: Caller, chapter: number): (WrittenChapter
 
 /* Taking a test */
 
-/** A student's part in a test, to which the choices belong. */
+/** The sheet that a student gets when starting a test. The student's choices belong to it. */
 export interface Sheet {
   id: number;
   test: number;
@@ -274,6 +287,7 @@ export function sheetByKey({ account }: Caller, key: string) {
   const sheet = store.one<Sheet>('select * from test_sheet where id = ?', reveal('test sheet', key));
   return sheet?.account === account ? sheet : undefined;
 }
+export const testOfSheet = ({ test }: Sheet) => store.one<StoredTest>('select * from test where id = ?', test)!;
 export function choicesOf({ id }: Pick<Sheet, 'id'>): Choices {
   const choices = store.all<{ question: number; option: number }>(
     'select question, option from test_choice where sheet = ? and option <> ?',
@@ -291,8 +305,7 @@ export const noteAnswersSeen = ({ id }: ScheduledTest, account: number) =>
   store.change('test_sheet', { test: id, account }, { revealed: 1 });
 /** Whether a student may see the right answers now. If so, it is noted that the student has seen them. */
 export function showsAnswers(test: ScheduledTest, account: number) {
-  const isRevealed = test.reveal === answersShown.atOnce || test.published === 1;
-  const isShown = isRevealed && isDone(test, sheetOf(test, account));
+  const isShown = areAnswersReleased(test) && isDone(test, sheetOf(test, account));
   if (isShown) noteAnswersSeen(test, account);
   return isShown;
 }
@@ -321,6 +334,7 @@ const toSitting = ({ ends }: ScheduledTest, { id, started }: Sheet): Sitting => 
   started,
   ends,
 });
+/** An option that a student has chosen, as it arrives from a phone. */
 export interface Choice {
   question: number;
   /** The number of the option, or `noChoice`. */
@@ -328,47 +342,57 @@ export interface Choice {
   /** When the student chose, as the phone reports it in milliseconds. 0 if the phone doesn't report it. */
   givenAt: number;
 }
+/** Whether the server has this choice already, or one that the student made later for the same question. */
+function isChoiceSaved(sheet: Sheet, { question, givenAt }: Choice) {
+  // A phone's clock may be ahead of the server's.
+  const given = Math.min(givenAt || now(), now());
+  return !!store.one(
+    'select 1 from test_choice where sheet = ? and question = ? and given >= ?',
+    sheet.id,
+    question,
+    given,
+  );
+}
+/** Saves a choice, unless the student made a later one for the same question that has arrived before. */
+const storeChoice = (sheet: Sheet, { question, option }: Choice, { given, arrived }: Times) =>
+  store.run(
+    `insert into test_choice(sheet, question, option, given, arrived) values (?, ?, ?, ?, ?)
+     on conflict(sheet, question) do update
+       set option = excluded.option, given = excluded.given, arrived = excluded.arrived
+       where excluded.given > test_choice.given
+         or excluded.given = test_choice.given and excluded.option <> test_choice.option`,
+    sheet.id,
+    question,
+    option,
+    given,
+    arrived,
+  );
 /**
  * Saves choices, and with `submits` also submits the test. Returns an error code if it is too late, otherwise
- * undefined. Of two choices for one question the one that was made later counts, whichever arrives first.
+ * undefined.
  */
 export function saveChoices({ device }: Caller, sheet: Sheet, choices: readonly Choice[], submits: boolean) {
   const test = store.one<ScheduledTest>('select * from test where id = ?', sheet.test)!;
-  const isSaved = ({ question, givenAt }: Choice) => {
-    // A phone's clock may be ahead of the server's.
-    const given = Math.min(givenAt || now(), now());
-    return !!store.one(
-      'select 1 from test_choice where sheet = ? and question = ? and given >= ?',
-      sheet.id,
-      question,
-      given,
-    );
-  };
-  // A submitted test takes no new choices. A phone may still repeat one that was saved with the submission: no error.
-  if (sheet.submitted) return !submits && choices.every(isSaved) ? undefined : learningCodes.submitted;
-  // A call without choices only submits the test. Its own time (0 stands for now) then has to be before the end.
-  const moments = choices.length ? choices.map(({ givenAt }) => givenAt) : [0];
-  const times = moments.map(moment => timesOfAnswer(toSitting(test, sheet), device, moment));
-  // A choice that arrives after the end is refused once the student could know the right answers.
-  const isInTime = (time: (typeof times)[number]) => typeof time === 'object' && !(time.arrived && test.published);
+  if (sheet.submitted) {
+    // A submitted test takes no new choices. But a phone may send a choice again that was saved before the test was
+    // submitted, or together with it. That is no error.
+    const isRepeated = !submits && choices.every(choice => isChoiceSaved(sheet, choice));
+    return isRepeated ? undefined : learningCodes.submitted;
+  }
+  // A call without choices only submits the test. Then the present time, for which 0 stands, has to be before the end.
+  const phoneTimes = choices.length ? choices.map(({ givenAt }) => givenAt) : [0];
+  const times = phoneTimes.map(phoneTime => timesOfAnswer(toSitting(test, sheet), device, phoneTime));
+  const areInTime = times.every(time => {
+    // For a choice that doesn't count, `timesOfAnswer` returns a word that says why.
+    if (typeof time === 'string') return false;
+    // Once the right answers are published, the student could know them, so late choices don't count any more.
+    const isLate = time.arrived !== null;
+    return !(isLate && test.published);
+  });
   const knowsAnswers = now() >= test.ends && sheet.revealed === 1;
-  if (knowsAnswers || !times.every(isInTime)) return learningCodes.examOver;
+  if (knowsAnswers || !areInTime) return learningCodes.examOver;
   store.transaction(() => {
-    for (const [index, { question, option }] of choices.entries()) {
-      const { given, arrived } = times[index] as Times;
-      store.run(
-        `insert into test_choice(sheet, question, option, given, arrived) values (?, ?, ?, ?, ?)
-         on conflict(sheet, question) do update
-           set option = excluded.option, given = excluded.given, arrived = excluded.arrived
-           where excluded.given > test_choice.given
-             or excluded.given = test_choice.given and excluded.option <> test_choice.option`,
-        sheet.id,
-        question,
-        option,
-        given,
-        arrived,
-      );
-    }
+    for (const [index, choice] of choices.entries()) storeChoice(sheet, choice, times[index] as Times);
     if (submits) store.change('test_sheet', sheet.id, { submitted: now() });
   });
   return undefined;
@@ -378,26 +402,29 @@ export function saveChoices({ device }: Caller, sheet: Sheet, choices: readonly 
 
 /** When the last late choice of a student arrived. Null if there was none. */
 function latestArrival(sheet: Sheet | undefined) {
-  const found = store.one<{ last: number | null }>(
-    'select max(arrived) last from test_choice where sheet = ?',
+  const row = store.one<{ latest: number | null }>(
+    'select max(arrived) latest from test_choice where sheet = ?',
     sheet?.id ?? null,
   );
-  return found?.last ? wireTime(found.last) : null;
+  return row?.latest ? wireTime(row.latest) : null;
 }
 
-/** A student's sheet for a test. If there is none, the student may have taken another batch's copy of the same test. */
+/** A student's sheet for this copy of a test, or else for another batch's copy that the student has taken. */
 const sheetInAnyCopy = ({ id, origin }: ScheduledTest, account: number) =>
   store.one<Sheet & Pick<ScheduledTest, 'ends'>>(
     `select s.*, t.ends from test_sheet s join test t on t.id = s.test
      where s.account = :account and (t.id = :id or t.origin = :origin) order by t.id = :id desc, s.started limit 1`,
     { id, origin, account },
   );
-/** The choices on a sheet by the question ids of `test`, also if the sheet belongs to another copy of this test. */
+/**
+ * The choices on a sheet, by the question ids of `test`. Each copy of a test has questions with ids of its own, so
+ * those of a sheet that belongs to another copy are replaced.
+ */
 function choicesIn(test: ScheduledTest, sheet: Sheet): Choices {
   if (sheet.test === test.id) return choicesOf(sheet);
   const choices = store.all<{ question: number; option: number }>(
-    `select q.id question, c.option from test_choice c join test_question answered on answered.id = c.question
-       join test_question q on q.origin = answered.origin and q.test = ? where c.sheet = ? and c.option <> ?`,
+    `select same.id question, c.option from test_choice c join test_question answered on answered.id = c.question
+       join test_question same on same.origin = answered.origin and same.test = ? where c.sheet = ? and c.option <> ?`,
     test.id,
     sheet.id,
     noChoice,
@@ -406,7 +433,8 @@ function choicesIn(test: ScheduledTest, sheet: Sheet): Choices {
 }
 
 /**
- * The copy of the batch that the student attends now: after a change of batches, students are ranked in the new one.
+ * The copy of a test that belongs to the batch which the student attends now. Students who have changed batches are
+ * ranked in the new one, even if they took the test in the old one.
  */
 const copyOfOwnBatch = (caller: Caller, { id, origin }: ScheduledTest) =>
   store.one<ScheduledTest>(
@@ -414,8 +442,9 @@ const copyOfOwnBatch = (caller: Caller, { id, origin }: ScheduledTest) =>
      order by t.id = :id desc, t.id limit 1`,
     { id, origin, account: caller.account },
   )!;
-export function resultsOf(caller: Caller, given: ScheduledTest) {
-  const test = caller.student ? copyOfOwnBatch(caller, given) : given;
+/** The choices of all students in the test's batch, and the right answers. */
+export function resultsOf(caller: Caller, openTest: ScheduledTest) {
+  const test = caller.student ? copyOfOwnBatch(caller, openTest) : openTest;
   const place = placeOf(caller, String(test.section))!;
   return {
     takers: studentsIn(caller, place).map(({ id, name }) => {
@@ -433,9 +462,10 @@ export function resultsOf(caller: Caller, given: ScheduledTest) {
   };
 }
 /**
- * Replaces the choices by made-up ones that lead to the same marks: option 1 is right in every question, and a student
- * with 3 marks chose it in the first 3. Students who are still writing get no marks yet, because these would tell them
- * whether a choice was right.
+ * The results as students get them, who see everybody's marks but not what others have chosen. The choices are replaced
+ * by made-up ones that lead to the same marks: option 1 is right in every question, and a student with 3 marks chose it
+ * in the first 3. Students who are still writing get no marks yet, because these would tell them whether a choice was
+ * right.
  */
 export function withoutChoices({ takers, answerKey }: ReturnType<typeof resultsOf>) {
   const counted = answerKey.filter(({ answer }) => answer !== null);
@@ -451,16 +481,22 @@ export function withoutChoices({ takers, answerKey }: ReturnType<typeof resultsO
 
 /* What staff change */
 
-export const testOfSheet = ({ test }: Sheet) => store.one<StoredTest>('select * from test where id = ?', test)!;
-export const changeTest = ({ id }: StoredTest, { title, text, options, reveal: when, minutes }: TestFields) =>
-  store.change('test', id, { title, text, options, reveal: when, minutes });
+export const changeTest = ({ id }: StoredTest, fields: TestFields) =>
+  store.change('test', id, {
+    title: fields.title,
+    text: fields.text,
+    options: fields.options,
+    reveal: fields.reveal,
+    minutes: fields.minutes,
+  });
 export const removeTest = ({ id }: StoredTest) => store.run('delete from test where id = ?', id);
 /** Whether a batch has a copy of the test. */
 export const hasBatch = ({ id }: StoredTest, batch: number) =>
   !!store.one('select 1 from test where master = ? and section = ?', id, batch);
 export const setPublished = ({ id }: StoredTest, isPublished: boolean) =>
   store.change('test', id, { published: Number(isPublished) });
-export const setReveal = ({ id }: StoredTest, when: string) => store.change('test', id, { reveal: when });
+/** Sets when students see the right answers, by a letter of `answersShown`. */
+export const setReveal = ({ id }: StoredTest, letter: string) => store.change('test', id, { reveal: letter });
 
 export const changeQuestion = (
   { id }: StoredQuestion,

@@ -7,9 +7,11 @@ import type { Caller } from './accounts.ts';
 import { afterAll, isSeenSql, postId, postRow, postsSql, type StoredPost, sqlValues } from './community.ts';
 import { opaque, reveal } from './secrets.ts';
 
+/** Whether a post `p` on a community page `page` is by this author and older than the last one that is shown. */
 const isByPersonSql = 'p.author = :author and p.id < :before and (page.active = 1 or :manager)';
 /**
- * `anchor` is the key of the last post that the page shows. The reply continues after it, or begins with the newest.
+ * The values for the queries below. `anchor` is the key of the oldest post that the phone shows, and only older posts
+ * are found. Without a valid key, the search begins with the newest post.
  */
 const valuesFor = (caller: Caller, person: string, anchor: string, most: number) => ({
   ...sqlValues(caller),
@@ -26,27 +28,30 @@ export const postsBy = (caller: Caller, person: string, anchor: string, most: nu
     )
     .map(postRow);
 
+/** The three strips of files above a person's posts, and the kinds of files in each. */
 const stripKinds = { pictures: ['image'], media: ['audio', 'video'], documents: ['file'] } as const;
 export type FileStrip = keyof typeof stripKinds;
-const isOfKind = ({ name }: Attachment, kind: FileStrip) =>
-  (stripKinds[kind] as readonly FileKind[]).includes(fileKind(name));
+const belongsTo = (strip: FileStrip, { name }: Attachment) =>
+  (stripKinds[strip] as readonly FileKind[]).includes(fileKind(name));
 /** How many posts are searched for files at most. */
 const mostSearched = 1000;
 /**
- * The files of one kind that a person posted, newest first. The last post's files are all returned, also when they are
- * more than asked for, because the next call continues behind that post.
+ * The files that a person has posted, newest first, for one of the strips. `least` is the number of files to find. If
+ * the last post has more files than are needed, all of them are returned, because the next call continues after that
+ * post.
  */
-export function filesBy(caller: Caller, person: string, kind: FileStrip, anchor: string, least: number) {
+export function filesBy(caller: Caller, person: string, strip: FileStrip, anchor: string, least: number) {
   const posts = store.all<{ id: number; files: string }>(
     `select p.id, p.files from post p join community_page page on page.id = p.page
      where ${isSeenSql} and ${isByPersonSql} and p.files is not null order by p.id desc limit :most`,
     valuesFor(caller, person, anchor, mostSearched),
   );
-  const found: PostedFile[] = [];
+  const postedFiles: PostedFile[] = [];
   for (const { id, files } of posts) {
-    if (found.length >= least) break;
+    if (postedFiles.length >= least) break;
     const postKey = opaque('post', id);
-    found.push(...readStoredList(files).flatMap(file => (isOfKind(file, kind) ? { ...file, key: postKey } : [])));
+    const fitting = readStoredList(files).filter(file => belongsTo(strip, file));
+    postedFiles.push(...fitting.map(file => ({ ...file, key: postKey })));
   }
-  return found;
+  return postedFiles;
 }

@@ -9,9 +9,9 @@ import { fullNameSql } from './names.ts';
 /** Whether batch `b` is running on :day. */
 export const batchRunsSql = `:day between b.starts and coalesce(b.ends, '${noLastDay}')`;
 
-/** `course` also names the batch: "Science 11 - Morning". */
+/** A lesson in the timetable. `course` also names the batch: "Science 11 - Morning". */
 type Slot = Row<'teacher course subject time teacherId batch'>;
-/** 0 for a Sunday, 6 for a Saturday. */
+/** The weekday of a date: 0 for a Sunday, 6 for a Saturday. */
 export const weekdayOf = (date: string) => new Date(`${date}T00:00Z`).getUTCDay();
 
 /**

@@ -5,9 +5,10 @@ import { store } from '../store/store.ts';
 import { dayLength, now } from './clock.ts';
 
 const longestAnswerMs = 3000;
-/** The demo also runs where the site can't be reached. */
+/** What the demo shows for every video when it can't reach the site. */
 const demoVideo: SiteVideo = { title: 'Demo: the video site is out of reach', picture: '', embeddable: true };
 
+/** A cached answer. `time` says when the site gave it. */
 type Row = Omit<SiteVideo, 'embeddable'> & { embeddable: number; time: number };
 
 /** What the site says about a video. If the site can't be asked again after a day, its last answer is used. */
@@ -27,14 +28,15 @@ export async function siteVideo(id: string): Promise<SiteVideo | undefined> {
   }
 }
 
-/** Undefined when the site does not know the video. */
+/** Asks the site about a video. Returns undefined when the site doesn't know it. */
 async function askSite(id: string): Promise<SiteVideo | undefined> {
   const answer = await fetch(`${settings.videoSite}?format=json&url=${encodeURIComponent(watchAddress(id))}`, {
     signal: AbortSignal.timeout(longestAnswerMs),
   });
-  // With this status the owner lets the video play on the site alone. Title and picture are not sent.
+  // The site answers with 401 when the owner of a video lets it play only on the site itself. This answer has neither
+  // title nor picture.
   if (answer.status === 401) return { title: '', picture: '', embeddable: false };
   if (!answer.ok) return undefined;
-  const said = (await answer.json()) as { title?: string; thumbnail_url?: string };
-  return { title: said.title ?? '', picture: said.thumbnail_url ?? '', embeddable: true };
+  const details = (await answer.json()) as { title?: string; thumbnail_url?: string };
+  return { title: details.title ?? '', picture: details.thumbnail_url ?? '', embeddable: true };
 }

@@ -37,14 +37,17 @@ const sqlValues = (caller: Caller) => ({
   everybody: audienceLetter('everybody'),
   ownAudience: audienceLetter(caller.student ? 'students' : 'staff'),
 });
-/** Those who manage the community see every category of their branch, whatever its audience. */
+/** Whether the caller sees a category `c`. People who manage the community see all of their branch's categories. */
 const isCategorySeenSql = `c.organisation = :organisation and (c.branch is null or c.branch = :branch)
   and (c.audience in (:everybody, :ownAudience) or :manager = 1)`;
-/** Videos for staff or managers alone are visible without being published. */
+/** Whether the caller sees a video `v` of category `c`. Videos for staff or managers alone needn't be published. */
 const isVideoSeenSql = `(v.published = 1 or :manager = 1
   or c.audience in ('${audienceLetter('staff')}', '${audienceLetter('managers')}'))`;
 
-/** `lastWatched` is the id of a video in this library, not at the video site. */
+/**
+ * The categories that the caller sees, each with the number of its videos. `lastWatched` is the id of the video that
+ * the caller watched last in it: the id in this library, not at the video site.
+ */
 export const categoriesOf = (caller: Caller) =>
   store.all<Category & { videos: number; lastWatched: number | null }>(
     `select c.*, w.video "lastWatched",
@@ -101,6 +104,6 @@ export const publishVideo = ({ id }: Video, isPublished: boolean) =>
 export const showOnWebsite = ({ id }: Video, isShown: boolean) =>
   store.change('library_video', id, { website: Number(isShown) });
 export const removeVideo = ({ id }: Video) => store.run('delete from library_video where id = ?', id);
-/** Remembers the video that somebody watched last in its category. */
+/** Notes that the caller has watched this video last of all in its category. */
 export const keepWatched = ({ account }: Caller, { category, id }: Video) =>
   store.upsert('watched_video', { account, category }, { video: id });

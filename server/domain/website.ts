@@ -1,6 +1,7 @@
 /**
- * What an office says on its institute's website. It is stored in parts, each with texts; the text `files` lists its
- * files. Every part is saved by itself, so people who work on different parts don't undo each other's changes.
+ * What an office says on its institute's website. It is stored in parts, such as a programme or an album. A part has
+ * texts, each with a name. The text named `files` is the list of the part's files. Every part is saved by
+ * itself, so people who work on different parts don't undo each other's changes.
  */
 import { readStoredList, toStoredList } from '../../contract/attachments.ts';
 import { toTicks } from '../../contract/website.ts';
@@ -10,7 +11,9 @@ import { fileOf, ownFiles, type StoredFile } from './files.ts';
 import { opaque, reveal } from './secrets.ts';
 
 export type Texts = Partial<Record<string, string>>;
-/** Which part is meant. In a section with a single part, its number is 1. */
+/**
+ * Says which part is meant. Sections are those of `forms` in `contract/website.ts`; a section's only part is number 1.
+ */
 export interface PartId {
   branch: number;
   section: string;
@@ -68,7 +71,10 @@ export function addPart(branch: number, section: string, texts: Texts) {
 /** The row of a deleted part stays, so that no other part gets its number. */
 export const erasePart = (part: PartId) => replaceTexts(part, {});
 
-/** The editor's ticks. "about" needs a part in that section, "programme.content" a programme with that text. */
+/**
+ * The ticks that the editor shows at the sections which are filled in. The tick "about" is set when that section has a
+ * part, and "programme.content" when one of the programmes has a text named `content`.
+ */
 export function ticksOf(branch: number) {
   const parts = websiteOf(branch);
   const isFilledIn = (tick: string) => {
@@ -79,8 +85,9 @@ export function ticksOf(branch: number) {
 }
 
 /**
- * The stored list of uploaded files. Undefined when a file isn't the caller's own, has another type, or was uploaded
- * elsewhere in the app: a file from the chat must not become public.
+ * Turns the entries of uploaded files, as "f12@plan.pdf@2048@", into the list that a part stores. Undefined when the
+ * caller hasn't uploaded one of the files, when a file has another type, or when it was uploaded elsewhere in the app:
+ * a file from the chat must not become public.
  */
 export function filesFor(caller: Caller, entries: readonly string[], type = /^image\//) {
   const files = ownFiles(caller, toStoredList(readStoredList(entries)), mostFiles);
@@ -101,7 +108,7 @@ export function nameFiles(list: string) {
 }
 
 export const keyOfPart = ({ branch, section, number }: PartId) => opaque('website', `${branch}.${section}.${number}`);
-/** Makes the function that finds a section's part for a caller. */
+/** `partByKey('album')` is a function that finds the album with a key for a caller. */
 export const partByKey =
   (section: string) =>
   ({ branch }: Caller, key: string) =>
@@ -109,6 +116,7 @@ export const partByKey =
 
 interface Picture {
   album: Part;
+  /** The id of the picture's file. */
   file: string;
 }
 export const pictureKey = ({ album, file }: { album: PartId; file: string }) =>

@@ -17,6 +17,7 @@ export interface Worksheet {
   section: number | null;
   day: string;
   branch: number;
+  /** The name of the worksheet in the app's worksheet module. */
   code: string;
   subject: string;
   topic: string;
@@ -49,16 +50,16 @@ const sqlValues = (caller: Caller, { branch, class: classId, section }: Group) =
  * hand in what they left undone, and the first week of the next month, so that they can look ahead.
  */
 export function daysWithWorksheets(caller: Caller, group: Group, month: string) {
-  const first = `${month}-01`;
-  // Students also see the days around the month: the last week before it, and at least the first 7 days after it.
-  const lastDayAround = plusDays(first, 31 + 6);
+  const firstDay = `${month}-01`;
+  // After a month of 31 days this is the 7th of the next month, and after shorter months some days later.
+  const lastDayForStudents = plusDays(firstDay, 31 + 6);
   return store.all<{ day: string }>(
     `select distinct w.day from worksheet w
      where ${isOfGroupSql} and ${maySeeSql(caller)} and w.day between :from and :until order by w.day`,
     {
       ...sqlValues(caller, group),
-      from: caller.student ? plusDays(first, -7) : first,
-      until: caller.student ? lastDayAround : `${month}-31`,
+      from: caller.student ? plusDays(firstDay, -7) : firstDay,
+      until: caller.student ? lastDayForStudents : `${month}-31`,
     },
   );
 }
@@ -73,7 +74,7 @@ export const worksheetsOn = (caller: Caller, group: Group, students: readonly Na
     { ...sqlValues(caller, group), day, students: JSON.stringify(students.map(({ id }) => id)) },
   );
 
-/** For `notifyGroup`: a worksheet is for the whole class, not for one person in it. */
+/** Tells `notifyGroup` that a worksheet is for the whole class, not for one person in it. */
 const noAddressee = null;
 
 /** Whether the class already has the same worksheet on that day. */
@@ -93,19 +94,10 @@ export function giveWorksheet(
   group: Group,
   sheet: Pick<Worksheet, 'day' | 'code' | 'subject' | 'topic' | 'stars'>,
 ): Refusal | {} {
-  const given = { ...sheet, branch: caller.branch, class: group.class!, section: group.section };
-  if (isGiven(given)) return alreadyGiven;
-  store.add('worksheet', {
-    branch: given.branch,
-    class: given.class,
-    section: given.section,
-    day: given.day,
-    code: given.code,
-    subject: given.subject,
-    topic: given.topic,
-    stars: given.stars,
-    creator: caller.account,
-  });
+  const { day, code, subject, topic, stars } = sheet;
+  const recipient = { branch: caller.branch, class: group.class!, section: group.section };
+  if (isGiven({ ...recipient, day, code })) return alreadyGiven;
+  store.add('worksheet', { ...recipient, day, code, subject, topic, stars, creator: caller.account });
   notifyGroup(group, caller, noAddressee);
   return {};
 }
@@ -117,7 +109,7 @@ export function setDeleted(caller: Caller, sheet: Worksheet & { group: Group }, 
   return {};
 }
 /** The last day of the academic session of a group's class. */
-export const lastDayOf = ({ class: classId }: Group) =>
+export const sessionEndOf = ({ class: classId }: Group) =>
   store.one<{ ends: string }>(
     'select year.ends from class c join academic_session year on year.id = c.academic_session where c.id = ?',
     classId,
@@ -130,6 +122,7 @@ export interface Submission {
   rounds: number;
   /** A colouring as a data URL. */
   picture: string | null;
+  /** The `code` of the worksheet. */
   code: string;
 }
 const submissionsSql = `select s.id, s.account, s.rounds, s.picture, w.code, w.id worksheet
@@ -138,8 +131,8 @@ export function submissionOf(caller: Caller, id: string) {
   const submission = store.one<Submission & { worksheet: number }>(`${submissionsSql} where s.id = ?`, id);
   return submission && worksheetOf(caller, String(submission.worksheet)) ? submission : undefined;
 }
-/** The students of the class, each with the work that the student has handed in. */
-export function standingOf({ id, group }: { id: number; group: Group }) {
+/** The students of a worksheet's class, each with the work that the student has handed in, if there is any. */
+export function studentsWithWork({ id, group }: { id: number; group: Group }) {
   const submissions = store.all<Submission>(`${submissionsSql} where w.id = ?`, id);
   return studentsOf(group).map(({ id: student, name }) => ({
     name,
@@ -153,12 +146,16 @@ export function submit(
   { id }: { id: number },
   work: { rounds: number; stars: number; picture: string | null },
 ): Refusal | {} {
-  const added = store.run(
-    `insert into worksheet_submission(worksheet, account, rounds, stars, picture, time)
-     values (@worksheet, @account, @rounds, @stars, @picture, @time) on conflict do nothing`,
-    { worksheet: id, account, ...work, time: now() },
-  );
-  return added ? {} : refuse('This worksheet was handed in already');
+  const { rounds, stars, picture } = work;
+  const isAdded = store.addIfMissing('worksheet_submission', {
+    worksheet: id,
+    account,
+    rounds,
+    stars,
+    picture,
+    time: now(),
+  });
+  return isAdded ? {} : refuse('This worksheet was handed in already');
 }
 
 export const remindClass = ({ type, name, branch }: Caller, group: Group) =>

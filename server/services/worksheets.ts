@@ -10,10 +10,10 @@ import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import {
   daysWithWorksheets,
   giveWorksheet,
-  lastDayOf,
   remindClass,
+  sessionEndOf,
   setDeleted,
-  standingOf,
+  studentsWithWork,
   submit,
   worksheetOf,
   worksheetsOn,
@@ -50,7 +50,7 @@ serve(worksheetService, {
     if (!/^[\w-]{1,50}$/.test(code)) return invalid;
     if (!Number.isInteger(stars) || stars < 0 || stars > mostStars) return invalid;
     if (day < today()) return refuse('This day is over');
-    if (day > (lastDayOf(group) ?? '')) return refuse('The session ends before that day');
+    if (day > (sessionEndOf(group) ?? '')) return refuse('The session ends before that day');
     return giveWorksheet(caller, group, { day, code, subject, topic, stars });
   },
 
@@ -65,7 +65,7 @@ serve(worksheetService, {
     const worksheet = worksheetOf(caller, id);
     if (!worksheet) return notAllowed;
     return {
-      students: standingOf(worksheet).map(({ name, submission }) => ({
+      students: studentsWithWork(worksheet).map(({ name, submission }) => ({
         name,
         rounds: submission?.rounds ?? 0,
         submitted: !!submission,
