@@ -2,7 +2,7 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import cookies from '@fastify/cookie';
-import files from '@fastify/static';
+import staticFiles from '@fastify/static';
 import fastify, { type FastifyInstance } from 'fastify';
 import { callKey } from '../contract/wire.ts';
 import { serveAccounts } from './accounts.ts';
@@ -61,10 +61,10 @@ export async function startServer() {
   // The server takes its port before it opens the database, so a second server ends before it touches the data.
   // Requests that arrive in between wait until everything is open.
   let letRequestsIn = () => {};
-  const isReady = new Promise<void>(done => {
-    letRequestsIn = done;
+  const everythingIsOpen = new Promise<void>(resolve => {
+    letRequestsIn = resolve;
   });
-  server.addHook('onRequest', async () => isReady);
+  server.addHook('onRequest', async () => everythingIsOpen);
   refuseOtherWebsites(server);
 
   await server.register(calls => serveCalls(calls, appCookies));
@@ -85,8 +85,13 @@ export async function startServer() {
   if (settings.demo) await server.register(serveDemo);
 
   // The replies name the length of an archive, so that a device can show the progress of a download.
-  await server.register(files, { root: settings.archives, prefix: '/server/', cacheControl: false, index: false });
-  await server.register(files, { root: settings.pages, prefix: '/', decorateReply: false, maxAge: 0 });
+  await server.register(staticFiles, {
+    root: settings.archives,
+    prefix: '/server/',
+    cacheControl: false,
+    index: false,
+  });
+  await server.register(staticFiles, { root: settings.pages, prefix: '/', decorateReply: false, maxAge: 0 });
   await server.register(serveWeb);
   await server.register(serveWebsites);
   await server.register(servePortal, { prefix: '/portal' });
@@ -104,6 +109,7 @@ export async function startServer() {
   await prepareFileFolders();
   if (settings.demo) await fillDemo();
   letRequestsIn();
+  // Each of these tasks runs now, and again whenever its pause is over.
   for (const [task, pause] of [
     [removeNeverUsed, hour],
     [mailFeed, minute / 2],
@@ -115,14 +121,15 @@ export async function startServer() {
     setInterval(runTask, pause, task).unref();
   }
   void runTask(reapplyFilesAfterSessionChange);
-  const ready = `Orvellium is ready at http://localhost:${portOf(server)}/`;
-  if (settings.demo) console.log(ready);
-  else log(ready);
+  const readyText = `Orvellium is ready at http://localhost:${portOf(server)}/`;
+  if (settings.demo) console.log(readyText);
+  else log(readyText);
   return server;
 }
 
 /**
- * Runs a task of the background. When it fails, as while the database can't be reached, the next run makes up for it.
+ * Runs a background task. When it fails, for example because the database can't be reached, the next run makes up for
+ * it.
  */
 async function runTask(task: () => unknown) {
   try {
@@ -162,7 +169,7 @@ function refuseOtherWebsites(server: FastifyInstance) {
   });
 }
 
-/** Opens the database. A demo that another version of the app has made is replaced by a new one. */
+/** Opens the database. If it has a demo that was made by another version of the app, a new demo replaces it. */
 function openStore() {
   try {
     store.open(settings.data);
@@ -183,7 +190,7 @@ function markBuildAsUsed() {
     writeFileSync(mark, '');
     process.on('exit', () => rmSync(mark, { force: true }));
   } catch (error) {
-    // Where this user may not write, nobody builds either, so the server can do without the file.
+    // If the server may not write into the folder of the build, nobody builds there either, so no build is in danger.
     log('failed', { where: 'build', error });
   }
 }

@@ -25,12 +25,14 @@ before(async () => {
 });
 after(() => rmSync(data, { recursive: true }));
 
+/** The account of a person at the school. Ravi also has one at a coaching institute. */
 function callerFor(phone: string) {
   const { session, login } = actAs(phone, ({ type }) => type === orgTypes.school).sender;
   return callerOf(sessionByKey(session), login)!;
 }
 
 test('the server accepts a drawing only from staff, only as a picture and only after the exam', async () => {
+  // An answer of one of the students who have sat this exam in the demo.
   const { sheet, exam, account, question, starts, ends } = store.one<
     Record<'sheet' | 'exam' | 'account' | 'question' | 'starts' | 'ends', number>
   >(
@@ -40,6 +42,7 @@ test('the server accepts a drawing only from staff, only as a picture and only a
   )!;
   const teacher = callerFor(demoPhones.ravi);
   const student = callerFor(demoPhones.nina);
+  // The server recognises a JPEG by its first three bytes.
   const jpeg = Buffer.from('ffd8ff00', 'hex');
   const about = { name: 'answer.jpg', type: 'image/jpeg', module: photoModule };
   const photo = await keepFile(await receiveFile(Readable.from(jpeg)), student, about);

@@ -1,4 +1,6 @@
-/** Receives what teachers draw on photos of answers. The new picture replaces the student's photo, which stays stored. */
+/**
+ * Receives what teachers draw on photos of answers. The new picture replaces the student's photo, which stays stored.
+ */
 import { Readable } from 'node:stream';
 import type { FastifyInstance } from 'fastify';
 import { type Drawing, drawingReply, photoModule, readDrawing } from '../contract/services/exams.ts';
@@ -26,13 +28,16 @@ export async function takeDrawing(
 ) {
   const picture = readPicture(address);
   const sitting = sittingByKey(caller, sheet);
-  if (!picture || module !== photoModule || !sitting?.sheet || now() < sitting.exam.ends) return undefined;
+  if (!picture || module !== photoModule || !sitting?.sheet) return undefined;
+  // Answers are checked only after the exam: until then the student can still change them.
+  if (now() < sitting.exam.ends) return undefined;
   if (!hasRoom(caller, picture.length)) return undefined;
   const received = await receiveFile(Readable.from(picture));
   const about = { name: 'checked.jpg', type: 'image/jpeg', module: photoModule };
   const id = await keepFile(received, caller, about);
   const isReplaced = replacePhoto(sitting.sheet, Number(question), photo, { id, size: picture.length });
-  // The answer may not have this photo any more, as when a colleague has drawn on it. Then the new picture is deleted.
+  // If a colleague has drawn on the photo in the meantime, the answer has that drawing and not the photo any more. Then
+  // nothing is replaced, and the new picture is deleted.
   if (isReplaced) removeUnusedFiles();
   else removeFile(id);
   return isReplaced ? id : undefined;
@@ -49,6 +54,7 @@ export async function servePhotos(server: FastifyInstance, cookies: CookieNames)
     const id = await takeDrawing(callerIn(request)!, readDrawing(request.body ?? {}));
     if (id) return drawingReply(id);
     log('refused', { where: 'drawing' });
+    // Like `drawingReply`, but without the id of a picture.
     return reply.code(403).send({ dta: {} });
   });
 }

@@ -10,14 +10,14 @@ import { serveFiles } from './uploads.ts';
 
 const portalCookies = { session: 'ovPortal', login: 'ovUserLoginKey' };
 
-/**
- * Without `maxAge` people stay signed in until they close the browser. In a frame on an institute's own site, browsers
- * send the portal only partitioned cookies, and only over https.
- */
+/** The options in which the portal's cookies differ from those of the app. */
 const cookieSettings = {
   path: '/portal',
+  // The cookies go only to this server, and not to others of the same domain.
   domain: undefined,
+  // People stay signed in until they close the browser.
   maxAge: undefined,
+  // In a frame on an institute's own site, browsers send only partitioned cookies, and only over https.
   ...(settings.portalSites.length ? ({ sameSite: 'none', secure: true, partitioned: true } as const) : {}),
 };
 

@@ -30,17 +30,18 @@ function keyPair() {
   return keys;
 }
 export const pushKey = () => keyPair().publicKey;
-/** Push services ask for a contact, to whom they can turn when a server sends too much. */
+/** The address at which a push service can reach the people who run this server, for example when it sends too much. */
 const contact = () => settings.origins.find(origin => /^https:/.test(origin)) ?? 'mailto:help@orvellium.example';
 
 /**
  * Signing is the slowest step of sending, so a signature is used for this long. Push services accept it for 12 hours.
  */
 const signatureLife = 6 * hour;
+/** The newest signature for each push service, by an address such as "https://push.example". */
 const signatures = new Map<string, { headers: { Authorization: string }; made: number }>();
 function signatureFor(service: string) {
-  const known = signatures.get(service);
-  if (known && Date.now() - known.made < signatureLife) return known.headers;
+  const cached = signatures.get(service);
+  if (cached && Date.now() - cached.made < signatureLife) return cached.headers;
   const { publicKey, privateKey } = keyPair();
   const headers = webPush.getVapidHeaders(service, contact(), publicKey, privateKey, 'aes128gcm');
   signatures.set(service, { headers, made: Date.now() });
@@ -52,6 +53,7 @@ export function isPushService(address: string) {
   if (!URL.canParse(address)) return false;
   const { protocol, hostname } = new URL(address);
   const isKnown = settings.pushServices.some(host => `.${hostname}`.endsWith(`.${host}`));
+  // Tests have a push service of their own on localhost, which has no https.
   return isKnown && (protocol === 'https:' || hostname === 'localhost');
 }
 
@@ -59,10 +61,14 @@ export function isPushService(address: string) {
 const topicOf = (alert: Alert) => createHash('sha256').update(tagOf(alert)).digest('base64url').slice(0, 32);
 
 /**
- * The push services that failed the last time. The log has only the first failure of each, and not one for every phone.
+ * The push services whose latest notification failed. While a service is in this set, its failures are not logged
+ * again: otherwise the log would get a line for every phone.
  */
 const failing = new Set<string>();
-/** Returns "gone" when the browser has ended its subscription, and "away" when another try may succeed. */
+/**
+ * Sends a notification to a phone. Returns "taken" when the push service has accepted it, "gone" when the browser has
+ * ended its subscription, and "away" when another try may succeed.
+ */
 export async function pushTo({ address, key, secret }: Phone, alert: Alert): Promise<'taken' | 'gone' | 'away'> {
   const service = new URL(address).origin;
   try {

@@ -13,8 +13,9 @@ function decrypt(sealed: Buffer, phoneKeys: ReturnType<typeof createECDH>, secre
   // The bytes from 16 to 20 are the record size and the length of the sender's key.
   const senderKey = sealed.subarray(21, 86);
   const encryptedRecord = sealed.subarray(86);
-  const derive = (from: Buffer, using: Buffer, purpose: string, length: number, ...more: Buffer[]) =>
-    Buffer.from(hkdfSync('sha256', from, using, Buffer.concat([Buffer.from(`${purpose}\0`), ...more]), length));
+  /** Derives a key for one purpose from the bytes in `from` and a salt. */
+  const derive = (from: Buffer, keySalt: Buffer, purpose: string, length: number, ...more: Buffer[]) =>
+    Buffer.from(hkdfSync('sha256', from, keySalt, Buffer.concat([Buffer.from(`${purpose}\0`), ...more]), length));
   const sharedSecret = phoneKeys.computeSecret(senderKey);
   const keyMaterial = derive(sharedSecret, secret, 'WebPush: info', 32, phoneKeys.getPublicKey(), senderKey);
   const opener = createDecipheriv(
@@ -22,6 +23,7 @@ function decrypt(sealed: Buffer, phoneKeys: ReturnType<typeof createECDH>, secre
     derive(keyMaterial, salt, 'Content-Encoding: aes128gcm', 16),
     derive(keyMaterial, salt, 'Content-Encoding: nonce', 12),
   );
+  // The last 16 bytes of the record prove that nobody has changed it.
   opener.setAuthTag(encryptedRecord.subarray(-16));
   const text = Buffer.concat([opener.update(encryptedRecord.subarray(0, -16)), opener.final()]);
   // The last byte only marks the end of the text.
@@ -29,6 +31,7 @@ function decrypt(sealed: Buffer, phoneKeys: ReturnType<typeof createECDH>, secre
 }
 
 export async function startPushService() {
+  /** The phones by the path of their address, as "/0". `status` is what the push service answers for a phone. */
   const phones = new Map<string, { status: number; take(sealed: Buffer): void }>();
   const server = createServer(async (request, response) => {
     const phone = phones.get(request.url!)!;

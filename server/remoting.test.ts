@@ -18,15 +18,17 @@ import { tryMethod } from './trying.ts';
 
 before(openDemo);
 
+/** The id of Lakeside, the second branch of Greenfield School. */
+const lakeside = 2;
 /** Answers a request of somebody who has signed in already, so it can't start a session. */
 const answerTo = (body: string, sender: Sender) => answerRequest(body, 'Orvell', sender, () => '');
 
 test('a call with a record of another institute is refused before its handler runs', async () => {
   const greenfield = actAs(demoPhones.asha);
   const summit = actAs(demoPhones.omar);
-  await greenfield.service(branchService).renameBranch({ branch: 2, name: 'Lakeview' });
+  await greenfield.service(branchService).renameBranch({ branch: lakeside, name: 'Lakeview' });
   await assert.rejects(
-    summit.service(branchService).renameBranch({ branch: 2, name: 'Mine' }),
+    summit.service(branchService).renameBranch({ branch: lakeside, name: 'Mine' }),
     refused(commonCodes.notAllowed),
   );
   const [notice] = (await greenfield.service(noticeService).notices({ direction: 'first', anchor: noAnchor })).rows;
@@ -49,6 +51,7 @@ test('a message that was written in one account still arrives after the person h
     const [answer] = decodeReply(await answerTo(body, sender), 0).answers;
     return answer && 'result' in answer ? answer.result : answer;
   };
+  // The arguments of "addMsg" in their order. Those that this message doesn't need are lists with an empty text.
   const values = { texts: ['late'], groups: [String(staff.id)], devices: ['phone'], localIds: ['1'], groupName: '' };
   const message = paramsOf(chatService.methods.sendMessages.params).map(
     ({ name }) => (values as Record<string, unknown>)[name] ?? [''],
@@ -68,8 +71,9 @@ test('a message that was written in one account still arrives after the person h
 
 test('the reply to a request with many calls stays within a limit, and other people don’t wait for it', async () => {
   const { service, sender } = actAs(demoPhones.asha);
-  const text = 'x'.repeat(90_000);
   const group = (await service(chatService).groups()).groups[0]!;
+  // Each reply with these messages has about a million bytes. So only some of the 100 calls below fit into the limit.
+  const text = 'x'.repeat(90_000);
   for (let n = 0; n < 12; n++) {
     store.run(
       `insert into chat_message(chat_group, sender, role, text, files, time) select ?, min(id), 'A', ?, '', ? from account`,
@@ -86,6 +90,7 @@ test('the reply to a request with many calls stays within a limit, and other peo
   // The large reply is a text, so an object is the reply to the single call of the other person.
   assert.equal(typeof firstReply, 'object');
   const reply = await largeReply;
+  // The last reply that begins within the limit is still sent whole.
   assert.ok(reply.length < 2 * longestReply);
   // All refused calls of a request share one line of the log.
   assert.equal(logLines.length, 1);
@@ -112,6 +117,7 @@ test('no method gives a student a personal record of another student', async () 
       holds({ role: roles.student, access: null }, method.right) &&
       paramsOf(method.params).some(({ recordKind }) => recordKind && personalKinds.includes(recordKind)),
   );
+  // If the filter above found nothing, for example after a kind was renamed, the loop below would test nothing.
   assert.ok(methodsOfStudents.length > 7);
   for (const served of methodsOfStudents) {
     // The records belong to students of the school, so a student of the same school tries all methods that schools have.
@@ -133,7 +139,7 @@ test('staff can’t call methods for which they have no right, nor name a branch
       await assert.rejects(tryMethod(served, { S: isha, C: tess }), refused(commonCodes.notAllowed), served.address);
   }
   // Pages send the id of their branch as "bid".
-  const onPageOfOtherBranch = actAs(demoPhones.asha, undefined, { bid: '2' });
+  const onPageOfOtherBranch = actAs(demoPhones.asha, undefined, { bid: String(lakeside) });
   await assert.rejects(onPageOfOtherBranch.service(noticeService).count(), refused(commonCodes.notAllowed));
 });
 

@@ -7,7 +7,10 @@ import type { Caller } from './accounts.ts';
 import { afterAll, isSeenSql, postId, postRow, postsSql, type StoredPost, sqlValues } from './community.ts';
 import { opaque, reveal } from './secrets.ts';
 
-/** Whether a post `p` on a community page `page` is by this author and older than the last one that is shown. */
+/**
+ * Whether a post `p` on a community page `page` is by this author and older than those that the phone has. After a page
+ * was deactivated, only managers see its posts.
+ */
 const isByPersonSql = 'p.author = :author and p.id < :before and (page.active = 1 or :manager)';
 /**
  * The values for the queries below. `anchor` is the key of the oldest post that the phone shows, and only older posts
