@@ -15,7 +15,7 @@ import { notLoaded } from './no-rows.ts';
 import { createReading } from './reading.ts';
 
 interface WantedPage extends PageRequest {
-  /** The position of the first wanted row in the whole list, from 1. The device finds a page by this, not by `anchor`. */
+  /** The position of the first wanted row in the whole list, from 1. The device finds a page by this position. */
   first: number;
 }
 interface Source<Row, Counted> {

@@ -72,11 +72,11 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
     tabStop: [0, 0] as readonly [number, number],
   });
   /**
-   * The rows as the server has them, in the same order as `state.rows`. What differs from them is kept on the device, as
-   * a draft.
+   * The rows as the server has them, in the same order as `state.rows`. What differs from them is kept on the device,
+   * as a draft.
    */
   let savedRows: readonly Row[] = [];
-  /** The boxes that a save has sent, by the id of their row. They count as changed until the server confirms the save. */
+  /** The boxes that a save has sent, by the id of their row. They count as changed until the server confirms them. */
   const unconfirmed = new Map<string, readonly Box[]>();
   let draftName = '';
   const allBoxes = Object.keys(boxes) as Box[];
@@ -187,8 +187,8 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
       for (const row of changedRows()) unconfirmed.set(row.id, tappedBoxes(row));
     },
     /**
-     * Takes `rows` for saved, because the server has them now or because the person gives up the unsaved taps. The draft
-     * keeps only what was tapped since.
+     * Takes `rows` for saved, because the server has them now or because the person gives up the unsaved taps. The
+     * draft keeps only what was tapped since.
      */
     markSaved(rows = state.rows) {
       savedRows = rows ?? [];

@@ -2,8 +2,8 @@
 import { isOnTop, screenOnTop } from './screens.ts';
 
 /**
- * Returns the function `reopen` for the screen of a list. It gets the id of a row and opens the row as a tap does, unless
- * the row is gone or the person has opened something else meanwhile.
+ * Returns the function `reopen` for the screen of a list. It gets the id of a row and opens the row as a tap does,
+ * unless the row is gone or the person has opened something else meanwhile.
  */
 export const rowOpener =
   <Row extends { id: string | number }>(

@@ -1,6 +1,6 @@
 /**
- * The scores of a whole class in a wide window: cells to type in. Tab, Enter and the arrow keys lead from one cell to the
- * next, as `desk.ts` does it for all tables.
+ * The scores of a whole class in a wide window: cells to type in. Tab, Enter and the arrow keys lead from one cell to
+ * the next, as `desk.ts` does it for all tables.
  */
 import './score-table.css';
 import { html } from 'lit-html';
