@@ -9,12 +9,13 @@ import { html } from 'lit-html';
 
 export const tabBar = <Tab>(
   tabs: readonly Tab[],
-  open: NoInfer<Tab>,
+  openTab: NoInfer<Tab>,
   choose: (tab: Tab) => unknown,
   labelOf = (tab: Tab) => String(tab),
 ) =>
   html`<div class="tabs" role="tablist">${tabs.map(
-    tab => html`<button role="tab" aria-selected=${tab === open} @click=${() => choose(tab)}>${labelOf(tab)}</button>`,
+    tab =>
+      html`<button role="tab" aria-selected=${tab === openTab} @click=${() => choose(tab)}>${labelOf(tab)}</button>`,
   )}</div>`;
 
 /**
