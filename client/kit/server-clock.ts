@@ -6,8 +6,8 @@ import { dayLength } from '../../contract/dates.ts';
 import { serverTime } from './dates.ts';
 
 /**
- * `steady` and `device` read the phone's two clocks, in milliseconds. The steady one runs from the start of the page, and
- * people can't change it.
+ * `steady` and `device` read the phone's two clocks, in milliseconds. The steady one runs from the start of the page,
+ * and people can't change it.
  */
 export function createServerClock(steady = () => performance.now(), device = () => Date.now()) {
   // Until the server has told its time, the device's time is the best guess.
