@@ -94,7 +94,8 @@ const institute = record({
   name,
   kind: withLine(value('kind: "school" or "coaching"', text => (orgTypes as Partial<Record<string, OrgType>>)[text])),
   /**
-   * Whether the institute has worksheets. It has them if this is missing, but one institute has to say so: see `check`.
+   * Whether the institute has worksheets. If the file doesn't say it, it has them. Only the institute with the number
+   * `worksheetsOnlyInstitute` has to say it.
    */
   worksheets: optional(yesNo, undefined),
   ...rules,
@@ -228,6 +229,7 @@ function checkCoaching(
   }
 }
 
+/** Checks that there is a branch with an administrator, and that no two branches have the same name. */
 function checkBranches(branches: Institute['branches'], refuse: Refuse) {
   if (!branches.length) refuse(1, 'An institute has at least one branch.');
   else if (!branches.some(({ value }) => value.administrators.length))
@@ -245,6 +247,7 @@ function checkExams(exams: Institute['term exams'], refuse: Refuse) {
     if (other) refuse(line, `Teachers enter marks for one exam of a class at a time: ${other.name} or ${name}.`);
   }
 }
+/** Checks the polls by themselves, and that each can be told apart from the others. */
 function checkPolls({ polls, branches }: Institute, refuse: Refuse) {
   for (const [index, { text, branch, class: className, questions }] of polls.entries()) {
     if (branch.value && !branches.some(({ name }) => name === branch.value))

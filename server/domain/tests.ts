@@ -68,7 +68,7 @@ export interface ScheduledTest extends TestBase {
 export type StoredTest = WrittenTest | ScheduledTest;
 export const isScheduled = (test: StoredTest): test is ScheduledTest => test.section !== null;
 
-/** The caller's tests that match a condition in SQL, whose parameters get their values from `parameters`. */
+/** The caller's tests that match a condition in SQL. `parameters` has a value for each ":name" in the condition. */
 function testsWhere<Row extends StoredTest>(caller: Caller, conditionSql: string, parameters = {}) {
   const values = { ...sqlValues(caller), ...parameters };
   if (caller.student) return store.all<Row>(givenTestsSql(caller, conditionSql), { ...values, now: now() });
@@ -87,8 +87,10 @@ const attendedSectionsSql = `(select section from ${attendedSql} e)`;
  */
 const givenTestsSql = (caller: Caller, conditionSql: string) =>
   `select * from (
-     select t.*, row_number() over (partition by coalesce(t.origin, t.id) order by sheet.started is null, sheet.started,
-       t.ends <= :now, t.starts > :now, case when t.ends <= :now then -t.starts else t.starts end, t.id) copy_rank
+     select t.*, row_number() over (partition by coalesce(t.origin, t.id) order by
+         sheet.started is null, sheet.started,
+         t.ends <= :now, t.starts > :now,
+         case when t.ends <= :now then -t.starts else t.starts end, t.id) copy_rank
      from test t join learning_subject s on s.id = t.learning_subject
        left join test_sheet sheet on sheet.test = t.id and sheet.account = :account
      where ${conditionSql} and ${maySeeSubjectSql(caller)} and (t.section in ${attendedSectionsSql} or (
@@ -353,7 +355,10 @@ function isChoiceSaved(sheet: Sheet, { question, givenAt }: Choice) {
     given,
   );
 }
-/** Saves a choice, unless the student made a later one for the same question that has arrived before. */
+/**
+ * Saves a choice, unless the server already has a later one for the same question. Of two choices that were made in the
+ * same second, the one that arrives last counts.
+ */
 const storeChoice = (sheet: Sheet, { question, option }: Choice, { given, arrived }: Times) =>
   store.run(
     `insert into test_choice(sheet, question, option, given, arrived) values (?, ?, ?, ?, ?)
@@ -442,9 +447,11 @@ const copyOfOwnBatch = (caller: Caller, { id, origin }: ScheduledTest) =>
      order by t.id = :id desc, t.id limit 1`,
     { id, origin, account: caller.account },
   )!;
-/** The choices of all students in the test's batch, and the right answers. */
-export function resultsOf(caller: Caller, openTest: ScheduledTest) {
-  const test = caller.student ? copyOfOwnBatch(caller, openTest) : openTest;
+/**
+ * The choices of all students in a test's batch, and the right answers. Students get the results of their own batch.
+ */
+export function resultsOf(caller: Caller, shownTest: ScheduledTest) {
+  const test = caller.student ? copyOfOwnBatch(caller, shownTest) : shownTest;
   const place = placeOf(caller, String(test.section))!;
   return {
     takers: studentsIn(caller, place).map(({ id, name }) => {
