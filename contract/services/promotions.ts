@@ -25,7 +25,7 @@ export const promotionService = service('dwrCommunityGroupService', {
   page: reads('getPromotionHd', 'anyone', 'promotion:promotion', {
     details: 'schRes: id heading text',
     contacts: 'subLst: id remark name phone mail',
-    notes: 'subMrk: _ text time',
+    messages: 'subMrk: _ text time',
     pictures: 'maxList: _ name size# file',
   }),
   addDetail: adds('addPromotionHd', 'share', 'promotion:ownPromotion heading:words100 text:text1000', added),

@@ -50,7 +50,7 @@ serve(promotionService, {
   page: (_, { promotion }) => ({
     details: detailsOn(promotion),
     contacts: contactsOn(promotion),
-    notes: messagesOf(promotion).map(({ text, time }) => ({ text, time: wireTime(time) })),
+    messages: messagesOf(promotion).map(({ text, time }) => ({ text, time: wireTime(time) })),
     pictures: readStoredList(promotion.pictures).map(({ id: file, name, size }) => ({ file, name, size })),
   }),
 

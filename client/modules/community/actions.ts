@@ -9,7 +9,7 @@ import { showMenu } from '../../kit/screens.ts';
 import type { Written } from '../../remote/client.ts';
 import { saveLove } from './cache.ts';
 import { type Comment, community, forgetPost, isLoved, nextSequenceNumber, type Post, state } from './records.ts';
-import { isMine, managesPageOf, rights } from './rights.ts';
+import { isMine, managesPageOf } from './rights.ts';
 import { moduleTexts } from './texts.ts';
 
 /** Options for a call about a post: if somebody has deleted it, the post leaves the feeds and the reader is told. */
@@ -21,7 +21,7 @@ const ifPostGone = (post: Post) => ({
     },
   },
 });
-/** Changes a post. The new number keeps replies to earlier calls from putting the old counts back. */
+/** Changes a post. With its new `changeNumber`, a late reply to an earlier call can't put the old counts back. */
 const changePost = (post: Post, fields: Partial<Post>) => {
   const changed: Partial<Post> = { ...fields, changeNumber: nextSequenceNumber() };
   Object.assign(post, changed);
@@ -58,8 +58,9 @@ export async function addComment(post: Post, text: string, written: Written) {
   if (!reply) return false;
   // Screens show only the name of a comment's author, so the author's id and key can stay empty.
   const comment = { key: reply.key, text, author: name, authorId: '', authorKey: '', time: reply.time };
-  const others = post.thread?.filter(({ key }) => key !== reply.key) ?? [];
-  const thread = [...others, { ...comment, writtenAt: serverTime(reply.time) }];
+  // After a retry, the comment of the first try may be in the thread already.
+  const otherComments = post.thread?.filter(({ key }) => key !== reply.key) ?? [];
+  const thread = [...otherComments, { ...comment, writtenAt: serverTime(reply.time) }];
   changePost(post, { thread, comments: reply.count });
   return true;
 }
@@ -67,7 +68,7 @@ async function deleteComment(post: Post, comment: Comment) {
   const reply = await ask(community.deleteComment({ comment: comment.key }), { successText: texts.deleted });
   if (reply) changePost(post, { comments: reply.count, thread: post.thread?.filter(one => one !== comment) });
 }
-export const mayDeleteComment = (post: Post) => rights.manages && managesPageOf(post);
+export const mayDeleteComment = (post: Post) => managesPageOf(post);
 export const showCommentOptions = (post: Post, comment: Comment) =>
   showMenu([{ label: 'Delete', danger: true, confirm: 'Are you sure?', run: () => deleteComment(post, comment) }]);
 

@@ -10,23 +10,30 @@ import { clockText } from '../../kit/dates.ts';
 
 /** The account's id on the server. The tables call it `account`. */
 const member = account.member;
-/** The condition that selects this account's rows. */
+/** The SQL condition for this account's rows of a table. */
 const ofThisAccount = ({ columns }: Table<'account'>) => ({ sql: `${columns.account} = ?`, values: [member] });
 
 /** All accounts on the device share these tables. */
 export const createTables = () => prepareTables([loves, pages, posts, seenNews]);
 
-/** Replaces all rows that this account has in a table. */
-function replace<C extends string>(table: Table<C | 'account'>, records: readonly { readonly [K in C]?: Value }[]) {
-  const fields = (Object.keys(table.columns) as (C | 'account')[]).filter(field => field !== 'account') as C[];
+/** Replaces all rows that this account has in a table. The records have a field for each column except `account`. */
+function replace<Field extends string>(
+  table: Table<Field | 'account'>,
+  records: readonly { readonly [Name in Field]?: Value }[],
+) {
+  const fields = Object.keys(table.columns).filter(name => name !== 'account') as Field[];
   const values = records.map(record => [member, ...fields.map(field => record[field] ?? null)]);
   const columns = [table.columns.account, ...fields.map(field => table.columns[field])];
   return sql(replaceRows(table.name, columns, values, ofThisAccount(table)));
 }
+/** Reads this account's rows of a table, in the order in which they were stored. */
 const read = <Row>(table: Table<'account'>) =>
   rows<Row>(`SELECT ${table.selectList} FROM ${table.name} WHERE ${table.columns.account} = ? ORDER BY rowid`, member);
 
-/* The tables hold letters, as calls do: earlier versions of the app and other pages read the tables too. */
+/*
+ * Earlier versions of the app and other pages read the tables too. So the tables store the same letters that calls
+ * send, such as "A" for an active page. `contract/service.ts` explains the signs.
+ */
 const pageFields = { active: 'active:A/B', kind: `kind:${pageKind}` };
 const postFields = { shared: 'shared:yes' };
 const promotionFields = { published: 'published:yes' };
@@ -47,21 +54,20 @@ export const savedPosts = async () => (await read<object>(posts)).map(row => rec
 
 const promotionsKey = `promotions ${account.id}`;
 /** Promotions are kept in `localStorage`: the database answers too late for the first drawing. */
-export const savePromotions = async (rows: readonly PromotionRow[]) =>
+export const savePromotions = async (promotions: readonly PromotionRow[]) =>
   storage.write(
     promotionsKey,
-    rows.map(row => recordToWire(row, promotionFields)),
+    promotions.map(promotion => recordToWire(promotion, promotionFields)),
   );
 export const savedPromotions = () =>
   (storage.read<object[]>(promotionsKey) ?? []).map(row => recordFromWire<PromotionRow>(row, promotionFields));
 
-export const saveLove = (post: string) =>
-  sql(
-    replaceRows(loves.name, [loves.columns.post, loves.columns.account], [[post, member]], {
-      sql: `${loves.columns.post} = ? AND ${loves.columns.account} = ?`,
-      values: [post, member],
-    }),
-  );
+export function saveLove(postId: string) {
+  const { name, columns } = loves;
+  const thisLove = { sql: `${columns.post} = ? AND ${columns.account} = ?`, values: [postId, member] };
+  return sql(replaceRows(name, [columns.post, columns.account], [[postId, member]], thisLove));
+}
+/** The ids of the posts that this account loves. */
 export const savedLoves = async () => (await read<{ post: string }>(loves)).map(({ post }) => post);
 
 export const saveNewsSeenAt = (time: Date) => replace(seenNews, [{ time: clockText(time.getTime()) }]);

@@ -38,10 +38,9 @@ interface NewPost {
 }
 /**
  * Answers true once the server has saved the post, which then appears in the feeds. On several pages it is saved as
- * several posts; the reply has the id of the last one.
+ * several posts. The reply has only the last one, so the feeds get the others with their next refresh.
  */
 export async function sendPost({ pages, text, files = [], everywhere }: NewPost, written: Written) {
-  const page = pages.at(-1)!;
   // The server needs only `pages`, `text`, `files` and `owner`.
   const call = community.addPost(
     {
@@ -60,6 +59,7 @@ export async function sendPost({ pages, text, files = [], everywhere }: NewPost,
   const callNumber = nextSequenceNumber();
   const reply = await ask(call);
   if (!reply) return false;
+  const lastPage = pages.at(-1)!;
   // The post as the server would send it, so that it is on view without another call.
   const row = {
     id: reply.id,
@@ -68,9 +68,9 @@ export async function sendPost({ pages, text, files = [], everywhere }: NewPost,
     authorKey: reply.author,
     author: name,
     role: account.role,
-    pageId: page.id,
-    pageKey: page.key,
-    page: page.name,
+    pageId: lastPage.id,
+    pageKey: lastPage.key,
+    page: lastPage.name,
     text,
     time: reply.time,
     files: files.map(toEntry).join(','),
@@ -92,12 +92,14 @@ export function compose(...pages: Page[]) {
   async function post() {
     const { everywhere } = state;
     if (!(await composer.isReady())) return;
+    // Whatever followed a `videoJoiner` in the text would be taken for the address of a shared video.
     const text = composer.text.replaceAll(videoJoiner, ' ').trim();
     if (!(await sendPost({ pages, text, files: composer.files, everywhere }, composer))) return;
     composer.reset();
     await closeScreen(screen);
   }
 
+  /** One of the two buttons that choose for whom the post is. */
   const reachButton = (everywhere: boolean, label: string) =>
     html`<button role="radio" aria-checked=${state.everywhere === everywhere} @click=${() => {
       state.everywhere = everywhere;

@@ -29,28 +29,31 @@ function clear(field: 'email' | 'none') {
 /** This provider's addresses have at least four letters before the "@", so a shorter one is a typing mistake. */
 const isTooShort = (email: string) => /^.{0,3}@gmail/i.test(email);
 
-function problemOf(typed: string, { none }: Readonly<Record<string, string>>) {
+/** Why an address can't be saved. It may only be empty when "I do not have an Email Id" is ticked. */
+function problemOf(typed: string, { none: hasNoAddress }: Readonly<Record<string, string>>) {
   const email = typed.trim();
-  if (!email) return none ? undefined : texts.empty;
+  if (!email) return hasNoAddress ? undefined : texts.empty;
   if (!isMail(email)) return texts.noMail;
   return isTooShort(email) ? 'Enter valid Email ID' : undefined;
 }
-const save = (details: Details, screen: Screen) => async (event: Event) => {
-  event.preventDefault();
+async function save({ alternate, key: person }: Details, screen: Screen) {
   if (!form.isValid()) return;
   const { email } = form.read();
-  const { alternate, key: person } = details;
-  if (await ask(community.changeOwnMail({ email, alternate, person }), { successText: texts.updated }))
-    await closeScreen(screen);
-};
+  const call = community.changeOwnMail({ email, alternate, person });
+  if (await ask(call, { successText: texts.updated })) await closeScreen(screen);
+}
 
 export function confirmDetails(details: Details) {
   form.fill({ email: details.email ?? '' });
+  const submit = (event: Event) => {
+    event.preventDefault();
+    void save(details, screen);
+  };
   const screen: Screen = {
     title: 'Confirm Email',
     hidesMenu: true,
     hasNoWayBack: true,
-    view: () => html`<form class="form" @submit=${save(details, screen)}>
+    view: () => html`<form class="form" @submit=${submit}>
       <p>Now receive all the school notifications and attachments like marks sheet, fee receipts, tax certificates,
         homework, circulars etc. through email.</p>
       <p>Please update your email ID and stay updated.</p>

@@ -99,6 +99,7 @@ export async function showCached() {
   const [pages, rows] = await Promise.all([savedPages(), savedPosts()]);
   if (view.live) return;
   state.pages = pages;
+  // Old posts can still have marks for emoji pictures that the app no longer has.
   view.cached = rows.map(row => toPost({ ...row, text: withoutMarks(row.text) }));
 }
 
@@ -155,7 +156,8 @@ export const homeScreen: Screen = {
       ${homeFeed.loading ? skeleton(1) : ''}</div>`,
 };
 
-const openListOf = (kind: 'Pages' | 'Promotion') => async () => (await import('./pages.ts')).openWithoutTabs(kind);
+const openAllPages = async () => (await import('./pages.ts')).openWithoutTabs('Pages');
+const openAllPromotions = async () => (await import('./pages.ts')).openWithoutTabs('Promotion');
 /** The entries of the side menu in wide windows. */
 export const menu = () => [
   // The menu returns to the first screen before it opens any entry, so "Home" has nothing more to open.
@@ -165,9 +167,9 @@ export const menu = () => [
   {
     name: 'pages',
     label: 'Pages',
-    open: openListOf('Pages'),
+    open: openAllPages,
     entries: [
-      { name: 'all', label: 'All', open: openListOf('Pages') },
+      { name: 'all', label: 'All', open: openAllPages },
       ...state.pages
         .filter(page => page.active && isListed(page))
         .map(page => ({ name: page.id, label: page.name, open: () => openPage(page) })),
@@ -176,9 +178,9 @@ export const menu = () => [
   {
     name: 'promotions',
     label: 'Promotions',
-    open: openListOf('Promotion'),
+    open: openAllPromotions,
     entries: [
-      { name: 'all', label: 'All', open: openListOf('Promotion') },
+      { name: 'all', label: 'All', open: openAllPromotions },
       ...publishedPromotions().map(promotion => ({
         name: promotion.id,
         label: promotion.heading,

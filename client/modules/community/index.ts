@@ -36,8 +36,8 @@ void createTables().catch(console.error);
 void savedLoves().then(loves => {
   state.lovedIds = new Set([...state.lovedIds, ...loves]);
 });
-void loadRights().then(async unconfirmed => {
-  if (unconfirmed) (await import('./details.ts')).confirmDetails(unconfirmed);
+void loadRights().then(async unconfirmedDetails => {
+  if (unconfirmedDetails) (await import('./details.ts')).confirmDetails(unconfirmedDetails);
 });
 void showCached();
 void refreshNews();

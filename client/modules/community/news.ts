@@ -60,6 +60,7 @@ export const refreshNews = createRefresher(async () => {
     return false;
   }
   news.list = [...added.reverse(), ...news.list];
+  // Comments that are on view below a post are loaded again when there are new ones.
   for (const { postId, kind } of added) {
     const post = posts.get(postId);
     if (kind !== 'love' && post?.thread) void loadComments(post);
@@ -76,7 +77,9 @@ async function loadOlder() {
   news.isLoadingOlder = false;
   if (!reply) return;
   news.isComplete = !reply.news.length;
-  news.list = [...news.list, ...toNews(reply.news, new Date(serverNow()))];
+  // The list is open now, so the older notifications that are added to it don't count as new.
+  const lastOpened = new Date(serverNow());
+  news.list = [...news.list, ...toNews(reply.news, lastOpened)];
 }
 /** Older notifications are loaded when fewer pixels than this are left below the visible ones. */
 const minPixelsBelow = 500;
@@ -86,9 +89,11 @@ function open(item: News) {
   item.isNew = false;
   return openPost(item.postKey);
 }
+/** What has happened, in words. A kind that this version of the app doesn't know reads as a comment. */
+const textOf = ({ kind }: News) => whatHappened[kind] ?? whatHappened.comment;
 const row = (item: News) => html`<li><button class="row" @click=${() => open(item)}>
   ${avatar(item.who)}
-  <span class="text"><span><b>${item.who}</b> ${whatHappened[item.kind] ?? whatHappened.comment}</span><small>${timeSince(item.happenedAt)}</small></span>
+  <span class="text"><span><b>${item.who}</b> ${textOf(item)}</span><small>${timeSince(item.happenedAt)}</small></span>
   ${item.isNew ? html`<span class="dot" role="img" aria-label="New"></span>` : ''}${icon('next')}</button></li>`;
 
 export function openNews() {

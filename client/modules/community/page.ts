@@ -27,7 +27,8 @@ const writePost = async (page: Page) => (await import('./compose.ts')).compose(p
 /** The open screens of pages, by the page's id. */
 const screens = new Map<string, Screen>();
 
-function screenOf(page: Page): Screen {
+/** Creates the screen of a page, and begins to load its posts. */
+function createPageScreen(page: Page): Screen {
   const feed = createFeed(page.key);
   pageFeeds.add(feed);
   const view = store({ loaded: false, failed: false });
@@ -42,7 +43,8 @@ function screenOf(page: Page): Screen {
     view.loaded = true;
   }
   void load();
-  const list = () => {
+  /** The posts, or why there are none. */
+  const postsView = () => {
     const posts = postsOf(feed);
     if (posts.length) return postList(posts, { onPage: true });
     if (view.failed) {
@@ -62,7 +64,7 @@ function screenOf(page: Page): Screen {
           ? html`<button class="write" @click=${() => writePost(page)}>${icon('pen')} Write Something</button>`
           : ''
       }
-      ${list()}
+      ${postsView()}
       ${feed.loading ? skeleton(1) : ''}</div>`,
     afterLeaving() {
       screens.delete(page.id);
@@ -75,12 +77,12 @@ function screenOf(page: Page): Screen {
 export function openPage(page: Page) {
   const openScreen = screens.get(page.id);
   if (openScreen && isOnTop(openScreen)) return;
-  const screen = screenOf(page);
+  const screen = createPageScreen(page);
   screens.set(page.id, screen);
   go(screen);
 }
 
-/** Opens a single post. A reader of its notification may find that it was deleted. */
+/** Opens a single post from its notification, or says that the post was deleted meanwhile. */
 export async function openPost(postKey: string) {
   const callNumber = nextSequenceNumber();
   const reply = await ask(community.post({ key: postKey, of: 'post' }), { coversPage: true });

@@ -21,9 +21,10 @@ import { community, type Page, state } from './records.ts';
 import { isListed, mayChange, rights } from './rights.ts';
 import { rowWithInitial } from './row-with-initial.ts';
 
-const view = store({ filter: '', tab: 'Pages' as Tab });
 const tabs = ['Pages', 'Promotion'] as const;
 type Tab = (typeof tabs)[number];
+const view = store({ filter: '', tab: 'Pages' as Tab });
+/** The form for a new page, and for the name and reach of an existing one. */
 const form = createForm([{ name: 'name', label: 'Name of your Page', rule: text(3, 100) }, reachField()]);
 
 const changePage = (page: Page, fields: Partial<Page>) => {
@@ -93,20 +94,20 @@ function openForm(page?: Page) {
   go(page ? createEditScreen(page) : addScreen);
 }
 
-const applyAction = (page: Page, action: 'withdraw' | 'publish' | 'delete') => async () => {
+async function applyAction(page: Page, action: 'withdraw' | 'publish' | 'delete') {
   const call = community.setPageState({ page: page.key, action, type: typeOfOwner(page) });
   if (!(await ask(call))) return;
   if (action === 'delete') state.pages = state.pages.filter(one => one.id !== page.id);
   else changePage(page, { active: action === 'publish' });
-};
+}
 const showOptions = (page: Page) =>
   showMenu(
     [
       { label: 'Edit', run: () => openForm(page) },
       page.active
-        ? { label: 'Withdraw', run: applyAction(page, 'withdraw') }
-        : { label: 'Publish', run: applyAction(page, 'publish') },
-      { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: applyAction(page, 'delete') },
+        ? { label: 'Withdraw', run: () => applyAction(page, 'withdraw') }
+        : { label: 'Publish', run: () => applyAction(page, 'publish') },
+      { label: 'Delete', danger: true, confirm: 'Are you sure ?', run: () => applyAction(page, 'delete') },
     ],
     page.name,
   );
@@ -127,7 +128,7 @@ const rowWithOptions = (page: Page) => {
   const options = mayChange(page) ? optionsButton(page.name, () => showOptions(page)) : '';
   return html`<li class="record">${pageRow(page)}${options}</li>`;
 };
-const list = () => {
+const pageList = () => {
   const pages = state.pages.filter(page => isListed(page) && nameContains(page.name, view.filter));
   if (!pages.length) return noRows('people', view.filter ? {} : { text: 'No pages yet' });
   return html`<ul class="list">${repeat(pages, ({ id }) => id, rowWithOptions)}</ul>`;
@@ -145,15 +146,15 @@ const viewTabBar = () =>
   tabBar(tabs, view.tab, tab => {
     view.tab = tab;
   });
-function openList(tab: Tab, title: string, viewTabs: () => unknown) {
+function openList(tab: Tab, { hasTabs }: { hasTabs: boolean }) {
   Object.assign(view, { filter: '', tab });
   go({
-    title,
+    title: tab,
     actions: () => (rights.manages ? [addAction()] : []),
-    view: () => html`${search()}${viewTabs()}
-      <div class="scroll">${view.tab === 'Pages' ? list() : promotionList(view.filter.trim())}</div>`,
+    view: () => html`${search()}${hasTabs ? viewTabBar() : ''}
+      <div class="scroll">${view.tab === 'Pages' ? pageList() : promotionList(view.filter.trim())}</div>`,
   });
 }
-export const openPages = () => openList('Pages', 'Pages', viewTabBar);
+export const openPages = () => openList('Pages', { hasTabs: true });
 /** Opens one of the two lists alone: the side menu of wide windows has an entry for each, so no tabs are needed. */
-export const openWithoutTabs = (tab: Tab) => openList(tab, tab, () => '');
+export const openWithoutTabs = (tab: Tab) => openList(tab, { hasTabs: false });

@@ -41,27 +41,31 @@ function measure(texts: Iterable<Element>) {
     const post = postOfText.get(text)!;
     // Browsers round both heights, so a text that is wholly on view can seem to be a pixel or two longer.
     const isCutOff = text.scrollHeight > text.clientHeight + 2;
-    // A text that was unfolded on another screen can be folded here too.
+    // An unfolded text is never cut off, but it keeps the button that folds it again.
     const isLong = post.isUnfolded || isCutOff;
     if (post.isLong !== isLong) post.isLong = isLong;
   }
 }
-const unmeasured = new Set<Element>();
-function measureAll() {
-  measure(unmeasured);
-  unmeasured.clear();
+/** The texts that the current drawing has added and that are not measured yet. */
+const newTexts = new Set<Element>();
+function measureNewTexts() {
+  measure(newTexts);
+  newTexts.clear();
 }
 // Texts wrap differently when the width changes, as when this page becomes a column beside another module.
 window.addEventListener('resize', () => measure(document.querySelectorAll('.words.short')));
 const measureCallbacks = new WeakMap<Post, (text?: Element) => void>();
-/** Has a post's text measured when it appears. With a new callback, `ref` would measure it again at each drawing. */
+/**
+ * Has a post's text measured when it appears. The post keeps its callback: if `ref` got a new one at each drawing, it
+ * would call it, and the text would be measured every time.
+ */
 function measureWhenDrawn(post: Post) {
   let callback = measureCallbacks.get(post);
   if (!callback) {
     callback = text => {
       if (!text) return;
-      if (!unmeasured.size) queueMicrotask(measureAll);
-      unmeasured.add(text);
+      if (!newTexts.size) queueMicrotask(measureNewTexts);
+      newTexts.add(text);
       postOfText.set(text, post);
     };
     measureCallbacks.set(post, callback);
@@ -85,7 +89,7 @@ const videoOf = ({ video }: Post) =>
     ${video.picture ? html`<img src=${video.picture} alt="" loading="lazy" @error=${hideBrokenPicture}>` : ''}
     <span class="play">${icon('play')}</span></button>`;
 
-function pageOf(post: Post, openPage: PostPlace['openPage']) {
+function pageNameOf(post: Post, openPage: PostPlace['openPage']) {
   const page = state.pages.find(({ id }) => id === post.pageId);
   // The page may have been renamed since the post was loaded.
   const name = page?.name ?? post.page;
@@ -96,7 +100,7 @@ const headerOf = (post: Post, withOptions: boolean, openPage: PostPlace['openPag
   <header>
     ${avatar(post.author)}
     <div class="by">
-      <p><b>${post.author}</b> posted in ${pageOf(post, openPage)}</p>
+      <p><b>${post.author}</b> posted in ${pageNameOf(post, openPage)}</p>
       <time datetime=${post.writtenAt.toISOString()}>${timeSince(post.writtenAt)}</time>
     </div>
     ${withOptions ? html`<button class="dots" aria-label="Post options" @click=${() => showPostOptions(post)}>${icon('more')}</button>` : ''}
@@ -119,12 +123,14 @@ const commentOf = (post: Post, comment: Comment) => {
 
 /** The name under which an unsent comment is kept on the device. */
 const draftName = ({ id }: Post) => `comment on post ${id}`;
+/** Returns the handler that stores each change of the comment field. */
 const keepDraft = (post: Post) => (event: Event) => {
   const draft = draftName(post);
   writeDraft(draft, typed(event));
   // After the field was emptied, the next text is a new comment and not a retry of the last one.
   if (!readDraft(draft)) forgetEntry(entryOf(draft));
 };
+/** Returns the handler that sends the comment. */
 const send = (post: Post) => async (event: SubmitEvent) => {
   event.preventDefault();
   const input = (event.target as HTMLFormElement).elements[0] as HTMLInputElement;
@@ -138,10 +144,12 @@ const send = (post: Post) => async (event: SubmitEvent) => {
     writeDraft(draft, '');
     input.value = '';
   };
+  // `rememberSent` empties the field after the save even if the person has left the screen by then.
   if (await addComment(post, text, { entry: entryOf(draft), rememberSent: () => clearSent })) clearSent();
 };
 
 const isPictureOrVideo = ({ name }: Attachment) => ['image', 'video'].includes(fileKind(name));
+/** What lies below a post: the counts, the comments if they are open, the field for a new one, and the buttons. */
 const actionsOf = (post: Post) => {
   // A love is counted while it is still being sent.
   const loves = post.loving ? post.loves + 1 : post.loves;
@@ -182,7 +190,7 @@ export interface PostPlace {
   cached?: boolean;
 }
 const minute = 60_000;
-/** `guard` draws a post again only when its data has changed: otherwise a long feed would make every tap slow. */
+/** `guard` draws the parts of a post again only when its data has changed: else a long feed would slow down each tap. */
 export function postView(post: Post, { openPage, onPage = false, cached = false }: PostPlace = {}) {
   const drawnFrom = [
     ...Object.values(post),

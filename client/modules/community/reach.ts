@@ -1,6 +1,6 @@
 /**
  * The form field that asks whether something is for this branch or for all branches. Its values are "branch" and
- * "institute", unless a form passes the ids of both, which its call needs.
+ * "institute". A form whose call needs ids instead passes the ids of the branch and of the institute.
  */
 import type { Field } from '../../kit/form.ts';
 

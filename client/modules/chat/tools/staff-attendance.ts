@@ -1,7 +1,7 @@
 /**
  * The sheet for today's attendance of the staff, with a box for each half of the day, and reports of earlier days. In a
- * branch where colleagues check in, the box of a half without a recorded time is locked. The first tap unlocks it, and
- * the colleague is told what is marked there.
+ * branch where colleagues check in, the box of a half without a recorded time is locked. The first tap unlocks it. Once
+ * the sheet is saved, the colleague is told who has marked this half.
  */
 import { html } from 'lit-html';
 import { letterOn, staffLetters } from '../../../../contract/days.ts';
@@ -28,48 +28,58 @@ type Row = SheetRow<'first' | 'second' | 'late'>;
 type Person = StaffSheet['people'][number];
 
 const halves = ['first', 'second'] as const;
-const letterToday = (days: string | null, { sessions: [session] }: StaffSheet) => {
-  const letter = letterOn(days, schoolDay(), session!.starts, 'sheet');
+/** The sheet is sent with the running session first. The previous one follows, for the summary. */
+const runningSession = ({ sessions }: StaffSheet) => sessions[0]!;
+/** Today's letter in a colleague's attendance text. `contract/days.ts` explains the letters. */
+const letterToday = (days: string | null, loaded: StaffSheet) => {
+  const letter = letterOn(days, schoolDay(), runningSession(loaded).starts, 'sheet');
   // "Z" is a day that is not counted. The sheet shows it as absent.
   return letter === 'Z' ? 'A' : letter;
 };
 
+/** Whether today's attendance of a colleague is taken. */
 const isMarked = ({ days }: Person, loaded: StaffSheet) => letterToday(days, loaded) in staffLetters;
 
 function rowOf({ id, name, days }: Person, loaded: StaffSheet): Row {
   const times = loaded.times.find(one => one.id === id);
+  // The check-in counts for the first half of the day, and the check-out for the second.
   const timeOfHalf = { first: times?.came, second: times?.left };
-  const missingHalves = halves.filter(half => !timeOfHalf[half]);
-  // Without a letter for today both halves are ticked. Where colleagues check in, only halves with a recorded time are.
-  const recorded = loaded.checksIn ? halves.filter(half => !missingHalves.includes(half)) : halves;
-  const boxes = staffLetters[letterToday(days, loaded)] ?? recorded;
+  const halvesWithTime = halves.filter(half => timeOfHalf[half]);
+  const halvesWithoutTime = halves.filter(half => !timeOfHalf[half]);
+  // Until today's attendance is taken, the colleague counts as present. Where colleagues check in, the times decide.
+  const boxesBeforeTaken = loaded.checksIn ? halvesWithTime : halves;
+  const boxes = staffLetters[letterToday(days, loaded)] ?? boxesBeforeTaken;
   return {
     id,
     name,
     ticks: Object.fromEntries(boxes.map(box => [box, true])),
-    locked: loaded.checksIn ? missingHalves : [],
+    locked: loaded.checksIn ? halvesWithoutTime : [],
   };
 }
 /** The letter that stands for the ticked boxes. */
 function letterOfTicks({ ticks }: Row) {
   const ticked = (['first', 'second', 'late'] as const).filter(box => ticks[box]);
-  const found = Object.entries(staffLetters).find(([, boxes]) => boxes.join() === ticked.join());
-  // When only "late" is ticked, the colleague counts as late and there for the whole day.
-  return found?.[0] ?? 'P';
+  const letters = Object.keys(staffLetters);
+  const letter = letters.find(one => staffLetters[one]!.join() === ticked.join());
+  // Only "late" alone has no letter. The colleague then gets "P": late, and there for the whole day.
+  return letter ?? 'P';
 }
-/** The list in which a save names the colleague. */
-function listOf({ ticks: { first, second, late } }: Row) {
+/**
+ * A save also sends the ids of the staff in five lists, such as `absent`. Returns the name of the list for a colleague.
+ * When only "late" is ticked, this is `present`.
+ */
+function listNameOf({ ticks: { first, second, late } }: Row) {
   if (late) return first || second ? 'late' : 'present';
   if (first) return second ? 'present' : 'first';
   return second ? 'second' : 'absent';
 }
-/** The notices for the halves that were unlocked by hand. `locked` has the halves that were locked before. */
-const noticesOf = (row: Row, locked: Row['locked']) =>
+/** The notices for the halves that were unlocked by a tap. `lockedAtFirst` are the halves that were locked before. */
+const noticesOf = (row: Row, lockedAtFirst: Row['locked']) =>
   halves
-    .filter(half => locked?.includes(half) && !row.locked?.includes(half))
+    .filter(half => lockedAtFirst?.includes(half) && !row.locked?.includes(half))
     .map(half => toNotice(row.id, half, letterOfTicks(row)));
 
-/** The server sends "00:00" when no time is recorded. */
+/** Some servers send "00:00" when no time is recorded. */
 const timeText = (time: string | null | undefined) => (time === '00:00' ? '' : time);
 
 function createScreen(group: Group) {
@@ -77,7 +87,7 @@ function createScreen(group: Group) {
     tab: 'Take Attendance' as Tab,
     /** When colleagues came and left today. */
     times: [] as readonly StaffReport[],
-    /** The attendance texts of colleagues, by the session's id. */
+    /** The attendance texts of all colleagues, by the session's id. */
     days: {} as Record<string, readonly StaffReport[]>,
   });
   const sheet = createPeopleSheet({ first: 'FH', second: 'SH', late: 'L' }, ['first', 'second']);
@@ -104,17 +114,19 @@ function createScreen(group: Group) {
     if (!prepared) return;
     const { loaded, people, rows, markSaved } = prepared;
     const { taken } = today.state;
-    const { session, starts } = loaded.sessions[0]!;
-    const ids = (list: string) => (taken ? [] : rows.filter(row => listOf(row) === list).map(({ id }) => id));
+    const { session, starts } = runningSession(loaded);
+    // Only the first save of a day has these lists. Later saves are corrections, and send them empty.
+    const idsIn = (listName: string) =>
+      taken ? [] : rows.filter(row => listNameOf(row) === listName).map(({ id }) => id);
     const call = server.saveStaffSheet({
       ...attendanceParameters(people, rows.map(letterOfTicks), starts, 'sheet'),
       session,
       type: group.type,
-      absent: ids('absent'),
-      present: ids('present'),
-      late: ids('late'),
-      first: ids('first'),
-      second: ids('second'),
+      absent: idsIn('absent'),
+      present: idsIn('present'),
+      late: idsIn('late'),
+      first: idsIn('first'),
+      second: idsIn('second'),
       notices: rows.flatMap((row, index) => noticesOf(row, rowOf(people[index]!, loaded).locked)),
       notify: !taken,
     });
@@ -126,7 +138,7 @@ function createScreen(group: Group) {
 
   /** Loads when colleagues came and left today. Returns false when the call has failed. */
   async function loadTimes() {
-    const { session } = today.state.loaded!.sessions[0]!;
+    const { session } = runningSession(today.state.loaded!);
     const reply = await ask(server.staffReport({ kind: 'times', session }), { coversPage: true });
     if (reply) state.times = readReport.times(reply.rows);
     return !!reply;
@@ -150,9 +162,11 @@ function createScreen(group: Group) {
     state.tab = tab;
   }
   const timesOf = ({ id }: Row) => state.times.find(({ account }) => account === id);
+  /** How often the colleague was absent or late in the chosen month. */
   const figuresOf = ({ id }: Row) =>
     months.figures(({ session }) => state.days[session]?.find(({ account }) => account === id)?.days);
-  const figures = {
+  /** The columns that the two reports show in place of the boxes, by their heading. */
+  const reportColumns = {
     'In/Out': { In: (row: Row) => timeText(timesOf(row)?.came), Out: (row: Row) => timeText(timesOf(row)?.left) },
     Summary: { Abs: (row: Row) => figuresOf(row)?.absent, Lt: (row: Row) => figuresOf(row)?.late },
   };
@@ -173,7 +187,7 @@ function createScreen(group: Group) {
         ${tab === 'Summary' ? months.view() : ''}
         ${sheet.view({
           notice: today.state.taken && !checksIn() ? alreadyTaken : undefined,
-          textColumns: tab === 'Take Attendance' ? undefined : figures[tab],
+          textColumns: tab === 'Take Attendance' ? undefined : reportColumns[tab],
         })}`;
     },
   };

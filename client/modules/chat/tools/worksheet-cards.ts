@@ -25,12 +25,15 @@ const loadScript = (name: string) =>
     document.head.append(element);
   });
 let catalogue: Promise<unknown> | undefined;
+/** Loads the module's lists: "wsdb" sets `window.wrkshtArr`, all worksheets, and "drawing" the pictures to colour. */
 export const loadCatalogue = () => (catalogue ??= Promise.all([loadScript('wsdb'), loadScript('drawing')]));
-/** Loads the module's list again when a worksheet is missing in it: a newer version may have been installed. */
-async function withEntries(sheets: readonly Sheet[] | undefined) {
-  if (!sheets || sheets.every(entryOf)) return sheets;
-  catalogue = undefined;
-  await loadCatalogue();
+async function loadSheets(day: string, place: string, options: Parameters<typeof ask>[1]) {
+  const sheets = (await ask(server.worksheets({ day, group: place }), options))?.worksheets;
+  // When a worksheet is missing in the module's list, a newer version of the module may have been installed meanwhile.
+  if (sheets && !sheets.every(entryOf)) {
+    catalogue = undefined;
+    await loadCatalogue();
+  }
   return sheets;
 }
 /** What the worksheet module knows of a worksheet. Undefined when the installed version is older than the worksheet. */
@@ -62,16 +65,12 @@ export function createWorksheetCards(dayLabel: (day: string) => string) {
   async function open(day: string) {
     state.day = day;
     const { place } = state;
-    await sheets.load(async () =>
-      withEntries((await ask(server.worksheets({ day, group: place }), { coversPage: true }))?.worksheets),
-    );
+    await sheets.load(() => loadSheets(day, place, { coversPage: true }));
   }
   /** Reads the worksheets of the day on view again. When the call fails, the list stays as it was. */
   function update() {
     const { day, place } = state;
-    return sheets.read(async () =>
-      withEntries((await ask(server.worksheets({ day, group: place }), { quiet: true }))?.worksheets),
-    );
+    return sheets.read(() => loadSheets(day, place, { quiet: true }));
   }
   const nameOf = (sheet: Sheet) => {
     const entry = entryOf(sheet);
@@ -81,34 +80,38 @@ export function createWorksheetCards(dayLabel: (day: string) => string) {
     html`<button class="chip" aria-pressed=${day === state.day} @click=${() => open(day)}>${dayLabel(day)}</button>`;
   /** Puts worksheets that follow each other with the same subject and topic under one heading. */
   const groupByHeading = (rows: readonly Sheet[]) => {
-    const headings: { title: string; rows: Sheet[] }[] = [];
-    for (const row of rows) {
-      const title = `${row.subject} - ${row.topic}`;
-      const last = headings.at(-1);
-      if (last?.title === title) last.rows.push(row);
-      else headings.push({ title, rows: [row] });
+    const groups: { heading: string; sheets: Sheet[] }[] = [];
+    for (const sheet of rows) {
+      const heading = `${sheet.subject} - ${sheet.topic}`;
+      const lastGroup = groups.at(-1);
+      if (lastGroup?.heading === heading) lastGroup.sheets.push(sheet);
+      else groups.push({ heading, sheets: [sheet] });
     }
-    return headings;
+    return groups;
   };
+  const card = (sheet: Sheet, details: (sheet: Sheet) => unknown) => html`<li class="card">
+    <button class="picture" @click=${() => play(sheet)}>
+      ${pictureFor(sheet)}<b>${nameOf(sheet)}</b></button>
+    ${details(sheet)}</li>`;
+  /** What `sheets.view` shows when the worksheets could not be loaded: a notice and a button that tries again. */
+  const failureNotice = () => sheets.view(() => html``);
   return {
     state,
     sheets,
     open,
     update,
+    /** `details` draws what a card has below its picture. */
     view(details: (sheet: Sheet) => unknown) {
       return html`<div class="choices days" role="group" aria-label="Days">${state.days.map(dayButton)}</div>
         ${
           sheets.missing
-            ? sheets.view(() => html``)
+            ? failureNotice()
             : groupByHeading(sheets.rows).map(
-                ({ title, rows }) => html`<h2 class="section">${title}</h2>
+                group => html`<h2 class="section">${group.heading}</h2>
                   <ul class="sheets">${repeat(
-                    rows,
+                    group.sheets,
                     ({ id }) => id,
-                    sheet => html`<li class="card">
-                      <button class="picture" @click=${() => play(sheet)}>
-                        ${pictureFor(sheet)}<b>${nameOf(sheet)}</b></button>
-                      ${details(sheet)}</li>`,
+                    sheet => card(sheet, details),
                   )}</ul>`,
               )
         }`;

@@ -26,11 +26,14 @@ import {
 
 type StudentRow = Standing[number];
 
-/** Opens the worksheet module, where the teacher hands out a worksheet. After that, this screen opens its day. */
+/**
+ * Opens the worksheet module, where the teacher hands out a worksheet. The module then calls `showWrkshtHw` (below), so
+ * that this screen opens the day of the new worksheet.
+ */
 function handOut(group: Group, place: string) {
   if (!window.wrkshtArr) return say('Please wait. Updating..', 'note');
-  const page = { account: account.id, section: place, group: group.name };
-  const address = `${moduleAddress}give?${new URLSearchParams(page)}`;
+  const query = { account: account.id, section: place, group: group.name };
+  const address = `${moduleAddress}give?${new URLSearchParams(query)}`;
   const portrait = 'p';
   const returnsToChat = true;
   return tell('loadWorkSheet', address, usualColour, portrait, returnsToChat);
@@ -62,15 +65,16 @@ async function showStatus(sheet: Sheet) {
   const state = store({
     /** The student whose picture is on view. */
     shown: undefined as StudentRow | undefined,
+    /** This student's picture as a data URL, or "" when it can't be shown. */
     picture: '',
   });
 
   async function showColouring(row: StudentRow) {
     if (!row.submitted) return say('No records found');
     const reply = await ask(server.colouring({ submission: row.submission }), { coversPage: true });
-    const [found] = reply?.pictures ?? [];
-    if (!found) return undefined;
-    Object.assign(state, { shown: row, picture: isPicture(found.picture) ? found.picture : '' });
+    const [colouring] = reply?.pictures ?? [];
+    if (!colouring) return undefined;
+    Object.assign(state, { shown: row, picture: isPicture(colouring.picture) ? colouring.picture : '' });
     return state.picture ? undefined : noPicture();
   }
   /** Called for a file that is no picture, or that the browser can't show. */
@@ -80,13 +84,15 @@ async function showStatus(sheet: Sheet) {
   }
   /** Shows the next or the previous picture. After the last one comes the first. */
   function turn(step: 1 | -1) {
-    const indexWithoutPicture = step > 0 ? -1 : 0;
-    const index = state.shown ? done.indexOf(state.shown) : indexWithoutPicture;
+    // When no picture is on view yet, "Next" shows the first picture and "Previous" the last.
+    const indexAtFirst = step > 0 ? -1 : 0;
+    const index = state.shown ? done.indexOf(state.shown) : indexAtFirst;
     const next = done.at((index + step) % done.length);
     return next && showColouring(next);
   }
 
-  const colouring = () => html`<div class="colouring">
+  /** The student's colours, with the lines of the drawing over them, and the buttons that turn to other students. */
+  const colouringView = () => html`<div class="colouring">
       <div class="paper">${
         state.picture
           ? html`<img src=${state.picture} alt="Colouring of ${state.shown?.name ?? ''}"
@@ -111,7 +117,7 @@ async function showStatus(sheet: Sheet) {
     title: 'Status',
     cssClass: 'worksheets',
     hidesMenu: true,
-    view: () => html`${isDrawing ? colouring() : ''}
+    view: () => html`${isDrawing ? colouringView() : ''}
       <ul class="list" aria-label="Students">${students.map(studentRow)}</ul>
       <p class="by">- By ${sheet.creator}</p>`,
   });

@@ -55,6 +55,7 @@ function followScrolling() {
   if (!strip) return;
   const count = publishedPromotions().length;
   const width = strip.scrollWidth / (count + 2);
+  /** 0 at the copy of the last banner, 1 at the first banner, `count + 1` at the copy of the first. */
   const position = strip.scrollLeft / width;
   if (position < 0.01) strip.scrollTo({ left: count * width, behavior: 'instant' });
   else if (position > count + 0.99) strip.scrollTo({ left: width, behavior: 'instant' });
@@ -69,12 +70,13 @@ function startStrip(element?: Element) {
   // Reading the width before the next frame would make the browser lay out the page twice.
   requestAnimationFrame(() => {
     if (!strip) return;
+    // The first banner follows behind the copy of the last.
     strip.scrollLeft = strip.clientWidth;
     restartTimer();
   });
 }
 
-/** A copy of a banner can only be seen and tapped: screen readers and the keyboard pass it over. */
+/** The button of a banner. Screen readers and the keyboard pass over the copies at the ends of the strip. */
 const bannerButton = (promotion: PromotionRow, { isCopy = false } = {}) =>
   html`<button class="banner look${promotion.colour}" aria-hidden=${isCopy} tabindex=${isCopy ? -1 : 0} @click=${() => openPromotion(promotion)}>
     ${wordsOf(promotion)}<small>More Info</small></button>`;
@@ -92,6 +94,6 @@ export function banners() {
   if (!all.length) return '';
   const ids = all.map(({ id }) => id).join();
   const view = all.length > 1 ? bannerStrip(all) : bannerButton(all[0]!);
-  // Other promotions get a strip of their own, which starts at the first banner.
+  // When promotions were added or removed, `keyed` makes a new strip, which starts at the first banner.
   return html`<section class="banners" aria-label="Promotions">${keyed(ids, view)}</section>`;
 }

@@ -13,13 +13,16 @@ import type { Written } from '../../../remote/client.ts';
 import type { PromotionPage } from './open-promotion.ts';
 import { server } from './records.ts';
 
-/** What the editor has to know about details, or about contacts. */
+/** What differs between details, which are texts with a heading, and contacts. */
 interface RecordKind<Name extends string> {
   /** The title of the form. */
   title: string;
   fields: readonly (Field & { name: Name })[];
   add(values: Record<Name, string> & { promotion: string }, written: Written): Promise<unknown>;
-  /** `seen` has what the changed fields held before. By it the server notices the changes of colleagues. */
+  /**
+   * `changed` names the changed fields, and `seen` has what they held before. With both, the server notices when a
+   * colleague has changed the same fields.
+   */
   change(id: string, values: Record<Name, string> & { changed: string; seen: string[] }): Promise<unknown>;
   remove(id: string): Promise<unknown>;
   /** The page's records of this kind; undefined until the page has loaded. */
@@ -37,6 +40,7 @@ function createEditor<Name extends string>({ title, fields, add, change, remove,
       formScreen({
         title,
         form,
+        // After a new record the form stays open for the next one.
         closesAfterSave: !!record,
         async save(values: Values) {
           if (!record) return page.save(add({ ...values, promotion: page.id }, form), texts.added);
@@ -53,7 +57,7 @@ function createEditor<Name extends string>({ title, fields, add, change, remove,
     );
   }
   return {
-    add: (page: PromotionPage) => openForm(page),
+    openNewForm: (page: PromotionPage) => openForm(page),
     buttons: (page: PromotionPage, name: string, record: Values & { id: string }) => html`
       <button class="tool" aria-label="Edit ${name}" @click=${() => openForm(page, record)}>${icon('edit')}</button>
       <button class="tool" aria-label="Delete ${name}" @click=${async () => {
@@ -62,7 +66,7 @@ function createEditor<Name extends string>({ title, fields, add, change, remove,
   };
 }
 
-const detail = createEditor({
+const detailEditor = createEditor({
   title: 'Add Text',
   fields: [
     { name: 'heading', label: 'Heading', rule: text(1, 100) },
@@ -73,7 +77,7 @@ const detail = createEditor({
   remove: id => server.deleteDetail({ detail: id }),
   recordsOf: ({ content }) => content.value?.details,
 });
-const contact = createEditor({
+const contactEditor = createEditor({
   title: 'Contact',
   fields: [
     { name: 'remark', label: 'Remark', placeholder: 'Admission desk', rule: text(1, 100) },
@@ -92,15 +96,17 @@ const contact = createEditor({
   remove: id => server.deleteContact({ contact: id }),
   recordsOf: ({ content }) => content.value?.contacts,
 });
-export const addDetail = detail.add;
-export const addContact = contact.add;
+export const addDetail = detailEditor.openNewForm;
+export const addContact = contactEditor.openNewForm;
 
 export const detailsView = (page: PromotionPage, mayChange: boolean) =>
   page.content.view(({ details }) =>
     details.length
       ? html`<ul class="cards">${details.map(
           one => html`<li class="card">
-            <div class="titled"><h2>${one.heading}</h2>${mayChange ? detail.buttons(page, one.heading, one) : ''}</div>
+            <div class="titled"><h2>${one.heading}</h2>${
+              mayChange ? detailEditor.buttons(page, one.heading, one) : ''
+            }</div>
             ${richText(one.text, { markup: true })}</li>`,
         )}</ul>`
       : noRows('notice', { text: 'No details yet' }),
@@ -110,7 +116,9 @@ export const contactsView = (page: PromotionPage, mayChange: boolean) =>
     contacts.length
       ? html`<ul class="cards">${contacts.map(
           one => html`<li class="card">
-            <div class="titled"><h2>${one.remark}</h2>${mayChange ? contact.buttons(page, one.remark, one) : ''}</div>
+            <div class="titled"><h2>${one.remark}</h2>${
+              mayChange ? contactEditor.buttons(page, one.remark, one) : ''
+            }</div>
             <p>${icon('people')}${one.name}</p>
             ${one.phone ? html`<a href="tel:${one.phone}">${icon('phone')}${one.phone}</a>` : ''}
             ${one.mail ? html`<a href="mailto:${one.mail}">${icon('mail')}${one.mail}</a>` : ''}</li>`,

@@ -60,7 +60,7 @@ function openForm(form: Form, options: ScreenOptions) {
   });
 }
 
-/** `openAdded` opens the page of the new promotion, once the form has closed. */
+/** Opens the form for a new promotion. Once it has closed after a save, `openAdded` opens the promotion's page. */
 export function addPromotion(openAdded: (added: { id: string }) => unknown) {
   const form = createPromotionForm();
   form.begin('promotion');
@@ -87,15 +87,14 @@ export function changePromotion(promotion: PromotionRow) {
     title: 'Edit Promotion',
     async save(entered) {
       const call = server.changePromotion({ ...entered, promotion: id, changed: form.changed(), seen: form.seen() });
-      const saved = await save(call, texts.updated);
-      if (saved) {
+      if (await save(call, texts.updated)) {
         changeInList(id, entered);
-        return saved;
+        return true;
       }
       // A colleague may have changed the promotion meanwhile: the form shows those texts too.
       const newer = state.promotions.find(one => one.id === id);
       if (newer) form.takeNewer(fieldsOf(newer));
-      return undefined;
+      return false;
     },
   });
 }

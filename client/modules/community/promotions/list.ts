@@ -10,11 +10,11 @@ import { rights } from '../rights.ts';
 import { rowWithInitial } from '../row-with-initial.ts';
 import { openPromotion } from './banners.ts';
 import { showOptions } from './options.ts';
-import { isOwn } from './records.ts';
+import { mayChangePromotion } from './records.ts';
 
 const row = (promotion: PromotionRow) => {
   const { heading, subheading, published } = promotion;
-  const hasOptions = isOwn(promotion);
+  const hasOptions = mayChangePromotion(promotion);
   return html`<li class="record">${rowWithInitial({
     name: heading,
     note: published ? subheading : 'Not published',

@@ -20,11 +20,11 @@ export function createNotifyTab({ id: promotion, content }: PromotionPage) {
       if (!form.isValid()) return;
       const sent = { ...form.values };
       const { text } = form.read();
-      const countBefore = content.value?.notes.length ?? 0;
-      /** A failed call may have lost only its reply: if the message is listed now, it was sent. */
+      const countBefore = content.value?.messages.length ?? 0;
+      /** When a call fails, only its reply may have been lost. If the message is listed now, the call has succeeded. */
       const succeedIfListed = async (error: unknown) => {
         await content.refresh();
-        if (content.value?.notes.slice(countBefore).some(one => one.text === text)) return {};
+        if (content.value?.messages.slice(countBefore).some(one => one.text === text)) return {};
         throw error;
       };
       const call = server.announce({ promotion, text }, form);
@@ -36,8 +36,8 @@ export function createNotifyTab({ id: promotion, content }: PromotionPage) {
     view: () => html`
       <div class="form">${form.fields()}</div>
       ${content.view(
-        ({ notes }) =>
-          html`<ul class="cards">${notes.map(
+        ({ messages }) =>
+          html`<ul class="cards">${messages.map(
             ({ text, time }) =>
               html`<li class="card">${richText(text, { markup: true })}<small>${timeSince(serverTime(time))} ago</small></li>`,
           )}</ul>`,

@@ -11,7 +11,7 @@ export function createPromotionPage(id: string) {
     content,
     /** The promotion's row in the list. Undefined once this person can't see the promotion any more. */
     current: () => state.promotions.find(one => one.id === id),
-    // Loading fails when the promotion was withdrawn meanwhile: reading the list again removes its banner.
+    /** Loads the page. If that fails, the promotion may be withdrawn: loading the list again removes its banner. */
     read: () =>
       content.open(() => ask(server.page({ promotion: id }), { coversPage: true, onFailure: reloadPromotions })),
     /**

@@ -11,10 +11,11 @@ async function publish({ id }: PromotionRow, published: boolean) {
 export async function askToPublish(promotion: PromotionRow) {
   if (await askSure(`Publish: ${promotion.heading}`)) await publish(promotion, true);
 }
+/** Deletes a promotion. Returns whether the server has done so. */
 async function remove({ id }: PromotionRow) {
-  const isGone = await save(server.deletePromotion({ promotion: id }));
-  if (isGone) removeFromList(id);
-  return !!isGone;
+  const reply = await save(server.deletePromotion({ promotion: id }));
+  if (reply) removeFromList(id);
+  return !!reply;
 }
 /** `afterDeleting` is called once the promotion is deleted, so that the promotion's page can close itself. */
 export function showOptions(promotion: PromotionRow, afterDeleting: () => unknown = () => {}) {

@@ -12,9 +12,10 @@ import { addImages, galleryView } from './gallery.ts';
 import { createNotifyTab } from './notify.ts';
 import { createPromotionPage, type PromotionPage } from './open-promotion.ts';
 import { askToPublish, showOptions } from './options.ts';
-import { isOwn } from './records.ts';
+import { mayChangePromotion } from './records.ts';
 
-const tabsOf = (page: PromotionPage) => {
+/** The tabs of the page, each with its view and the button that adds something to it. */
+const createTabs = (page: PromotionPage) => {
   const notifyTab = createNotifyTab(page);
   return {
     Details: {
@@ -32,17 +33,18 @@ const tabsOf = (page: PromotionPage) => {
     Notify: { view: notifyTab.view, action: { label: 'Send', run: notifyTab.send } },
   };
 };
-type Tab = keyof ReturnType<typeof tabsOf>;
+type Tab = keyof ReturnType<typeof createTabs>;
 /** The selected tab, which stays selected for the next promotion that is opened. */
 const state = store({ tab: 'Details' as Tab });
 
-function screenOf(page: PromotionPage): Screen {
-  const tabs = tabsOf(page);
+function createScreen(page: PromotionPage): Screen {
+  const tabs = createTabs(page);
+  /** What the person sees at this moment. A colleague may withdraw the promotion while its page is open. */
   function readState() {
     const promotion = page.current();
-    const mayChange = !!promotion && isOwn(promotion);
-    const names = (Object.keys(tabs) as Tab[]).filter(name => mayChange || name !== 'Notify');
-    return { promotion, mayChange, names, tab: names.includes(state.tab) ? state.tab : 'Details' };
+    const mayChange = !!promotion && mayChangePromotion(promotion);
+    const tabNames = (Object.keys(tabs) as Tab[]).filter(name => mayChange || name !== 'Notify');
+    return { promotion, mayChange, tabNames, tab: tabNames.includes(state.tab) ? state.tab : 'Details' };
   }
   const screen: Screen = {
     title: 'Promotion',
@@ -55,7 +57,7 @@ function screenOf(page: PromotionPage): Screen {
       return [tabs[tab].action, { label: 'Options', icon: 'more', run: openOptions }];
     },
     view() {
-      const { promotion, mayChange, names, tab } = readState();
+      const { promotion, mayChange, tabNames, tab } = readState();
       if (!promotion) return noRows('notice', { text: 'This promotion is no longer there.' });
       return html`${banner(promotion)}
       ${
@@ -65,7 +67,7 @@ function screenOf(page: PromotionPage): Screen {
               <button class="quiet" @click=${() => askToPublish(promotion)}>Publish</button></p>`
       }
       ${promotion.summary ? html`<div class="summary">${richText(promotion.summary, { markup: true })}</div>` : ''}
-      ${tabBar(names, tab, name => {
+      ${tabBar(tabNames, tab, name => {
         state.tab = name;
       })}
       <div class="tab" role="tabpanel" aria-label=${tab}>${tabs[tab].view(mayChange)}</div>`;
@@ -76,5 +78,5 @@ function screenOf(page: PromotionPage): Screen {
 
 export async function showPromotion(id: string) {
   const page = createPromotionPage(id);
-  if (await page.read()) go(screenOf(page));
+  if (await page.read()) go(createScreen(page));
 }

@@ -9,8 +9,8 @@ import { rights } from '../rights.ts';
 
 export const server = serviceOf(promotionService);
 
-/** Promotions of other branches can only be read. */
-export const isOwn = ({ branch }: PromotionRow) => rights.manages && branch === account.branch;
+/** Whether the person may change the promotion. Those of other branches can only be read. */
+export const mayChangePromotion = ({ branch }: PromotionRow) => rights.manages && branch === account.branch;
 
 /** Loads all promotions again. */
 export async function reloadPromotions() {
@@ -19,8 +19,8 @@ export async function reloadPromotions() {
   if (reply) state.promotions = reply.promotions;
 }
 /** Sends a change of a promotion. After a failure the list is loaded again: a colleague may have changed it. */
-export const save = <T>(call: Promise<T>, done?: string) =>
-  ask(call, { onFailure: reloadPromotions, ...(done && { successText: done }) });
+export const save = <T>(call: Promise<T>, successText?: string) =>
+  ask(call, { onFailure: reloadPromotions, ...(successText && { successText }) });
 
 export const changeInList = (id: string, fields: Partial<PromotionRow>) => {
   state.promotions = state.promotions.map(promotion => (promotion.id === id ? { ...promotion, ...fields } : promotion));
