@@ -1,7 +1,8 @@
-/** The start and end of an exam, as numbers to compare and as texts to read. */
+/** The start and end of exams and tests, as numbers to compare and as texts to read. */
 import { html } from 'lit-html';
 import { clockText, dateText, hourText, serverTime } from '../../kit/dates.ts';
 
+/** Days are "YYYY-MM-DD" and times "HH:mm", in the server's time zone. */
 interface Times {
   startDay: string;
   startTime: string;
@@ -23,6 +24,7 @@ export function spanText(start: string, end: string) {
   const endsOnSameDay = start.slice(0, 10) === end.slice(0, 10);
   return `${dayAndHour(start)} to ${endsOnSameDay ? hourText(end) : dayAndHour(end)}`;
 }
+/** The start and end of an exam in the device's time zone, as `spanText` writes them. */
 export const whenText = ({ startDay, startTime, endDay, endTime }: Times) =>
   spanText(toDeviceTime(`${startDay} ${startTime}:00`), toDeviceTime(`${endDay} ${endTime}:00`));
 
@@ -33,8 +35,8 @@ export function lateText(time: string | null) {
   return html`<small class="tag warn">Arrived late, ${dateText(arrived, 'dd-Mmm')} ${hourText(arrived)}</small>`;
 }
 
-/** The heading above the first exam of each day in a list, with the date in the server's time zone. */
-export function dayLine<Row extends Times>(exam: Row, list: readonly Row[] = []) {
+/** The heading that stands above the first exam of each day in a list: "05-Jan". Empty for the day's other exams. */
+export function dayLine(exam: Times, list: readonly Times[]) {
   const previous = list[list.indexOf(exam) - 1];
   if (exam.startDay === previous?.startDay) return '';
   return html`<li class="day">${dateText(exam.startDay, 'dd-Mmm')}</li>`;

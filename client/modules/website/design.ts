@@ -25,6 +25,9 @@ async function choose() {
   if (await save(server.chooseDesign({ design }))) Object.assign(state, { final: design, designs: [] });
 }
 
+/** Opens the website in the selected design. If none is selected, `showSite` chooses the design. */
+const preview = () => showSite(state.selected || undefined);
+
 async function read() {
   const reply = await ask(server.design(), { coversPage: true });
   if (reply) Object.assign(state, { final: reply.design, designs: readDesigns(reply.choice) });
@@ -49,7 +52,7 @@ const screen: Screen = {
           )}</span>`
         : ''
     }
-    <button class="main soft" @click=${() => showSite(state.selected || undefined)}>${icon('globe')}Preview</button>
+    <button class="main soft" @click=${preview}>${icon('globe')}Preview</button>
     <section class="note"><h2>Note:</h2><ol>
       <li>Preview shows your website in a browser, in the design that you have picked.</li>
       <li>Design goes live within 4 hours.</li>

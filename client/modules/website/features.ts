@@ -28,7 +28,10 @@ async function read() {
   if (!reply) return undefined;
   return Object.entries(reply.features[0]!).flatMap(([id, name]) => (name ? [{ id, name }] : []));
 }
-/** `saveFeature` adds, changes and deletes. Each call names its effect, by which the server recognises a retry. */
+/**
+ * `saveFeature` adds, changes and deletes features. Each call says in `effect` which of these it does. So a new feature
+ * is added only once, even if its text is corrected before the call is sent again.
+ */
 async function add(name: string, writtenIn: Written) {
   // With an empty `slot` the server chooses an unused column.
   const added = await save(server.saveFeature({ text: name, slot: '' }, { ...writtenIn, effect: 'adds' }));

@@ -13,6 +13,7 @@ import { changesSoFar } from '../../remote/client.ts';
 import { type SampledSection, sampleButtons } from './samples.ts';
 import { type Saved, save } from './server.ts';
 
+/** The texts of a form, by the names of its fields. */
 export type Values<Name extends Form> = Record<(typeof forms)[Name][number]['name'], string>;
 interface Section<Name extends Form> {
   title: string;
@@ -22,7 +23,7 @@ interface Section<Name extends Form> {
   save(values: Values<Name> & { changed: string; seen: string[] }): Promise<Saved>;
   /** Which sample texts are offered for the form's long field. */
   samples?(): SampledSection;
-  /** Shown below the fields, such as a picture. Whoever saves the picture also saves the texts, by `saveWritten`. */
+  /** Shown below the fields, such as a picture. A picture has a "Save" of its own, which calls `saveWritten` too. */
   belowFields?(saveWritten: () => Promise<void>): unknown;
   /** Buttons beside the title. */
   actions?(): HeadingAction[];
@@ -37,6 +38,7 @@ export function formSection<Name extends Form>(name: Name, section: Section<Name
   const form = createForm(fields);
   const saveValues = (values: object) =>
     save(section.save({ ...(values as Values<Name>), changed: form.changed(), seen: form.seen() }));
+  /** Saves the texts of the form if the person has changed them. */
   async function saveWritten() {
     if (!form.isChanged() || !form.isValid()) return;
     // A text that is typed during the save stays unsaved.
@@ -67,6 +69,7 @@ export function formSection<Name extends Form>(name: Name, section: Section<Name
   const { actions } = section;
   const screenWithActions = actions ? { ...screen, actions: () => [...actions(), ...screen.actions!()] } : screen;
   return async () => {
+    // Only records of a list have an `id`, such as a branch. It gives each of them a draft of its own.
     const record = (await ask(section.read(), { coversPage: true })) as { id?: string } | undefined;
     if (!record) return;
     form.begin(`website ${name} ${record.id ?? ''}`, textsOf(record));

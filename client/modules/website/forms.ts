@@ -64,9 +64,11 @@ function messageSection(number: 1 | 2) {
 export const openMessage1 = messageSection(1);
 export const openMessage2 = messageSection(2);
 
+/** The admission form that parents can download, as a stored list of one file. */
 const admission = store({ files: null as string | null });
 const longestFileName = 60;
 const fileNameForm = createForm([{ name: 'name', label: 'Enter File Name', rule: text(1, longestFileName) }]);
+/** Uploads the form on paper that parents fill in. The office can give the file another name first. */
 const uploadAdmissionForm = (saveWritten: () => Promise<void>) =>
   upload('document', {
     module,

@@ -8,7 +8,7 @@ import { ask } from '../../kit/ask.ts';
 import { hideBrokenPicture } from '../../kit/avatar.ts';
 import { previewAddress } from '../../kit/files/addresses.ts';
 import { openPictures } from '../../kit/files/gallery.ts';
-import { receivedFile } from '../../kit/files/received.ts';
+import { type Received, receivedFile } from '../../kit/files/received.ts';
 import { icon } from '../../kit/icons.ts';
 import { texts } from '../../kit/messages.ts';
 import { createNames } from '../../kit/names.ts';
@@ -31,7 +31,8 @@ const thumbnail = (id: string) =>
 interface Picture {
   /** The key for `deletePicture`. */
   key: string;
-  received: ReturnType<typeof receivedFile>;
+  /** The file, and whether it is already on this device. */
+  received: Received;
 }
 async function loadPictures(album: string): Promise<Picture[] | undefined> {
   const reply = await ask(server.pictures({ album }), { coversPage: true });

@@ -21,7 +21,7 @@ interface PicturePlace {
   savePicture(picture: string): Promise<Saved>;
   /** Called after a save, with the new picture. */
   onSaved(files: string): void;
-  /** Saves the texts beside the picture: people expect that of the picture's "Save" too. */
+  /** Saves the texts beside the picture. People who tap "Save" for a picture expect that their texts are saved too. */
   saveWritten?: () => Promise<void>;
 }
 export function picturePlace({ label, files, savePicture, onSaved, saveWritten }: PicturePlace) {

@@ -19,8 +19,9 @@ interface Section<Name extends Form, Row> {
   /** The title of the form for a new record, where it isn't "Add Branch". */
   addTitle?: string;
   read(): Promise<readonly Row[]>;
+  /** Saves a new record from its form. A section has either this function or `addAtOnce`. */
   add?(values: Values<Name>, written: Written): Promise<Saved>;
-  /** Replaces `add` where the button creates a record at once, which people fill in afterwards. */
+  /** Creates an empty record as soon as the button is tapped. People fill it in afterwards. */
   addAtOnce?(): Promise<Saved>;
   change(row: Row, values: Values<Name> & { changed: string; seen: string[] }): Promise<Saved>;
   remove(row: Row): Promise<Saved>;
@@ -68,7 +69,7 @@ export function recordSection<Name extends Form, Row extends { id: string }>(nam
       async read() {
         const stored = (await read()).find(({ id }) => id === row.id);
         // The list behind the form shows the stored texts too.
-        if (stored) records.change(stored, stored);
+        if (stored) records.change(row, stored);
         return current();
       },
       save: values => section.change(current(), values),

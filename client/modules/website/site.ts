@@ -7,6 +7,7 @@ import { icon } from '../../kit/icons.ts';
 import { isDone } from './server.ts';
 
 const address = `${window.OVConfig.website}/site/${account.branch}`;
+/** Whether no section is filled in. Some places in `ticks` have an empty name, and are not in use. */
 const isEmpty = () => !ticks.some(tick => tick && isDone(tick));
 /** Opens the website, or a preview in another design. An empty website can only be opened as a preview. */
 export function showSite(design = isEmpty() ? designs[0] : '') {

@@ -28,8 +28,8 @@ export const openSlider = formSection('slider', {
     Object.assign(slides, pictures[0]);
     return readHeadings(headings);
   },
-  save: ({ heading, subHeading, ...written }) =>
-    server.saveText({ text: joinHeadings({ heading, subHeading }), section: 'slider', ...written }),
+  save: ({ heading, subHeading, changed, seen }) =>
+    server.saveText({ text: joinHeadings({ heading, subHeading }), section: 'slider', changed, seen }),
   belowFields: saveWritten =>
     html`<ul class="places" aria-label="Slides">${slideNumbers.map(number => slideView(number, saveWritten))}</ul>`,
 });

@@ -1,10 +1,11 @@
 /**
  * All worksheets by their codes. The chat loads this table too, to show a homework's name and picture and to open it.
+ * In the finished app, the worksheet module is in the folder "tandrel".
  */
 import type { Entry } from './entry.ts';
 
 /** A worksheet with tasks of one kind. No number in them is higher than `level`. `entry.ts` explains the fields. */
-const sums = (cat: 'count' | 'add', name: string, colour: string, level: number): Entry => ({
+const numberTasks = (cat: 'count' | 'add', name: string, colour: string, level: number): Entry => ({
   cat,
   dcode: '',
   mcode: '',
@@ -25,9 +26,9 @@ const colouring = (cat: string): Entry => ({
 });
 
 const wrkshtArr: Record<string, Entry> = {
-  'count-5': sums('count', 'Counting', '#60c4d8', 5),
-  'count-10': sums('count', 'Counting', '#60c4d8', 10),
-  'add-10': sums('add', 'Adding', '#80ad38', 10),
+  'count-5': numberTasks('count', 'Counting', '#60c4d8', 5),
+  'count-10': numberTasks('count', 'Counting', '#60c4d8', 10),
+  'add-10': numberTasks('add', 'Adding', '#80ad38', 10),
   'colour-fish': colouring('fish'),
   'colour-flower': colouring('flower'),
 };

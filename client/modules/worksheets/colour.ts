@@ -30,26 +30,31 @@ const canvasContext = () => canvas().getContext('2d')!;
 
 /** The radius of a crayon's tip, in pixels of the canvas. */
 const radius = 13;
+/** How many grains of wax a crayon leaves in one dot. */
+const grainsInDot = 60;
 /**
- * The tones of each crayon. It leaves grains of wax, some lighter and some darker, so that one sees the strokes even if
- * the whole sheet has one colour. White has a single tone, because children use it to rub out.
+ * The shades of each crayon, as colours for the canvas. A crayon leaves grains of wax, some lighter and some darker, so
+ * that one sees the strokes even if the whole sheet has one colour. White has a single shade, because children use it to
+ * rub out.
  */
 const shades = Object.fromEntries(
   Object.entries(crayons).map(([name, colour]) => {
     const redGreenBlue = [1, 3, 5].map(start => Number.parseInt(colour.slice(start, start + 2), 16));
-    const tones = name === 'White' ? [1] : [0.84, 0.92, 1, 1.06, 1.12];
-    const shadeOf = (tone: number) => redGreenBlue.map(part => Math.min(255, Math.round(part * tone)));
-    return [name, tones.map(tone => `rgb(${shadeOf(tone).join()})`)];
+    // 1 is the crayon's own colour. Lower numbers give darker shades, higher ones lighter shades.
+    const brightnesses = name === 'White' ? [1] : [0.84, 0.92, 1, 1.06, 1.12];
+    const shadeOf = (brightness: number) => redGreenBlue.map(part => Math.min(255, Math.round(part * brightness)));
+    return [name, brightnesses.map(brightness => `rgb(${shadeOf(brightness).join()})`)];
   }),
 );
 /** Draws a dot: grains at random places around a point. */
 function leaveGrains(x: number, y: number) {
   const context = canvasContext();
-  const tones = shades[state.crayon]!;
-  for (let grain = 0; grain < 60; grain++) {
+  const colours = shades[state.crayon]!;
+  for (let grain = 0; grain < grainsInDot; grain++) {
     const angle = Math.random() * 2 * Math.PI;
+    // Without the square root, most grains would lie near the middle of the dot.
     const distance = Math.sqrt(Math.random()) * radius;
-    context.fillStyle = tones[grain % tones.length]!;
+    context.fillStyle = colours[grain % colours.length]!;
     context.fillRect(x + Math.cos(angle) * distance, y + Math.sin(angle) * distance, 2, 2);
   }
 }
@@ -69,6 +74,7 @@ function draw(event: PointerEvent) {
   const { left, top, width } = canvas().getBoundingClientRect();
   const to = { x: ((event.clientX - left) * size) / width, y: ((event.clientY - top) * size) / width };
   const from = fingers.get(event.pointerId) ?? to;
+  // How far the finger has moved to the right and down.
   const right = to.x - from.x;
   const down = to.y - from.y;
   const dots = Math.max(1, Math.ceil(Math.hypot(right, down) / dotDistance));

@@ -3,7 +3,7 @@ import { colourings } from '../../../contract/tables.ts';
 import { storage } from '../../device/storage.ts';
 import { sql } from '../../kit/cache.ts';
 
-const { name, columns, selectList } = colourings;
+const { name: table, columns, selectList } = colourings;
 const createTable = { sql: colourings.create };
 /**
  * The key of a picture in `storage`. `work` is the `workKey` of the worksheet's page. Log Out finds these keys by their
@@ -28,22 +28,23 @@ export async function keepColouring(work: string, picture: string) {
   }
   const { unstored } = await sql([
     createTable,
-    { sql: `INSERT OR REPLACE INTO ${name}(${Object.values(columns)}) VALUES(?, ?)`, values: [work, picture] },
+    { sql: `INSERT OR REPLACE INTO ${table}(${Object.values(columns)}) VALUES(?, ?)`, values: [work, picture] },
   ]);
   if (unstored && !isInStorage) throw new Error('There is no room on this device.');
   // By now `storage` may have a newer picture, which the database doesn't have yet.
   if (!unstored && storage.get(key) === picture) storage.remove(key);
 }
+/** Returns the picture as a data URL, or undefined if the child has coloured nothing yet. */
 export async function readColouring(work: string) {
   const newest = storage.get(storageKey(work));
   if (newest) return newest;
-  const [, found] = await sql([
+  const [, stored] = await sql([
     createTable,
-    { sql: `SELECT ${selectList} FROM ${name} WHERE ${columns.work}=?`, values: [work] },
+    { sql: `SELECT ${selectList} FROM ${table} WHERE ${columns.work}=?`, values: [work] },
   ]);
-  return found?.rows[0] && String(found.rows[0].picture);
+  return stored?.rows[0] && String(stored.rows[0].picture);
 }
 export async function removeColouring(work: string) {
   storage.remove(storageKey(work));
-  await sql([createTable, { sql: `DELETE FROM ${name} WHERE ${columns.work}=?`, values: [work] }]);
+  await sql([createTable, { sql: `DELETE FROM ${table} WHERE ${columns.work}=?`, values: [work] }]);
 }

@@ -10,10 +10,12 @@ import { play } from './sounds.ts';
 
 const starsInRound = 5;
 /**
- * In milliseconds since the page was loaded. If a round ended sooner, the shell would take its end for the late end of
- * the round before.
+ * A round lasts at least so many milliseconds from the loading of the page. For four seconds after "Play again", the
+ * shell ignores the end of a round, because the page of the round before may still report it.
  */
 const shortestRound = 4000;
+/** The milliseconds for which the right answer stays on view before the next task. */
+const solvedTaskTime = 600;
 const level = Number(queryValue('level')) || 10;
 /** The highest number of apples in a task. */
 const highestSum = Math.max(2, Math.min(10, level));
@@ -22,12 +24,14 @@ const isAdding = queryValue('mode') === 'add';
 const randomTo = (highest: number) => 1 + Math.floor(Math.random() * highest);
 
 function newTask(previousSum = 0) {
+  // Each of the two groups that are added has at least one apple, so their sum is at least 2.
   let sum = previousSum;
   while (sum === previousSum) sum = isAdding ? 1 + randomTo(highestSum - 1) : randomTo(highestSum);
   const first = isAdding ? randomTo(sum - 1) : sum;
-  // The answers are four numbers in a row. The right one is among them, at a random position.
-  const position = randomTo(4);
-  const lowestAnswer = Math.max(1, Math.min(highestSum - 3, sum - position + 1));
+  // The answers are four numbers in a row, such as 3, 4, 5, 6. The right one is among them, at a random position.
+  const numbersBeforeSum = randomTo(4) - 1;
+  // All four are between 1 and `highestSum`. If that is less than 4, the answers are 1, 2, 3, 4.
+  const lowestAnswer = Math.max(1, Math.min(sum - numbersBeforeSum, highestSum - 3));
   const answers = [0, 1, 2, 3].map(difference => lowestAnswer + difference);
   return { groups: isAdding ? [first, sum - first] : [first], sum, answers };
 }
@@ -47,7 +51,7 @@ async function answer(number: number) {
   const stars = earlierProgress.stars + state.rightAnswers;
   play(isRoundOver ? 'misc/success' : 'misc/coin');
   saveProgress({ stars, rounds: earlierProgress.rounds + (isRoundOver ? 1 : 0) });
-  await wait(600);
+  await wait(solvedTaskTime);
   if (!isRoundOver) {
     Object.assign(state, { task: newTask(state.task.sum), wrongNumbers: [], isSolved: false });
     return;

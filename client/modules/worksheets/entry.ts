@@ -4,7 +4,10 @@ export interface Entry {
   i?: string;
   /** The name of the drawing to colour, or the kind of task, such as "count". */
   cat: string;
-  /* The worksheet's page gets the next five fields in its address. */
+  /*
+   * The worksheet's page gets the next five fields in its address. The pages of this app use only `level`, the highest
+   * number in the tasks, and `mode`, the kind of task. The others are for separately installed pages.
+   */
   dcode: string;
   mcode: string;
   level: string;

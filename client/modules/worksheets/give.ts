@@ -30,11 +30,15 @@ const form = createForm([
   },
 ]);
 
+/** On this page, the cards have no text below the title. */
+const noNote = '';
+
 function openForm(subject: Subject, code: string, entry: Entry) {
   const isDrawing = isColouring(entry);
   async function handOut({ day, stars }: { day: string; stars: string }) {
     const sheet = { code, subject, topic: topicOf(subject, entry), stars: isDrawing ? 0 : stars };
-    // All worksheets share this form. With `place` and `code` in its name, each counts as a record of its own.
+    // The server adds what was written in a form only once, and all worksheets share this form. With `place` and `code`
+    // in the name of the entry, each worksheet counts as an entry of its own.
     const call = server.giveWorksheet({ group: place, day, ...sheet }, { entry: `${form.entry} ${place} ${code}` });
     const showDay = () => tell('routeIframeCall', 'Chat', 'showWrkshtHw', [day]);
     // If the server's answer was lost, the worksheet may be saved all the same. So the chat opens the chosen day, which
@@ -65,7 +69,7 @@ openPage({
     html`${subjects.map(
       subject => html`<h2 class="section">${subject}</h2>
         <ul class="cards">${sheetsOf(subject).map(([code, entry]) =>
-          card(titleOf(entry), '', pictureOf(entry), () => openForm(subject, code, entry)),
+          card(titleOf(entry), noNote, pictureOf(entry), () => openForm(subject, code, entry)),
         )}</ul>`,
     )}`,
 });

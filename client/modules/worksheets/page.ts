@@ -15,11 +15,13 @@ const query = new URLSearchParams(location.search.slice(1).replaceAll('?', '&'))
 export const queryValue = (name: string) => query.get(name) ?? '';
 
 export interface WorksheetPage {
+  /** The shell's iframe in which the page is open. */
   frame: 'WorksheetMenu' | 'WsSubject' | 'WsWorkbook' | 'WsCompletion';
   title: string;
   view: Screen['view'];
   back(): unknown;
-  callbacks?: Record<string, (list: unknown[]) => unknown>;
+  /** Functions that the shell calls in this page, by their names. Each gets its arguments as a list. */
+  callbacks?: Record<string, (args: unknown[]) => unknown>;
 }
 export const openPage = ({ frame, title, view, back, callbacks = {} }: WorksheetPage) =>
   startPage({
@@ -37,6 +39,7 @@ export const openPage = ({ frame, title, view, back, callbacks = {} }: Worksheet
     },
   });
 
+/* The ids of the homework and of the account that does it, and the account's role. */
 const homework = queryValue('hwid');
 const member = queryValue('ovid');
 const role = queryValue('role');

@@ -16,16 +16,16 @@ let context: AudioContext | undefined;
 export function play(name: keyof typeof tunes) {
   if (shell.checkMuted?.()) return;
   context ??= new AudioContext();
-  const begins = context.currentTime;
+  const now = context.currentTime;
   const loudness = context.createGain();
-  /** The volume of each sound, from 0 to 1. A page without a shell has none. */
+  /** The volume of each sound, from 0 to 1. A page that is opened without the shell has no such table. */
   const volumes = shell.audioVol as unknown as Record<string, string> | undefined;
   loudness.gain.value = Number(volumes?.[name] ?? 0.2);
   loudness.connect(context.destination);
   for (const [index, pitch] of tunes[name].entries()) {
     const tone = context.createOscillator();
     const fading = context.createGain();
-    const start = begins + index * noteInterval;
+    const start = now + index * noteInterval;
     tone.type = 'triangle';
     tone.frequency.value = pitch;
     fading.gain.setValueAtTime(1, start);

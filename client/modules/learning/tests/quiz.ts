@@ -15,7 +15,8 @@ import { optionBoxes, optionsToWrite, wrongOption } from '../options-to-write.ts
 import { isScheduled } from './facts.ts';
 import { server } from './server.ts';
 
-const draftOf = ({ id }: TestQuestion) => `test question ${id}`;
+/** The name of the draft that keeps what was changed in a question. */
+const draftNameOf = ({ id }: TestQuestion) => `test question ${id}`;
 
 function createQuiz(test: Test) {
   const state = store({
@@ -78,8 +79,9 @@ function createQuiz(test: Test) {
         void drawn().then(() => document.querySelector<HTMLElement>('.quiz-question textarea')?.focus());
       return;
     }
-    form.begin(draftOf(question), fieldsOf(question));
+    form.begin(draftNameOf(question), fieldsOf(question));
   }
+  /** The values that the form shows for a stored question. */
   function fieldsOf({ text, option1, option2, option3, option4, option5, answer }: TestQuestion) {
     const options = [option1, option2, option3, option4, option5]
       .slice(0, test.options)
@@ -87,7 +89,7 @@ function createQuiz(test: Test) {
     return { text, options: JSON.stringify(options), correct: String(answer ?? '') };
   }
   /**
-   * Whether the reply to a save was lost and the questions could not be loaded either. The next save loads them first.
+   * Whether a save has failed and the questions could not be loaded after it. The next save then loads them first.
    */
   let isUnsure = false;
   async function save() {
@@ -99,24 +101,26 @@ function createQuiz(test: Test) {
     // Every question has two options at least.
     const [option1 = '', option2 = '', option3 = noOption, option4 = noOption, option5 = noOption] = options;
     const texts = { text: sent.text.trim(), option1, option2, option3, option4, option5 };
-    const typed = { ...texts, correct: sent.correct };
-    const saved = { ...texts, answer: Number(sent.correct) };
+    const values = { ...texts, correct: sent.correct };
+    /** The same values, as they stand in the list of questions. */
+    const savedFields = { ...texts, answer: Number(sent.correct) };
     const question = state.questions[currentIndex()];
     if (question) {
-      const edited = { ...typed, question: question.key };
-      const call = server.changeQuestion({ ...edited, changed: form.changed(), seen: form.seen() });
+      const changes = { changed: form.changed(), seen: form.seen() };
+      const call = server.changeQuestion({ ...values, question: question.key, ...changes });
+      // If only the reply is lost, `showNewer` loads the values of this save. They must not look like a colleague's.
       form.markUnconfirmed();
       if (!(await ask(call, { onFailure: showNewer }))) return false;
-      state.questions = state.questions.map(one => (one === question ? { ...one, ...saved } : one));
+      state.questions = state.questions.map(one => (one === question ? { ...one, ...savedFields } : one));
       form.markSaved(sent);
       // Another question may have been opened during the save, and the screen must not say "Saved" for it.
       state.saved = current === state.current;
       return true;
     }
-    const call = server.addQuestion({ ...typed, test: test.key }, form);
-    const made = await ask(call, { onFailure: load });
-    if (!made) return false;
-    state.questions = [...state.questions, { ...saved, id: made.id, key: made.key }];
+    const call = server.addQuestion({ ...values, test: test.key }, form);
+    const added = await ask(call, { onFailure: load });
+    if (!added) return false;
+    state.questions = [...state.questions, { ...savedFields, id: added.id, key: added.key }];
     form.reset(sent);
     open();
     return true;
@@ -146,31 +150,36 @@ function createQuiz(test: Test) {
     if (areTextsFixed() && form.isChanged()) await save();
     return true;
   }
+  /** Opens the next or the previous question. The first question comes after the last one. */
   async function move(by: 1 | -1) {
-    const { length } = state.questions;
     await saveRightAnswer();
-    if (!length) return;
-    // A new question is not in the list yet. From there "Next" leads to the first question and "Previous" to the last.
-    const from = currentIndex() < 0 && by < 0 ? 0 : currentIndex();
-    open(state.questions[(from + by + length) % length]);
+    const { questions } = state;
+    if (!questions.length) return;
+    const index = currentIndex() + by;
+    open(index < 0 ? questions.at(-1) : questions[index % questions.length]);
   }
 
   const showNavigator = () => {
     const close = showOverlay('Questions', () =>
       cellList(
-        state.questions.map((question, index) => ({
-          label: String(numberOf(index)),
-          ...(readDraft(draftOf(question)) ? { look: 'review', text: 'not saved yet' } : { look: 'open', text: '' }),
-          current: question.id === state.current,
-          async open() {
-            close();
-            await saveRightAnswer();
-            open(question);
-          },
-        })),
+        state.questions.map((question, index) => {
+          const hasDraft = !!readDraft(draftNameOf(question));
+          return {
+            label: String(numberOf(index)),
+            look: hasDraft ? 'review' : 'open',
+            text: hasDraft ? 'not saved yet' : '',
+            current: question.id === state.current,
+            async open() {
+              close();
+              await saveRightAnswer();
+              open(question);
+            },
+          };
+        }),
       ),
     );
   };
+  /** "3 of 12". A new question is counted as the last one. */
   const counter = () => {
     const count = state.questions.length;
     return currentIndex() < 0 ? `${count + 1} of ${count + 1}` : `${currentIndex() + 1} of ${count}`;

@@ -10,10 +10,12 @@ import { go } from '../../../kit/screens.ts';
 import { lateText } from '../times.ts';
 import { server } from './server.ts';
 
-/** The person's own row stands out. `taker.account` and `account.member` are the same kind of id. */
-const row = ({ taker, marks, rank }: Ranked<Taker>, index: number) => html`<tr
-  class=${String(taker.account) === account.member ? 'own' : ''}>
+const row = ({ taker, marks, rank }: Ranked<Taker>, index: number) => {
+  // Students find their own row at once, because it has a colour.
+  const isOwnRow = String(taker.account) === account.member;
+  return html`<tr class=${isOwnRow ? 'own' : ''}>
   <td>${index + 1}</td><td>${taker.name} ${lateText(taker.late)}</td><td>${rank}</td><td>${marks ?? '-'}</td></tr>`;
+};
 /** `section` is the key of the batch that a teacher has opened. Students leave it out. */
 export async function openResults({ key, type, title }: Pick<Test, 'key' | 'type' | 'title'>, section = '') {
   const reply = await ask(server.takers({ test: key, section, type }), { coversPage: true });

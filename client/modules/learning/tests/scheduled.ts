@@ -75,22 +75,23 @@ function answersText({ published, reveal }: BatchTest) {
   if (published) return 'Answers published';
   return reveal === answersShown.atOnce ? 'Answers shown on submission' : 'Answers hidden';
 }
-const scheduledRow = (test: BatchTest, open: OpenBatch) => {
+const scheduledRow = (test: BatchTest, openBatch: OpenBatch) => {
   const details = [spanText(test.starts!, test.ends!), `${testKind(test)} · ${answersText(test)}`];
   return html`<li class="record wide">
-  <button class="row" @click=${() => openResults(test, open.batch.key)}><span class="text">
+  <button class="row" @click=${() => openResults(test, openBatch.batch.key)}><span class="text">
     <b>${test.title}</b>${details.map(text => html`<small>${text}</small>`)}</span>${icon('next')}</button>
-  ${optionsButton(test.title, () => openOptions(test, open))}</li>`;
+  ${optionsButton(test.title, () => openOptions(test, openBatch))}</li>`;
 };
-const offeredRow = (test: BatchTest, open: OpenBatch) => html`<li class="record">
+const offeredRow = (test: BatchTest, openBatch: OpenBatch) => html`<li class="record">
   <span class="row"><span class="text"><b>${test.title}</b><small>${testKind(test)}</small></span></span>
-  <button class="tool" aria-label="Add ${test.title}" @click=${() => schedule(test, open)}>${icon('plus')}</button></li>`;
+  <button class="tool" aria-label="Add ${test.title}" @click=${() => schedule(test, openBatch)}>${icon('plus')}</button></li>`;
 
-export function scheduledTests(open: OpenBatch) {
-  const scheduled = open.tests.filter(({ isMaster }) => !isMaster);
+export function scheduledTests(openBatch: OpenBatch) {
+  // A master is the test that staff have written. Scheduling it makes a copy for the batch.
+  const scheduled = openBatch.tests.filter(({ isMaster }) => !isMaster);
   const isScheduled = ({ id }: BatchTest) => scheduled.some(({ master }) => master === id);
-  const offered = open.tests.filter(test => test.isMaster && !isScheduled(test));
-  if (!open.tests.length) {
+  const offered = openBatch.tests.filter(test => test.isMaster && !isScheduled(test));
+  if (!openBatch.tests.length) {
     return noRows('worksheet', {
       text: 'No assessments yet',
       hint: 'Write one under "Subject", then schedule it here.',
@@ -102,7 +103,7 @@ export function scheduledTests(open: OpenBatch) {
           <ul class="list" aria-label=${label}>${repeat(
             tests,
             ({ id }) => id,
-            test => draw(test, open),
+            test => draw(test, openBatch),
           )}</ul>`
       : '';
   return html`${list('Active Assessments', scheduled, scheduledRow)}${list('Assessments', offered, offeredRow)}`;

@@ -90,6 +90,7 @@ function questionView() {
         const option = index + 1;
         const look = optionResult(question, option);
         const isChosen = choiceOf(question) === option;
+        // Only the right option and the student's own choice have a `look`, and these two get a note.
         const note = isChosen ? 'Your Answer' : 'Correct';
         return {
           label: String(option),
@@ -113,6 +114,8 @@ const rowsView = () =>
     result: optionResult,
   });
 
+/* The screens */
+
 /** Opens a screen that says what a test is about. Its button starts the test. `when` shows the test's times. */
 export function showDescription({ title, text }: GivenTest, when: unknown, start: () => unknown) {
   const description: Screen = {
@@ -129,7 +132,7 @@ export function showDescription({ title, text }: GivenTest, when: unknown, start
   go(description);
 }
 
-const sheetOf = (afterLeaving: () => void): Screen => ({
+const paperScreen = (reloadList: () => void): Screen => ({
   title: () => paper.test.title,
   cssClass: 'test-paper',
   hidesMenu: true,
@@ -145,9 +148,9 @@ const sheetOf = (afterLeaving: () => void): Screen => ({
   },
   afterLeaving() {
     countdown.stop();
-    afterLeaving();
+    reloadList();
   },
   view: () => html`${progress()}${isQuiz() ? questionView() : rowsView()}`,
 });
-/** Opens the screen for the test that was loaded into `paper`. */
-export const showSheet = (afterLeaving: () => void) => go(sheetOf(afterLeaving));
+/** Opens the screen for the test that was loaded into `paper`. `reloadList` is called when the student leaves it. */
+export const showSheet = (reloadList: () => void) => go(paperScreen(reloadList));

@@ -12,35 +12,35 @@ import { addTest, changeTest } from './form.ts';
 import { openQuestions } from './questions.ts';
 import { server } from './server.ts';
 
-const openOptions = (test: Test, open: OpenSubject) =>
+const openOptions = (test: Test, openSubject: OpenSubject) =>
   showMenu(
     [
-      { label: 'Edit', run: () => changeTest(test, open) },
+      { label: 'Edit', run: () => changeTest(test, openSubject) },
       { label: 'Add Ques', run: () => openQuestions(test) },
       {
         label: 'Delete',
         danger: true,
         confirm: 'Are you sure ?',
         async run() {
-          if (await ask(server.deleteTest({ test: test.key }))) await open.reload();
+          if (await ask(server.deleteTest({ test: test.key }))) await openSubject.reload();
         },
       },
     ],
     test.title,
   );
-export const writtenTests = (open: OpenSubject) => html`
+export const writtenTests = (openSubject: OpenSubject) => html`
   ${
-    open.tests.length
+    openSubject.tests.length
       ? html`<ul class="list" aria-label="Assessments">${repeat(
-          open.tests,
+          openSubject.tests,
           ({ id }) => id,
           test => html`<li class="record wide"><button class="row" @click=${() => openQuestions(test)}>
             <span class="text"><b>${test.title}</b><small>${testKind(test)}</small></span>${icon('next')}</button>
-            ${optionsButton(test.title, () => openOptions(test, open))}</li>`,
+            ${optionsButton(test.title, () => openOptions(test, openSubject))}</li>`,
         )}</ul>`
       : noRows('worksheet', {
           text: 'No assessments yet',
           hint: 'Write one here, then schedule it for a batch under "Batch".',
         })
   }
-  <div class="add-line"><button class="main soft" @click=${() => addTest(open)}>${icon('plus')}Add Assessment</button></div>`;
+  <div class="add-line"><button class="main soft" @click=${() => addTest(openSubject)}>${icon('plus')}Add Assessment</button></div>`;
