@@ -91,12 +91,12 @@ interface SentCode {
 /** Which password somebody gets: a new own one, a new shared one, or the shared one that was sent `before`. */
 type Choice = { kind: 'own' | 'shared' } | { kind: 'before'; sent: number };
 
-/** Sends a new password to the place that somebody chose. */
+/** Sends a new password to the place that somebody chose. `target` is the id that `otpTargets` gave to this place. */
 export async function sendOtp(number: string, target: string, asker: Asker): Promise<Sent> {
-  const [place, owner] = reveal('target', target)?.split(' ') ?? [];
+  const [place, numberInTarget] = reveal('target', target)?.split(' ') ?? [];
   const destination =
     place === 'own' ? smsTo(number) : provedDestinations(number).find(({ channel }) => channel === place);
-  if (!destination || owner !== number || !phoneOf(number)) return { outcome: 'unknown' };
+  if (!destination || numberInTarget !== number || !phoneOf(number)) return { outcome: 'unknown' };
   return sendOtpBy(destination, number, asker);
 }
 export const smsTo = (address: string): Destination => ({ channel: 'sms', address });
@@ -219,6 +219,7 @@ export async function checkOtp(number: string, code: string, asker: Asker): Prom
   // Whoever has the phone can try the PIN again, and what this device or address tried before no longer counts.
   store.run('update phone set pin_failures = 0 where number = ?', number);
   store.run('delete from attempt where phone = ? and source = ?', number, source);
+  // A device that sent no secret can't be recognised the next time.
   if (asker.device) {
     store.addIfMissing('proved_device', { device: fingerprint(asker.device), phone: number });
   }

@@ -88,6 +88,7 @@ export function pagesOf(caller: Caller): PageRow[] {
     text: row.text,
     time: timeText(row.created),
     kind: wordOf(pageKind, row.kind),
+    // "0" for a page of a single branch.
     audience: String(row.branch === null ? row.organisation : 0),
     active: !!row.active,
     owner: String(row.branch ?? row.organisation),
@@ -156,6 +157,7 @@ export const postRow = (row: StoredPost): PostRow => ({
   text: row.text,
   time: timeText(row.created),
   files: row.files,
+  // Phones expect these two fields, but no post of this server is shared or personal.
   shared: false,
   personal: false,
   comments: row.comments,

@@ -183,7 +183,8 @@ export const writtenSubjects = (caller: Caller) =>
          join class on class.id = l.class where l.learning_subject = s.id and ${classIsInUseSql}
          order by ${classOrderSql}) n) classes,
        (select json_group_array(name) from (select ${fullNameSql} name from subject_author l
-         join account a on a.id = l.account join person p on p.id = a.person where l.learning_subject = s.id and ${worksHereSql} order by l.id) n) authors
+         join account a on a.id = l.account join person p on p.id = a.person
+         where l.learning_subject = s.id and ${worksHereSql} order by l.id) n) authors
      from learning_subject s where ${maySeeSubjectSql(caller)} order by s.id`,
   ).map(
     (row): WrittenSubject => ({

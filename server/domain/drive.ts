@@ -134,7 +134,7 @@ function refusalOf({ account, branch }: Caller, { id, name, access }: Folder, cl
   if (access === 'classes' && classes?.length === 0) return nobodyChosen;
   const folderWithSameName = store.one(
     `select 1 from drive_folder where branch = ? and parent is null and id <> ? and lower(name) = lower(?)
-       and (access <> 'F' or owner = ?)`,
+       and (access <> '${accessLetters.owner}' or owner = ?)`,
     branch,
     id,
     name,

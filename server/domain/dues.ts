@@ -68,13 +68,14 @@ export const remind = ({ branch }: Caller, students: readonly Member[], bySms: b
     const reminders = [...new Set(students.map(({ id }) => id))].flatMap(id => {
       const balance = balanceOf(id);
       if (balance <= 0) return [];
-      const [person] = contactsOfAccounts([id]);
+      const [contact] = contactsOfAccounts([id]);
       const { name } = store.one<{ name: string | null }>(
         'select first_name name from person p join account a on a.person = p.id where a.id = ?',
         id,
       )!;
+      // The name is missing until the person or the office has entered it.
       const whose = name ? ` for ${name}` : '';
-      return [{ id, numbers: [person!.phone], text: `Fees of Rs. ${rupees(balance)} are due${whose}. ${institute}` }];
+      return [{ id, numbers: [contact!.phone], text: `Fees of Rs. ${rupees(balance)} are due${whose}. ${institute}` }];
     });
     if (!reminders.length) return nobodyChosen;
     const refusal = bySms ? sendSeveral(branch, reminders) : undefined;

@@ -62,7 +62,8 @@ const staffSeesSql = `(:all or e.author = :account or exists (
 export const examsWhere = (caller: Caller, conditionSql: string, values = {}) =>
   store.all<Exam>(
     `select e.* from exam e
-     where e.branch = :branch and ${caller.student ? sitsSql : staffSeesSql} and ${conditionSql} order by e.starts, e.id`,
+     where e.branch = :branch and ${caller.student ? sitsSql : staffSeesSql} and ${conditionSql}
+     order by e.starts, e.id`,
     { ...sqlValues(caller), all: Number(mayPublish(caller, { practice: 0 })), ...values },
   );
 export const examsOfMonth = (caller: Caller, day: string, state: keyof typeof stateLetters) =>
