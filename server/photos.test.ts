@@ -4,14 +4,15 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { after, before, test } from 'node:test';
-import { toStoredList } from '../contract/attachments.ts';
+import { readStoredList, toStoredList } from '../contract/attachments.ts';
 import { orgTypes } from '../contract/records.ts';
 import { photoModule } from '../contract/services/exams.ts';
 import { callerOf } from './domain/callers.ts';
-import { setClock } from './domain/clock.ts';
+import { minute, setClock } from './domain/clock.ts';
 import { keepFile, prepareFileFolders, receiveFile } from './domain/files.ts';
+import type { ExamQuestion } from './domain/papers.ts';
 import { sessionByKey } from './domain/signin.ts';
-import { sittingKey } from './domain/sittings.ts';
+import { keepAnswer, sittingByKey, sittingKey } from './domain/sittings.ts';
 import { takeDrawing } from './photos.ts';
 import { settings } from './settings.ts';
 import { store } from './store/store.ts';
@@ -66,5 +67,21 @@ test('the server accepts a drawing only from staff, only as a picture and only a
   setClock(starts);
   assert.equal(await takeDrawing(teacher, drawing), undefined, 'before the end');
   setClock(ends);
-  assert.ok(await takeDrawing(teacher, drawing));
+  const drawn = await takeDrawing(teacher, drawing);
+  assert.ok(drawn);
+
+  // The student's phone had no network at the end of the exam, and sends its list of photos only now.
+  const { sheet: sitting } = sittingByKey(teacher, sheetKey)!;
+  const times = { given: ends - 1000, arrived: ends + minute };
+  const examQuestion = store.one<ExamQuestion>('select * from exam_question where id = ?', question)!;
+  keepAnswer(sitting!, examQuestion, { answer: '', files, review: 0, changed: 'files' }, times);
+  const stored = store.one<{ files: string }>(
+    'select files from exam_answer where sheet = ? and question = ?',
+    sheet,
+    question,
+  );
+  assert.deepEqual(
+    readStoredList(stored!.files).map(({ id }) => id),
+    [drawn],
+  );
 });

@@ -177,7 +177,11 @@ function joinPhotos(
   sent: string,
   isNewer: boolean,
 ) {
-  const sentPhotos = readStoredList(sent);
+  const storedPhotos = readStoredList(stored?.files);
+  // A teacher may have drawn on a photo before a list from a phone without a network arrives. The drawing then stays.
+  const sentPhotos = readStoredList(sent).map(
+    photo => storedPhotos.find(({ id }) => originalOf(id) === photo.id) ?? photo,
+  );
   const unseen = readStoredList(stored?.unseen);
   /** Adds the photos that the first list doesn't have yet. */
   const join = (photos: Attachment[], added: Attachment[]) =>

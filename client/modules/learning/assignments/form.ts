@@ -9,7 +9,7 @@ import { splitChoices } from '../../../kit/fields.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
-import { go } from '../../../kit/screens.ts';
+import { go, screenOnTop } from '../../../kit/screens.ts';
 import { nameContains, searchBox } from '../../../kit/search.ts';
 import { type Option, optionsOf } from '../../../kit/select.ts';
 import { courses } from '../courses/server.ts';
@@ -221,24 +221,24 @@ const fieldsOf = ({ title, due, instructions }: AssignmentRow) => ({ title, due:
 export function changeAssignment(row: AssignmentRow, showDue: (due: string) => unknown) {
   const { id, key: assignment } = row;
   changeForm.begin(`assignment ${id}`, fieldsOf(row));
-  go(
-    formScreen({
-      title: 'Edit Assignment',
-      form: changeForm,
-      editsRecord: true,
-      async save(values) {
-        const changes = { changed: changeForm.changed(), seen: changeForm.seen() };
-        const reply = await ask(service.changeAssignment({ ...values, assignment, ...changes }), {
-          successText: texts.updated,
-          // A colleague may have changed the assignment meanwhile: the form then shows the newer texts.
-          async onFailure() {
-            const newer = (await ask(service.assignment({ assignment }), { quiet: true }))?.assignments[0];
-            if (newer) changeForm.takeNewer(fieldsOf(newer));
-          },
-        });
-        if (reply) void showDue(values.due);
-        return reply;
-      },
-    }),
-  );
+  const screen = formScreen({
+    title: 'Edit Assignment',
+    form: changeForm,
+    editsRecord: true,
+    async save(values) {
+      const changes = { changed: changeForm.changed(), seen: changeForm.seen() };
+      const reply = await ask(service.changeAssignment({ ...values, assignment, ...changes }), {
+        successText: texts.updated,
+        // A colleague may have changed the assignment meanwhile: the form then shows the newer texts.
+        async onFailure() {
+          const newer = (await ask(service.assignment({ assignment }), { quiet: true }))?.assignments[0];
+          // The teacher may have opened another assignment in the same form since.
+          if (newer && screenOnTop() === screen) changeForm.takeNewer(fieldsOf(newer));
+        },
+      });
+      if (reply) void showDue(values.due);
+      return reply;
+    },
+  });
+  go(screen);
 }

@@ -5,7 +5,7 @@ import { answersShown, limits, type Test } from '../../../../contract/services/t
 import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { go } from '../../../kit/screens.ts';
+import { go, screenOnTop } from '../../../kit/screens.ts';
 import { optionsFromLabels } from '../../../kit/select.ts';
 import type { OpenSubject } from '../courses/chapters.ts';
 import { paperFields, typeField } from './paper-fields.ts';
@@ -68,26 +68,26 @@ const changeable = ['title', 'reveal', 'options', 'text'] as const;
 export function changeTest(test: Test, open: OpenSubject) {
   const { id, key, type } = test;
   form.begin(`test ${id}`, fieldsOf(test));
-  go(
-    formScreen({
-      ...screenSettings,
-      title: 'Edit Assessment',
-      view: () => html`<div class="form">${form.fields(changeable)}</div>`,
-      async save(values) {
-        const { title, text, options, reveal } = values;
-        const fields = { type, title, text, options, reveal };
-        const call = server.changeTest({ ...fields, test: key, changed: form.changed(), seen: form.seen() });
-        const saved = await ask(call, {
-          async onFailure() {
-            // A colleague may have changed the test meanwhile. The form then takes over the newer values.
-            await open.reload();
-            const newer = open.tests.find(one => one.id === id);
-            if (newer) form.takeNewer(fieldsOf(newer));
-          },
-        });
-        if (saved) void open.reload();
-        return saved;
-      },
-    }),
-  );
+  const screen = formScreen({
+    ...screenSettings,
+    title: 'Edit Assessment',
+    view: () => html`<div class="form">${form.fields(changeable)}</div>`,
+    async save(values) {
+      const { title, text, options, reveal } = values;
+      const fields = { type, title, text, options, reveal };
+      const call = server.changeTest({ ...fields, test: key, changed: form.changed(), seen: form.seen() });
+      const saved = await ask(call, {
+        async onFailure() {
+          // A colleague may have changed the test meanwhile. The form then takes over the newer values.
+          await open.reload();
+          const newer = open.tests.find(one => one.id === id);
+          // The teacher may have opened another test in the same form since.
+          if (newer && screenOnTop() === screen) form.takeNewer(fieldsOf(newer));
+        },
+      });
+      if (saved) void open.reload();
+      return saved;
+    },
+  });
+  go(screen);
 }
