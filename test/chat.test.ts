@@ -13,10 +13,21 @@ const groupNamed = async (person: Person, name: string) =>
  */
 function messages(group: number, texts: readonly string[], files = '') {
   const forEachText = (value: string) => texts.map(() => value);
-  const none = forEachText('');
-  const names = { senders: none, senderNames: none, groupName: '', addresseeNames: none };
-  const emptyLists = { ...names, roles: none, devices: none, localIds: none, addressees: none };
-  return { ...emptyLists, texts, groups: forEachText(String(group)), files: forEachText(files) };
+  const empty = forEachText('');
+  return {
+    texts,
+    groups: forEachText(String(group)),
+    files: forEachText(files),
+    // The server knows the sender by the session, and a message without an addressee is for the whole group.
+    senders: empty,
+    senderNames: empty,
+    roles: empty,
+    addressees: empty,
+    addresseeNames: empty,
+    groupName: '',
+    devices: empty,
+    localIds: empty,
+  };
 }
 const refusedWith = (code: number) => expect.objectContaining({ code });
 
@@ -26,10 +37,11 @@ async function chatOf(person: Person, { number, account }: DemoPerson) {
   return person.go('Chat');
 }
 type Module = Awaited<ReturnType<typeof chatOf>>;
+/** The row of the group whose name begins with these words. It also shows the last message and what is unread. */
 const card = (chat: Module, group: string) =>
   chat
     .getByRole('list', { name: 'Groups' })
-    .getByRole('button', { name: new RegExp(`^(\\w+ )?${group}`) })
+    .getByRole('button', { name: new RegExp(`^${group}`) })
     .first();
 const thread = (chat: Module) => chat.getByRole('list', { name: 'Messages' });
 async function say(chat: Module, text: string) {
@@ -55,7 +67,7 @@ test('a teacher and two students talk, and each sees only the messages for them'
   await expect(thread(ravisChat).getByText('Sir, I finished it already')).toBeInViewport();
   await card(meerasChat, '7 B').click();
   await expect(card(ninasChat, '7 B')).toContainText('Bring a ruler');
-  const before = Number(await card(ninasChat, '7 B').getByRole('img').innerText());
+  const unreadBefore = Number(await card(ninasChat, '7 B').getByRole('img').innerText());
 
   await say(meerasChat, 'I have a question');
   await expect(thread(ravisChat).getByText('I have a question')).toBeInViewport();
@@ -75,11 +87,11 @@ test('a teacher and two students talk, and each sees only the messages for them'
 
   // Nina gets neither the question nor the reply, so only one message counts as unread.
   await expect(card(ninasChat, '7 B')).toContainText('For all of you');
-  await expect(card(ninasChat, '7 B').getByRole('img')).toHaveText(String(before + 1));
+  await expect(card(ninasChat, '7 B').getByRole('img')).toHaveText(String(unreadBefore + 1));
   await nina.page.reload();
   await nina.open('Nina Paul');
   await nina.go('Chat');
-  await expect(card(ninasChat, '7 B').getByRole('img')).toHaveText(String(before + 1));
+  await expect(card(ninasChat, '7 B').getByRole('img')).toHaveText(String(unreadBefore + 1));
   await card(ninasChat, '7 B').click();
   await expect(thread(ninasChat).getByText('For all of you')).toBeInViewport();
   await expect(thread(ninasChat).getByText('Only for you')).toBeHidden();
@@ -94,6 +106,7 @@ test('a teacher and two students talk, and each sees only the messages for them'
   const [newest] = (await service(ravi).newestMessages({ group: key })).messages;
   const notAllowed = refusedWith(commonCodes.notAllowed);
   const noGroup = refusedWith(chatCodes.noGroup);
+  // The id, name and size of a file, as calls send them.
   const oneFile = '1a@a.pdf@5@,';
   await expect(asNina.members({ branch: '', type: orgTypes.school, kind: 'class', group: key })).rejects.toEqual(
     notAllowed,
@@ -102,6 +115,7 @@ test('a teacher and two students talk, and each sees only the messages for them'
   await expect(asNina.sendMessages(messages(id, ['With a file'], oneFile))).rejects.toEqual(notAllowed);
   await expect(asNina.sendMessages(messages(staff.id, ['To the staff']))).rejects.toEqual(noGroup);
   await expect(asNina.newestMessages({ group: staff.key })).rejects.toEqual(noGroup);
+  // "0" says that the phone has no message of the group yet.
   expect((await asNina.newMessages({ groups: [staff.id], seen: ['0'], device: '' })).messages).toEqual([]);
 });
 
@@ -111,6 +125,7 @@ test('the chat stays usable while a reply of the server is slow and more message
   const [ravisChat, ishasChat] = await Promise.all([chatOf(ravi, people.ravi), chatOf(isha, people.isha)]);
   await card(ishasChat, 'Staff').click();
 
+  // The calls with which Ravi's phone polls for new messages get no reply until `release` is called.
   let release = () => {};
   const released = new Promise<void>(done => {
     release = done;
@@ -183,6 +198,7 @@ test('a message that could not be sent goes out while another account is open', 
   const isha = await person();
   const [ravisChat, ishasChat] = await Promise.all([chatOf(ravi, people.ravi), chatOf(isha, people.isha)]);
   await card(ishasChat, 'Staff').click();
+  // Ravi's message fails to leave the phone until he has opened his account at Summit Classes.
   await ravi.page.route(callsOf(chatService, 'sendMessages'), route => route.abort());
   await card(ravisChat, 'Staff').click();
   await say(ravisChat, 'from the other school');
@@ -210,16 +226,19 @@ test('older messages come while scrolling, without a jump', async ({ person }) =
   await expect(card(ravisChat, 'Staff')).toContainText('line 120');
   await card(ravisChat, 'Staff').click();
   const line = (number: number) => thread(ravisChat).getByText(`line ${number}\n`);
+  // The thread opens with the newest 50 messages, so line 70 is not among them.
   await expect(line(120)).toBeInViewport();
   await expect(line(70)).toBeHidden();
 
+  // The older messages come half a second late, so that the place of line 80 can be measured before.
   await ravi.page.route(callsOf(chatService, 'olderMessages'), async route => {
     await new Promise(done => setTimeout(done, 500));
     await route.continue();
   });
   await line(80).scrollIntoViewIfNeeded();
-  const before = (await line(80).boundingBox())!.y;
-  const moved = async () => Math.abs((await line(80).boundingBox())!.y - before);
+  const topBefore = (await line(80).boundingBox())!.y;
+  /** By how many pixels line 80 has moved on the screen. */
+  const moved = async () => Math.abs((await line(80).boundingBox())!.y - topBefore);
   await expect(line(70)).toBeAttached();
   expect(await moved()).toBeLessThan(2);
   // A new message at the end doesn't move what somebody reads further up.
@@ -227,7 +246,7 @@ test('older messages come while scrolling, without a jump', async ({ person }) =
   await expect(thread(ravisChat).getByText('the newest')).toBeAttached();
   expect(await moved()).toBeLessThan(2);
 
-  // A text that was not sent yet is still there after a reload.
+  // A text that was not sent yet is still there after a reload. "Attach Files" opens the screen for a text with files.
   const box = ravisChat.getByRole('textbox', { name: 'Type a message' });
   await ravisChat.getByRole('button', { name: 'Attach Files' }).click();
   await box.fill('half a message');
@@ -253,15 +272,17 @@ test('a very long message shows its beginning first, and is complete when it is 
   const last = thread(chat).getByRole('listitem').last();
   await expect(last).toContainText('Fourth begins.');
   const more = last.getByRole('button', { name: 'Read more' });
-  const copied = (name: string) =>
+  /** Selects the message that begins with this name and copies it. Returns the copied text. */
+  const copyMessage = (name: string) =>
     ravi.frame('/chat/').evaluate(name => {
       const all = [...document.querySelectorAll('.thread .message')];
       const message = all.findLast(one => one.textContent!.includes(`${name} begins.`))!;
       getSelection()!.selectAllChildren(message);
+      // On "copy" the page draws the hidden rest of the message, so the selection has the whole text afterwards.
       document.execCommand('copy');
       return getSelection()!.toString();
     }, name);
-  const copy = await copied('Third');
+  const copy = await copyMessage('Third');
   expect(copy).toContain(book('Third'));
   expect(copy).not.toContain('Read more');
   await expect(more).toBeInViewport();
@@ -277,6 +298,7 @@ test('a very long message shows its beginning first, and is complete when it is 
 
   // The thread opened with only a few messages, because they are very long. Older messages are loaded on scrolling.
   await expect(async () => {
+    // The thread's scroll position is 0 at the newest message and negative above it.
     await ravi.frame('/chat/').evaluate(() => document.querySelector('.thread')!.scrollTo(0, -1e7));
     await expect(thread(chat).getByText('First begins.')).toBeVisible({ timeout: 1000 });
   }).toPass();
@@ -306,6 +328,7 @@ test('any text arrives as it was written, and a refused message can be sent agai
   await expect(thread(ravisChat).getByRole('img', { name: 'Sending' })).toHaveCount(0);
 
   const refusal = { id: 0, result: { errorCode: chatCodes.noGroup } };
+  /** Answers the next message that Ravi sends in place of the server, and refuses it. */
   const refuseNext = () =>
     ravi.page.route(
       callsOf(chatService, 'sendMessages'),
@@ -336,6 +359,7 @@ test('an administrator chooses members and deletes messages; a teacher gives hom
     chatOf(ravi, people.ravi),
     chatOf(dev, people.dev),
   ]);
+  // Ravi doesn't belong to the group of 8 A until Asha adds him.
   await expect(card(ravisChat, '8 A')).toBeHidden();
   await card(ashasChat, '8 A').click();
   await ashasChat.getByRole('button', { name: 'Add Participant' }).click();
@@ -376,6 +400,7 @@ test('an administrator chooses members and deletes messages; a teacher gives hom
   await expect(thread(ashasChat).getByText('History Homework')).toContainText('Read page 5');
   await expect(thread(ashasChat).getByRole('button', { name: /^Plan, part 1.pdf/ })).toBeVisible();
 
+  // Dev is a student of 8 A.
   const home = await dev.go('Erp');
   await home.getByRole('tab', { name: 'Homework' }).click();
   await expect(home.getByText('Read page 5')).toBeVisible();

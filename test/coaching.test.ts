@@ -38,6 +38,7 @@ test('the owner of an empty institute runs it alone, from the first course to th
   await step('Batches').click();
   await tap('Violin');
   await home.getByLabel('Name').fill('Monday');
+  // A batch can't end on the day before it begins.
   await home.getByLabel('From').fill(dayFrom(0));
   await home.getByLabel('To', { exact: true }).fill(dayFrom(-1));
   await home.getByLabel('Login till').fill(dayFrom(100));
@@ -108,6 +109,7 @@ test('the owner of an empty institute runs it alone, from the first course to th
   await paul.screenshot('fee');
   await tap('Save');
   await expectMessage('Transaction Completed Successfully');
+  // The admission fee, the first monthly fee and the two payments.
   await tap('Show Transactions');
   await expect(home.getByRole('list', { name: 'Transactions' }).getByRole('listitem')).toHaveCount(4);
   await paul.screenshot('transactions');
@@ -166,6 +168,7 @@ test('a student pays online, suggests something to the office, and joins a secon
   await expect(student.getByLabel('Teacher')).toContainText('Omar Khan');
   await student.getByRole('button', { name: 'Back', exact: true }).click();
 
+  // Students find only what is for them under "More", and nothing that only schools have.
   await student.getByRole('tab', { name: 'More' }).click();
   await expect(student.getByRole('tabpanel').getByRole('button')).toHaveText([
     'Leave Application',
@@ -235,7 +238,8 @@ test('the office keeps the photo and the documents of a colleague', async ({ pho
   const office = await omar.go('Erp');
   const tap = (name: string | RegExp) => office.getByRole('button', { name }).click();
   const picture = { name: 'picture.png', mimeType: 'image/png', buffer: await page.screenshot() };
-  async function pick(what: string) {
+  /** Chooses the picture as the photo or a document. It is uploaded when the dialog "Upload" is saved. */
+  async function choosePicture(what: 'photo' | 'document') {
     const [chooser] = await Promise.all([page.waitForEvent('filechooser'), tap(`Choose ${what}`)]);
     await chooser.setFiles(picture);
   }
@@ -244,12 +248,12 @@ test('the office keeps the photo and the documents of a colleague', async ({ pho
   const upload = office.getByRole('dialog', { name: 'Upload' });
 
   // The only picture is removed, so the upload closes.
-  await pick('photo');
+  await choosePicture('photo');
   await upload.getByRole('button', { name: /^Remove/ }).click();
   await expect(upload).toBeHidden();
 
   await office.getByRole('tab', { name: 'Documents' }).click();
-  await pick('document');
+  await choosePicture('document');
   await expect(upload.getByRole('button', { name: /^Remove/ })).toBeVisible();
   await upload.getByRole('button', { name: 'Save' }).click();
   await expect(upload.getByText('Please select valid file type')).toBeVisible();
@@ -264,7 +268,7 @@ test('the office keeps the photo and the documents of a colleague', async ({ pho
 
   // Omar's photo also appears in his list of accounts.
   await tap(/^Omar Khan/);
-  await pick('photo');
+  await choosePicture('photo');
   await upload.getByRole('button', { name: 'Save' }).click();
   await expect(upload).toBeHidden();
   for (const _ of ['details', 'staff']) await tap('Back');
@@ -274,6 +278,7 @@ test('the office keeps the photo and the documents of a colleague', async ({ pho
 
 test('two clerks receive the same debt only once, also when the reply to the payment was lost', async ({ phone }) => {
   const clerks = [await phone(people.omar), await phone(people.omar)];
+  // Both clerks open Lena's fees before one of them books something.
   const [first, second] = await Promise.all(
     clerks.map(async clerk => {
       const home = await clerk.go('Erp');
@@ -299,12 +304,18 @@ test('two clerks receive the same debt only once, also when the reply to the pay
   await expect(first!.home.getByRole('status', { name: 'Please wait' })).toBeHidden();
   await first!.page.context().unroute(paymentCalls);
 
+  // The second clerk wants to receive the whole debt of 1,800, which the form proposed.
   await second!.save();
   await expect(second!.page.getByText('the balance is Rs. 800 now')).toBeVisible();
   await expect(second!.home.getByLabel('Amount')).toHaveValue('800');
-  const payment = second!.home.getByRole('list', { name: 'Transactions' }).getByRole('button', { name: 'Cancel Paid' });
-  await expect(payment.first()).toBeVisible();
+  // The newest payment is the first in the list. Below it are those of the demo.
+  const cancelNewest = second!.home
+    .getByRole('list', { name: 'Transactions' })
+    .getByRole('button', { name: 'Cancel Paid' })
+    .first();
+  await expect(cancelNewest).toBeVisible();
 
+  // The first clerk sends the payment again, because no reply came. It isn't booked a second time.
   await first!.home.getByLabel('Remark').fill('First half');
   await first!.save();
   await expect(first!.page.getByText('the balance is Rs. 800 now')).toBeVisible();
@@ -317,7 +328,7 @@ test('two clerks receive the same debt only once, also when the reply to the pay
   await expect(second!.home.getByLabel('Amount')).toHaveValue('800');
 
   // The payment was booked for the wrong student. It can be cancelled on the screen where fees are received.
-  await payment.first().click();
+  await cancelNewest.click();
   await second!.home.getByRole('button', { name: 'Yes' }).click();
   await expect(second!.owed).toContainText('1,800');
 });
@@ -329,8 +340,9 @@ test('a teacher enters the marks of a batch, and a student reads them', async ({
   await chat.getByRole('button', { name: 'Exam', exact: true }).click();
   await chat.getByLabel('Subject').selectOption('Physics');
   await chat.getByRole('group', { name: /^Keypad/ }).waitFor();
-  for (const key of [/Lena Voss/, '4', '1', 'Close', 'Save'])
-    await chat.getByRole('button', { name: key, exact: true }).click();
+  // Lena gets 41 marks, which are typed on the keypad.
+  for (const button of [/Lena Voss/, '4', '1', 'Close', 'Save'])
+    await chat.getByRole('button', { name: button, exact: true }).click();
   await expect(ravi.page.getByText('Saved Successfully')).toBeVisible();
 
   const lena = await phone(people.lena);
@@ -364,6 +376,7 @@ test('a student of two batches of a course has an attendance in each, and takes 
   const chapter = chapters.find(({ name }) => name === 'Work and Energy')!.key;
   await courses.linkChapter({ batch: late, chapter });
 
+  // Lena, who is in the morning batch, joins the new one too.
   const desk = await omar.go('Erp');
   const figures = desk.getByRole('list', { name: 'Figures' });
   await figures.getByRole('button', { name: /Student/ }).click();
@@ -375,6 +388,7 @@ test('a student of two batches of a course has an attendance in each, and takes 
   await desk.getByRole('button', { name: 'Save' }).click();
   await expect(desk.getByRole('list', { name: 'Batches' }).getByRole('listitem')).toHaveCount(2);
 
+  // Ravi takes the attendance of both batches. Lena was absent in the morning and present in the late batch.
   const chat = await ravi.go('Chat');
   const saved = ravi.page.getByText('Saved Successfully');
   for (const group of ['Physics, morning batch', 'Science 11 Late']) {
@@ -393,6 +407,7 @@ test('a student of two batches of a course has an attendance in each, and takes 
   await expect(home.getByRole('row', { name: 'Physics (Science 11 - Morning) 0.0 %' })).toBeVisible();
   await expect(home.getByRole('row', { name: 'Physics (Science 11 - Late) 100.0 %' })).toBeVisible();
 
+  // The morning batch has an assignment already. Ravi gives the same one to the new batch.
   const [teacher, student] = await Promise.all([ravi.go('Learn'), lena.go('Learn')]);
   for (const page of [teacher, student]) {
     await page.getByRole('button', { name: /^Physics/ }).click();
@@ -407,6 +422,7 @@ test('a student of two batches of a course has an attendance in each, and takes 
     .getByRole('button', { name: /^Work or no/ });
   await expect(given).toHaveCount(2);
 
+  // Lena sees the assignment once, and her answers count in both batches.
   await student.getByRole('button', { name: /^Work or no work/ }).click();
   await student.getByRole('button', { name: 'Start' }).click();
   await student.getByRole('radio', { name: 'None' }).click();
@@ -415,8 +431,8 @@ test('a student of two batches of a course has an attendance in each, and takes 
   await expect(student.getByRole('button', { name: 'Submit' })).toHaveCount(0);
   await student.getByRole('button', { name: 'Back', exact: true }).last().click();
   await expect(student.getByRole('list', { name: 'Assignments' }).getByRole('listitem')).toHaveText([/Submitted/]);
-  for (const result of await given.all()) {
-    await result.click();
+  for (const assignment of await given.all()) {
+    await assignment.click();
     // Behind the name are the rank and the marks.
     await expect(teacher.getByRole('row', { name: /Lena Voss/ })).toHaveText(/Lena Voss\s*1\s*1$/);
     await teacher.getByRole('button', { name: 'Back', exact: true }).last().click();

@@ -4,17 +4,31 @@ import { orgTypes } from '../contract/records.ts';
 import { adding, communityService, postsAtOnce } from '../contract/services/community.ts';
 import { callsOf, type DemoPerson, expect, type Person, people, test } from './fixture.ts';
 
-async function open(person: Person, { number, account }: DemoPerson) {
+/** Sent as the newest post of a phone that has no posts yet. */
+const noPosts = '0';
+/** The parameters of a new post that the server doesn't need, or that are empty in these stories. */
+const otherPostFields = {
+  names: [],
+  files: [],
+  kinds: [],
+  shared: false,
+  severalPages: false,
+  everyPage: false,
+  owner: '',
+};
+
+/** Signs in, opens the account and returns the page of the community, with which the app begins. */
+async function openShare(person: Person, { number, account }: DemoPerson) {
   await person.signIn(number);
   await person.open(account);
   const share = person.module('Share');
   await share.getByRole('listitem').first().waitFor();
   return share;
 }
-type Share = Awaited<ReturnType<typeof open>>;
+type Share = Awaited<ReturnType<typeof openShare>>;
 const post = (share: Share, text: string) => share.locator('li[data-post]').filter({ hasText: text });
 
-/** The code with which the server refuses a call, or 0. */
+/** The code with which the server refuses a call, or 0 when it accepts the call. */
 const refusal = (call: Promise<unknown>) =>
   call.then(
     () => 0,
@@ -24,7 +38,7 @@ const refusal = (call: Promise<unknown>) =>
 test('a post reaches the others at once, and everybody sees the same counts', async ({ person }) => {
   const isha = await person();
   const nina = await person();
-  const [writer, reader] = await Promise.all([open(isha, people.isha), open(nina, people.nina)]);
+  const [writer, reader] = await Promise.all([openShare(isha, people.isha), openShare(nina, people.nina)]);
   await writer.getByRole('button', { name: 'Science Club' }).first().click();
   await writer.getByRole('button', { name: 'Write Something' }).click();
   await writer.getByRole('button', { name: 'Post', exact: true }).click();
@@ -63,7 +77,7 @@ test('a post reaches the others at once, and everybody sees the same counts', as
   await expect(comment).toHaveValue('');
   await expect(readersPost).toContainText('1 comment');
 
-  // The page and the home feed show the same counts.
+  // The page of the Science Club and the home, which lists the posts of all pages, show the same counts.
   const writersPost = post(writer, 'The telescope is here');
   await expect(writersPost).toContainText('1 love');
   await writersPost.getByRole('button', { name: '1 comment' }).click();
@@ -88,7 +102,7 @@ test('a post reaches the others at once, and everybody sees the same counts', as
 test('a phone whose clock has stayed in last year knows which news were seen', async ({ person }) => {
   const lena = await person();
   await lena.page.clock.install({ time: Date.now() - 400 * dayLength });
-  const share = await open(lena, people.lena);
+  const share = await openShare(lena, people.lena);
   await share.getByRole('button', { name: 'Notifications, new' }).click();
   const marks = share.getByRole('img', { name: 'New', exact: true });
   await expect(marks.first()).toBeVisible();
@@ -101,21 +115,22 @@ test('a phone whose clock has stayed in last year knows which news were seen', a
 
 test('a press on the back key while a post is being saved leads only one screen back', async ({ person }) => {
   const isha = await person();
-  const share = await open(isha, people.isha);
+  const share = await openShare(isha, people.isha);
   await share.getByRole('button', { name: 'Science Club' }).first().click();
   await share.getByRole('button', { name: 'Write Something' }).click();
   await share.getByPlaceholder('Type a message').fill('Telescopes at eight');
-  let answer = () => {};
-  const held = new Promise<void>(done => {
-    answer = done;
+  // The call that saves the post doesn't reach the server until `release` is called.
+  let release = () => {};
+  const released = new Promise<void>(done => {
+    release = done;
   });
-  await isha.page.route(callsOf(communityService, 'addPost'), route => held.then(() => route.continue()));
+  await isha.page.route(callsOf(communityService, 'addPost'), route => released.then(() => route.continue()));
   const sent = isha.page.waitForRequest(callsOf(communityService, 'addPost'));
   await share.getByRole('button', { name: 'Post', exact: true }).click();
   await sent;
   await isha.page.keyboard.press('Escape');
   await expect(share.getByText('Still saving')).toBeVisible();
-  answer();
+  release();
   await expect(share.getByText('Still saving')).toBeHidden();
   await expect(post(share, 'Telescopes at eight')).toBeVisible();
   await expect(share.getByRole('heading', { name: 'Science Club' })).toBeVisible();
@@ -126,17 +141,14 @@ test('an open page gets new posts and loses deleted ones', async ({ person }) =>
   const lena = await person();
   await omar.signIn(people.omar.number);
   await omar.open('Omar Khan');
-  const share = await open(lena, people.lena);
+  const share = await openShare(lena, people.lena);
   await share.getByRole('button', { name: 'Exam Desk' }).first().click();
   const page = share.locator('.screen:not(.covered)');
   await page.getByText('Mock test 6').waitFor();
   const service = omar.service(communityService);
-  // "0" asks for the posts that a phone without any gets.
-  const { pages } = await service.newPosts({ newest: '0' });
-  const desk = pages.find(({ name }) => name === 'Exam Desk')!;
-  const fields = { names: [], files: [], kinds: [], shared: false, severalPages: false, everyPage: false, owner: '' };
-  const call = { ...fields, pages: [desk.key], text: 'Rooms have changed' };
-  const { key } = await service.addPost(call);
+  const { pages } = await service.newPosts({ newest: noPosts });
+  const examDesk = pages.find(({ name }) => name === 'Exam Desk')!;
+  const { key } = await service.addPost({ ...otherPostFields, pages: [examDesk.key], text: 'Rooms have changed' });
   const first = page.getByRole('listitem').first();
   await expect(first).toContainText('Rooms have changed');
   // Everybody who sees the post gets its new count, not only its author.
@@ -149,8 +161,9 @@ test('an open page gets new posts and loses deleted ones', async ({ person }) =>
 
 test('older posts come while scrolling, each once and in order', async ({ person }) => {
   const meera = await person();
-  const share = await open(meera, people.meera);
+  const share = await openShare(meera, people.meera);
   await expect(share.locator('li[data-post]')).toHaveCount(postsAtOnce);
+  // This is the oldest post, which is loaded only after scrolling.
   await share.getByText('Welcome to the community of Greenfield School').waitFor({ state: 'detached' });
   await share
     .locator('.scroll')
@@ -160,7 +173,8 @@ test('older posts come while scrolling, each once and in order', async ({ person
   const ids = await share
     .locator('li[data-post]')
     .evaluateAll(list => list.map(one => Number((one as HTMLElement).dataset.post)));
-  expect(ids.length).toBeGreaterThan(18);
+  // The demo has 19 posts for Meera. The newest one comes first, and it has the highest id.
+  expect(ids).toHaveLength(19);
   expect(ids).toEqual([...new Set(ids)].sort((a, b) => b - a));
 });
 
@@ -169,7 +183,7 @@ test('without a network the phone shows the posts that it has stored, and it con
   server,
 }) => {
   const lena = await person();
-  const share = await open(lena, people.lena);
+  const share = await openShare(lena, people.lena);
   const commentField = post(share, 'Mock test 6').getByPlaceholder('Your comments here...');
   await commentField.fill('Is the key');
   await server.stop();
@@ -191,11 +205,17 @@ test('without a network the phone shows the posts that it has stored, and it con
 test('only people with the right to manage pages find the buttons for that, and the server refuses all others', async ({
   person,
 }) => {
-  const opened = [people.nina, people.devAtWork, people.isha, people.asha].map(async who => {
+  const cases = [
+    { who: people.nina, name: 'Nina Paul', manages: false },
+    { who: people.devAtWork, name: 'Dev Roy', manages: false },
+    { who: people.isha, name: 'Isha Nair', manages: true },
+    { who: people.asha, name: 'Asha Rao', manages: true },
+  ];
+  const opened = cases.map(async one => {
     const someone = await person();
-    return { someone, who, manages: who === people.isha || who === people.asha, share: await open(someone, who) };
+    return { ...one, someone, share: await openShare(someone, one.who) };
   });
-  for (const { someone, who, manages, share } of await Promise.all(opened)) {
+  for (const { someone, who, name: ownName, manages, share } of await Promise.all(opened)) {
     await share.getByRole('button', { name: 'Pages' }).click();
     await expect(share.getByRole('button', { name: 'Add Page' })).toHaveCount(manages ? 1 : 0);
     await expect(share.getByRole('button', { name: 'Summer Camp' }).first()).toBeVisible({ visible: manages });
@@ -204,25 +224,15 @@ test('only people with the right to manage pages find the buttons for that, and 
     await expect(share.getByRole('button', { name: 'Write Something' })).toHaveCount(manages ? 1 : 0);
 
     const service = someone.service(communityService);
-    const { pages, posts } = await service.newPosts({ newest: '0' });
+    const { pages, posts } = await service.newPosts({ newest: noPosts });
     const page = pages.find(({ name }) => name === 'Library Corner')!.key;
-    const othersPost = posts.find(({ author }) => author !== (who === people.isha ? 'Isha Nair' : 'Asha Rao'))!;
-    const { comments } = await service.comments({
-      post: posts.find(one => one.comments)!.key,
-    });
-    const newPost = {
-      pages: [page],
-      names: [],
-      text: 'Hello',
-      files: [],
-      kinds: [],
-      shared: false,
-      severalPages: false,
-      everyPage: false,
-      owner: '',
-    };
+    const othersPost = posts.find(({ author }) => author !== ownName)!;
+    const postWithComments = posts.find(one => one.comments)!;
+    const { comments } = await service.comments({ post: postWithComments.key });
+    const newPost = { ...otherPostFields, pages: [page], text: 'Hello' };
+    // The audience "0" means that the page is for one branch.
     const newPage = { name: `Club ${who.number}`, text: '', kind: 'branch', audience: ['0'], replies: true, owner: '' };
-    const answers = [
+    const refusals = [
       await refusal(service.addPost(newPost)),
       await refusal(service.addPage(newPage)),
       await refusal(service.changePage({ ...newPage, page, active: true, name: 'Library Corner' })),
@@ -230,15 +240,15 @@ test('only people with the right to manage pages find the buttons for that, and 
       await refusal(service.deleteComment({ comment: comments[0]!.key })),
       await refusal(service.deletePost({ post: othersPost.key })),
     ];
-    expect(answers).toEqual(answers.map(() => (manages ? 0 : commonCodes.notAllowed)));
+    expect(refusals).toEqual(refusals.map(() => (manages ? 0 : commonCodes.notAllowed)));
     // A person's second love doesn't count.
     const love = { post: posts.at(-1)!.key, action: adding, author: '' };
     expect(await service.lovePost(love)).toEqual(await service.lovePost(love));
     // Nobody can attach a file that they have not uploaded themselves.
-    if (manages)
-      expect(await refusal(service.addPost({ ...newPost, files: ['f00@of-others.jpg@1@'] }))).toBe(
-        commonCodes.notValid,
-      );
+    if (manages) {
+      const postWithFile = { ...newPost, files: ['f00@of-others.jpg@1@'] };
+      expect(await refusal(service.addPost(postWithFile))).toBe(commonCodes.notValid);
+    }
     // Nobody can delete the main page of an institute, not even those who manage its pages.
     const main = pages.find(({ name }) => name === 'Greenfield School')!.key;
     expect(await refusal(service.setPageState({ page: main, action: 'delete', type: orgTypes.school }))).toBe(
@@ -251,7 +261,7 @@ test('only people with the right to manage pages find the buttons for that, and 
 
 test('a page is made, withdrawn, renamed and deleted', async ({ person }) => {
   const omar = await person();
-  const share = await open(omar, people.omar);
+  const share = await openShare(omar, people.omar);
   await share.getByRole('button', { name: 'Pages' }).click();
   await share.getByRole('button', { name: 'Add Page' }).click();
   await share.getByLabel('Name of your Page').fill('ab');

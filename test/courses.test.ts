@@ -20,27 +20,28 @@ test('a course is built from the phone and read in class, also without a network
   await office.getByRole('button', { name: 'Back' }).click();
   await expect(office.getByRole('button', { name: 'रोबोटिक्स Class - 7 Ravi Sen' })).toBeVisible();
 
+  // Ravi is an author of the new subject now, so he can write its chapters.
   const ravi = await phone(people.ravi);
   const desk = await ravi.go('Learn');
   await desk.getByRole('button', { name: /^रोबोटिक्स/ }).click();
-  const added = desk.getByLabel('Add Chapter');
-  await added.fill('   ');
-  await added.press('Enter');
+  const newChapter = desk.getByLabel('Add Chapter');
+  await newChapter.fill('   ');
+  await newChapter.press('Enter');
   await expect(desk.getByText('Can not be empty')).toBeVisible();
   for (const name of ['Sensors', 'Motors']) {
-    await added.fill(name);
-    await added.press('Enter');
-    await expect(added).toHaveValue('');
+    await newChapter.fill(name);
+    await newChapter.press('Enter');
+    await expect(newChapter).toHaveValue('');
   }
   // A chapter's name that was typed but not added stays with the subject for which it was typed.
-  await added.fill('Wheels');
+  await newChapter.fill('Wheels');
   await desk.getByRole('button', { name: 'Back' }).click();
   await desk.getByRole('button', { name: /^English/ }).click();
-  await expect(added).toHaveValue('');
+  await expect(newChapter).toHaveValue('');
   await desk.getByRole('button', { name: 'Back' }).click();
   await desk.getByRole('button', { name: /^रोबोटिक्स/ }).click();
-  await expect(added).toHaveValue('Wheels');
-  await added.fill('');
+  await expect(newChapter).toHaveValue('Wheels');
+  await newChapter.fill('');
   await desk.getByRole('button', { name: 'Options, Motors' }).click();
   await desk.getByRole('button', { name: 'UnPublish' }).click();
   await expect(desk.getByText('Not published')).toBeVisible();
@@ -81,6 +82,7 @@ test('a course is built from the phone and read in class, also without a network
   await desk.getByRole('button', { name: 'Add Files' }).click();
   const pdf = { name: 'unit.v2.pdf', mimeType: 'application/pdf', buffer: Buffer.alloc(200_000, 'x') };
   await (await chooser).setFiles([pdf]);
+  // The form proposes the file's name without its ending. Ravi saves the file under another name and changes it back.
   await expect(desk.getByLabel('Enter File Name')).toHaveValue('unit.v2');
   await desk.getByLabel('Enter File Name').fill('draft');
   await desk.getByRole('radio', { name: 'Book', exact: true }).click();
@@ -100,24 +102,27 @@ test('a course is built from the phone and read in class, also without a network
 
   const nina = await phone(people.nina);
   const home = await nina.go('Learn');
-  const open = async () => {
+  /** Opens the files of the chapter "Sensors". It is the only one in the list, because "Motors" is unpublished. */
+  const openFiles = async () => {
     await home.getByRole('button', { name: /^रोबोटिक्स/ }).click();
     await expect(home.getByRole('list', { name: 'Chapters' }).getByRole('listitem')).toHaveCount(1);
     await home.getByRole('button', { name: /Sensors/ }).click();
     await expect(home.getByText('A sensor turns light into a <b>number</b>.')).toBeVisible();
     await home.getByRole('tab', { name: 'Files' }).click();
   };
-  await open();
+  await openFiles();
   const download = home.getByRole('button', { name: 'Download unit.v2.pdf' });
+  // The download button disappears once the file is on the phone.
   await download.click();
   await expect(download).toBeHidden();
   await expect(home.getByRole('button', { name: 'Cancel unit.v2.pdf' })).toBeHidden();
 
+  // Without a network Nina still has the chapter and its file of 200,000 bytes, which are 195.31 KB.
   await server.stop();
   await nina.page.reload();
   await nina.open('Nina Paul');
   await nina.go('Learn');
-  await open();
+  await openFiles();
   await expect(home.getByText('195.31 KB')).toBeVisible();
   await expect(download).toBeHidden();
   await home.getByRole('tab', { name: 'Video' }).click();
@@ -132,6 +137,7 @@ test('a course is built from the phone and read in class, also without a network
   await expect(desk.getByRole('listitem').filter({ hasText: 'Sensors' })).toContainText('1 File · 1 Video');
   await desk.getByRole('button', { name: 'Options, Sensors' }).click();
   await desk.getByRole('button', { name: 'UnPublish' }).click();
+  // "Motors" was unpublished before.
   await expect(desk.getByText('Not published')).toHaveCount(2);
   await home.getByRole('button', sensors).click();
   await expect(nina.page.getByText('This is not there any more. Please open the list again.')).toBeVisible();
@@ -143,29 +149,32 @@ test('a teacher who changes a summary after a colleague sees both texts, and cho
 }) => {
   const asha = await phone(people.asha);
   const ravi = await phone(people.ravi);
-  const lesson = async (person: typeof asha) => {
+  /** Opens the chapter "Heat" and returns the page. */
+  const openHeat = async (person: typeof asha) => {
     const page = await person.go('Learn');
     await page.getByRole('button', { name: /^Science/ }).click();
     await page.getByRole('button', { name: /Heat/ }).first().click();
     return page;
   };
-  const office = await lesson(asha);
-  const desk = await lesson(ravi);
+  const office = await openHeat(asha);
+  const desk = await openHeat(ravi);
   for (const page of [office, desk]) {
     await page.getByRole('button', { name: 'Options, Heat is on the move' }).click();
     await page.getByRole('button', { name: 'Edit' }).click();
   }
-  const text = { name: 'Summary' };
+  const summaryField = { name: 'Summary' };
+  // Asha saves first.
   await office.getByLabel('Heading').fill('Heat travels');
-  await office.getByRole('textbox', text).fill('Written by Asha');
+  await office.getByRole('textbox', summaryField).fill('Written by Asha');
   await office.getByRole('button', { name: 'Save' }).click();
   await expect(office.getByRole('heading', { name: 'Heat travels' })).toBeVisible();
-  await desk.getByRole('textbox', text).fill('Written by Ravi');
+  // When Ravi saves his text, he sees Asha's. It is replaced only when he saves again.
+  await desk.getByRole('textbox', summaryField).fill('Written by Ravi');
   await desk.getByRole('button', { name: 'Save' }).click();
   await expect(desk.getByText('Written by Asha')).toBeVisible();
   await expect(desk.getByLabel('Heading')).toHaveValue('Heat travels');
   await ravi.screenshot('newer');
-  await desk.getByRole('textbox', text).fill('Written by both');
+  await desk.getByRole('textbox', summaryField).fill('Written by both');
   await desk.getByRole('button', { name: 'Save' }).click();
   await expect(desk.getByRole('list', { name: 'Summaries' })).toContainText('Heat travels');
   await expect(desk.getByRole('list', { name: 'Summaries' })).toContainText('Written by both');
@@ -177,7 +186,7 @@ test('a teacher who changes a summary after a colleague sees both texts, and cho
   await desk.getByRole('button', { name: 'Remove warm.pdf' }).waitFor();
   await ravi.page.reload();
   await ravi.open('Ravi Sen');
-  const again = await lesson(ravi);
+  const again = await openHeat(ravi);
   await again.getByRole('tab', { name: 'Files' }).click();
   await again.getByRole('button', { name: '1 file waits to be saved' }).click();
   await again.getByRole('button', { name: 'Save', exact: true }).click();
@@ -190,7 +199,7 @@ test('a reply that comes late is not shown in the next chapter, and a chapter th
   const nina = await phone(people.nina);
   const home = await nina.go('Learn');
   await home.getByRole('button', { name: /^Science/ }).click();
-  /** Lets the call for the first chapter go on, which is held back until the next chapter is open. */
+  /** The call that loads the first chapter is held back. The function lets it go on to the server. */
   const heldCalls: (() => Promise<void>)[] = [];
   await nina.page.route(
     callsOf(courseService, 'lesson'),
@@ -214,6 +223,7 @@ test('a reply that comes late is not shown in the next chapter, and a chapter th
   await home.getByRole('tab', { name: 'Summary' }).click();
   await expect(home.getByRole('heading', { name: 'Heat is on the move' })).toBeHidden();
 
+  // The server can't be reached (502) when the next chapter is opened.
   await home.getByRole('button', { name: 'Back' }).click();
   await nina.page.route(callsOf(courseService, 'lesson'), route => route.fulfill({ status: 502 }), { times: 1 });
   await home.getByRole('button', { name: /Acids/ }).click();
@@ -232,6 +242,7 @@ test('students search and find their recent topics where the settings say so', a
   expect(address.pathname).toMatch(/\/lms\/stu$/);
   expect(address.searchParams.get('glblOName')).toBe('Greenfield School');
   expect(address.searchParams.get('glblClsName')).toBe('7-B');
+  // The app's settings leave the search out, so the story switches it on.
   await nina.frame('/lms/').evaluate(() => {
     window.OVConfig.learnSearch = true;
   });
@@ -250,6 +261,7 @@ test('students search and find their recent topics where the settings say so', a
   await home.getByRole('button', { name: 'Back' }).click();
   await box.fill('plants');
   await home.getByRole('list', { name: 'In Topic' }).getByRole('button', { name: 'Plants that hunt' }).click();
+  // Of the chapter's summaries only the one of this topic is shown.
   await expect(home.getByRole('heading', { name: 'A trap for insects' })).toBeVisible();
   await expect(home.getByRole('heading', { name: 'The recipe' })).toBeHidden();
   await home.getByRole('button', { name: 'Back' }).click();
@@ -290,26 +302,28 @@ test('a chapter whose name is corrected after a lost reply is added once, and a 
   const ravi = await phone(people.ravi);
   const courses = ravi.service(courseService);
   const { subjects } = await courses.subjects();
-  const { key, name } = subjects.find(({ name }) => name === 'Science')!;
+  const science = subjects.find(({ name }) => name === 'Science')!.key;
   // With so many chapters a new one is added below the edge of the screen.
-  for (let unit = 1; unit <= 12; unit++) await courses.addChapter({ name: `Unit ${unit}`, subject: key });
+  for (let unit = 1; unit <= 12; unit++) await courses.addChapter({ name: `Unit ${unit}`, subject: science });
   const desk = await ravi.go('Learn');
-  await desk.getByRole('button', { name: new RegExp(`^${name}`) }).click();
-  const line = desk.getByLabel('Add Chapter');
+  await desk.getByRole('button', { name: /^Science/ }).click();
+  const newChapter = desk.getByLabel('Add Chapter');
+  // The server saves the misspelt name, but its reply is lost. The corrected name must not add a second chapter.
   await ravi.loseReply(callsOf(courseService, 'addChapter'));
-  await line.fill('Magnetsm');
-  await line.press('Enter');
+  await newChapter.fill('Magnetsm');
+  await newChapter.press('Enter');
   await expect(desk.getByRole('button', { name: /Magnetsm/ }).first()).toBeAttached();
-  await line.fill('Magnetism');
-  await line.press('Enter');
+  await newChapter.fill('Magnetism');
+  await newChapter.press('Enter');
   await expect(ravi.page.getByText('This was saved already')).toBeVisible();
   await expect(desk.getByRole('button', { name: /^Ch .*Magnet/ })).toHaveCount(1);
-  await line.fill('Last of all');
-  await line.press('Enter');
+  await newChapter.fill('Last of all');
+  await newChapter.press('Enter');
   const last = desk.getByRole('button', { name: /^Ch .*Last of all/ });
   await expect(last).toBeInViewport({ ratio: 1 });
-  const row = await last.boundingBox();
-  const below = await line.boundingBox();
-  expect(row!.y + row!.height).toBeLessThanOrEqual(below!.y);
+  // The field for new chapters is below the list and must not cover the last chapter.
+  const lastBox = (await last.boundingBox())!;
+  const fieldBox = (await newChapter.boundingBox())!;
+  expect(lastBox.y + lastBox.height).toBeLessThanOrEqual(fieldBox.y);
   await ravi.screenshot('chapter');
 });

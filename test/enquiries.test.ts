@@ -22,6 +22,7 @@ test('the office adds an enquiry, sends the person an SMS and closes the enquiry
   await home.getByRole('list', { name: 'Classes' }).getByRole('button', { name: /^6/ }).click();
   const rita = home.getByRole('listitem').filter({ hasText: 'Rita Bose' });
   await expect(rita).toContainText('Today');
+  // The reminder moves to a day that is long over. The list of closed enquiries says below how long "ago" that was.
   await rita.getByRole('button').click();
   await home.getByLabel('Remind on').fill('2020-01-01');
   await home.getByRole('button', { name: 'Save' }).click();
@@ -32,7 +33,7 @@ test('the office adds an enquiry, sends the person an SMS and closes the enquiry
   await sms.click();
   await home.getByLabel('Message').fill('Dear Rita,');
   for (const _ of ['the SMS', 'the enquiry']) await back.click();
-  // The SMS that was begun for Rita doesn't appear in the form that writes to all.
+  // "Send SMS" above the list writes to everybody in it. The SMS that was begun for Rita alone doesn't appear there.
   await sms.click();
   await expect(home.getByText(/^To .*Rita Bose/)).toBeVisible();
   await expect(home.getByLabel('Message')).toHaveValue('');
@@ -40,6 +41,7 @@ test('the office adds an enquiry, sends the person an SMS and closes the enquiry
   await rita.getByRole('button').click();
   // The list has a button "Send SMS" too, so the story waits for the details.
   await home.getByLabel('Add Remark').waitFor();
+  // The SMS has to go to the changed number.
   await home.getByLabel('Number', { exact: true }).fill('5550100124');
   await home.getByRole('button', { name: 'Save' }).click();
   await expect(asha.page.getByText('Updated Successfully')).toBeVisible();

@@ -7,7 +7,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { connect } from '../../client/remote/client.ts';
+import { connect, unwritten } from '../../client/remote/client.ts';
 import type { Remote } from '../../client/remote/remote.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { courseService } from '../../contract/services/courses.ts';
@@ -27,6 +27,7 @@ import { startPostgres, whyNoPostgres } from '../postgres.ts';
 type Figure = [name: string, value: number, unit: string];
 /** The number of the first school. The others have the numbers after it. */
 const firstInstitute = 10_000;
+/** Adds a school with one branch and an administrator. The first school has the index 0. */
 const createSchool = (index: number) =>
   applyInstitute(
     `number: ${firstInstitute + index}\nname: School ${index}\nkind: school\nbranches:\n  Main:\n    administrators:\n      Rita Paul: ${7_000_000_000 + index}\n`,
@@ -35,11 +36,11 @@ const createSchool = (index: number) =>
 const schools = 30;
 /** How many suggestions each pupil sends. */
 const suggestionsEach = 5;
-/** Adds the schools, each with so many pupils, and signs the pupils in. Returns the cookies of each pupil. */
-function enrolPupils(pupils: number) {
+/** Adds all schools with their pupils, and signs the pupils in. Returns the cookies of each pupil. */
+function enrolPupils(pupilsInSchool: number) {
   return Array.from({ length: schools }, (_, school) => {
     createSchool(school);
-    return Array.from({ length: pupils }, (_, index) => {
+    return Array.from({ length: pupilsInSchool }, (_, index) => {
       const phone = String(8_000_000_000 + school * 1000 + index);
       store.run('insert into phone(number) values (?)', phone);
       const person = store.insert('insert into person(phone, first_name) values (?, ?)', phone, `Pupil ${index}`);
@@ -70,8 +71,10 @@ const remoteOf = (url: string, cookie: string) =>
     },
   }) as unknown as Remote;
 /** The time within which 99 of 100 calls were answered. */
-const slowestOf99 = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length * 0.99)]!;
+const percentile99 = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length * 0.99)]!;
 
+/** How many server processes share the PostgreSQL database. */
+const processes = 4;
 /** All pupils of 30 schools send suggestions at the same time. */
 async function saveAtOnce(): Promise<Figure[]> {
   const why = whyNoPostgres();
@@ -82,13 +85,15 @@ async function saveAtOnce(): Promise<Figure[]> {
   const { address, stop } = await startPostgres();
   const data = mkdtempSync(join(tmpdir(), 'orvellium-'));
   const environment = { ORVELLIUM_DATABASE: address, ORVELLIUM_DATA: data };
+  // The first server adds the demo, which it would not do in a database that already has schools.
   const servers = [await startServer(environment)];
   settings.database = address;
   store.open(data);
   const cookies = enrolPupils(20);
   store.close();
+  // The other measurements use SQLite.
   settings.database = undefined;
-  while (servers.length < 4) servers.push(await startServer(environment));
+  while (servers.length < processes) servers.push(await startServer(environment));
 
   const times: number[] = [];
   let failed = 0;
@@ -98,8 +103,8 @@ async function saveAtOnce(): Promise<Figure[]> {
       const box = connect(suggestionBox, remoteOf(servers[index % servers.length]!.url, cookie));
       for (let n = 0; n < suggestionsEach; n++) {
         const start = performance.now();
-        const entry = { entry: undefined };
-        await box.addSuggestion({ title: 'Chess club', text: `Number ${n}`, sender: '' }, entry).catch(() => failed++);
+        const suggestion = { title: 'Chess club', text: `Number ${n}`, sender: '' };
+        await box.addSuggestion(suggestion, unwritten).catch(() => failed++);
         times.push(performance.now() - start);
       }
     }),
@@ -107,15 +112,17 @@ async function saveAtOnce(): Promise<Figure[]> {
   const seconds = (performance.now() - began) / 1000;
   for (const server of servers) await server.end();
   await stop();
+  rmSync(data, { recursive: true, force: true });
   return [
-    [`${schools} schools save at once through 4 processes`, times.length / seconds, 'per second'],
-    [`${schools} schools save at once: slowest (99 of 100)`, slowestOf99(times), 'ms'],
+    [`${schools} schools save at once through ${processes} processes`, times.length / seconds, 'per second'],
+    [`${schools} schools save at once: slowest (99 of 100)`, percentile99(times), 'ms'],
     [`${schools} schools save at once: failed`, failed, 'calls'],
   ];
 }
 
 /** How long a server with 2,000 institutes takes to start and answer. */
 async function startWithMany(): Promise<Figure[]> {
+  // The server is started once before, so that adding the demo doesn't count.
   const server = await startServer();
   await server.stop();
   store.open(server.data);
@@ -128,7 +135,6 @@ async function startWithMany(): Promise<Figure[]> {
   await fetch(`${server.url}/ping`);
   const time = performance.now() - began;
   await server.end();
-  rmSync(server.data, { recursive: true, force: true });
   return [['start of a server with 2,000 institutes', time, 'ms']];
 }
 
@@ -151,15 +157,17 @@ async function comeBack(): Promise<Figure[]> {
   store.close();
   await server.start();
   const began = performance.now();
-  let opened = 0;
+  /** The time until the last phone had its stream, in milliseconds. */
+  let allOpenAfter = 0;
   const times: number[] = [];
   await Promise.all(
     cookies.map(async cookie => {
       await openStream(server.url, cookie);
-      opened = performance.now() - began;
+      allOpenAfter = performance.now() - began;
       await wait(Math.random() * spreadMs);
       const remote = remoteOf(server.url, cookie);
       const start = performance.now();
+      // Without a day, the home is that of today.
       await Promise.all([
         connect(schoolHome, remote).home({ day: '', session: noneChosen }),
         connect(feedService, remote).dashboard({ part: 'all' }),
@@ -172,8 +180,8 @@ async function comeBack(): Promise<Figure[]> {
   await server.end();
   const name = `${cookies.length} phones come back after a restart`;
   return [
-    [`${name}: all streams open`, opened, 'ms'],
-    [`${name}: slowest news (99 of 100)`, slowestOf99(times), 'ms'],
+    [`${name}: all streams open`, allOpenAfter, 'ms'],
+    [`${name}: slowest news (99 of 100)`, percentile99(times), 'ms'],
   ];
 }
 

@@ -3,9 +3,6 @@
  * killed and started again. At the end the server must have the last answers of each student.
  */
 import { randomUUID } from 'node:crypto';
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { connect, Refused } from '../../client/remote/client.ts';
 import type { Remote } from '../../client/remote/remote.ts';
@@ -28,19 +25,21 @@ const answerInterval = 5000;
 const examLength = 90_000;
 
 /**
- * Adds students to 7 B who are signed in and sit the demo's practice exam. Returns the exam's key and the cookies of
- * the students.
+ * Adds students to 7 B, signs them in and gives them the demo's practice exam. Returns the exam's key, and for each
+ * student the keys of the session and of the opened account, which calls send as cookies.
  */
 function enrolAll(data: string) {
   store.open(data);
   const { id: exam, part } = store.one<{ id: number; part: number }>(
-    "select e.id, p.id part from exam e join exam_part p on p.exam = e.id where e.title = 'Plants, practice'",
+    `select exam.id, exam_part.id part from exam join exam_part on exam_part.exam = exam.id
+     where exam.title = 'Plants, practice'`,
   )!;
+  // The new students get the branch and the section of Nina, who is in 7 B.
   const nina = store.one<{ id: number }>(
-    'select a.id from account a join person p on p.id = a.person where p.phone = ?',
+    'select account.id from account join person on person.id = account.person where person.phone = ?',
     people.nina.number,
   )!.id;
-  const cookies = store.transaction(() =>
+  const signIns = store.transaction(() =>
     Array.from({ length: students }, (_, index) => {
       const phone = String(8_000_000_000 + index);
       store.run('insert into phone(number) values (?)', phone);
@@ -64,19 +63,20 @@ function enrolAll(data: string) {
   );
   const key = opaque('exam', exam);
   store.close();
-  return { key, cookies };
+  return { key, signIns };
 }
 
 export async function bench(): Promise<[name: string, value: number, unit: string][]> {
-  const data = mkdtempSync(join(tmpdir(), 'orvellium-'));
-  const server = await startServer({ ORVELLIUM_DATA: data });
-  const { key: exam, cookies } = enrolAll(data);
-  /** How long the server took to save each answer, in milliseconds. */
+  const server = await startServer();
+  const { key: exam, signIns } = enrolAll(server.data);
+  /** How long the server took to save each answer, in milliseconds. Answers that were sent again don't count. */
   const saveTimes: number[] = [];
+  /** How many answers had to be sent again. */
   let repeated = 0;
+  /** How many of the students' last answers the server doesn't have at the end. */
   let lost = 0;
 
-  async function sit({ session, login }: (typeof cookies)[number], index: number) {
+  async function sit({ session, login }: (typeof signIns)[number], index: number) {
     /** Like a phone, this sends the same call with the same key until the server answers. */
     async function call(path: string, service: string, method: string, args: unknown[]) {
       const headers = {
@@ -96,12 +96,13 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
           });
           const [answer] = decodeReply(await reply.text(), 0).answers;
           if (!answer || !('result' in answer)) throw new Error(answer?.error.message);
-          if (method === 'saveAsstAns') {
+          if (method === sittingService.methods.saveAnswer.wire) {
             if (tries) repeated++;
             else saveTimes.push(performance.now() - began);
           }
           return answer.result;
         } catch (error) {
+          // The restart takes a few seconds. After half a minute something else must be wrong.
           if (tries > 60) throw error;
           await wait(500);
         }
@@ -121,28 +122,28 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     const end = Date.now() + examLength;
     await wait((index / students) * startsWithin);
     const questions = (await open()).questions;
-    /** The student's last answers, by the question's id. */
-    const given = new Map<string, string>();
+    /** The student's last answer to each question, by the question's id. */
+    const lastAnswers = new Map<string, string>();
     for (let turn = 0; Date.now() < end; turn++) {
       // The `key` of a question is that of the student's answer sheet.
       const { id, key: sheet, type } = questions[turn % questions.length]!;
+      // For a question with options, the answer is the index of the chosen option.
       const answer = type === 'options' ? String(turn % 2) : `Answer ${turn} of student ${index}`;
       const began = Date.now();
       await phone.saveAnswer({ answer, files: '', review: false, sheet, question: id, given: began });
-      given.set(id, answer);
+      lastAnswers.set(id, answer);
       await wait(Math.max(answerInterval - (Date.now() - began), 0));
     }
     for (const { id, answer } of (await open()).questions) {
-      if (given.has(id) && given.get(id) !== answer) lost++;
+      if (lastAnswers.has(id) && lastAnswers.get(id) !== answer) lost++;
     }
   }
   const restart = wait(examLength / 2).then(async () => {
     await server.stop();
     await server.start();
   });
-  await Promise.all([restart, ...cookies.map(sit)]);
+  await Promise.all([restart, ...signIns.map(sit)]);
   await server.end();
-  rmSync(data, { recursive: true, force: true });
   saveTimes.sort((a, b) => a - b);
   return [
     ['exam of 300 students: slowest saves (99 of 100)', saveTimes[Math.floor(saveTimes.length * 0.99)]!, 'ms'],

@@ -16,6 +16,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   await ravi.open('Greenfield');
   const cookies = await ravi.page.context().cookies();
   await browser.close();
+  // The calls below are made without the browser, but with Ravi's sign-in.
   const headers = { cookie: cookies.map(({ name, value }) => `${name}=${value}`).join('; ') };
 
   const form = new FormData();
@@ -26,26 +27,28 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     await work();
     return (megabytes * 1000) / (performance.now() - start);
   };
-  let id = '';
-  const up = await speed(async () => {
+  let fileId = '';
+  const uploadSpeed = await speed(async () => {
     const answer = await fetch(`${server.url}/Upload/AppUpload`, { method: 'POST', body: form, headers });
-    [id] = (await answer.json()).fileIdListBean;
+    // The reply has a list with the ids of the uploaded files.
+    [fileId] = (await answer.json()).fileIdListBean;
   });
+  /** Downloads the file over a connection of its own, and doesn't keep what arrives. */
   const download = () =>
     new Promise<void>((done, fail) => {
-      const call = get(`${server.url}/Upload/download/${id}`, { headers, agent: false });
+      const call = get(`${server.url}/Upload/download/${fileId}`, { headers, agent: false });
       call.on('response', answer => answer.resume().on('end', done)).on('error', fail);
     });
-  const down = await speed(download);
+  const downloadSpeed = await speed(download);
 
   // Resets the highest memory use that the system has noted, so that only the downloads below count.
   writeFileSync(`/proc/${server.pid}/clear_refs`, '5');
   await Promise.all(Array.from({ length: 20 }, download));
-  const [, peak] = /VmHWM:\s+(\d+)/.exec(readFileSync(`/proc/${server.pid}/status`, 'utf8'))!;
+  const [, peakKilobytes] = /VmHWM:\s+(\d+)/.exec(readFileSync(`/proc/${server.pid}/status`, 'utf8'))!;
   await server.end();
   return [
-    [`upload of ${megabytes} MB`, up, 'MB/s'],
-    [`download of ${megabytes} MB`, down, 'MB/s'],
-    ['peak memory of the server while it serves 20 of them', Number(peak) / 1024, 'MB'],
+    [`upload of ${megabytes} MB`, uploadSpeed, 'MB/s'],
+    [`download of ${megabytes} MB`, downloadSpeed, 'MB/s'],
+    ['peak memory of the server while it serves 20 of them', Number(peakKilobytes) / 1024, 'MB'],
   ];
 }

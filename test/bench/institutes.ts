@@ -21,8 +21,8 @@ const processorTime = () => Number(readFileSync('/proc/thread-self/schedstat', '
 
 const day = today();
 const month = day.slice(0, 7);
-/** A valid value for each parameter that isn't the id of a record. */
-const values = {
+/** By the names of the parameters, values that all methods accept. `tryMethod` finds the ids of records itself. */
+const commonValues = {
   day,
   starts: day,
   ends: day,
@@ -61,13 +61,14 @@ const values = {
   picture: '',
 };
 /**
- * Some parameters accept different letters or words in different methods. Each method is tried with all these variants.
+ * Other parameters, such as `type`, accept different letters or words in different methods. So each method is called
+ * with all these variants, and refused calls don't count.
  */
 const variants = [
-  { ...values, type: 'S', kind: 'S', class: '0', direction: '0', of: 'page' },
-  { ...values, type: 'B', kind: 'B', direction: 'N', of: 'pages' },
+  { ...commonValues, type: 'S', kind: 'S', class: '0', direction: '0', of: 'page' },
+  { ...commonValues, type: 'B', kind: 'B', direction: 'N', of: 'pages' },
   {
-    ...values,
+    ...commonValues,
     type: 'C',
     kind: 'A',
     state: 'D',
@@ -77,7 +78,7 @@ const variants = [
     value: 'P',
     what: 'active',
   },
-  { ...values, type: 'A', kind: 'Q', state: 'P', from: '0', to: '0', value: 'P', what: 'published', of: 'news' },
+  { ...commonValues, type: 'A', kind: 'Q', state: 'P', from: '0', to: '0', value: 'P', what: 'published', of: 'news' },
 ];
 
 /** Measures a query that calls the SQL function `today()` in each of its rows, as many queries of the server do. */
@@ -95,6 +96,7 @@ async function timeOf(served: Served, person: ActingPerson, values: Record<strin
   for (let run = 0; run < 4; run++) {
     store.run('begin');
     const start = processorTime();
+    // `tryMethod` chooses the caller by the type of institute that has the method. Here it is always the same person.
     const callers = { [orgTypes.school]: person, [orgTypes.coaching]: person };
     const isAnswered = await tryMethod(served, callers, values).then(
       () => true,

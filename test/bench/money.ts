@@ -12,6 +12,12 @@ import { median } from '../median.ts';
 
 const bookings = 3000;
 const students = 2000;
+/** The head branch of Greenfield School, which gets the bookings and the students. */
+const branch = 1;
+/** The fee of a month in paise. */
+const monthlyFee = 250_000;
+/** The new people get the ids after this one, which nobody in the demo has. */
+const lastPerson = 100_000;
 
 /** The median time of 30 runs in milliseconds. */
 async function medianTime(work: () => Promise<unknown>) {
@@ -32,34 +38,38 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   await openDemo();
   console.log = print;
   const month = today().slice(0, 7);
-  const { lastId } = store.one<{ lastId: number }>('select max(id) lastId from account')!;
+  const { lastAccount } = store.one<{ lastAccount: number }>('select max(id) lastAccount from account')!;
+  // The letters of the modes of payment. The bookings take them in turn.
   const modes = [payMode.cash, payMode.cheque, payMode.online, payMode.draft].join('');
   const place = store.one<{ class: number; section: number; session: number }>(
-    `select c.id class, s.id section, c.academic_session session from running_session r
-     join class c on c.academic_session = r.id join section s on s.class = c.id and s.branch = r.branch
-     where r.branch = 1`,
+    `select class.id class, section.id section, running_session.id session from running_session
+     join class on class.academic_session = running_session.id
+     join section on section.class = class.id and section.branch = running_session.branch
+     where running_session.branch = ${branch}`,
   )!;
   store.transaction(() => {
     store.run(`insert into ledger(branch, day, type, mode, amount, note)
-      ${numbers(bookings)} select 1, printf('${month}-%02d', i % 28 + 1), '${typeLetters.earning}',
+      ${numbers(bookings)} select ${branch}, printf('${month}-%02d', i % 28 + 1), '${typeLetters.earning}',
         substr('${modes}', i % 4 + 1, 1), i * 100, 'Books' from n`);
     store.run(`insert into phone(number) ${numbers(students)} select cast(8000000000 + i as text) from n`);
     store.run(`insert into person(id, phone, first_name)
-      ${numbers(students)} select 100000 + i, cast(8000000000 + i as text), 'Student' from n`);
+      ${numbers(students)} select ${lastPerson} + i, cast(8000000000 + i as text), 'Student' from n`);
     store.run(`insert into account(id, person, branch, role)
-      ${numbers(students)} select ${lastId} + i, 100000 + i, 1, '${roles.student}' from n`);
+      ${numbers(students)} select ${lastAccount} + i, ${lastPerson} + i, ${branch}, '${roles.student}' from n`);
     store.run(
       'insert into enrolment(account, academic_session, class, section) select id, ?, ?, ? from account where id > ?',
       place.session,
       place.class,
       place.section,
-      lastId,
+      lastAccount,
     );
     // Each student has paid eleven of twelve monthly fees.
     store.run(`insert into charge(account, name, day, amount)
-      ${numbers(12)} select a.id, 'Fee', '${today()}', 250000 from account a, n where a.id > ${lastId}`);
+      ${numbers(12)} select account.id, 'Fee', '${today()}', ${monthlyFee}
+        from account, n where account.id > ${lastAccount}`);
     store.run(`insert into receipt(account, day, mode, amount)
-      ${numbers(11)} select a.id, '${today()}', '${payMode.cash}', 250000 from account a, n where a.id > ${lastId}`);
+      ${numbers(11)} select account.id, '${today()}', '${payMode.cash}', ${monthlyFee}
+        from account, n where account.id > ${lastAccount}`);
   });
   const ledger = actAs(demoPhones.asha).service(ledgerService);
   const dues = actAs(demoPhones.asha).service(duesService);
@@ -68,8 +78,8 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     await ledger.totals(query);
     await ledger.bookings({ ...query, direction: 'first', anchor: noAnchor });
   };
-  const listed = (await dues.dues()).students.length;
-  if (listed < students) throw new Error(`Only ${listed} students owe fees.`);
+  const debtors = (await dues.dues()).students.length;
+  if (debtors < students) throw new Error(`Only ${debtors} students owe fees.`);
   const figures: [string, number, string][] = [
     [`a month's ledger of ${bookings} bookings`, await medianTime(showMonth), 'ms'],
     [`dues of ${students} students`, await medianTime(() => dues.dues()), 'ms'],

@@ -1,11 +1,10 @@
 /**
  * Measures, in a large branch, how long the list of a section and a search take from the tap or key to the drawn names.
  */
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium } from '@playwright/test';
 import Database from 'better-sqlite3';
+import { roles } from '../../contract/records.ts';
 import config from '../../playwright.config.ts';
 import { Person, people, startServer } from '../fixture.ts';
 import { median } from '../median.ts';
@@ -15,31 +14,48 @@ const studentsInSection = 60;
 const firstNames = 'Aarav Anika Arjun Diya Ishaan Kabir Kiara Leela Myra Navya Neel Omkar Pari Reyansh Riya Rohan Zoya';
 const lastNames = 'Bhatt Bose Dutta Gupta Iyer Jain Joshi Kapoor Khanna Menon Mishra Nair Patel Rao Reddy Shah Verma';
 
+/** The head branch of Greenfield School. */
+const branch = 1;
+
 /** Adds the sections Z10, Z11 and so on to the first class of the running session, and fills each with students. */
 function fillBranch(data: string) {
   const database = new Database(join(data, 'orvellium.sqlite'));
+  // The view `running_session` calls this function, which each connection to the database has to define.
   database.function('today', () => new Date().toISOString().slice(0, 10));
   const insert = (sql: string, ...values: unknown[]) => Number(database.prepare(sql).run(...values).lastInsertRowid);
   const { id: classId, session } = database
     .prepare(
-      `select c.id, r.id session from running_session r join class c on c.academic_session = r.id
-       where r.branch = 1 order by c.position limit 1`,
+      `select class.id, running_session.id session from running_session
+       join class on class.academic_session = running_session.id
+       where running_session.branch = ${branch} order by class.position limit 1`,
     )
     .get() as { id: number; session: number };
-  const first = firstNames.split(' ');
-  const last = lastNames.split(' ');
+  const firsts = firstNames.split(' ');
+  const lasts = lastNames.split(' ');
   database.transaction(() => {
     let section = 0;
     for (let index = 0; index < students; index++) {
       if (index % studentsInSection === 0) {
         const sectionName = `Z${10 + index / studentsInSection}`;
-        section = insert('insert into section(class, branch, name) values (?, 1, ?)', classId, sectionName);
+        section = insert('insert into section(class, branch, name) values (?, ?, ?)', classId, branch, sectionName);
       }
       const phone = String(8_000_000_000 + index);
       insert('insert into phone(number) values (?)', phone);
-      const names = [first[index % first.length], last[Math.floor(index / first.length) % last.length]];
-      const person = insert('insert into person(phone, first_name, last_name) values (?, ?, ?)', phone, ...names);
-      const account = insert("insert into account(person, branch, role) values (?, 1, 'S')", person);
+      // The first names take turns. After all of them it is the turn of the next last name.
+      const firstName = firsts[index % firsts.length];
+      const lastName = lasts[Math.floor(index / firsts.length) % lasts.length];
+      const person = insert(
+        'insert into person(phone, first_name, last_name) values (?, ?, ?)',
+        phone,
+        firstName,
+        lastName,
+      );
+      const account = insert(
+        'insert into account(person, branch, role) values (?, ?, ?)',
+        person,
+        branch,
+        roles.student,
+      );
       insert(
         'insert into enrolment(account, academic_session, class, section) values (?, ?, ?, ?)',
         account,
@@ -53,9 +69,8 @@ function fillBranch(data: string) {
 }
 
 export async function bench(): Promise<[name: string, value: number, unit: string][]> {
-  const data = mkdtempSync(join(tmpdir(), 'orvellium-'));
-  const server = await startServer({ ORVELLIUM_DATA: data });
-  fillBranch(data);
+  const server = await startServer();
+  fillBranch(server.data);
   const browser = await chromium.launch(config.use?.launchOptions);
   const asha = new Person(await (await browser.newContext(config.use)).newPage(), server);
   await asha.signIn(people.asha.number);
@@ -99,13 +114,13 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   await home.getByRole('button', { name: 'Search' }).click();
   await home.getByRole('searchbox').waitFor();
   const searches: number[] = [];
+  // Each of these first names can be found by its first two letters.
   for (const name of ['Zoya', 'Leela', 'Omkar', 'Kiara', 'Myra', 'Pari']) {
     const firstLetters = name.slice(0, 2).toLowerCase();
     searches.push(await measure({ type: firstLetters, list: 'Student List', row: name }));
   }
   await browser.close();
   await server.end();
-  rmSync(data, { recursive: true, force: true });
   return [
     [`list of a section of ${studentsInSection} in a branch of ${students} students`, median(lists), 'ms'],
     ['somebody found there by two letters', median(searches), 'ms'],

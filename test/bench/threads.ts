@@ -32,7 +32,8 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     addresseeNames: empty,
   });
 
-  // This is the call `newestMessages`, as it travels. It takes the key of the group, and `sendMessages` the id.
+  // This is the call `newestMessages`, as it travels. It takes the key of the group, and `sendMessages` the id. The
+  // role and the account are empty, because the server takes them from the session.
   const call = { service: chatService.name, method: 'getMsg', args: [group.key, '', ''] };
   const openThread = () => answerRequest(encodeRequest([call], { batchId: 0 }), 'Orvell', sender, noSignIn);
   const reply = await openThread();
@@ -45,6 +46,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     opened++;
   }
   store.close();
+  // The server compresses its replies at level 1 too.
   return [
     ['threads of 50 messages opened by one process', opened / seconds, 'per second'],
     ['reply with a thread of 50 messages', gzipSync(reply, { level: 1 }).length / 1024, 'KB compressed'],
