@@ -190,7 +190,7 @@ export interface PostPlace {
   cached?: boolean;
 }
 const minute = 60_000;
-/** `guard` draws the parts of a post again only when its data has changed: else a long feed would slow down each tap. */
+/** `guard` draws a post again only when its data has changed. Otherwise a long feed would slow down every tap. */
 export function postView(post: Post, { openPage, onPage = false, cached = false }: PostPlace = {}) {
   const drawnFrom = [
     ...Object.values(post),

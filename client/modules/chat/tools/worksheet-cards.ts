@@ -18,6 +18,7 @@ export type Sheet = Worksheet;
 
 /** The address of the worksheet module, which is installed apart from the chat and has the list of all worksheets. */
 export const moduleAddress = '../tandrel/';
+/** Resolves even if the script can't be loaded: then the cards have an icon in place of the worksheet's picture. */
 const loadScript = (name: string) =>
   new Promise<void>(done => {
     const element = Object.assign(document.createElement('script'), { src: `${moduleAddress}js/${name}.js` });

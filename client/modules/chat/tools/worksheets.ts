@@ -38,6 +38,7 @@ function handOut(group: Group, place: string) {
   const returnsToChat = true;
   return tell('loadWorkSheet', address, usualColour, portrait, returnsToChat);
 }
+/** Reminds the class of its worksheets. With the parameters of `askReminder`, the call `standing` does this. */
 async function remind(group: Group, place: string) {
   if (!(await showConfirm('Are you sure?', { about: `Notify: ${group.name}` }))) return;
   await ask(server.standing(askReminder(place, account.branch)), { successText: 'Notified Successfully' });

@@ -35,7 +35,8 @@ const createPromotionForm = () =>
     },
     reachField(account.branch, account.organisation),
   ]);
-type Entered = ReturnType<typeof createPromotionForm>['values'];
+type Form = ReturnType<typeof createPromotionForm>;
+type Entered = Form['values'];
 const fieldsOf = ({ heading, subheading, summary, colour, reach }: PromotionRow): Entered => ({
   heading,
   subheading,
@@ -44,8 +45,12 @@ const fieldsOf = ({ heading, subheading, summary, colour, reach }: PromotionRow)
   reach,
 });
 
-type Form = ReturnType<typeof createPromotionForm>;
-type ScreenOptions = Pick<Parameters<typeof formScreen<Entered>>[0], 'title' | 'save' | 'afterLeaving'>;
+interface ScreenOptions {
+  title: string;
+  /** Returns whether the promotion was saved. */
+  save(entered: Entered): Promise<boolean>;
+  afterLeaving?(): void;
+}
 function openForm(form: Form, options: ScreenOptions) {
   const screen = formScreen({ ...options, cssClass: 'promoting', form, closesAfterSave: true });
   go({
