@@ -6,6 +6,7 @@ const table = textTable(learningCodes, {
   noCourse: 'At least one course must be selected',
   nothingToPost: 'Nothing to post',
   notHere: 'Not Allowed',
+  // The page adds the day and time at which the exam ends.
   checkedAfter: 'Checking allowed after',
   submitted: 'You have submitted this test already.',
   examOver: 'Exam is Over',

@@ -22,6 +22,12 @@ const suggestions = [
   'A garden that the children look after themselves',
 ];
 
+interface Feature {
+  /** The column that has the text, "f1" to "f10". Calls name it as `slot`. */
+  id: string;
+  /** The text. */
+  name: string;
+}
 /** The reply has one row with ten columns, "f1" to "f10". An unused column is empty. */
 async function read() {
   const reply = await ask(server.features(), { coversPage: true });
@@ -38,7 +44,7 @@ async function add(name: string, writtenIn: Written) {
   return added && { id: added.slot, name };
 }
 /** An empty text deletes the feature. */
-async function change({ id, name }: { id: string; name: string }, text: string, successText?: string) {
+async function change({ id, name }: Feature, text: string, successText?: string) {
   const effect = text ? 'sets' : 'takesBack';
   const saved = await save(server.saveFeature({ text, slot: id, seen: name }, { effect }), successText);
   // The call fails when a colleague has changed this feature: then the list is loaded again.
@@ -53,7 +59,7 @@ const suggestionRow = (text: string) => html`
   <button class="tool" aria-label="Add ${text}" @click=${() => addSuggestion(text)}>${icon('plus')}</button></li>`;
 
 const [textField] = forms.feature;
-const features = createNames<{ id: string; name: string }>({
+const features = createNames<Feature>({
   rowKind: 'Feature',
   rule: textField.rule,
   add,

@@ -1,5 +1,5 @@
 /**
- * Sample texts that an office can take and change. Each section of the website has four. The two messages stand under
+ * Sample texts that an office can take and change. There are four for each section. The two messages stand under
  * "Why Us". `programme4` is for the fourth programme and all after it.
  */
 export const samples = {

@@ -39,6 +39,7 @@ const grainsInDot = 60;
  */
 const shades = Object.fromEntries(
   Object.entries(crayons).map(([name, colour]) => {
+    // A colour such as "#e0342b" has two digits each for red, green and blue.
     const redGreenBlue = [1, 3, 5].map(start => Number.parseInt(colour.slice(start, start + 2), 16));
     // 1 is the crayon's own colour. Lower numbers give darker shades, higher ones lighter shades.
     const brightnesses = name === 'White' ? [1] : [0.84, 0.92, 1, 1.06, 1.12];
@@ -90,10 +91,12 @@ function end(event: PointerEvent) {
   if (fingers.delete(event.pointerId)) void savePicture();
 }
 
+/** From 0 to 1. A lower quality gives a smaller file. */
+const jpegQuality = 0.6;
 async function savePicture() {
   if (!isOwnHomework) return;
   try {
-    await keepColouring(workKey, canvas().toDataURL('image/jpeg', 0.6));
+    await keepColouring(workKey, canvas().toDataURL('image/jpeg', jpegQuality));
     tellChat();
   } catch {
     say('Your picture could not be kept on this device');

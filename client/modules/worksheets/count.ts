@@ -24,7 +24,7 @@ const isAdding = queryValue('mode') === 'add';
 const randomTo = (highest: number) => 1 + Math.floor(Math.random() * highest);
 
 function newTask(previousSum = 0) {
-  // Each of the two groups that are added has at least one apple, so their sum is at least 2.
+  // No two tasks in a row have the same sum. When two groups are added, each has an apple, so the sum is at least 2.
   let sum = previousSum;
   while (sum === previousSum) sum = isAdding ? 1 + randomTo(highestSum - 1) : randomTo(highestSum);
   const first = isAdding ? randomTo(sum - 1) : sum;

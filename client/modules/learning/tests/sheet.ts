@@ -30,20 +30,21 @@ const areAnswersWithheld = () => !paper.isOpen && paper.questions.every(({ answe
 const progress = () => {
   const count = answeredCount();
   const total = paper.questions.length;
-  const duration = !paper.isOpen && countsUp(paper.test) ? ` in ${timeText(takenMs())}` : '';
+  const { isOpen } = paper;
+  // The clock of a chapter's test counts up, because such a test has no end.
+  const clockLabel = countsUp(paper.test) ? 'Time' : 'Time left';
+  const duration = !isOpen && countsUp(paper.test) ? ` in ${timeText(takenMs())}` : '';
+  const stateAfterTest = areAnswersWithheld() ? () => 'The right answers come later' : undefined;
   return html`${progressLine({
     attempted: `${count}/${total}${duration}`,
-    ...(paper.isOpen && {
-      time: { label: countsUp(paper.test) ? 'Time' : 'Time left', text: countdown.text },
-      state: savedText,
-    }),
-    ...(areAnswersWithheld() && { state: () => 'The right answers come later' }),
+    time: isOpen ? { label: clockLabel, text: countdown.text } : undefined,
+    state: isOpen ? savedText : stateAfterTest,
   })}<progress aria-label="Answered" value=${count} max=${total}></progress>`;
 };
 
 /* A quiz */
 
-/** Shows the question with this index. Behind the last question comes the first one again. */
+/** Shows the question with this index. The first question comes after the last one. */
 async function showQuestion(index: number) {
   paper.current = (index + paper.questions.length) % paper.questions.length;
   await drawn();
