@@ -15,8 +15,9 @@ test('the owner of an empty institute runs it alone, from the first course to th
   const paul = await phone(people.paul);
   const home = await paul.go('Erp');
   const back = () => home.getByRole('button', { name: 'Back', exact: true }).last().click();
-  const tap = (name: string | RegExp) => home.getByRole('button', { name, exact: typeof name === 'string' }).click();
+  const tap = (name: string | RegExp) => home.getByRole('button', { name, exact: true }).click();
   const expectMessage = (text: string) => expect(paul.page.getByText(text)).toBeVisible();
+  // The home of an institute without students shows a guide, in which the next step is marked as the current one.
   const guide = home.getByRole('region', { name: 'Set up your institute' });
   const step = (name: string) => guide.getByRole('button', { name });
   await expect(step('Courses')).toHaveAttribute('aria-current', 'step');
@@ -144,6 +145,7 @@ test('a student pays online, suggests something to the office, and joins a secon
     lena.page.context().waitForEvent('page'),
     student.getByRole('link', { name: 'Pay' }).click(),
   ]);
+  // Schools have their payment page at another address.
   expect(bank.url()).toContain('/Coaching/paymentA/');
   await bank.getByRole('button', { name: 'Success' }).click();
   // The app's page is behind the bank's page, where a browser draws it only once a second.
@@ -370,6 +372,7 @@ test('a student of two batches of a course has an attendance in each, and takes 
   const idOf = (all: readonly { id: string; name: string }[], wanted: string) =>
     all.find(({ name }) => name === wanted)!.id;
   const lesson = { teacher: idOf(teachers, 'Ravi Sen'), subject: idOf(subjects, 'Physics'), starts: '17:00', ends: '' };
+  // Ravi teaches the batch because it has a lesson of his, here on Mondays.
   await office.addSlot({ ...lesson, batch: late, weekday: '1' });
   const physics = (await courses.subjects()).subjects.find(({ name }) => name === 'Physics')!.key;
   const { chapters } = await courses.chapters({ subject: physics });

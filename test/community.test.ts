@@ -218,6 +218,7 @@ test('only people with the right to manage pages find the buttons for that, and 
   for (const { someone, who, name: ownName, manages, share } of await Promise.all(opened)) {
     await share.getByRole('button', { name: 'Pages' }).click();
     await expect(share.getByRole('button', { name: 'Add Page' })).toHaveCount(manages ? 1 : 0);
+    // This page is withdrawn, so that only those who manage the pages still see it.
     await expect(share.getByRole('button', { name: 'Summer Camp' }).first()).toBeVisible({ visible: manages });
     await share.getByRole('button', { name: 'Library Corner' }).first().click();
     await share.getByText('Forty new books').last().waitFor();
