@@ -158,7 +158,7 @@ export const submissionsTo = (caller: Caller, { id }: Assignment) =>
       `select submission.*, ${nameOfSql('p')} name, d.admission_id admission
        from submission join account a on a.id = submission.account join person p on p.id = a.person
          left join details d on d.account = a.id
-       where submission.assignment = ? and (? or submission.account = ?) order by name, submission.id`,
+       where submission.assignment = ? and (? or submission.account = ?) order by lower(${nameOfSql('p')}), submission.id`,
       id,
       Number(!caller.student),
       caller.account,
@@ -242,7 +242,7 @@ export const studentsIn = ({ branch, academicSession: session }: Caller, place: 
     `select a.id, ${nameOfSql('p')} name from enrolment e join account a on a.id = e.account
        join person p on p.id = a.person
      where e.class = ? and e.section is ? and e.ended = 0 and a.active = 1 and a.branch = ? and ${staysUntilSql('?')}
-     order by name, a.id`,
+     order by lower(${nameOfSql('p')}), a.id`,
     place.class,
     place.section,
     branch,

@@ -126,7 +126,7 @@ export const removeMember = ({ id }: { id: number }) => store.run('delete from c
 export const groupsOfClass = ({ branch }: Caller, { id: classId }: { id: number }) =>
   store.all<Named>(
     `select g.id, c.name || coalesce(' ' || s.name, '') name from chat_group g join class c on c.id = g.class
-       left join section s on s.id = g.section where g.branch = ? and g.class = ? order by s.name, g.id`,
+       left join section s on s.id = g.section where g.branch = ? and g.class = ? order by lower(s.name), g.id`,
     branch,
     classId,
   );
@@ -135,7 +135,7 @@ export const teachersOf = (group: number) =>
   store
     .all<{ name: string }>(
       `select ${fullNameSql} name from chat_member m join account a on a.id = m.account join person p on p.id = a.person
-       where m.chat_group = ? and a.active = 1 order by name, a.id`,
+       where m.chat_group = ? and a.active = 1 order by lower(${fullNameSql}), a.id`,
       group,
     )
     .map(({ name }) => name);

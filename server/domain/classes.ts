@@ -97,7 +97,7 @@ export const listClasses = ({ branch, head }: Caller, session: AcademicSession |
   );
 export const sectionsIn = ({ branch }: Caller, { id }: Class) =>
   store.all<Row<'id name'>>(
-    'select id, name from section where class = ? and branch = ? order by name, id',
+    'select id, name from section where class = ? and branch = ? order by lower(name), id',
     id,
     branch,
   );

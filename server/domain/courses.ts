@@ -283,7 +283,7 @@ export const authorCandidates = (caller: Caller, subject: number) =>
     caller,
     `select a.id, ${fullNameSql} name, l.id linkId from account a join person p on p.id = a.person
        left join subject_author l on l.account = a.id and l.learning_subject = :subject
-     where ${worksHereSql} order by name, a.id`,
+     where ${worksHereSql} order by lower(${fullNameSql}), a.id`,
     { subject },
   ).map((row): Candidate => ({ ...row, key: opaque('member', row.id), link: linkKey('subject author', row.linkId) }));
 

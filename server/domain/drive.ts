@@ -57,7 +57,7 @@ const toDriveFolder = ({ id, parent, name, fileCount }: FolderRow): DriveFolder 
 
 export const topFolders = (caller: Caller) =>
   store
-    .all<FolderRow>(`${folderSql} where f.branch = ? and f.parent is null order by f.name, f.id`, caller.branch)
+    .all<FolderRow>(`${folderSql} where f.branch = ? and f.parent is null order by lower(f.name), f.id`, caller.branch)
     .filter(folder => canSee(caller, folder))
     .map(toDriveFolder);
 
@@ -78,7 +78,7 @@ export function openFolder(caller: Caller, key: string): { folders: DriveFolder[
   const folder = anyFolderOf(caller, reveal('folder', key) ?? 0);
   if (!folder) return undefined;
   const subfolders = store.all<FolderRow>(
-    `${folderSql} where f.branch = ? and f.parent = ? order by f.name, f.id`,
+    `${folderSql} where f.branch = ? and f.parent = ? order by lower(f.name), f.id`,
     folder.branch,
     folder.id,
   );

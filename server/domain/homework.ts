@@ -6,6 +6,6 @@ import type { Named } from './classes.ts';
 import { now } from './clock.ts';
 
 export const subjectsIn = ({ class: classId }: Group) =>
-  store.all<Named>('select id, name from subject where class = ? order by name', classId);
+  store.all<Named>('select id, name from subject where class = ? order by lower(name)', classId);
 export const addHomework = ({ account }: Caller, { id }: Group, subject: Named, text: string, files: string) =>
   store.add('homework', { chat_group: id, sender: account, subject: subject.id, text, files, time: now() });

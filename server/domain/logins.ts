@@ -35,7 +35,7 @@ export const silentStudentsIn = (
      from enrolment e join account a on a.id = e.account join person p on p.id = a.person
        left join visit v on v.account = a.id
      where e.class = ? and e.section is ? and e.ended = 0 and a.active = 1 and a.branch = ?
-       and coalesce(v.day, '') <= ? and ${staysUntilSql('?')} order by name, a.id`,
+       and coalesce(v.day, '') <= ? and ${staysUntilSql('?')} order by lower(${nameOrNumberSql}), a.id`,
     classId,
     section,
     branch,

@@ -29,7 +29,7 @@ export const activeExam = ({ class: classId }: Group) =>
 export type MarkedSubject = ClassPart & { graded: number };
 /** The subjects of a class. `graded` is 1 for a subject that is marked in grades instead of numbers. */
 export const markedSubjects = ({ class: classId }: Pick<Group, 'class'>) =>
-  store.all<MarkedSubject>('select id, name, class, graded from subject where class = ? order by name', classId);
+  store.all<MarkedSubject>('select id, name, class, graded from subject where class = ? order by lower(name)', classId);
 export interface Grade {
   name: string;
   /** The grade stands for the marks from `lowest` to `highest` percent. */

@@ -163,7 +163,7 @@ export function subjectsTaught({ account: student }: Caller) {
     `select distinct author.account, s.name from subject_class l
        join learning_subject s on s.id = l.learning_subject and s.removed = 0
        join subject_author author on author.learning_subject = s.id
-     where l.class in (select class from belongs where account = ?) order by s.name`,
+     where l.class in (select class from belongs where account = ?) order by lower(s.name)`,
     student,
   );
   const subjects = new Map<number, string>();

@@ -53,7 +53,7 @@ const searchPatterns = (text: string) => ({ any: `%${text}%`, first: `${text}%`,
 export const siblingsOf = ({ branch }: Caller, { id, person }: Member, session: AcademicSession | undefined) =>
   store.all<KnownPerson>(
     `select * from (${knownPeopleSql}) known where role = '${roles.student}' and id <> @id
-       and phone = (select phone from person where id = @person) order by name`,
+       and phone = (select phone from person where id = @person) order by lower(name)`,
     { branch, id, person, session: session?.id ?? null },
   );
 

@@ -99,7 +99,7 @@ function reportsIn(cycle: Cycle, pupil?: number) {
   const valuesSql = areaIds.map(() => 'coalesce(max(r.value) filter (where r.area = ?), 0)').join(" || ',' || ");
   const rows = store.all<{ account: number; name: string; values: string }>(
     `select r.account, min(s.name) name, ${valuesSql} "values" from rating r join subject s on s.id = r.subject
-     where r.cycle = ? ${pupil ? 'and r.account = ?' : ''} group by r.subject, r.account order by name`,
+     where r.cycle = ? ${pupil ? 'and r.account = ?' : ''} group by r.subject, r.account order by lower(min(s.name))`,
     ...areaIds,
     cycle.id,
     ...(pupil ? [pupil] : []),

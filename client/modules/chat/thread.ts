@@ -77,7 +77,9 @@ async function loadOlderIfNear() {
   const page = await source.openOlder(group, oldest);
   // The person has left this thread meanwhile.
   if (thread.group?.id !== group.id) return;
-  if (page) {
+  // After the person has left the thread and opened it again, it begins with another message. Merged into that, this page
+  // would leave a gap.
+  if (page && thread.messages[0]?.id === oldest.id) {
     thread.messages = mergeMessages(page.messages, thread.messages);
     thread.hasOlder = page.hasOlder;
   }

@@ -198,6 +198,6 @@ export async function takeAttendance(group: Group) {
 }
 async function takeLessonAttendance(group: Group) {
   const call = chat.subjects({ group: group.key, type: group.type });
-  const reply = await ask(call, { coversPage: true, quiet: true });
+  const reply = await ask(call, { coversPage: true });
   if (reply) go(createScreen(group, { subjects: optionsOf(reply.subjects) }).screen);
 }

@@ -179,10 +179,10 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     grid.startTyping(sheet.pad(subject));
     if (WEB && room.isWide && columns.length === 1) void loadOtherSubjects(subject, saved);
   }
+  const textsById = (rows: readonly SavedRow[]) =>
+    new Map(rows.map(({ id, cells, absent }) => [id, absent ? 'Abs' : cells[0]!]));
   /** Fills `state.others`: with the scores of the open subject, which were just loaded, and with those of all others. */
   async function loadOtherSubjects(openSubject: S, saved: readonly SavedRow[]) {
-    const textsById = (rows: readonly SavedRow[]) =>
-      new Map(rows.map(({ id, cells, absent }) => [id, absent ? 'Abs' : cells[0]!]));
     state.others = { ...state.others, [openSubject.id]: textsById(saved) };
     for (const subject of subjects) {
       if (subject.id in state.others) continue;
@@ -228,6 +228,8 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     // Scores that were stored for the first time have a record now, which the next save needs.
     if (sent.some(({ record }) => !record)) return load();
     state.saved = state.saved.map(one => ({ ...one, ...rows.find(({ id }) => id === one.id) }));
+    // The column with these scores, which stands beside other subjects.
+    if (subject.id in state.others) state.others = { ...state.others, [subject.id]: textsById(state.saved) };
   }
 
   showSaved([]);
