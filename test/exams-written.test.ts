@@ -1,53 +1,71 @@
+/** Stories of teachers who write, publish and check exams. `exams.test.ts` has those of the students. */
 import type { FrameLocator } from '@playwright/test';
+import { toStoredList } from '../contract/attachments.ts';
 import { dayLength } from '../contract/dates.ts';
 import { allMonths, examService, sittingService } from '../contract/services/exams.ts';
 import { callsOf, dayFrom, expect, type Person, people, test } from './fixture.ts';
 
-/** Writes the practice "Rivers", up to a second question that is typed but not saved. */
+/** Opens the list of exams in the module "Learn". */
+async function openExams(person: Person) {
+  const learning = await person.go('Learn');
+  await learning.getByRole('button', { name: /^Assessment/ }).click();
+  return learning;
+}
+/** Functions that click a button of a page, and choose an option in one of its lists. */
+const controlsOf = (page: FrameLocator) => ({
+  click: (name: string | RegExp) => page.getByRole('button', { name, exact: true }).first().click(),
+  choose: (name: string, label: string) => page.getByRole('combobox', { name, exact: true }).selectOption(label),
+});
+
+/** Fills in the form of a new exam, which starts and ends on the same day. */
+async function fillExamForm(
+  teacher: FrameLocator,
+  { title, day, startTime, endTime }: Record<'title' | 'day' | 'startTime' | 'endTime', string>,
+) {
+  await teacher.getByLabel('Assessment Title').fill(title);
+  // The form then enters the same day as the end date.
+  await teacher.getByLabel('Start Date').fill(day);
+  await teacher.getByLabel('Time').first().fill(startTime);
+  await teacher.getByLabel('Time').last().fill(endTime);
+}
+
+/** Writes the practice exam "Rivers", up to a question that is typed but not saved. */
 async function writeExam(teacher: FrameLocator) {
-  const click = (name: string | RegExp) => teacher.getByRole('button', { name, exact: true }).first().click();
-  const choose = (name: string, label: string) =>
-    teacher.getByRole('combobox', { name, exact: true }).selectOption(label);
-  const back = () => click('Back');
-  const today = dayFrom();
+  const { click, choose } = controlsOf(teacher);
   await click('Add Assessment');
   await teacher.getByRole('radio', { name: 'Practice' }).click();
-  await teacher.getByLabel('Assessment Title').fill('Rivers');
-  await teacher.getByLabel('Start Date').fill(today);
-  await teacher.getByLabel('Time').first().fill('00:00');
-  await teacher.getByLabel('Time').last().fill('23:59');
+  await fillExamForm(teacher, { title: 'Rivers', day: dayFrom(), startTime: '00:00', endTime: '23:59' });
   await click('Save');
   await choose('Class', '7');
   await choose('Subject', 'Science');
   await click('Add');
   await click('Advance, 7, Science');
-  // This set has every second student of a section: Nina, but not Meera.
+  // This set has every second student of a section: in 7 B Nina but not Meera, and two of the four students of 7 A.
   await choose('Select by formula', 'Set 2B');
   await expect(teacher.getByRole('checkbox', { name: 'Nina Paul' })).toBeChecked();
   await expect(teacher.getByRole('checkbox', { name: 'Meera Das' })).not.toBeChecked();
-  await back();
+  await click('Back');
   await teacher.getByRole('dialog', { name: 'Leave without saving ?' }).getByRole('button', { name: 'No' }).click();
   await click('Save');
   await click('Yes');
-  await back();
+  await click('Back');
   await expect(teacher.getByText('3 Students')).toBeVisible();
   await click('Questions');
   await expect(teacher.getByText('This paper is empty')).toBeVisible();
-  await back();
-  // The form of the next exam starts with the same kind. After the save, the list shows the month of that exam.
+  await click('Back');
+  // The form of the next exam starts with the kind of the last one. After the save, the list shows the month of the new
+  // exam.
   await click('Add Assessment');
   await expect(teacher.getByRole('radio', { name: 'Practice' })).toBeChecked();
-  await teacher.getByLabel('Assessment Title').fill('Lakes');
-  await teacher.getByLabel('Start Date').fill(dayFrom(300));
-  await teacher.getByLabel('Time').first().fill('09:00');
-  await teacher.getByLabel('Time').last().fill('10:00');
+  await fillExamForm(teacher, { title: 'Lakes', day: dayFrom(300), startTime: '09:00', endTime: '10:00' });
   await click('Save');
   await teacher.getByText('Nobody sits this exam yet').waitFor();
-  await back();
+  await click('Back');
   await expect(teacher.getByText('Lakes')).toBeVisible();
   await click('Previous month');
   await expect(teacher.getByText(/^No drafts in this month, \d in others$/)).toBeVisible();
   await teacher.getByRole('tab', { name: 'Published' }).click();
+  // The first month of the list is half a year ahead, where no exam is published yet.
   await teacher.getByLabel('Month', { exact: true }).selectOption({ index: 0 });
   await expect(teacher.getByText(/^None published in this month, \d in others$/)).toBeVisible();
   await teacher.getByRole('tab', { name: 'Draft' }).click();
@@ -57,6 +75,7 @@ async function writeExam(teacher: FrameLocator) {
   await teacher.getByLabel('Section', { exact: true }).fill('Part A');
   await click('Save');
   await expect(teacher.getByLabel('Section', { exact: true })).toHaveValue('');
+  // Q1 is a text without marks, to which the teacher later adds the question Q1A. Q2 is the drawing.
   await click('Add Question');
   await choose('Marks', '0 (shared text)');
   await teacher.getByLabel('Text').fill('The Ganga rises in the mountains.');
@@ -64,10 +83,9 @@ async function writeExam(teacher: FrameLocator) {
   await expect(teacher.getByLabel('Text')).toHaveValue('');
   await choose('Marks', '2.5');
   await teacher.getByLabel('Text').fill('Draw a river.');
-  return { click, choose, back };
 }
 
-/** Uploads a photo of 60 x 80 pixels for a student. Returns it as a list of files, "id@river.jpg@size@,". */
+/** Uploads an upright photo as a student. Returns the list of files for the student's answer, with only this photo. */
 async function uploadPhoto({ page, server }: Person) {
   const data = await page.evaluate(() => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 60, height: 80 });
@@ -79,7 +97,7 @@ async function uploadPhoto({ page, server }: Person) {
   const file = { name: 'river.jpg', mimeType: 'image/jpeg', buffer: Buffer.from(data, 'base64') };
   const reply = await page.request.post(`${server.url}/Upload/AppUpload`, { multipart: { module: 'LMSASMTA', file } });
   const [id] = (await reply.json()).fileIdListBean;
-  return `${id}@river.jpg@${file.buffer.length}@,`;
+  return toStoredList([{ id, name: file.name, size: file.buffer.length, duration: '' }]);
 }
 
 test('a teacher writes, previews and publishes an exam, checks the answers and draws on a photo; the student sees it', async ({
@@ -87,23 +105,19 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   server,
 }) => {
   const ravi = await phone(people.ravi);
-  const openAssessments = async () => {
-    const learning = await ravi.go('Learn');
-    await learning.getByRole('button', { name: /^Assessment/ }).click();
-    return learning;
-  };
-  const teacher = await openAssessments();
-  const { click, choose, back } = await writeExam(teacher);
+  const teacher = await openExams(ravi);
+  const { click, choose } = controlsOf(teacher);
+  await writeExam(teacher);
 
-  // The phone dies before the question is saved, and the app is updated. The draft is from an older version, which kept
-  // a letter for the kind of question.
+  // The phone dies before the question is saved, and the app is updated. So the draft of the question is from an older
+  // version, which stored the letter "O" for a question with options.
   await ravi.page.evaluate(() => {
     const name = Object.keys(localStorage).find(key => /^draft .* question$/.test(key))!;
     localStorage.setItem(name, JSON.stringify({ ...JSON.parse(localStorage.getItem(name)!), type: 'O' }));
   });
   await ravi.page.reload();
   await ravi.open(/Greenfield/);
-  await openAssessments();
+  await openExams(ravi);
   await click(/Rivers - Science/);
   await click('Add Question');
   await expect(teacher.getByLabel('Text')).toHaveValue('Draw a river.');
@@ -111,7 +125,7 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   await teacher.getByRole('radio', { name: 'Subjective' }).click();
   await click('Save');
   await expect(teacher.getByLabel('Text')).toHaveValue('');
-  await back();
+  await click('Back');
   await click('Add Sub Question to Q1');
   await choose('Marks', '1');
   await teacher.getByRole('radio', { name: 'Objective' }).click();
@@ -124,12 +138,13 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   await click('Correct, option B');
   await click('Save');
   await expect(teacher.getByLabel('Text')).toHaveValue('');
-  await back();
+  await click('Back');
   await expect(teacher.getByRole('article', { name: 'Q1A' })).toContainText('Where does it end?');
-  await back();
+  await click('Back');
 
   await click('Options, Rivers');
   await click('Preview');
+  // The maximum marks: 1 for Q1A and 2.5 for Q2.
   await expect(teacher.getByText('M. M. : 3.5')).toBeVisible();
   await click('Continue');
   await expect(teacher.getByText('0/2')).toBeVisible();
@@ -142,9 +157,9 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   await (await chooser).setFiles('server/demo/pictures/books.jpg');
   await expect(teacher.getByRole('button', { name: 'Remove photo' })).toBeVisible();
   await ravi.screenshot('preview');
-  await back();
+  await click('Back');
   await expect(teacher.getByRole('button', { name: 'Add Answer, Q1A' })).toBeVisible();
-  await back();
+  await click('Back');
   await click('Options, Rivers');
   await click('Publish & Lock');
   await click('Yes');
@@ -152,22 +167,15 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
 
   const nina = await phone(people.nina);
   const student = nina.service(sittingService);
-  const { exams: given } = await student.givenExams({ over: false, month: allMonths });
-  const exam = given.find(({ title }) => title === 'Rivers')!.key;
+  const { exams } = await student.givenExams({ over: false, month: allMonths });
+  const exam = exams.find(({ title }) => title === 'Rivers')!.key;
   const { questions } = await student.openPaper({ exam, mode: 'sit', device: 'phone', model: 'Pixel' });
   const files = await uploadPhoto(nina);
-  // The `key` of a question is that of the student's answer sheet. The answer "1" is option B, the right one.
-  for (const { id: question, type, key: sheet, marks } of questions) {
-    if (marks > 0) {
-      await student.saveAnswer({
-        sheet,
-        question,
-        review: false,
-        given: '',
-        ...(type === 'options' ? { answer: '1', files: '' } : { answer: 'Like this', files }),
-      });
-    }
-  }
+  // Q1 has no marks and can't be answered. In Q1A, Nina chooses option B, the right one, whose number is "1".
+  const answers = { options: { answer: '1', files: '' }, words: { answer: 'Like this', files } };
+  // The answers have no time of their own (`given`), so they count from when they arrive.
+  for (const { id: question, type, key: sheet } of questions.filter(({ marks }) => marks > 0))
+    await student.saveAnswer({ sheet, question, review: false, given: '', ...answers[type] });
 
   await teacher.getByRole('tab', { name: 'Published' }).click();
   await click(/Rivers - Science/);
@@ -178,36 +186,39 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   await expect(teacher.getByText('Device - Pixel')).toBeVisible();
   await click('Yes');
   await click('Check Nina Paul');
+  // Answers can be checked only after the end of the exam, which is today at 23:59.
   await expect(ravi.page.getByText(/Checking allowed after/)).toBeVisible();
   await fetch(`${server.url}/clock?now=${new Date(Date.now() + dayLength).toISOString()}`, { method: 'POST' });
   await click('Check Nina Paul');
+  // Q1A was marked automatically.
   await expect(teacher.getByText('Scored 1/3.5')).toBeVisible();
 
   await click('river.jpg');
   await click('Rotate right');
   await click('Draw');
-  const photo = (await teacher.locator('canvas').boundingBox())!;
+  const canvas = teacher.locator('canvas');
+  const photo = (await canvas.boundingBox())!;
+  // The upright photo now lies on its side.
   expect(photo.width).toBeGreaterThan(photo.height);
   await ravi.page.mouse.move(photo.x + 50, photo.y + 50);
   await ravi.page.mouse.down();
   await ravi.page.mouse.move(photo.x + 100, photo.y + 80, { steps: 5 });
   // The palm of the hand leaves the screen, which doesn't end the line.
-  const canvas = teacher.locator('canvas');
-  const drawn = () => canvas.evaluate((element: HTMLCanvasElement) => element.toDataURL());
+  const drawing = () => canvas.evaluate((element: HTMLCanvasElement) => element.toDataURL());
   await canvas.dispatchEvent('pointerup', { pointerId: 99, pointerType: 'touch', isPrimary: true, bubbles: true });
-  const before = await drawn();
+  const drawingBefore = await drawing();
   await ravi.page.mouse.move(photo.x + 200, photo.y + 150, { steps: 5 });
-  expect(await drawn()).not.toBe(before);
+  expect(await drawing()).not.toBe(drawingBefore);
   await ravi.page.mouse.up();
   await click('Save');
   await expect(teacher.getByRole('button', { name: 'Draw', exact: true })).toBeVisible();
-  await back();
+  await click('Back');
   await teacher.getByRole('radio', { name: '2', exact: true }).click();
   await teacher.getByLabel('Remarks on Q2').fill('Where is the sea?');
   await click('Save Marks of Q2');
   await expect(teacher.getByText('Scored 3/3.5')).toBeVisible();
-  await back();
-  await back();
+  await click('Back');
+  await click('Back');
   await click('Options, Rivers');
   await click('Publish Result');
   await click('Yes');
@@ -216,7 +227,7 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   const learning = await nina.go('Learn');
   await learning.getByRole('button', { name: /^Assessment/ }).click();
   await learning.getByRole('tab', { name: 'Inactive' }).click();
-  // The exam may have been on the last day of a month.
+  // The exam was yesterday by the server's clock, which may have been in another month.
   await learning.getByRole('combobox', { name: 'Month' }).selectOption('All');
   await learning.getByRole('button', { name: 'View Result, Rivers - Science' }).click();
   const result = learning.getByRole('article').filter({ hasText: 'Draw a river.' });
@@ -235,15 +246,8 @@ test('an exam is written, published and announced once, even if the replies to t
   const ravi = await phone(people.ravi);
   const asha = await phone(people.asha);
   const nina = await phone(people.nina);
-  const pageOf = async (person: Person) => {
-    const learning = await person.go('Learn');
-    const click = (name: string | RegExp) => learning.getByRole('button', { name, exact: true }).first().click();
-    await learning.getByRole('button', { name: /^Assessment/ }).click();
-    return { learning, click };
-  };
-  const { learning: teacher, click } = await pageOf(ravi);
-  const choose = (name: string, label: string) =>
-    teacher.getByRole('combobox', { name, exact: true }).selectOption(label);
+  const teacher = await openExams(ravi);
+  const { click, choose } = controlsOf(teacher);
   const addClass7 = async () => {
     await choose('Class', '7');
     await choose('Subject', 'Science');
@@ -251,12 +255,9 @@ test('an exam is written, published and announced once, even if the replies to t
   };
   await click('Add Assessment');
   await teacher.getByRole('radio', { name: 'Exam' }).click();
-  await teacher.getByLabel('Assessment Title').fill('Seas');
-  await teacher.getByLabel('Start Date').fill(dayFrom());
-  await teacher.getByLabel('Time').first().fill('00:00');
-  await teacher.getByLabel('Time').last().fill('23:59');
+  await fillExamForm(teacher, { title: 'Seas', day: dayFrom(), startTime: '00:00', endTime: '23:59' });
   await click('Save');
-  // The screen with the exams has a list of classes too, and comes on view for a moment.
+  // The list of exams, which is still there for a moment, has a filter "Class" too.
   await expect(teacher.getByRole('heading', { name: 'Add/Edit Participant' })).toBeVisible();
   await addClass7();
   await click('Delete 7, Science');
@@ -299,10 +300,11 @@ test('an exam is written, published and announced once, even if the replies to t
   await ravi.saveAndLoseReply(callsOf(examService, 'deleteQuestion'), () => click('Yes'));
   await expect(teacher.getByText('Name a lake.')).toBeHidden();
 
-  const office = await pageOf(asha);
+  const office = await openExams(asha);
+  const { click: clickInOffice } = controlsOf(office);
   const chooseOption = async (name: string) => {
-    await office.click('Options, Seas');
-    await office.click(name);
+    await clickInOffice('Options, Seas');
+    await clickInOffice(name);
   };
   const isGivenToNina = async () => {
     const { exams } = await nina.service(sittingService).givenExams({ over: false, month: allMonths });
@@ -310,20 +312,20 @@ test('an exam is written, published and announced once, even if the replies to t
   };
   const writeAnnouncement = async () => {
     await chooseOption('Publish & Notify');
-    await office.learning.getByLabel('Message').fill('Bring a map.');
+    await office.getByLabel('Message').fill('Bring a map.');
   };
   await writeAnnouncement();
-  await asha.saveAndLoseReply(callsOf(examService, 'announceExam'), () => office.click('Save'));
+  await asha.saveAndLoseReply(callsOf(examService, 'announceExam'), () => clickInOffice('Save'));
   expect(await isGivenToNina()).toBe(true);
-  await office.click('Back');
-  await office.learning.getByRole('tab', { name: 'Published' }).click();
+  await clickInOffice('Back');
+  await office.getByRole('tab', { name: 'Published' }).click();
   // A second announcement with the same words is not taken for a repetition of the first.
   await chooseOption('UnPublish');
-  await office.click('Yes');
+  await clickInOffice('Yes');
   await expect.poll(isGivenToNina).toBe(false);
-  await office.learning.getByRole('tab', { name: 'Draft' }).click();
+  await office.getByRole('tab', { name: 'Draft' }).click();
   await writeAnnouncement();
-  await office.click('Save');
+  await clickInOffice('Save');
   await expect(asha.page.getByText('Sent Successfully')).toBeVisible();
   expect(await isGivenToNina()).toBe(true);
 });

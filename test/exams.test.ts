@@ -1,6 +1,7 @@
+/** Stories of students who sit exams: without a network, on two phones, and until the last second. */
 import { readFileSync } from 'node:fs';
 import type { FrameLocator, Page } from '@playwright/test';
-import { readStoredList } from '../contract/attachments.ts';
+import { readStoredList, toStoredList } from '../contract/attachments.ts';
 import { learningCodes } from '../contract/codes.ts';
 import { dayLength } from '../contract/dates.ts';
 import { noStem } from '../contract/paper.ts';
@@ -29,6 +30,7 @@ async function addPhoto(page: Page, exam: FrameLocator) {
   await (await chooser).setFiles('server/demo/pictures/books.jpg');
 }
 
+/** The key of the practice exam, which calls about it need. */
 async function practiceKey(student: Person) {
   const { exams } = await student.service(sittingService).givenExams({ over: false, month: allMonths });
   return exams.find(({ title }) => title === 'Plants, practice')!.key;
@@ -39,15 +41,18 @@ async function freeDevice(teacher: Person, student: Person, name: string) {
   const { students } = await checking.sheets({ exam: await practiceKey(student), section: allSections });
   await checking.freeDevice({ sitting: students.find(one => one.name === name)!.key, answers: 'keep' });
 }
-/**
- * The questions of the practice exam, with a student's answers as the server has them. To get them, it opens the exam
- * on a device: on the student's own phone, or on another one.
- */
-async function answersOf(person: Person, device?: string) {
-  const exam = await practiceKey(person);
-  const ownDevice = (await person.page.evaluate(() => localStorage.getItem('device')))!;
-  const paper = await person.service(sittingService).openPaper({ exam, mode: 'sit', device: device ?? ownDevice });
-  return paper.questions;
+/** Opens the practice exam as if on the device with this id. Returns its questions with the answers that are saved. */
+async function openPracticeOn(device: string, student: Person) {
+  const exam = await practiceKey(student);
+  const { questions } = await student.service(sittingService).openPaper({ exam, mode: 'sit', device });
+  return questions;
+}
+/** The id of a device that no student in these stories uses. */
+const anotherDevice = 'another';
+/** The questions of the practice exam with the answers that the server has saved, read on the student's own phone. */
+async function answersOf(student: Person) {
+  const ownDevice = (await student.page.evaluate(() => localStorage.getItem('device')))!;
+  return openPracticeOn(ownDevice, student);
 }
 const thirdAnswerOf = async (person: Person) => (await answersOf(person))[2]!;
 /** The photos in the answer to the third question. */
@@ -57,6 +62,7 @@ const photosOfThird = async (person: Person) => readStoredList((await thirdAnswe
  * Rewrites the papers and lists that a phone has kept, so that they look as if an older version of the app wrote them.
  */
 function storeAsOldVersion({ page }: Person) {
+  /** What the app stores today, and what the older version stored in its place. */
   const oldTexts = {
     '"type":"options"': '"type":"O"',
     '"type":"words"': '"type":"S"',
@@ -65,18 +71,19 @@ function storeAsOldVersion({ page }: Person) {
     '"marks":2,': '"marks":"2",',
     '"review":false': '"review":"N"',
   };
-  /** "replace(replace(value, ?, ?), ?, ?)", and so on for all texts. */
-  const replacedSql = Object.keys(oldTexts).reduce(sql => `replace(${sql}, ?, ?)`, 'value');
-  const update = { sql: `UPDATE Exm_Kept SET value = ${replacedSql}`, values: Object.entries(oldTexts).flat() };
+  const statements = Object.entries(oldTexts).map(texts => ({
+    sql: 'UPDATE Exm_Kept SET value = replace(value, ?, ?)',
+    values: texts,
+  }));
   return page.evaluate(
-    one => (window as unknown as { runSql(list: object[]): Promise<unknown> }).runSql([one]),
-    update,
+    list => (window as unknown as { runSql(statements: object[]): Promise<unknown> }).runSql(list),
+    statements,
   );
 }
 
 test('a student loses the network and the page in the middle of an exam, but no answer', async ({ phone, server }) => {
   const nina = await phone(people.nina);
-  // The phone's clock can be changed by the `correction` in its storage.
+  // From now on, the story can put this phone's clock forward by the milliseconds in `localStorage.correction`.
   await nina.page.context().addInitScript(() => {
     const now = Date.now;
     Date.now = () => now() + Number(localStorage.getItem('correction'));
@@ -106,10 +113,10 @@ test('a student loses the network and the page in the middle of an exam, but no 
   await exam.locator('body').evaluate((_, text) => localStorage.setItem('correction', text), correction);
   await nina.page.close({ runBeforeUnload: true });
 
-  const again = new Person(await context.newPage(), server);
-  await again.page.goto(server.url);
-  await again.open('Nina Paul');
-  const examAgain = await again.go('Learn');
+  const ninaAgain = new Person(await context.newPage(), server);
+  await ninaAgain.page.goto(server.url);
+  await ninaAgain.open('Nina Paul');
+  const examAgain = await ninaAgain.go('Learn');
   // The home shows its numbers without a network too.
   await examAgain.getByRole('button', { name: /^Assessment.*Active/ }).click();
   await examAgain.getByText('Practice', { exact: true }).waitFor();
@@ -123,12 +130,12 @@ test('a student loses the network and the page in the middle of an exam, but no 
   await server.start();
   await expect(examAgain.getByRole('status').getByText('Saved')).toBeVisible();
 
-  const saved = await answersOf(again);
+  const saved = await answersOf(ninaAgain);
   const { greenParts, pitcherPlant } = storedAnswers;
   expect(saved.map(({ answer }) => answer)).toEqual([greenParts, pitcherPlant, 'It lacks nitrogen']);
   expect(saved.map(({ review }) => review)).toEqual([false, true, false]);
-  await expect.poll(() => photosOfThird(again)).toHaveLength(1);
-  await expect(answersOf(again, 'another')).rejects.toMatchObject({ code: learningCodes.otherDevice });
+  await expect.poll(() => photosOfThird(ninaAgain)).toHaveLength(1);
+  await expect(openPracticeOn(anotherDevice, ninaAgain)).rejects.toMatchObject({ code: learningCodes.otherDevice });
 
   await examAgain.getByRole('button', { name: 'Exit' }).click();
   await examAgain
@@ -136,7 +143,7 @@ test('a student loses the network and the page in the middle of an exam, but no 
     .getByRole('button', { name: 'Yes' })
     .click();
   await examAgain.getByText('Your answers are saved: 3/3.').waitFor();
-  await again.screenshot('exam-end');
+  await ninaAgain.screenshot('exam-end');
   await examAgain.getByRole('dialog').getByRole('button', { name: 'Close' }).click();
   await expect(examAgain.getByRole('button', { name: startPractice })).toBeVisible();
 });
@@ -208,7 +215,7 @@ test('at a computer, photos that are not uploaded yet and answers that the serve
   await expect(exam.getByRole('status').getByText('Saved')).toBeVisible();
   // The teacher frees the device, and the exam is opened on another one.
   await freeDevice(await phone(people.ravi), nina, 'Nina Paul');
-  await answersOf(nina, 'another');
+  await openPracticeOn(anotherDevice, nina);
   // An answer given before the other device opened the exam would count. After this wait the next answer is clearly
   // later.
   await page.waitForTimeout(3000);
@@ -256,16 +263,18 @@ test('a photo that the old phone sends late counts, and stays when the answer is
 });
 
 test('an open list of exams highlights the button of an exam once it begins', async ({ person }) => {
-  // A button with the class "soft" is not highlighted.
   const nina = await person();
   await nina.page.clock.install({ time: Date.now() });
   await nina.signIn(people.nina.number);
   await nina.open('Nina Paul');
   const exam = await openExams(nina);
   const unitTest = exam.getByRole('button', { name: 'Start, Unit Test 2 - Science' });
+  // A button with the class "soft" is not highlighted.
   await expect(unitTest).toHaveClass(/soft/);
+  // The exam begins 15 minutes after the demo was made. This puts the clock forward by 17 minutes.
   await nina.page.clock.fastForward('17:00');
   await expect(unitTest).not.toHaveClass(/soft/);
+  // Only the exam that ends first is highlighted.
   await expect(exam.getByRole('button', { name: startPractice })).toHaveClass(/soft/);
 });
 
@@ -352,7 +361,7 @@ test('a lost reply does not change the time that is left, and a student on a dev
   expect((await surplus()) - before).toBeLessThan(5);
 
   await freeDevice(ravi, meera, 'Meera Das');
-  expect((await answersOf(meera, 'another'))[0]?.answer).toBe(storedAnswers.greenParts);
+  expect((await openPracticeOn(anotherDevice, meera))[0]?.answer).toBe(storedAnswers.greenParts);
   // An answer given before the other device opened the exam would count. After this wait the next answer is clearly
   // later.
   await meera.page.waitForTimeout(3000);
@@ -363,7 +372,7 @@ test('a lost reply does not change the time that is left, and a student on a dev
   await exam.getByRole('button', { name: '1 answer was not taken' }).click();
   await expect(exam.getByRole('list', { name: 'Answers that were not taken' })).toContainText('The root');
   await meera.screenshot('refused');
-  expect((await answersOf(meera, 'another'))[0]?.answer).toBe(storedAnswers.greenParts);
+  expect((await openPracticeOn(anotherDevice, meera))[0]?.answer).toBe(storedAnswers.greenParts);
 });
 
 test('the pictures of a paper are on the phone before the network is lost', async ({ phone, server }) => {
@@ -378,31 +387,35 @@ test('the pictures of a paper are on the phone before the network is lost', asyn
     instructions: '',
     kind: 'practice',
   });
-  const [seven] = (await staff.classes({ exam })).classes;
-  const [english] = (await staff.subjects({ schoolClass: seven!.key })).subjects;
-  await staff.addPart({ exam, schoolClass: seven!.key, subject: english!.key });
+  const { classes } = await staff.classes({ exam });
+  const schoolClass = classes.find(({ name }) => name === '7')!.key;
+  const { subjects } = await staff.subjects({ schoolClass });
+  const subject = subjects.find(({ name }) => name === 'English')!.key;
+  await staff.addPart({ exam, schoolClass, subject });
   const { key: section } = await staff.addSection({ exam, name: 'A', remark: '', total: '' });
   const file = { name: 'map.jpg', mimeType: 'image/jpeg', buffer: readFileSync('server/demo/pictures/garden.jpg') };
   const sent = await ravi.page.request.post(`${server.url}/Upload/AppUpload`, {
     multipart: { module: 'LMSASMTQ', file },
   });
-  const files = `${(await sent.json()).fileIdListBean[0]}@map.jpg@${file.buffer.length}@,`;
+  const [id] = (await sent.json()).fileIdListBean;
+  const files = toStoredList([{ id, name: file.name, size: file.buffer.length, duration: '' }]);
   // A question that is answered in words has no right option, so `correct` is -1.
   const question = { exam, section, parent: noStem, marks: '1', type: 'words', correct: -1, options: '[]' };
+  // The first question is so long that the picture of the second one is not on the screen at first.
   await staff.addQuestion({ ...question, text: 'Read this first.\n'.repeat(150), files: '' });
   await staff.addQuestion({ ...question, text: 'Where is the school?', files });
   await staff.publishExam({ exam, published: true });
 
   const sheet = await openExams(meera);
-  const fetched = meera.page.waitForResponse(/\/download\//);
+  const pictureResponse = meera.page.waitForResponse(/\/download\//);
   await sheet.getByRole('button', { name: /^Start, Maps/ }).click();
-  await (await fetched).finished();
+  await (await pictureResponse).finished();
   await server.stop();
   await sheet.getByRole('button', { name: 'Continue' }).click();
-  const second = sheet.getByRole('article', { name: 'Q2' });
-  // Until the picture has loaded, something else is shown in its place.
-  await second.scrollIntoViewIfNeeded();
-  const picture = second.locator('img');
+  const secondQuestion = sheet.getByRole('article', { name: 'Q2' });
+  await secondQuestion.scrollIntoViewIfNeeded();
+  const picture = secondQuestion.locator('img');
+  // A picture that has not loaded has no width.
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
 });
 
@@ -412,19 +425,20 @@ test('a student changes phones: the unsent answers of the old one count, and a r
 }) => {
   const old = await phone(people.nina);
   const next = await phone(people.nina);
-  const first = await openExams(old);
-  await beginPractice(first);
+  const onOld = await openExams(old);
+  await beginPractice(onOld);
   // A tap on an option of the paper opens the question, where it can be chosen.
-  await first.getByText('The green parts').click();
-  await first.getByRole('radio', { name: 'The green parts' }).click();
-  await expect(first.getByRole('status').getByText('Saved')).toBeVisible();
+  await onOld.getByText('The green parts').click();
+  await onOld.getByRole('radio', { name: 'The green parts' }).click();
+  await expect(onOld.getByRole('status').getByText('Saved')).toBeVisible();
   await old.page.context().setOffline(true);
-  await first.getByRole('button', { name: 'Next' }).click();
-  await first.getByRole('radio', { name: 'Mango tree' }).click();
+  await onOld.getByRole('button', { name: 'Next' }).click();
+  await onOld.getByRole('radio', { name: 'Mango tree' }).click();
+  // This answer counts only if it was clearly given before the new phone takes the exam over.
   await old.page.waitForTimeout(1500);
 
-  const second = await openExams(next);
-  await second.getByRole('button', { name: startPractice }).click();
+  const onNext = await openExams(next);
+  await onNext.getByRole('button', { name: startPractice }).click();
   await expect(next.page.getByText(/Ask your teacher/)).toBeVisible();
   const ravi = await phone(people.ravi);
   const office = await ravi.go('Learn');
@@ -443,10 +457,10 @@ test('a student changes phones: the unsent answers of the old one count, and a r
   await click('Clear Device of Nina Paul');
   await click('Yes');
   await expect(office.getByRole('button', { name: 'Clear Device of Nina Paul' })).toBeHidden();
-  await beginPractice(second);
-  await second.getByRole('button', { name: 'Add Answer, Q3' }).click();
-  await second.getByLabel('Answer', { exact: true }).fill('From the new phone');
-  await expect(second.getByRole('status').getByText('Saved')).toBeVisible();
+  await beginPractice(onNext);
+  await onNext.getByRole('button', { name: 'Add Answer, Q3' }).click();
+  await onNext.getByLabel('Answer', { exact: true }).fill('From the new phone');
+  await expect(onNext.getByRole('status').getByText('Saved')).toBeVisible();
   await old.page.context().setOffline(false);
   const answers = async () => (await answersOf(next)).map(({ answer }) => answer);
   const { greenParts, mangoTree } = storedAnswers;
@@ -476,6 +490,7 @@ test('a student changes phones: the unsent answers of the old one count, and a r
   const question = office.getByRole('dialog', { name: /loses what was answered: 2\/3/ });
   await question.waitFor();
   await ravi.screenshot('reset');
+  // The practice ends while the teacher is still asked, so nothing is deleted.
   await fetch(`${server.url}/clock?now=${new Date(Date.now() + 90 * dayLength).toISOString()}`, { method: 'POST' });
   await question.getByRole('button', { name: 'Yes' }).click();
   await expect(ravi.page.getByText('This exam is over: what was answered stays.')).toBeVisible();

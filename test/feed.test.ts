@@ -1,3 +1,4 @@
+/** Stories of the home of the module "Erp": the feed with its notices, the dashboard, the calendar and the drive. */
 import { calendarService } from '../contract/services/calendar.ts';
 import { chatService } from '../contract/services/chat.ts';
 import { classService } from '../contract/services/classes.ts';
@@ -7,6 +8,9 @@ import { feedService } from '../contract/services/feed.ts';
 import { noticeService } from '../contract/services/notices.ts';
 import { sessionService } from '../contract/services/sessions.ts';
 import { callsOf, dayFrom, expect, people, test } from './fixture.ts';
+
+/** What a notice to all students needs beside its text. */
+const toStudents = { audience: 'students', title: '', ids: [], names: [], files: '', website: false } as const;
 
 test('the feed comes in pages, each item once, and shows only what concerns the account', async ({ phone }) => {
   const nina = await phone(people.nina);
@@ -31,12 +35,14 @@ test('the feed comes in pages, each item once, and shows only what concerns the 
   await home.getByRole('radio', { name: 'All' }).click();
   await expect(home.getByText(`Showing 1-10 of ${total}`)).toBeVisible();
   await older.click();
+  // The second page has the report for parents, with four ratings in each subject.
   await expect(home.getByRole('row', { name: /^English( \d){4}/ })).toBeVisible();
 
   await home.getByRole('tab', { name: 'Homework' }).click();
   await expect(home.getByRole('heading', { name: 'Mathematics, exercise 5.1' })).toBeVisible();
   const download = home.getByRole('button', { name: 'Download Exercise 5.1.pdf' });
   await download.click();
+  // Once a file is on the phone, its button no longer says "Download".
   await expect(download).toBeHidden();
   await expect(home.getByText('File Not Found')).toBeHidden();
 
@@ -89,8 +95,7 @@ test('somebody who was away for long gets all missed notices', async ({ phone })
   const [asha, nina] = await Promise.all([phone(people.asha), phone(people.nina)]);
   const home = await nina.go('Erp');
   const notices = asha.service(noticeService);
-  const addNotice = (text: string) =>
-    notices.addNotice({ text, audience: 'students', title: '', ids: [], names: [], files: '', website: false });
+  const addNotice = (text: string) => notices.addNotice({ text, ...toStudents });
   // When this notice is shown, all earlier items have arrived too, and can be counted.
   await addNotice('Enjoy your holidays');
   await expect(home.getByText('Enjoy your holidays')).toBeVisible();
@@ -135,16 +140,7 @@ test('news arrive although a first request fails, and a folder says that it coul
   await failNext(callsOf(feedService, 'studentFeed'));
   await asha.signIn(people.asha.number);
   await asha.open('Asha Rao');
-  const notice = {
-    text: 'Bring your boots',
-    audience: 'students',
-    title: '',
-    ids: [],
-    names: [],
-    files: '',
-    website: false,
-  };
-  await asha.service(noticeService).addNotice(notice);
+  await asha.service(noticeService).addNotice({ text: 'Bring your boots', ...toStudents });
   await expect(home.getByText('Bring your boots')).toBeVisible();
 
   await home.getByRole('tab', { name: 'Drive' }).click();
@@ -162,7 +158,8 @@ test('news arrive although a first request fails, and a folder says that it coul
 
 test('the office keeps the drive in order, and pupils find what is put there for them', async ({ phone }) => {
   const [asha, nina] = await Promise.all([phone(people.asha), phone(people.nina)]);
-  // The folder "Openings" is for a class of next year that this year doesn't have.
+  // The folder "Openings" is for a class of next year that this year doesn't have. Its form can be saved nevertheless.
+  // The list of sessions begins with that of next year.
   const [nextSession] = (await asha.service(sessionService).sessions()).sessions;
   const chess = await asha.service(classService, { session: nextSession!.id }).addClass({ name: 'Chess', level: 8 });
   await asha.service(driveService).addFolder({ name: 'Openings', access: 'classes', classes: [String(chess.id)] });

@@ -1,3 +1,4 @@
+/** Stories of paying fees: at the office's counter, and online by the students themselves. */
 import { roles } from '../contract/records.ts';
 import { counterService } from '../contract/services/fees.ts';
 import { profileService } from '../contract/services/people.ts';
@@ -11,6 +12,7 @@ test('the counter takes money for chosen fees, and the receipt, the dues and the
   await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Fee' }).click();
   await press(/8 - A/);
   await press(/Dev Roy/);
+  // Dev owes three monthly fees of 2,500 each: "Fee 1", "Fee 2" and "Fee 3".
   await expect(home.getByText('Fee : 7,500')).toBeVisible();
   await press('Add Transaction');
   await home.getByLabel('Component').selectOption('Late Fee');
@@ -22,7 +24,8 @@ test('the counter takes money for chosen fees, and the receipt, the dues and the
 
   await press('Receive Fee');
   await expect(home.getByLabel('Paid Amount')).toHaveValue('7750');
-  for (const later of [/^Fee 2/, /^Fee 3/]) await home.getByRole('checkbox', { name: later }).uncheck();
+  // Only the first monthly fee and the late fee are paid now.
+  for (const laterFee of [/^Fee 2/, /^Fee 3/]) await home.getByRole('checkbox', { name: laterFee }).uncheck();
   await expect(home.getByLabel('Paid Amount')).toHaveValue('2750');
   await home.getByLabel('Paid Amount').fill('2749');
   await press('Save');
@@ -65,18 +68,22 @@ test('the counter takes money for chosen fees, and the receipt, the dues and the
   await press(/^Dev Roy/);
   await expect(home.getByLabel('Paid Amount')).toHaveValue('4750');
   const counter = asha.service(counterService);
-  const { people: found } = await asha.service(profileService).search({ text: 'Dev Roy', session: '' });
-  const student = found.find(({ role }) => role === roles.student)!.key;
-  const line = (await counter.openFees({ student, classId: '' })).lines.find(({ name }) => name === 'Fee 3')!;
-  await counter.deleteCharge({ charge: line.id, student, amount: '', type: '', name: '' });
+  // Dev is found twice, because he also has an account as a member of the staff.
+  const { people: accounts } = await asha.service(profileService).search({ text: 'Dev Roy', session: '' });
+  const student = accounts.find(({ role }) => role === roles.student)!.key;
+  const thirdFee = (await counter.openFees({ student, classId: '' })).lines.find(({ name }) => name === 'Fee 3')!;
+  // The server needs only the charge and the student.
+  await counter.deleteCharge({ charge: thirdFee.id, student, amount: '', type: '', name: '' });
   await press('Save');
   await expect(asha.page.getByText('The fees have changed meanwhile.')).toBeVisible();
   await expect(home.getByRole('checkbox', { name: /^Fee 3/ })).toHaveCount(0);
+  // "Fee 2", less the 250 that Dev has paid too much.
   await expect(home.getByLabel('Paid Amount')).toHaveValue('2250');
-  // The receipt is saved, but the answer is lost. The counter and the list of dues then show that nothing is open.
+  // The receipt is saved, but the reply is lost. The counter and the list of dues then show that nothing is open.
   await asha.loseReply(callsOf(counterService, 'addReceipt'));
   await press('Save');
   await expect(home.getByText('There are no fees to receive.')).toBeVisible();
+  // A transaction that is added from the counter begins as a debit.
   await press('Add Transaction');
   await expect(home.getByRole('radio', { name: 'Debit' })).toBeChecked();
   await press('Back');
@@ -115,9 +122,11 @@ test('a student pays online once, after a closed window, a failure and a payment
   await expect(home.getByRole('dialog')).toHaveCount(0);
 
   await (await openPaymentPage()).close();
+  // A payment that failed books nothing.
   const secondPage = await openPaymentPage();
   await secondPage.getByRole('button', { name: 'Failure' }).click();
   await expect(secondPage.getByText('Nothing was paid.')).toBeVisible();
+  // The fee is paid in the third window, so the fourth can't pay it again.
   const thirdPage = await openPaymentPage();
   const fourthPage = await openPaymentPage();
   // With another amount in its address the payment page finds no payment.
@@ -149,6 +158,7 @@ test('a student pays online once, after a closed window, a failure and a payment
   await home.getByRole('button', { name: 'Pay Now' }).click();
   await expect(meera.page.getByText('You have no outstanding fees')).toBeVisible();
   await home.getByRole('button', { name: 'Fee Summary' }).click();
+  // Two fees were paid before this story.
   await expect(home.getByRole('list', { name: 'Receipts' }).getByRole('listitem')).toHaveCount(3);
   await home.getByRole('button', { name: 'Back' }).click();
 

@@ -1,6 +1,6 @@
 /**
- * A page for tests of attachments, which replaces the page of a module. It has a box to write a message with files, and
- * shows the files of the messages that were sent. Tests reach it by `window.sent` and `window.show`.
+ * A page for tests of attached files, which replaces the page of the module "Share". It has a box to write a message
+ * with files, and shows the files of each message that was sent. `files.test.ts` runs this script in the browser.
  */
 import { html } from 'lit-html';
 import { showAttachments } from '../client/kit/attachments.ts';
@@ -12,6 +12,7 @@ import { readStoredList } from '../contract/attachments.ts';
 
 // The module's own page goes on drawing in its old element, which is no longer on the page.
 document.getElementById('app')!.replaceWith(Object.assign(document.createElement('div'), { id: 'app' }));
+/** The files of each message, as the server stores them: "f12@plan.pdf@2048@,". */
 const state = store({ lists: [] as string[] });
 const composer = createComposer({
   module: 'CHAT',
@@ -22,12 +23,16 @@ async function send() {
   state.lists = [...state.lists, composer.filesText()];
   composer.reset();
 }
+// Functions that tests call.
 Object.assign(window, {
+  /** The files of the message that was sent last. */
   sent: () => state.lists.at(-1),
+  /** Shows these lists of files, as if each belonged to a message. */
   show: (...lists: string[]) => {
     state.lists = lists;
   },
 });
+// The names under which the shell knows the page of "Share".
 Object.assign(settings, { frame: 'wall', menuItem: 'Community' } satisfies Partial<typeof settings>);
 startScreens({
   title: 'Files',

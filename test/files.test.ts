@@ -1,3 +1,4 @@
+/** Stories of attached files: how they are chosen, uploaded, sent, downloaded and opened, also with a bad connection. */
 import { randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import type { Frame, Route } from '@playwright/test';
@@ -13,6 +14,7 @@ test.use({
   },
 });
 
+/** The code of `files-page.ts`, built as for a phone's page. */
 let script = '';
 test.beforeAll(async () => {
   const { outputFiles } = await build({
@@ -20,6 +22,7 @@ test.beforeAll(async () => {
     bundle: true,
     write: false,
     format: 'iife',
+    // Nothing is written there, but without a folder the build refuses the styles that the page imports.
     outdir: 'none',
     define: { UPDATE_KEY: '""', WEB: 'false', 'import.meta.url': 'self.location.href' },
   });
@@ -72,9 +75,10 @@ const makePictures = async ({ page }: Person, ...sizes: [number, number][]) => {
 /** Opens the chat's thread of the batch Physics. */
 async function openThread(person: Person) {
   const chat = await person.go('Chat');
-  const group = chat.getByRole('list', { name: 'Groups' }).getByRole('button', { name: /^(\w+ )?Physics/ });
-  await expect(group.first()).not.toContainText('Syncing');
-  await group.first().click();
+  const group = chat.getByRole('list', { name: 'Groups' }).getByRole('button', { name: /^Physics/ });
+  // Until the phone has the last message of the group, "Syncing" is shown in its place.
+  await expect(group).not.toContainText('Syncing');
+  await group.click();
   return chat;
 }
 
@@ -93,6 +97,7 @@ test('every kind of file can be sent in a thread, and opens there later without 
   await chat.getByRole('button', { name: 'Send', exact: true }).click();
   await expect(omar.page.getByText('Please wait. Upload in progress')).toBeVisible();
   await chat.getByRole('button', { name: 'Stop recording' }).click();
+  // Two pictures, a document and a recording.
   const attached = chat.getByRole('button', { name: /^Remove/ });
   await expect(attached).toHaveCount(4);
   // The attached files are still there after the page was loaded again.
@@ -135,6 +140,7 @@ test('every kind of file can be sent in a thread, and opens there later without 
     (window as never as { callQueue: object[] }).callQueue.push({ success: 'handleAppBack', param: [] });
   });
   await lena.page.waitForTimeout(1500);
+  // An open picture has its number above it: the first of two.
   await expect(lena.page.getByText('1 / 2')).toBeHidden();
   await picture.click();
   await expect(lena.page.getByText('1 / 2')).toBeVisible();
@@ -147,34 +153,35 @@ test('interrupted uploads and downloads are tried again, and a message is sent o
   const ravi = await phone(people.ravi);
   const { page } = ravi;
   const frame = await filesPage(ravi);
-  for (const [name, problem] of [
-    ['RUN.EXE', 'File type not supported.'],
-    ['photo.PNG', 'Please upload image using gallery.'],
-    ['empty.txt', 'This file is empty.'],
-  ] as const) {
-    await pick(ravi, frame, 'Document', randomFile(name, name === 'empty.txt' ? 0 : 1));
+  for (const { name, size, problem } of [
+    { name: 'RUN.EXE', size: 1, problem: 'File type not supported.' },
+    { name: 'photo.PNG', size: 1, problem: 'Please upload image using gallery.' },
+    { name: 'empty.txt', size: 0, problem: 'This file is empty.' },
+  ]) {
+    await pick(ravi, frame, 'Document', randomFile(name, size));
     await expect(page.getByText(problem)).toBeVisible();
   }
   await pick(ravi, frame, 'Photos', [randomFile('broken.jpg', 500)]);
   await expect(page.getByText('This file is not a picture that can be shown.')).toBeVisible();
   await expect(frame.getByRole('button', { name: /^(Remove|Cancel) / })).toHaveCount(0);
 
-  // People who cancel an upload get no message that it failed.
+  // People who cancel an upload get no message that it failed. This upload gets no reply, so there is time to cancel it.
   await page.route('**/Upload/AppUpload', () => {}, { times: 1 });
-  const sending = page.waitForRequest('**/Upload/AppUpload');
+  const uploadRequest = page.waitForRequest('**/Upload/AppUpload');
   await pick(ravi, frame, 'Document', randomFile('plan.txt', 5000));
-  await sending;
+  await uploadRequest;
   await frame.getByRole('button', { name: 'Cancel plan.txt' }).click();
   const retry = frame.getByRole('button', { name: 'Retry plan.txt' });
   await retry.waitFor();
   await page.waitForTimeout(1000);
   expect(await page.getByText('Upload Failed. Please retry').isVisible()).toBe(false);
-  let answer = { status: 200, body: '{}' };
-  await page.route('**/Upload/AppUpload', route => route.fulfill(answer));
+  // A reply without the id of the file means that the upload failed.
+  let uploadReply = { status: 200, body: '{}' };
+  await page.route('**/Upload/AppUpload', route => route.fulfill(uploadReply));
   await retry.click();
   await frame.getByRole('button', { name: 'Send' }).click();
   await expect(page.getByText('Upload Failed. Please retry').first()).toBeVisible();
-  answer = { status: 507, body: '{"fileIdListBean":[],"message":"The server has no room for this file."}' };
+  uploadReply = { status: 507, body: '{"fileIdListBean":[],"message":"The server has no room for this file."}' };
   await retry.click();
   await expect(page.getByText('The server has no room for this file.')).toBeVisible();
   await page.unroute('**/Upload/AppUpload');
@@ -183,16 +190,16 @@ test('interrupted uploads and downloads are tried again, and a message is sent o
   await expect(retry).toBeHidden();
   await frame.getByRole('button', { name: 'Send' }).click();
 
-  // Three of four files are downloaded at the same time. The one that fails again and again waits for a tap, and the
+  // Of four files, three are downloaded at the same time, and the last one after them. The one that fails again and again waits for a tap, and the
   // one that doesn't exist is shown as "File Not Found".
   const nina = await phone(people.nina);
   const ids = await Promise.all(
     ['one', 'two', 'three'].map(async name => {
       const file = { name: `${name}.txt`, mimeType: 'text/plain', buffer: Buffer.alloc(2_000_000) };
-      const answer = await nina.page.request.post(`${server.url}/Upload/AppUpload`, {
+      const reply = await nina.page.request.post(`${server.url}/Upload/AppUpload`, {
         multipart: { module: 'CHAT', file },
       });
-      return (await answer.json()).fileIdListBean[0] as string;
+      return (await reply.json()).fileIdListBean[0] as string;
     }),
   );
   /** Downloads that the test has not answered yet. */
@@ -224,12 +231,13 @@ test('interrupted uploads and downloads are tried again, and a message is sent o
   await nina.page.unroute(downloads);
   const downloadButton = ninasPage.getByRole('button', { name: 'Download one.txt' });
   await expect(ninasPage.getByRole('button', { name: /^(Download|Cancel)/ })).toHaveCount(1);
+  // The file can be opened even when the device has no room for a copy: it has 2 MB, and only 0.5 MB are free.
   const usage = await ninasPage.evaluate(async () => (await navigator.storage.estimate()).usage ?? 0);
   const devTools = await nina.page.context().newCDPSession(nina.page);
   await devTools.send('Storage.overrideQuotaForOrigin', { origin: server.url, quotaSize: usage + 500_000 });
-  // The file can be opened even when the device has no room for a copy.
   await downloadButton.click();
   await expect(ninasPage.getByRole('button', { name: /^(Download|Cancel)/ })).toHaveCount(0);
+  // Without a size, the browser's own limit counts again.
   await devTools.send('Storage.overrideQuotaForOrigin', { origin: server.url });
 
   // When the copies on the device are gone, a file is not downloaded again before somebody taps it.
@@ -270,6 +278,7 @@ test('with a bad connection uploads are tried again, and a download goes on wher
   const id = await frame.evaluate(() => (window as unknown as { sent(): string }).sent().split('@')[0]!);
   const nina = await phone(people.nina);
   const devTools = await nina.page.context().newCDPSession(nina.page);
+  /** Limits the speed of downloads to so many bytes a second. */
   const limitSpeed = (downloadThroughput: number) =>
     devTools.send('Network.emulateNetworkConditions', {
       offline: false,
@@ -277,6 +286,7 @@ test('with a bad connection uploads are tried again, and a download goes on wher
       uploadThroughput: -1,
       downloadThroughput,
     });
+  /** For each request of the download, the header that says from which byte on the file is wanted. */
   const ranges: Promise<string | null>[] = [];
   const ninasPage = await filesPage(nina);
   nina.page.on('request', request => {
@@ -288,20 +298,22 @@ test('with a bad connection uploads are tried again, and a download goes on wher
     list => (window as unknown as { show(...lists: string[]): void }).show(list),
     `${id}@plan.docx@9000000,`,
   );
-  await expect.poll(() => ninasPage.evaluate(partsOf, id)).toBeGreaterThan(1);
+  await expect.poll(() => ninasPage.evaluate(countStoredParts, id)).toBeGreaterThan(1);
   await server.stop();
+  // -1 stands for no limit.
   await limitSpeed(-1);
   await server.start();
   await ninasPage.getByRole('button', { name: 'Cancel plan.docx' }).waitFor({ state: 'hidden' });
   const download = nina.page.waitForEvent('download');
   await ninasPage.getByRole('button', { name: /^plan.docx/ }).click();
   expect(readFileSync(await (await download).path()).equals(plan.buffer)).toBe(true);
+  // The first request wanted the whole file, and the last one only what came after the first megabytes.
   expect(await ranges[0]).toBeNull();
   expect(await ranges.at(-1)).toMatch(/^bytes=[1-9]\d{6}-$/);
-  expect(await ninasPage.evaluate(partsOf, id)).toBe(0);
+  expect(await ninasPage.evaluate(countStoredParts, id)).toBe(0);
 });
 /** Counts the parts of an unfinished download that the device has stored. Runs in the page. */
-async function partsOf(id: string) {
+async function countStoredParts(id: string) {
   let folder = await navigator.storage.getDirectory();
   let count = 0;
   try {

@@ -20,20 +20,24 @@ export interface Server {
   /** The environment variables with which the server was started, for commands that work on the same data. */
   environment: Record<string, string>;
   readonly pid: number;
-  /** Stops the process and starts it again on the same port with the same data. */
+  /** Ends the process at once, as when a computer fails. */
   stop(): Promise<void>;
+  /** Starts the stopped server again, on the same port and with the same data. */
   start(): Promise<void>;
   /** The newest one-time password that went to a number or address. */
   otp(to: string): Promise<string>;
 }
 
-/** Starts a server with a new demo. `environment` can change its settings. */
+/**
+ * Starts a server with a new demo. `environment` can change its settings. `end` stops the server and deletes its data.
+ */
 export async function startServer(
   environment: Record<string, string> = {},
 ): Promise<Server & { end(): Promise<void> }> {
   const data = mkdtempSync(join(tmpdir(), 'orvellium-'));
   // Undefined unless the tests run on PostgreSQL.
   const database = newDatabase();
+  // The first start takes any free port, and later starts take the same one.
   let port = '0';
   let serverProcess: ChildProcess;
   const server = {
@@ -55,9 +59,9 @@ export async function startServer(
           stdio: ['ignore', 'pipe', 'inherit'],
         });
         serverProcess.stdout!.on('data', chunk => {
-          const found = /ready at (http:\/\/localhost:(\d+))/.exec(String(chunk));
-          if (!found) return;
-          [, server.url, port] = found as unknown as [string, string, string];
+          const address = /ready at (http:\/\/localhost:(\d+))/.exec(String(chunk));
+          if (!address) return;
+          [, server.url, port] = address as unknown as [string, string, string];
           done();
         });
         serverProcess.once('exit', code => fail(new Error(`The server ended with ${code}`)));
@@ -70,8 +74,9 @@ export async function startServer(
       }),
     async otp(to: string) {
       const messages = await (await fetch(`${server.url}/outbox.json`)).json();
-      const found = messages.find((message: { to: string }) => message.to === to);
-      return /\b\d{4}\b/.exec(found?.text ?? '')?.[0] ?? '';
+      // The outbox begins with the newest message.
+      const newest = messages.find((message: { to: string }) => message.to === to);
+      return /\b\d{4}\b/.exec(newest?.text ?? '')?.[0] ?? '';
     },
     async end() {
       await server.stop();
@@ -200,6 +205,7 @@ export class Person {
   service<M>(service: Service<M>, accountValues: Record<string, string> = {}): Client<M, [written?: Written]> {
     const { page, server } = this;
     const call = async (path: string, name: string, method: string, args: unknown[]) => {
+      // The calls of modules, whose paths begin with "/Orvell/", have their texts escaped.
       const { write, read } = textsThatTravel(path.startsWith('/Orvell/'));
       const response = await page.request.post(`${server.url}${path}/call/plaincall/${name}.${method}.dwr`, {
         data: encodeRequest([{ service: name, method, args: write(args) as unknown[] }], { batchId: 0 }),

@@ -53,6 +53,7 @@ function publishRenamedScripts(archives: string, module: string, folder: string)
     name.replace('part-', 'part-NEW'),
     /\.(js|css|html)$/.test(name) ? withNewNames(data) : data,
   ]);
+  // This archive has to be later than those of `publishNewTitle`.
   writeArchive(newArchive(archives, module, 2000), Object.fromEntries(files));
 }
 /** Publishes a module whose page has the new title "Brand new". Returns the path of the archive. */
@@ -103,6 +104,7 @@ testWithArchives(
     const worksheetProgress = page.getByRole('button', { name: 'WorkSheet 100% done' }).waitFor();
     await waitForUpdate(someone, 'Chat');
     const { settings } = JSON.parse((await storedText(someone, keys.moduleTable))!);
+    // The module "Activity" has kept its old version, because its new archive is damaged.
     const stamp = (name: string) => Number(settings.find((row: { name: string }) => row.name === name).timestamp);
     expect(stamp('Chat')).toBeGreaterThan(stamp('Activity'));
     await worksheetProgress;
@@ -121,7 +123,7 @@ testWithArchives(
     await activity.getByRole('tab', { name: 'More' }).waitFor();
     allowUpdate();
     await waitForUpdate(someone, 'Chat');
-    // Another window starts with the new version. This window keeps the old one.
+    // Another window starts with the new version. When this window is used again, it still has the old one.
     const otherWindow = await page.context().newPage();
     await otherWindow.goto(someone.server.url);
     await otherWindow.getByRole('button', { name: 'Nina Paul' }).waitFor();
@@ -254,6 +256,7 @@ test('the first screen has the colours of the edition, and people find the trial
   const uma = new Person(await (await browser.newContext()).newPage(), server);
   const { page } = uma;
   await uma.install();
+  // The purple of the edition "mossbeck".
   await expect(page.locator('header').first()).toHaveCSS('background-color', 'rgb(101, 59, 123)');
   await page.keyboard.type('9000000007');
   await page.keyboard.press('Enter');
@@ -261,6 +264,7 @@ test('the first screen has the colours of the edition, and people find the trial
   await page.keyboard.type('4321');
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Skip' }).click();
+  // Uma also works at Greenfield School, but this edition shows only the accounts at Mossbeck school.
   await expect(page.getByRole('listitem')).toHaveCount(1);
   await expect(page.getByRole('listitem')).toHaveText(/Mossbeck school/);
   await expect(page.getByText('OTP - 4321')).toBeVisible();
