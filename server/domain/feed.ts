@@ -13,12 +13,12 @@ import { notify } from './push.ts';
 
 export interface NewFeedItem {
   type: OrgType;
-  /** The kind of news, as "Calendar". */
+  /** The kind of news, such as "Calendar". */
   kind: string;
-  /** The id of what the item is about, such as a notice. A later item with the same id replaces this item. */
+  /** The id of what the item is about, such as a notice. The next item of the same kind and id replaces this one. */
   record?: string | number | undefined;
   text: string;
-  /** The text that a locked phone shows, which is the kind if none is given. With false the phone shows nothing. */
+  /** The notification on a phone whose app is closed: the kind, unless another text is set here. False sends none. */
   alert?: string | false;
   /** On a locked phone this item is replaced only by newer news about the same record, not by any newer news. */
   stays?: boolean | undefined;
@@ -59,6 +59,7 @@ export function addFeedItem({
     if (mailedFrom) mailItem(item, mailedFrom, audience);
     return item;
   });
+  // Apps that are open load the item now. Phones on which the app is closed get a notification.
   notify(topics, 'summary');
   const about = stays && record !== undefined ? String(record) : undefined;
   if (alert !== false) alertPhones('summary', alert, audience, { cause: author, about });
@@ -69,13 +70,13 @@ export function addFeedItem({
 export function addPersonalItems(
   { type, branch }: Pick<Caller, 'type' | 'branch'>,
   { kind, record }: Pick<NewFeedItem, 'kind' | 'record'>,
-  texts: ReadonlyMap<number, string>,
+  textByAccount: ReadonlyMap<number, string>,
 ) {
   const title = newsTitle(kind, record);
   if (record !== undefined) store.run('delete from feed_item where title = ?', title);
   // Accounts with the same text share one item.
   const accountsByText = new Map<string, number[]>();
-  for (const [account, text] of texts) accountsByText.set(text, [...(accountsByText.get(text) ?? []), account]);
+  for (const [account, text] of textByAccount) accountsByText.set(text, [...(accountsByText.get(text) ?? []), account]);
   const items = store
     .all<{ id: number; text: string }>(
       `insert into feed_item(time, title, text, files)
@@ -97,7 +98,7 @@ export function addPersonalItems(
   );
   const audienceOf = (accounts: readonly number[]) => accounts.map(account => ({ account }));
   for (const { id, accounts } of items) mailItem(id, branch, audienceOf(accounts));
-  const accounts = [...texts.keys()];
+  const accounts = [...textByAccount.keys()];
   notify(accounts.map(topicOfAccount), 'summary');
   alertPhones('summary', kind, audienceOf(accounts));
 }

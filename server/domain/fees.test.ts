@@ -28,6 +28,8 @@ const day = '2026-05-02';
 /** The ids of the students' accounts. The tests pass them as plain numbers, as in `balanceOf(1)`. */
 const students = [1, 2, 3];
 const office = { branch: 1, role: roles.administrator } as Caller;
+/** `openPayment` gets this in place of an optional charge when the student pays all that is owed. */
+const wholeBalance = null;
 const figures = () => figuresOf(office, 1, day);
 
 beforeEach(() => {
@@ -62,15 +64,17 @@ test('charges and receipts give the balance of a student and the dues of the bra
   charge(3, { name: 'Fee', amount: 50_050, day: daysAgo(1) });
   assert.equal(owesTooMuch(3), false);
 
+  // The student never owed the optional trip, so paying for it leaves the balance as it was.
   takePayment(openPayment(1, trip)!);
   assert.equal(balanceOf(1), 50_050);
   assert.deepEqual(optionalCharges(1), []);
 
-  const last = receiveMoney(1, { mode: payMode.cash, amount: 50_050, day });
+  const lastFeeReceipt = receiveMoney(1, { mode: payMode.cash, amount: 50_050, day });
   assert.equal(owesTooMuch(1), false);
-  // The later payment for a trip carries over no balance, so the receipt can still be cancelled.
+  // The student then pays for another trip. Such a payment carries over no balance, so the receipt for the fee can
+  // still be cancelled.
   takePayment(openPayment(1, offer(1, { name: 'Museum', amount: 100 }))!);
-  assert.equal(cancelReceipt({ id: last }), undefined);
+  assert.equal(cancelReceipt({ id: lastFeeReceipt }), undefined);
   assert.equal(owesTooMuch(1), true);
 });
 
@@ -92,16 +96,17 @@ test('new students are charged with all fees of a class, promoted ones with the 
 
 test('money that a bank has taken is booked once and never lost', () => {
   charge(1, { name: 'Fee', amount: 3000 });
-  const first = openPayment(1, null)!;
-  const second = openPayment(1, null)!;
+  const first = openPayment(1, wholeBalance)!;
+  const second = openPayment(1, wholeBalance)!;
   assert.deepEqual([takePayment(first), takePayment(first)], [true, false]);
   assert.equal(balanceOf(1), 0);
-  assert.equal(openPayment(1, null), undefined);
+  assert.equal(openPayment(1, wholeBalance), undefined);
   // The payment in a second window is refused. If the bank takes its money all the same, the student has it as credit.
   assert.equal(isWanted(second), false);
   cancelPayment(second);
   takePayment(second);
   assert.equal(balanceOf(1), -3000);
+  // Receipts for money that came through the bank can't be cancelled.
   assert.deepEqual(
     receiptsOf(1).map(({ keptBecause }) => !!keptBecause),
     [true, true],
@@ -111,9 +116,9 @@ test('money that a bank has taken is booked once and never lost', () => {
 test('a payment that the bank reports late is booked with the amount that it had at its beginning', () => {
   const twoPercent = (amount: number) => amount / 50;
   charge(1, { name: 'Fee', amount: 3000 });
-  const earlier = openPayment(1, null, twoPercent)!;
+  const earlier = openPayment(1, wholeBalance, twoPercent)!;
   charge(1, { name: 'Books', amount: 1000 });
-  const later = openPayment(1, null, twoPercent)!;
+  const later = openPayment(1, wholeBalance, twoPercent)!;
   assert.deepEqual([earlier, later].map(totalOf), [3060, 4080]);
   takePayment(earlier);
   assert.equal(balanceOf(1), 1000);
@@ -139,7 +144,7 @@ test("the counter's last receipt can be cancelled after an online payment, unles
     charge(student, { name: 'Books', amount: 3000 });
     const last = receiveMoney(student, { mode: payMode.cash, amount: paid, day, charges: openCharges(student) });
     charge(student, { name: 'Bus', amount: 9000 });
-    takePayment(openPayment(student, null)!);
+    takePayment(openPayment(student, wholeBalance)!);
     assert.match(cancelReceipt({ id: earlier })!, /Only the last/);
     assert.equal(cancelReceipt({ id: last }) === undefined, isCancellable);
     assert.equal(balanceOf(student), isCancellable ? 3000 : 0);
@@ -150,7 +155,7 @@ test("the counter's last receipt can be cancelled after an online payment, unles
 
 test('a payment covers the charges that were open when it began', () => {
   charge(1, { name: 'Fee', amount: 3000 });
-  const payment = openPayment(1, null)!;
+  const payment = openPayment(1, wholeBalance)!;
   charge(1, { name: 'Books', amount: 500 });
   takePayment(payment);
   assert.deepEqual(
@@ -163,6 +168,7 @@ test('a payment covers the charges that were open when it began', () => {
 /** Random numbers that are the same in each run with the same seed, so that a failure can be repeated. */
 function createDice(seed: number) {
   let state = seed;
+  /** Returns a number from 0 to `sides` - 1. So `roll(4)` is true three times out of four. */
   const roll = (sides: number) => {
     state = (state * 48_271) % 2_147_483_647;
     return state % sides;
@@ -206,7 +212,7 @@ for (const seed of [1, 20, 300, 4000]) {
         earned -= receipt.amount;
       },
       beginOnlinePayment(student) {
-        const payment = openPayment(student, null);
+        const payment = openPayment(student, wholeBalance);
         assert.equal(payment?.amount ?? 0, Math.max(0, owes.get(student)!));
         if (payment) payments.push(payment);
       },

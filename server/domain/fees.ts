@@ -9,7 +9,10 @@ import { daysAgo, today } from './clock.ts';
 import { tellPeople } from './news.ts';
 import { newestBatchOf } from './places.ts';
 
-/** The balance of each account in `table`, a table or subquery of the statement with a column `account`. */
+/**
+ * The balance of each account in `table`, a table or subquery of the statement with a column `account`. Optional charges
+ * don't count, nor do the receipts for them, which name the optional charge in their column "charge".
+ */
 export const owedSql = (table: string) => `
   coalesce((select sum(amount) from charge where account = ${table}.account and optional = 0), 0)
   - coalesce((select sum(amount) from receipt where account = ${table}.account and charge is null and cancelled = 0), 0)`;
@@ -32,11 +35,12 @@ export interface Charge {
   quantity: number;
   /** The receipt on which the charge was paid, or null while it is open. */
   receipt: number | null;
+  /** 1 for something that the student can pay for but doesn't owe, such as a trip. */
   optional: number;
   /** The batch that a coaching student is charged for. */
   section: number | null;
 }
-/** What a student can pay for but doesn't owe, as a trip, and has not paid yet. */
+/** The optional charges that the student has not paid. */
 export const optionalCharges = (account: number) =>
   store.all<Charge>(
     `select * from charge c where account = ? and optional = 1 and not exists
@@ -94,7 +98,7 @@ const addCharge = (
     section = newestBatchOf(account),
   }: NewCharge,
 ) => store.add('charge', { account, name, amount, day, about, quantity, optional, section });
-/** Offers a student something optional, as a trip. */
+/** Offers a student something optional, such as a trip. */
 export const offer = (account: number, offered: Pick<Charge, 'name' | 'amount'>) =>
   addCharge(account, { ...offered, optional: 1 });
 

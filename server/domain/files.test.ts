@@ -24,9 +24,11 @@ test('a file stays while any record uses it, and goes with the last one', async 
   const chat = asha.service(chatService);
   const [first, second, third] = ['a', 'b', 'c'].map(end => `f${end.repeat(28)}`) as [string, string, string];
   for (const id of [first, second, third]) addFile(id, asha.account.id);
+  /** A list of one file. Its name has quotes and commas, which also end a file in a stored list. */
   const entry = (id: string) => `${id}@what "is", this%2C.txt@1@,`;
 
   const group = (await chat.groups()).groups.find(({ name }) => name === 'Staff')!;
+  /** What `sendMessages` needs besides the text, the group and the files. This test leaves it all empty. */
   const none = [''];
   const otherFields = {
     senders: none,
@@ -76,7 +78,10 @@ test('the database notes which record uses which file, in every table that names
     branch,
     id,
   );
-  store.run(`insert into website_part values (?, 'album', 4, '{"title":"A, b","files":"fb@b@1@,"}')`, branch);
+  store.run(
+    `insert into website_part(branch, section, number, texts) values (?, 'album', 4, '{"title":"A, b","files":"fb@b@1@,"}')`,
+    branch,
+  );
   store.run(
     `insert into material(chapter, kind, title, link, time, removed) select min(id), 'F', 'c', 'fc', 0, 1 from chapter`,
   );
@@ -84,10 +89,11 @@ test('the database notes which record uses which file, in every table that names
     { file: 'fa', record: `notice ${notice}` },
     { file: 'fb', record: `website_part ${branch} album 4` },
   ]);
+  // Every table with a column for files needs the triggers of `watchFiles`, such as "notice_files_added".
   const unwatched = store.all(
     `select distinct t.name from sqlite_master t, pragma_table_info(t.name) c
      where t.type = 'table' and c.name in ('file', 'files', 'photo', 'pictures') and t.name <> 'file_use'
        and not exists (select 1 from sqlite_master where name = t.name || '_files_added')`,
   );
-  assert.deepEqual(unwatched, [], 'tables that need `watchFiles`');
+  assert.deepEqual(unwatched, [], 'tables without the triggers');
 });

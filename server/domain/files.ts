@@ -50,17 +50,19 @@ export async function prepareFileFolders() {
   await mkdir(arrivingFolder(), { recursive: true });
   for (const name of await readdir(arrivingFolder())) {
     const path = join(arrivingFolder(), name);
-    const found = await stat(path).catch(() => undefined);
-    if (found && found.mtimeMs < Date.now() - hour) await rm(path, { recursive: true, force: true });
+    // Another server process may have moved or removed the upload since.
+    const upload = await stat(path).catch(() => undefined);
+    if (upload && upload.mtimeMs < Date.now() - hour) await rm(path, { recursive: true, force: true });
   }
 }
 
 /**
- * Makes an id such as "f3a9...": it can be told from the numbers of records, and has none of the signs that join lists.
+ * Makes an id such as "f3a9...". The "f" distinguishes it from the number of a record. It contains none of the characters
+ * that separate the files of a list.
  */
 export const newFileId = () => `f${randomBytes(14).toString('hex')}`;
 
-/** Finds a file by its id. The prefix that ids have in feeds, as "Sle-f12", is ignored. */
+/** Finds a file by its id. In feeds an id can have a prefix, as in "Sle-f12", which is ignored here. */
 export const fileOf = (id: string) =>
   store.one<StoredFile>('select * from file where id = ?', id.replace(/^[A-Z]?(hw|le)-/, ''));
 
@@ -148,20 +150,23 @@ export function removeFile(id: string) {
 
 /** Whether any record uses the file. Then nobody can remove it, not even the person who uploaded it. */
 export const isFileUsed = ({ id }: Pick<StoredFile, 'id'>) => !!store.one('select 1 from file_use where file = ?', id);
-/**
- * Values of the column "freed", for files that no record uses: a record used the file before, or none has ever used it.
- */
+
+/** The value of the column "freed" when records have used the file, but none uses it any more. */
 const released = 1;
+/** The value of the column "freed" when no record has ever used the file. */
 const neverUsed = 2;
-/** Removes the files that records have used before. That can release further files, so it looks until none is left. */
+/**
+ * Removes the files that no record uses any more. This can release further files: a student's photo is no longer needed
+ * once the teacher's drawing on it is removed. So the search is repeated until it finds nothing.
+ */
 export function removeUnusedFiles() {
-  const find = () =>
+  const findReleased = () =>
     store.all<{ id: string }>(
       `select id from file where freed = ${released} and not exists (select 1 from file_use where file = file.id)`,
     );
-  for (let found = find(); found.length; found = find()) {
+  for (let files = findReleased(); files.length; files = findReleased()) {
     store.transaction(() => {
-      for (const { id } of found) {
+      for (const { id } of files) {
         if (!isFileUsed({ id })) removeFile(id);
       }
     });
@@ -174,13 +179,13 @@ const week = 7 * dayLength;
  * phone that has no network.
  */
 export function removeNeverUsed() {
-  const old = now() - week;
-  const found = store.all<{ id: string }>(
+  const weekAgo = now() - week;
+  const files = store.all<{ id: string }>(
     `select id from file where freed = ${neverUsed} and time < ? limit 1000`,
-    old,
+    weekAgo,
   );
   store.transaction(() => {
-    for (const { id } of found) {
+    for (const { id } of files) {
       if (!isFileUsed({ id })) removeFile(id);
     }
   });
@@ -189,8 +194,8 @@ export function removeNeverUsed() {
 /** The refusal for a text whose file was removed before the text arrived. */
 export const missingFile = refuse('A file is not there any more. Please attach it again.');
 /**
- * The text in which a record stores its attached files. Undefined when there are more than `most`, or when the caller
- * has not uploaded all of them.
+ * The text in which a record stores its attached files. Undefined when there are more than `most`, when the caller has
+ * not uploaded all of them, or when a name has an extension that is not allowed, such as "exe".
  */
 export function ownFiles(caller: Caller, list: string | readonly string[], most = Number.POSITIVE_INFINITY) {
   const files = readStoredList(list);

@@ -101,6 +101,7 @@ const figures = {
   },
 } satisfies Record<string, Figure>;
 
+/** Figures that the caller may not see are null. */
 type Figures = { [Name in keyof typeof figures]: ReturnType<(typeof figures)[Name]['count']> | null };
 export const figuresOf = (caller: Caller, session: number | null, day: string) =>
   Object.fromEntries(

@@ -21,16 +21,18 @@ export interface HeadSubject {
 /** Whether the caller's branch can copy a "learning_subject s". The head branch copies nothing from itself. */
 const canBeTakenSql = 's.branch = :head and s.branch <> :branch and s.removed = 0';
 
-export const headSubjectOf = (caller: Caller, id: string) =>
+/** Finds a subject that the caller's branch can copy. */
+export const headSubjectOf = (caller: Caller, key: string) =>
   store.one<HeadSubject>(
     `select s.id, s.name, s.colour from learning_subject s where s.id = :id and ${canBeTakenSql}`,
-    { ...sqlValues(caller), id: reveal('learning subject', id) },
+    { ...sqlValues(caller), id: reveal('learning subject', key) },
   );
 
 interface Named {
   id: number;
   name: string;
 }
+/** The classes with subjects that the caller's branch can copy. */
 export const headClasses = (caller: Caller) =>
   store.all<Named>(
     `select class.id, class.name from class where ${classRunsSql} and exists (select 1 from subject_class l
@@ -61,13 +63,13 @@ export const headSubjects = (caller: Caller, classId: number, what: keyof typeof
  * one that this branch had removed, gets the classes, links to timetables and authors of the original.
  */
 function takeSubject({ branch }: Caller, { id: source, name, colour }: HeadSubject) {
-  const found = store.one<{ id: number; removed: number }>(
+  const copy = store.one<{ id: number; removed: number }>(
     'select id, removed from learning_subject where source = ? and branch = ?',
     source,
     branch,
   );
-  if (found && !found.removed) return found.id;
-  const id = found?.id ?? store.add('learning_subject', { branch, name, colour, source });
+  if (copy && !copy.removed) return copy.id;
+  const id = copy?.id ?? store.add('learning_subject', { branch, name, colour, source });
   store.change('learning_subject', id, { removed: 0 });
   for (const [table, column] of [
     ['subject_class', 'class'],

@@ -16,7 +16,7 @@ import { isStaffSql } from './roles.ts';
 type BranchEntry = Institute['branches'][number]['value'];
 interface StoredBranch {
   id: number;
-  /** Students who have owed this amount, in paise, for `held_after` days are held back. */
+  /** Students who have owed this amount, in paise, for `held_after` days can use only a small part of the app. */
   held_from: number | null;
   held_after: number;
   /** The administrators in the file as it was last applied, a line for each, as `toLine` writes them. */
@@ -32,7 +32,7 @@ const findBranch = (organisation: number, name: string) =>
     name,
   )!;
 
-/** The names and the number of a person from an entry as "Asha Rao: 9000000001". */
+/** The names and the number of a person from an entry such as "Asha Rao: 9000000001". */
 export function namesIn({ name, value: phone }: { name: string; value: string }): Names {
   const [first = '', ...rest] = name.split(' ');
   return { phone, first, last: rest.join(' ') };
@@ -40,6 +40,8 @@ export function namesIn({ name, value: phone }: { name: string; value: string })
 const nameOf = ({ first, last }: Names) => `${first} ${last}`.trim();
 /** "9000000001 Asha Rao" */
 const toLine = (names: Names) => `${names.phone} ${nameOf(names)}`;
+const includesPerson = (people: readonly Names[], person: Names) =>
+  people.some(other => toLine(other) === toLine(person));
 /** Reads the people from a text of lines that `toLine` has written. */
 export const readLines = (administrators: string) =>
   administrators
@@ -50,44 +52,50 @@ export const readLines = (administrators: string) =>
       return namesIn({ name: name.join(' '), value });
     });
 
-/**
- * Adds and removes the administrators that were added to or removed from the file since it was last applied. All others
- * stay as they are, because administrators are managed in the app too.
- */
-export function saveAdministrators({ branches }: Institute, inWork: InstituteInWork) {
+/** Saves the administrators of each branch, its SMS, and which students with unpaid fees it holds back. */
+export function saveBranches({ branches }: Institute, inWork: InstituteInWork) {
   const removedPeople: Names[] = [];
   for (const { name, value } of branches) {
     const branch = findBranch(inWork.id, name);
-    const inFile = value.administrators.map(namesIn);
-    const inLastFile = readLines(branch.administrators);
-    const without = (some: readonly Names[], others: readonly Names[]) =>
-      some.filter(one => !others.some(other => toLine(other) === toLine(one)));
-    for (const person of without(inFile, inLastFile)) appoint(person, { id: branch.id, name }, inWork);
-    for (const person of without(inLastFile, inFile)) {
-      removedPeople.push(person);
-      inWork.report.push(
-        removeAdministrator(branch.id, person)
-          ? `${nameOf(person)} is no administrator of ${name} any more.`
-          : `${nameOf(person)} has another name or number in ${name} by now. The app says who is an administrator there.`,
-      );
-    }
+    removedPeople.push(...saveAdministrators(branch, name, value.administrators.map(namesIn), inWork));
     saveSms(branch, name, value['sms bought'], inWork.report);
     saveHoldingBack(branch, name, value['hold back'], inWork.report);
-    store.change('institute_branch', { branch: branch.id }, { administrators: inFile.map(toLine).join('\n') });
   }
+  // Whoever runs none of the file's branches any more doesn't run those that were added in the app either.
   for (const person of removedPeople.filter(person => !runsAnyBranch(inWork.id, person))) {
-    for (const added of branchesOfApp(inWork.id)) removeAdministrator(added.id, person);
+    for (const branch of branchesOfApp(inWork.id)) removeAdministrator(branch.id, person);
   }
 }
 /**
- * Makes somebody an administrator of a branch. Those of the head branch also run the branches that the app has added.
+ * Adds and removes the administrators that were added to or removed from the file since it was last applied. All others
+ * stay as they are, because administrators are managed in the app too. Returns the people who were removed from the
+ * file.
+ */
+function saveAdministrators(branch: StoredBranch, name: string, inFile: readonly Names[], inWork: InstituteInWork) {
+  const inLastFile = readLines(branch.administrators);
+  const addedPeople = inFile.filter(person => !includesPerson(inLastFile, person));
+  const removedPeople = inLastFile.filter(person => !includesPerson(inFile, person));
+  for (const person of addedPeople) appoint(person, { id: branch.id, name }, inWork);
+  for (const person of removedPeople) {
+    inWork.report.push(
+      removeAdministrator(branch.id, person)
+        ? `${nameOf(person)} is no administrator of ${name} any more.`
+        : `${nameOf(person)} has another name or number in ${name} by now. The app says who is an administrator there.`,
+    );
+  }
+  store.change('institute_branch', { branch: branch.id }, { administrators: inFile.map(toLine).join('\n') });
+  return removedPeople;
+}
+/**
+ * Makes somebody an administrator of a branch. The administrators of the head branch also run the branches that were
+ * added in the app.
  */
 function appoint(person: Names, branch: NamedRow, { id, headBranch, report }: InstituteInWork) {
   const outcome = addAdministrator(branch.id, person);
   if (outcome === 'new') report.push(`${nameOf(person)} is an administrator of ${branch.name}.`);
   if (outcome === 'returned') report.push(`${nameOf(person)} is an administrator of ${branch.name} again.`);
   if (branch.id !== headBranch) return;
-  for (const added of branchesOfApp(id)) addAdministrator(added.id, person);
+  for (const addedBranch of branchesOfApp(id)) addAdministrator(addedBranch.id, person);
 }
 /** The id of the account of a present or former administrator of a branch. */
 const findAdministrator = (branch: number, person: Names) =>
@@ -104,7 +112,7 @@ function addAdministrator(branch: number, person: Names) {
   store.add('account', { person: keepPerson(person), branch, role: roles.administrator, since: now() });
   return 'new';
 }
-/** Returns undefined when the branch has no such administrator. */
+/** Returns the id of the account, or undefined when the branch has no such administrator. */
 function removeAdministrator(branch: number, person: Names) {
   const account = findAdministrator(branch, person);
   if (account) store.change('account', account, { active: 0 });
@@ -153,14 +161,15 @@ export function saveDriveFolders({ branches }: Institute, { id, report, isUnchan
   for (const { name, value } of branches) {
     const branch = findBranch(id, name).id;
     for (const folder of value['drive folders']) {
-      const known = store.one<{ id: number }>(
+      const storedFolder = store.one<{ id: number }>(
         'select id from drive_folder where branch = ? and parent is null and lower(name) = lower(?)',
         branch,
         folder.name,
       )?.id;
-      if (!known && isUnchanged) continue;
-      if (!known) report.push(`${name} has the folder ${folder.name}.`);
-      const parent = known ?? store.add('drive_folder', { branch, name: folder.name, access: forEverybody });
+      // The file has not changed, so the office has renamed or deleted the folder in the app.
+      if (!storedFolder && isUnchanged) continue;
+      if (!storedFolder) report.push(`${name} has the folder ${folder.name}.`);
+      const parent = storedFolder ?? store.add('drive_folder', { branch, name: folder.name, access: forEverybody });
       saveFoldersIn({ branch, parent }, folder.value, report);
     }
   }
@@ -210,7 +219,10 @@ export function saveSpecialRights({ branches }: Institute, { id, report, isUncha
         const tokens = tokensOf(colleague.access);
         const isNamed = peopleInList.includes(`${colleague.phone} ${colleague.name}`.toLowerCase());
         const hasRight = tokens.includes(token);
-        if (hasRight === isNamed || (isUnchanged && !isNamed)) continue;
+        if (hasRight === isNamed) continue;
+        // When the office renames a colleague in the app, the unchanged file doesn't name them any more. They keep the
+        // right.
+        if (hasRight && isUnchanged) continue;
         colleague.access = accessText(isNamed ? [...tokens, token] : tokens.filter(other => other !== token));
         store.change('account', colleague.id, { access: colleague.access });
         report.push(`${colleague.name} ${does} of ${branch}${isNamed ? '' : ' no more'}.`);

@@ -35,6 +35,7 @@ export function savePrices(
   );
   for (const schoolClass of classesToSet(headBranch)) {
     const pricesOfClass = prices.filter(({ classes }) => includesClass(classes, schoolClass));
+    // When the office renames a class in the app, the unchanged file doesn't name it any more. It keeps its prices.
     if (isUnchanged && !pricesOfClass.length) continue;
     const wanted = pricesOfClass.flatMap(price =>
       (['new students', 'every year'] as const).flatMap(kind =>
@@ -49,8 +50,8 @@ export function savePrices(
   }
 }
 
-/** Finds a subject in which a student has more marks than the file's maximum for the exam. */
-function findTooManyMarks({ id }: NamedRow, { name, value }: Institute['term exams'][number]) {
+/** Finds a subject in which a student has more marks in the exam than the file's maximum. */
+function findSubjectAboveMaximum({ id }: NamedRow, { name, value }: Institute['term exams'][number]) {
   const markedSubjects = store.all<NamedRow & { highest: number }>(
     `select s.id, s.name, max(m.marks) highest from term_exam exam join mark m on m.exam = exam.id
        join subject s on s.id = m.subject
@@ -122,7 +123,9 @@ function saveGradedSubjects(
   );
   for (const subject of subjects) {
     const isGraded = Number(graded.includes(subject.name));
-    if (isGraded === subject.graded || (isUnchanged && !isGraded)) continue;
+    if (isGraded === subject.graded) continue;
+    // When the office renames a graded subject in the app, the unchanged file doesn't name it any more. It stays graded.
+    if (subject.graded && isUnchanged) continue;
     if (store.one('select 1 from mark where subject = ? limit 1', subject.id)) {
       report.push(`${subject.name} of ${schoolClass.name} has marks and stays as it is.`);
       continue;
@@ -131,10 +134,13 @@ function saveGradedSubjects(
     report.push(`${subject.name} of ${schoolClass.name} is marked in ${isGraded ? 'grades' : 'numbers'}.`);
   }
 }
-/** The exams whose maximum marks can be changed, because no student has more marks than the new maximum. */
+/**
+ * The exams whose maximum marks can be changed, because no student has more marks than the new maximum. All other exams
+ * are reported.
+ */
 const examsWithChangeableMaximum = (schoolClass: NamedRow, exams: readonly Exam[], { report }: WithReport) =>
   exams.filter(exam => {
-    const subject = findTooManyMarks(schoolClass, exam);
+    const subject = findSubjectAboveMaximum(schoolClass, exam);
     if (subject) {
       report.push(
         `${subject.name} of ${schoolClass.name} has a mark of ${subject.highest} in ${exam.name}: its maximum marks stay as they are.`,
@@ -143,14 +149,14 @@ const examsWithChangeableMaximum = (schoolClass: NamedRow, exams: readonly Exam[
     return !subject;
   });
 /**
- * Ends the entry of marks for an exam of this class unless its name is `activeExam`. Teachers can enter marks for only
- * one exam of a class at a time.
+ * Teachers can enter marks for only one exam of a class at a time. This ends the entry of marks for the exam that is open
+ * in this class, unless it is `activeExam`.
  */
-function closeOtherExam(schoolClass: NamedRow, activeExam: string, { report }: WithReport) {
+function closeOtherExam(schoolClass: NamedRow, activeExam: string | undefined, { report }: WithReport) {
   const closed = store.one<NamedRow>(
     'select id, name from term_exam where class = ? and active = 1 and name <> ?',
     schoolClass.id,
-    activeExam,
+    activeExam ?? '',
   );
   if (!closed) return;
   store.run('update term_exam set active = 0 where id = ?', closed.id);
@@ -198,7 +204,7 @@ function saveExamsOf(schoolClass: NamedRow, exams: readonly Exam[], inWork: With
     active: Number(exam.value['teachers enter marks']),
     published: Number(exam.value['students see results']),
   }));
-  closeOtherExam(schoolClass, wanted.find(({ active }) => active)?.name ?? '', inWork);
+  closeOtherExam(schoolClass, wanted.find(({ active }) => active)?.name, inWork);
   const publishedBefore = publishedExamsOf(schoolClass);
   syncRows(
     { table: 'term_exam', where: { class: schoolClass.id }, what: `for ${schoolClass.name} the exam` },
@@ -235,34 +241,41 @@ export function saveExams(
   for (const schoolClass of classesToSet(headBranch).filter(({ runs }) => runs)) {
     saveGradedSubjects(schoolClass, graded.value, inWork);
     const examsOfClass = exams.filter(({ value }) => includesClass(value.classes, schoolClass));
+    // When the office renames a class in the app, the unchanged file doesn't name it any more. It keeps its exams.
     if (examsOfClass.length || !isUnchanged) saveExamsOf(schoolClass, examsOfClass, inWork);
   }
 }
 
 type Questions = Institute['polls'][number]['questions'];
+/** The columns with a question of a poll and with its options, of which it can have up to five. */
+const questionColumns = ['text', 'a', 'b', 'c', 'd', 'e'] as const;
 /** Makes the questions of a poll the same as in the file. Returns false if they were the same already. */
 function saveQuestions(poll: number, questions: Questions) {
-  // Each row has the question and its five options, as the columns "text, a, b, c, d, e". Missing options are null.
-  const wantedRows = questions.map(({ name: text, value: options }) => [
-    text,
-    ...Array.from({ length: 5 }, (_, index) => options[index] ?? null),
-  ]);
-  const storedRows = store.all<{ id: number } & Record<string, string | null>>(
+  // Each row has the values of `questionColumns`. Options that the question doesn't have are null.
+  const wantedRows = questions.map(({ name: text, value: options }) => {
+    const texts = [text, ...options];
+    return questionColumns.map((_, position) => texts[position] ?? null);
+  });
+  const storedRows = store.all<{ id: number } & Record<(typeof questionColumns)[number], string | null>>(
     'select id, text, a, b, c, d, e from poll_question where poll = ? order by id',
     poll,
   );
   let isChanged = storedRows.length !== wantedRows.length;
   for (const [index, wanted] of wantedRows.entries()) {
-    const { id, ...stored } = storedRows[index] ?? {};
-    if (id && Object.values(stored).every((value, column) => value === wanted[column])) continue;
-    isChanged = true;
-    if (!id) {
+    const stored = storedRows[index];
+    if (!stored) {
       store.run('insert into poll_question(poll, text, a, b, c, d, e) values (?, ?, ?, ?, ?, ?, ?)', poll, ...wanted);
       continue;
     }
+    if (questionColumns.every((column, position) => stored[column] === wanted[position])) continue;
+    isChanged = true;
     // People have answered the old question, so their answers don't count for the new one.
-    store.run('delete from poll_answer where question = ?', id);
-    store.run('update poll_question set text = ?, a = ?, b = ?, c = ?, d = ?, e = ? where id = ?', ...wanted, id);
+    store.run('delete from poll_answer where question = ?', stored.id);
+    store.run(
+      'update poll_question set text = ?, a = ?, b = ?, c = ?, d = ?, e = ? where id = ?',
+      ...wanted,
+      stored.id,
+    );
   }
   for (const { id } of storedRows.slice(wantedRows.length)) store.run('delete from poll_question where id = ?', id);
   return isChanged;
@@ -270,7 +283,7 @@ function saveQuestions(poll: number, questions: Questions) {
 /** Opens, changes and closes polls, which are found by their texts. A closed poll keeps its answers. */
 export function savePolls({ polls, branches }: Institute, { id, headBranch, report, isUnchanged }: InstituteInWork) {
   const classes = classesToSet(headBranch).filter(({ runs }) => runs);
-  const openPolls: number[] = [];
+  const openPollIds: number[] = [];
   for (const poll of polls) {
     const schoolClass = classes.find(({ name }) => name === poll.class);
     const isClassMissing = poll.class && !schoolClass;
@@ -283,16 +296,17 @@ export function savePolls({ polls, branches }: Institute, { id, headBranch, repo
         id,
         name,
       )!.branch;
-      const known = store.one<NamedRow>(
+      const storedPoll = store.one<NamedRow>(
         'select id from poll where branch = ? and class is ? and text = ?',
         branch,
         schoolClass?.id ?? null,
         poll.text.value,
       );
-      const pollId = known?.id ?? store.add('poll', { branch, class: schoolClass?.id ?? null, text: poll.text.value });
-      openPolls.push(pollId);
+      const pollId =
+        storedPoll?.id ?? store.add('poll', { branch, class: schoolClass?.id ?? null, text: poll.text.value });
+      openPollIds.push(pollId);
       if (saveQuestions(pollId, poll.questions))
-        report.push(`${known ? 'Changed' : 'Asks'} in ${name}: ${poll.text.value}`);
+        report.push(`${storedPoll ? 'Changed' : 'Asks'} in ${name}: ${poll.text.value}`);
     }
   }
   const allPolls = store.all<{ id: number; open: number; text: string }>(
@@ -300,8 +314,11 @@ export function savePolls({ polls, branches }: Institute, { id, headBranch, repo
     id,
   );
   for (const poll of allPolls) {
-    const isOpen = Number(openPolls.includes(poll.id));
-    if (isOpen === poll.open || (isUnchanged && !isOpen)) continue;
+    const isOpen = Number(openPollIds.includes(poll.id));
+    if (isOpen === poll.open) continue;
+    // When the office renames the class of a poll in the app, the unchanged file doesn't name it any more. The poll stays
+    // open.
+    if (poll.open && isUnchanged) continue;
     store.run('update poll set open = ? where id = ?', isOpen, poll.id);
     report.push(`${isOpen ? 'Opened' : 'Closed'} the poll: ${poll.text}`);
   }

@@ -20,9 +20,9 @@ export interface NamedRow {
 }
 
 /**
- * Makes the rows of `table` that meet `where` the same as the `wanted` ones. Rows are compared by their names: rows
- * with a known name are changed, new ones are added, and the others are deleted if `mayRemove` allows it. The report
- * calls a row by `what` and its name, as "the price Annual Fee".
+ * Makes the rows of `table` that meet `where` the same as the `wanted` ones. Rows are compared by their names:
+ * wanted rows are added, or changed if the table has a row with the name. All other rows are deleted if `mayRemove`
+ * allows it. The report calls a row by `what` and its name, such as "the price Annual Fee".
  */
 export function syncRows(
   { table, where, what }: { table: string; where: Record<string, number>; what: string },
@@ -36,12 +36,12 @@ export function syncRows(
     ...Object.values(where),
   );
   for (const row of wanted) {
-    const known = before.find(({ name }) => name === row.name);
-    const changes = Object.fromEntries(Object.entries(row).filter(([column, value]) => known?.[column] !== value));
+    const storedRow = before.find(({ name }) => name === row.name);
+    const changes = Object.fromEntries(Object.entries(row).filter(([column, value]) => storedRow?.[column] !== value));
     if (!Object.keys(changes).length) continue;
-    if (known) store.change(table, known.id, changes);
+    if (storedRow) store.change(table, storedRow.id, changes);
     else store.add(table, { ...where, ...changes });
-    report.push(`${known ? 'Changed' : 'Added'} ${what} ${row.name}.`);
+    report.push(`${storedRow ? 'Changed' : 'Added'} ${what} ${row.name}.`);
   }
   for (const { id, name } of before.filter(({ name }) => !wanted.some(row => row.name === name))) {
     if (mayRemove(id)) {

@@ -54,6 +54,7 @@ test('an unchanged file changes nothing, and a changed one only what is differen
   const changed = greenfield
     .replace('Annual Fee: 3000', 'Annual Fee: 3500')
     .replace('sms bought: 1000 ', 'sms bought: 1500 ')
+    // The remark of the grade A1.
     .replace('Outstanding', 'Excellent work');
   const smsLeft = () => store.one<{ left: number }>('select sms_left "left" from branch where id = 1')!.left;
   const smsBefore = smsLeft();
@@ -105,7 +106,7 @@ test('a changed file keeps the marks, grades and answers that people have entere
   assert.deepEqual(gradesOfStudents(), grades);
   applyInstitute(greenfield);
 
-  // When one question of a poll is corrected, only the answers to that question are deleted.
+  // When the first question of a poll is corrected, only the answers to that question are deleted.
   const questions = store.all<{ id: number }>('select id from poll_question where poll = 1 order by id');
   for (const { id } of questions)
     store.run('insert into poll_answer(question, account, option) values (?, 1, 0) on conflict do nothing', id);
@@ -141,7 +142,8 @@ test('the file of a new school adds its administrator, and prices and exams as s
   const maximumSql =
     'select m.maximum from term_maximum m join term_exam exam on exam.id = m.exam where exam.class = ?';
   assert.equal(store.one<{ maximum: number }>(maximumSql, id)!.maximum, 20);
-  // When the office renames the class, the class keeps its price although the file doesn't name it any more.
+  // When the office renames the class, the class keeps its price although the file doesn't name it any more. That is so
+  // as long as the file's prices are the same, even if something else in the file changes.
   await classes.renameClass({ name: 'I', schoolClass: id });
   reapplyFile(7);
   applyInstitute(`${school}worksheets: no\n`);
@@ -173,6 +175,7 @@ test('colleagues get the special rights that the file gives them, even if they a
   const tom = actAs('8000000005');
   const buses = tom.service(routeService);
   const website = tom.service(websiteService);
+  // Neither call is refused.
   assert.deepEqual((await buses.routes()).routes, []);
   await website.ticks();
   const mayPublish = async () =>
@@ -271,6 +274,7 @@ late marks: no
   );
   assert.match(faults('class prices:', '  main:\nclass prices:'), /^Line 9: The branch main stands in line 6/);
   assert.match(faults('term exams:', 'graded subjects: [Art]\nterm exams:'), /^Line 13: Graded subjects .* none/);
+  // Institute 500 is for people who use only the worksheets. A school that gets its number by mistake has to be told.
   assert.match(faults('number: 7', 'number: 500'), /^Line 2: Students of number 500 have worksheets alone/);
   // Somebody has copied the file for another school and forgotten to change the number.
   assert.match(faults('Rita Paul: 8000000001', 'Lata Das: 8000000003'), /^Line 2: 7 is the number of Hill School/);
@@ -322,6 +326,7 @@ test('a branch that was added in the app can’t send SMS until the file names i
     () => applyInstitute(withBranch('HILLTOP')),
     /^Error: Line 6: In the app another branch is called "HILLTOP"/,
   );
+  // A branch has bought 1000 SMS unless its file says another number.
   assert.deepEqual(applyInstitute(withBranch('Hilltop')), ['Hilltop has 1000 more SMS.']);
   await sendSms();
 });

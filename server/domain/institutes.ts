@@ -14,7 +14,7 @@ import { keepInstitutePage } from './community.ts';
 import {
   namesIn,
   readLines,
-  saveAdministrators,
+  saveBranches,
   saveDriveFolders,
   saveSpecialRights,
   specialLists,
@@ -45,14 +45,14 @@ function isOfOtherInstitute(id: number, branches: Institute['branches']) {
 function addBranch(
   { number: { value: organisation }, branches }: Institute,
   { name, line }: Institute['branches'][number],
-  knownBranches: readonly NamedRow[],
+  storedBranches: readonly NamedRow[],
   report: Report,
 ) {
   // When a branch of the last file is missing in this one, somebody has probably tried to rename it there.
-  const renamed = knownBranches.find(
-    known =>
-      !branches.some(({ name }) => name === known.name) &&
-      store.one('select 1 from institute_branch where branch = ?', known.id),
+  const renamed = storedBranches.find(
+    stored =>
+      !branches.some(({ name }) => name === stored.name) &&
+      store.one('select 1 from institute_branch where branch = ?', stored.id),
   );
   if (renamed) {
     throw new FileFaults([
@@ -72,6 +72,7 @@ interface StoredInstitute {
   name: string;
   type: string;
   worksheets: number;
+  /** The institute's name at the bank. Null when nobody can pay online. */
   merchant: string | null;
 }
 /** Reports what the file changes about the institute itself. */
@@ -82,7 +83,7 @@ function reportChanges(stored: StoredInstitute, { name, worksheets = true, merch
   if ((stored.merchant ?? '') !== merchant)
     report.push(merchant ? `People pay online to ${merchant}.` : 'Nobody pays online any more.');
 }
-/** Adds the institute and its branches, or changes them. Branches can be renamed only in the app. */
+/** Adds or changes the institute itself, and adds its new branches. Branches can be renamed only in the app. */
 function saveInstitute(institute: Institute, report: Report): InstituteInWork {
   const { number, name, kind, worksheets = true, merchant, branches } = institute;
   const id = number.value;
@@ -114,28 +115,7 @@ function saveInstitute(institute: Institute, report: Report): InstituteInWork {
   );
   keepInstitutePage(id, name);
   saveRules(id, rulesIn(institute), report);
-  // A branch that was renamed in the app is known by the name that it still has in the file.
-  const knownBranches = store.all<NamedRow>(
-    `select b.id, coalesce(i.name, b.name) name from branch b left join institute_branch i on i.branch = b.id
-     where b.organisation = ? order by b.id`,
-    id,
-  );
-  for (const branch of branches) {
-    const known = knownBranches.find(({ name }) => name === branch.name);
-    // "sms_bought" begins with what the branch has, so that `saveSms` adds only what the file says beyond that.
-    store.run(
-      `insert into institute_branch(branch, name, sms_bought) select id, ?, sms_left from branch where id = ?
-       on conflict do nothing`,
-      branch.name,
-      known?.id ?? addBranch(institute, branch, knownBranches, report),
-    );
-  }
-  const branchesOfFiles = store.all<{ name: string }>(
-    'select i.name from institute_branch i join branch b on b.id = i.branch where b.organisation = ? order by b.id',
-    id,
-  );
-  for (const { name } of branchesOfFiles.filter(one => !branches.some(({ name }) => name === one.name)))
-    report.push(`The branch ${name} is not in the file any more. It stays as it is, with its administrators.`);
+  addNewBranches(institute, report);
   addMissingGroups(id);
   const { id: headBranch } = store.one<{ id: number }>(
     'select id from branch where organisation = ? order by head desc, id limit 1',
@@ -143,12 +123,42 @@ function saveInstitute(institute: Institute, report: Report): InstituteInWork {
   )!;
   return { id, headBranch, report };
 }
+/** Adds the branches that are new in the file, and reports those that it doesn't name any more. */
+function addNewBranches(institute: Institute, report: Report) {
+  const { number, branches } = institute;
+  const id = number.value;
+  // A branch that was renamed in the app still has its old name in the file, and is found by that.
+  const storedBranches = store.all<NamedRow>(
+    `select b.id, coalesce(i.name, b.name) name from branch b left join institute_branch i on i.branch = b.id
+     where b.organisation = ? order by b.id`,
+    id,
+  );
+  for (const branch of branches) {
+    const stored = storedBranches.find(({ name }) => name === branch.name);
+    // "sms_bought" begins with what the branch has, so that `saveSms` adds only what the file says beyond that.
+    store.run(
+      `insert into institute_branch(branch, name, sms_bought) select id, ?, sms_left from branch where id = ?
+       on conflict do nothing`,
+      branch.name,
+      stored?.id ?? addBranch(institute, branch, storedBranches, report),
+    );
+  }
+  const branchesOfFiles = store.all<{ name: string }>(
+    'select i.name from institute_branch i join branch b on b.id = i.branch where b.organisation = ? order by b.id',
+    id,
+  );
+  for (const { name } of branchesOfFiles) {
+    if (!branches.some(branch => branch.name === name))
+      report.push(`The branch ${name} is not in the file any more. It stays as it is, with its administrators.`);
+  }
+}
 
 /**
  * A part of the file as JSON. Line numbers are left out, so that an empty line above the part doesn't make it
  * different.
  */
 const toJson = (part: unknown) => JSON.stringify(part, (name, value) => (name === 'line' ? undefined : value));
+/** Stores the rules, which are settings for the app's screens, and reports which of them have changed. */
 function saveRules(id: number, rules: Rules, report: Report) {
   const { stored } = store.one<{ stored: string }>('select rules stored from organisation where id = ?', id)!;
   const rulesBefore = readRules(stored);
@@ -173,8 +183,8 @@ function reportMissingRecords(
     'select s.id, s.name from subject s join class c on c.id = s.class where c.branch = ?',
     headBranch,
   );
-  const findMissing = (known: readonly NamedRow[], names: readonly string[]) =>
-    [...new Set(names)].filter(name => name && !known.some(one => one.name === name));
+  const findMissing = (stored: readonly NamedRow[], names: readonly string[]) =>
+    [...new Set(names)].filter(name => name && !stored.some(row => row.name === name));
   const classNames = [
     ...prices.flatMap(({ classes }) => classes),
     ...exams.flatMap(({ value }) => value.classes),
@@ -203,7 +213,7 @@ function reportMissingRecords(
 /** The functions that save the parts of a file, in the order in which they run. */
 const parts = {
   folders: saveDriveFolders,
-  administrators: saveAdministrators,
+  branches: saveBranches,
   specialRights: saveSpecialRights,
   prices: savePrices,
   exams: saveExams,
@@ -213,33 +223,30 @@ type Part = keyof typeof parts;
 const allParts = Object.keys(parts) as Part[];
 /** Parts that name classes, subjects or people. They are applied again whenever the app adds one of these. */
 const partsWithAppRecords: readonly Part[] = ['specialRights', 'prices', 'exams', 'polls'];
-/** Returns a function that gives, for each part, the fields of the file that belong to it, as JSON. */
-function fieldsByPart({ polls, grades, branches, ...file }: Institute) {
-  const fields = {
-    folders: branches.map(({ name, value }) => [name, value['drive folders']]),
-    // `saveAdministrators` itself compares each branch with the last file.
-    administrators: '',
-    specialRights: branches,
-    prices: [file['fee names'], file['class prices']],
-    exams: [file['graded subjects'], grades, file['term exams']],
-    polls,
-  };
-  return (part: Part) => toJson(fields[part]);
-}
+/** The fields of the file that belong to each part. */
+const fieldsByPart = ({ polls, grades, branches, ...file }: Institute): Record<Part, unknown> => ({
+  folders: branches.map(({ name, value }) => [name, value['drive folders']]),
+  // `saveBranches` itself compares each branch with the last file.
+  branches: '',
+  specialRights: branches,
+  prices: [file['fee names'], file['class prices']],
+  exams: [file['graded subjects'], grades, file['term exams']],
+  polls,
+});
 /** The text of an institute's file as it was last applied. */
 const lastTextOf = (organisation: number) =>
   store.one<{ text: string }>('select text from institute_file where organisation = ?', organisation)?.text;
-/** Returns a function that says for each part whether it is the same as when the file was last applied. */
-function compareWithLastFile(institute: Institute, text: string): (part: Part) => boolean {
+/** The parts that are the same as when the file was last applied. `text` is the text of the new file. */
+function findUnchangedParts(institute: Institute, text: string): readonly Part[] {
   const lastText = lastTextOf(institute.number.value);
-  if (lastText === text) return () => true;
+  if (lastText === text) return allParts;
   try {
     const fieldsBefore = fieldsByPart(readInstitute(lastText ?? '', { isNew: false }));
     const fields = fieldsByPart(institute);
-    return part => fieldsBefore(part) === fields(part);
+    return allParts.filter(part => toJson(fieldsBefore[part]) === toJson(fields[part]));
   } catch {
     // There was no file before, or this version can't read it any more.
-    return () => false;
+    return [];
   }
 }
 /** The id of the academic session that an institute is in. */
@@ -254,9 +261,9 @@ export function applyInstitute(text: string, only: readonly Part[] = allParts, {
   const institute = readInstitute(text, { isNew });
   return store.transaction(() => {
     const report: Report = [];
-    const isUnchanged = compareWithLastFile(institute, text);
+    const unchangedParts = findUnchangedParts(institute, text);
     const inWork = saveInstitute(institute, report);
-    for (const part of only) parts[part](institute, { ...inWork, isUnchanged: isUnchanged(part) });
+    for (const part of only) parts[part](institute, { ...inWork, isUnchanged: unchangedParts.includes(part) });
     reportMissingRecords(institute, inWork);
     store.run(
       `insert into institute_file(organisation, text, session) values (@id, @text, ${runningSessionSql('@id')})
@@ -271,6 +278,7 @@ export function applyInstitute(text: string, only: readonly Part[] = allParts, {
 /** Applies the file at this path, with the logo from the same folder. */
 export function applyFile(path: string, text: string, only?: readonly Part[]) {
   const { number, logo } = readInstitute(text);
+  // Empty when the file names no logo, and undefined when the picture can't be used.
   const picture = logo.value && readLogo(join(dirname(path), logo.value));
   if (picture === undefined) {
     throw new FileFaults([
