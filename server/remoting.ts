@@ -53,12 +53,18 @@ class NotOpen extends BrokenCall {
 interface ServedMethod {
   method: Method;
   context: Context;
-  /** All methods of its service that change something, as "noticeService.showOnWebsite". */
+  /**
+   * All methods of its service that change something, as "noticeService.showOnWebsite". Once one of them was called, a
+   * reply that was stored for this method may no longer be true.
+   */
   related: readonly string[];
   /** The method's handler. */
   run: (caller: never, args: never) => unknown;
 }
-/** All methods by their addresses, as "Orvell noticeService.addNotice". */
+/**
+ * All methods by their addresses, as "Orvell noticeService.addNotice". If only schools have the method, its address ends
+ * in " S", and if only coaching institutes have it, in " C".
+ */
 const methodsByAddress = new Map<string, ServedMethod>();
 
 function register(service: Service<unknown>, handlers: unknown) {
@@ -66,12 +72,13 @@ function register(service: Service<unknown>, handlers: unknown) {
   const related = methods.flatMap(([, { wire, effect }]) => (effect === 'reads' ? [] : `${service.name}.${wire}`));
   for (const [name, method] of methods) {
     const address = `${service.context} ${service.name}.${method.wire}`;
-    const ownAddress = service.onlyFor ? `${address} ${service.onlyFor}` : address;
+    const fullAddress = service.onlyFor ? `${address} ${service.onlyFor}` : address;
     // A method that all institutes have must not share its name with one that only some of them have.
     const addressesByType = Object.values(orgTypes).map(type => `${address} ${type}`);
-    const conflicting = [address, ...(service.onlyFor ? [ownAddress] : addressesByType)];
-    if (conflicting.some(other => methodsByAddress.has(other))) throw new Error(`Two methods are called ${address}.`);
-    methodsByAddress.set(ownAddress, {
+    const conflictingAddresses = [address, ...(service.onlyFor ? [fullAddress] : addressesByType)];
+    if (conflictingAddresses.some(other => methodsByAddress.has(other)))
+      throw new Error(`Two methods are called ${address}.`);
+    methodsByAddress.set(fullAddress, {
       method,
       context: service.context,
       related,
@@ -79,10 +86,7 @@ function register(service: Service<unknown>, handlers: unknown) {
     });
   }
 }
-/**
- * Every method, for tests that try them all. The address of a method that only schools or only coaching institutes have
- * ends in "S" or "C".
- */
+/** Every method with its address, for tests that try them all. */
 export const servedMethods = () => [...methodsByAddress].map(([address, { method }]) => ({ address, method }));
 /** Registers the handlers of a service that only people with an open account may call. */
 export const serve = <M>(service: Service<M>, handlers: Handlers<Service<M>, Caller, Kinds>) =>
@@ -132,11 +136,13 @@ function handle(served: ServedMethod, sentArgs: WireCall['args'], caller: Caller
   const { method, context } = served;
   if (!namesOwnPlaces(method, sentArgs, caller)) return notAllowed;
   const args = readArguments(served, sentArgs);
+  // `findRecords` and `readValues` replace texts in `args` by the records and values that the handler gets.
   const refusal = findRecords(method, sentArgs, args, caller);
   if (refusal) return refusalToWire(refusal);
   if (!readValues(method, args)) return invalid;
   const toWire = (reply: unknown) => {
     const wire = replyToWire(method.reply, reply);
+    // In replies with markup, `errorCode` is null when the call was not refused.
     return travelsAsMarkup(context) ? textsToMarkup({ errorCode: null, ...(wire as object) }) : wire;
   };
   const reply = served.run(caller as never, args as never);
@@ -156,6 +162,7 @@ interface RequestState {
 /** Answers one call. `key` is the call's own key, if the request has one. */
 async function answer(call: WireCall, request: RequestState, key: string | undefined) {
   const { context, visitor, findCaller, accountOfPage } = request;
+  // A device asks for this id before its first call.
   if (call.service === '__System' && call.method === 'generateId') return randomKey();
   const openAccount = findCaller();
   // A late call comes from a page of one account after the person has opened another account.
@@ -190,6 +197,7 @@ export async function answerRequest(body: string, context: string, sender: Sende
   const session = sessionByKey(sender.session);
   const phoneOrAddress = session?.phone ?? sender.address ?? '';
   const errors = new RequestErrors();
+  // The reply needs the request's `batchId` even when the rest of the request can't be decoded.
   const batchId = Number(/^batchId=(\d{1,9})\r?$/m.exec(body)?.[1] ?? 0);
   try {
     const request = decodeRequest(body);
@@ -201,7 +209,7 @@ export async function answerRequest(body: string, context: string, sender: Sende
       if (isLookedUp) return caller;
       isLookedUp = true;
       caller = callerInWindow(request.page, session, sender.login);
-      // The phone is online, so it can now send answers to an exam that it has kept.
+      // After an exam, a phone that was offline has some minutes to send its answers. They begin with its first call.
       if (caller) noteCallFrom(caller.device);
       return caller;
     }

@@ -40,6 +40,8 @@ const asha = (session?: string) => actAs(demoPhones.asha, undefined, session ? {
 const ravi = () => actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school);
 /** A student of 7 B. */
 const nina = () => actAs(demoPhones.nina);
+/** Meera's brother, a student of class 10, which has no sections. His number is hers. */
+const kiran = () => actAs(demoPhones.meera, ({ className }) => className === '10');
 /** The running session of Greenfield School, and the next one. Sessions are listed with the newest first. */
 async function findSessions() {
   const [next, running] = (await asha().service(sessionService).sessions()).sessions;
@@ -60,6 +62,8 @@ async function promote(fromTitle: string, fromSession: string, toTitle: string, 
     .service(sessionService)
     .promoteStudents({ ...sections, target: toSession, charges: false });
 }
+/** The push message after which a phone asks the server for its classes and groups again. */
+const placesMessage = 'data: places\n\n';
 /** Opens the stream by which a phone gets push messages. `takeMessages` returns those that came since the last call. */
 function openPhone(person: ActingPerson) {
   const messages: string[] = [];
@@ -68,6 +72,7 @@ function openPhone(person: ActingPerson) {
   const reply = { hijack() {}, getHeaders: () => ({}), raw } as unknown as FastifyReply;
   openStream(sessionByKey(person.sender.session)!, topicsOf(person.account, ''), reply);
   const takeMessages = () => messages.splice(0);
+  // Every stream begins with a setting for the browser.
   takeMessages();
   return { takeMessages, close: () => closing.dispatchEvent(new Event('close')) };
 }
@@ -80,6 +85,7 @@ async function moveStudent(name: string, fromTitle: string, toTitle: string) {
   const { id, phone, mail, mother, father, address } = students.find(one => one.name === name)!;
   const [first, last] = name.split(' ');
   const details = { member: id, first, last, phones: phone, mail, mother, father, address, role: roles.student };
+  // Only the place is new. With an empty `changed`, all details would be saved too.
   await people.changeDetails({ ...details, from: from.id, to: to.id, changed: 'mail' });
 }
 
@@ -87,20 +93,15 @@ test('students stay in last year’s class with its subjects and results until t
   const { next, running } = await findSessions();
   // The demo has a next session already. This is the one after it, and the students go there at once.
   const year = Number(next.starts.slice(0, 4)) + 1;
-  const span = { name: 'Later', starts: `${year}-04-01`, ends: `${year + 1}-03-31` };
-  const target = String(
-    (
-      await asha()
-        .service(sessionService)
-        .addSession({ ...span, copy: running.id })
-    ).id,
-  );
+  const later = { name: 'Later', starts: `${year}-04-01`, ends: `${year + 1}-03-31` };
+  const sessions = asha().service(sessionService);
+  const laterId = String((await sessions.addSession({ ...later, copy: running.id })).id);
   // Nobody switches the later session on. It begins on its first day because it has students.
-  await promote('6 A', running.id, '7 A', target);
+  await promote('6 A', running.id, '7 A', laterId);
   const subjectsOf = async (who: ActingPerson) =>
     (await who.service(courseService).studiedSubjects()).subjects.map(({ name }) => name);
   const subjectsOfSeven = await subjectsOf(nina());
-  setClock(Date.parse(`${span.starts}T09:00:00+05:30`));
+  setClock(Date.parse(`${later.starts}T09:00:00+05:30`));
   assert.ok(subjectsOfSeven.length);
   // Nina isn't promoted yet. She has the group and the subjects of her last class, and the office still sees that group.
   assert.ok((await groupsOf(asha())).includes(`7 B (${running.name})`));
@@ -112,7 +113,7 @@ test('students stay in last year’s class with its subjects and results until t
   const reports = async () => (await nina().service(reportService).reports()).reports;
   const resultsOfSeven = [await results(), await reports()];
   assert.ok(resultsOfSeven.every(({ length }) => length));
-  await promote('7 B', running.id, '8 B', target);
+  await promote('7 B', running.id, '8 B', laterId);
   assert.deepEqual([nina().account.className, await groupsOf(nina())], ['8', ['8 B']]);
   // As long as the new class has no results, students see those of the last one.
   assert.deepEqual([await results(), await reports()], resultsOfSeven);
@@ -125,11 +126,13 @@ test('students stay in last year’s class with its subjects and results until t
   assert.deepEqual(seenByOffice, resultsOfSeven);
   // The students who are now in class 7 study what Nina studied there.
   assert.deepEqual(await subjectsOf(actAs(demoPhones.unnamed)), subjectsOfSeven);
+  // When the office hides the session from students, they don't see its results any more.
   const showSessionTo = (value: string) =>
     asha().service(sessionService).switchSession({ session: running.id, value, what: 'shown', changed: 'students' });
   await showSessionTo('staff');
   assert.deepEqual([await results(), await reports()], [[], []]);
   await showSessionTo('all');
+  // All students have left last year's 7 B, so the office sees only the group of this year's 7 B.
   const groups = await groupsOf(asha());
   assert.equal(new Set(groups).size, groups.length);
   assert.ok(groups.includes('7 B') && !groups.includes(`7 B (${running.name})`));
@@ -183,6 +186,7 @@ test('a leave that goes on into the next year is shown on the sheets and in the 
   const { next, running } = await findSessions();
   const goToDay = (day: string) => setClock(Date.parse(`${day}T09:00:00+05:30`));
   const from = running.ends;
+  // The leave ends on the third day of the next session, 3 April.
   const to = next.starts.replace('-01', '-03');
   goToDay(from);
   await nina().service(leaveService).addLeave({ from, to, reason: 'Wedding' });
@@ -242,19 +246,39 @@ test('a student who still waits in last year’s class is found, counted and cha
     const { waiting, figures } = await home();
     const { people } = await asha().service(profileService).search({ text: 'zara', session: '' });
     const { places } = await asha().service(placeService).places({ list: 'used' });
+    // Last year's section is listed only while students wait there.
     const lastYearsSection = places.find(({ id, earlier }) => earlier && id === seven.id);
     const place = lastYearsSection?.id;
-    const students = place && (await asha().service(peopleService).students({ place })).students;
-    const withBalance = place && (await asha().service(duesService).balances({ place })).students;
-    const names = [students, withBalance].map(list => (list ? list.map(({ name }) => name).join() : undefined));
-    return [people[0]?.className, lastYearsSection?.students, ...names, figures[0]!.students, waiting];
+    const students = place ? (await asha().service(peopleService).students({ place })).students : undefined;
+    const withBalance = place ? (await asha().service(duesService).balances({ place })).students : undefined;
+    return {
+      foundIn: people[0]?.className,
+      sectionStudents: students?.map(({ name }) => name),
+      sectionBalances: withBalance?.map(({ name }) => name),
+      sectionCount: lastYearsSection?.students,
+      allStudents: figures[0]!.students,
+      waiting,
+    };
   };
   // Everybody but the three students of 7 B still waits in the other classes.
   const othersWaiting = studentCount! - 3;
-  const zara = 'Zara Khan';
-  assert.deepEqual(await readPages(), [`7 (${running.name})`, 1, zara, zara, studentCount, othersWaiting + 1]);
+  assert.deepEqual(await readPages(), {
+    foundIn: `7 (${running.name})`,
+    sectionStudents: ['Zara Khan'],
+    sectionBalances: ['Zara Khan'],
+    sectionCount: 1,
+    allStudents: studentCount,
+    waiting: othersWaiting + 1,
+  });
   await promote('7 B', running.id, '8 B', next.id);
-  assert.deepEqual(await readPages(), ['8', undefined, undefined, undefined, studentCount, othersWaiting]);
+  assert.deepEqual(await readPages(), {
+    foundIn: '8',
+    sectionStudents: undefined,
+    sectionBalances: undefined,
+    sectionCount: undefined,
+    allStudents: studentCount,
+    waiting: othersWaiting,
+  });
   // On pages with last year's session the office still sees who was in the class.
   assert.equal((await asha(running.id).service(peopleService).students({ place: seven.id })).students.length, 3);
 });
@@ -292,6 +316,7 @@ test('students who still wait in last year’s class can be chosen for a bus, an
   const both = 'Meera Das,Nina Paul';
   assert.deepEqual(await offeredStudents(), [both, both, both]);
   await promote('7 B', running.id, '8 B', next.id);
+  // For buses and assignments the empty section isn't listed any more. For exams the whole class 7 is, without students.
   assert.deepEqual(await offeredStudents(), [undefined, undefined, '']);
 });
 
@@ -340,6 +365,7 @@ test('in the holidays between two sessions the office works in the later one as 
   const [before] = (await home()).figures;
   await promote('7 B', running.id, '8 B', id);
   setClock(Date.parse(`${starts}T09:00:00+05:30`));
+  // All students but those of 7 B still wait for their promotion.
   const { sessions: shown, waiting } = await home();
   assert.deepEqual([shown.find(({ current }) => current)?.id, waiting], [id, before!.students! - seven.students]);
   // Without a chosen session the office gets the classes of the later one, as for new students.
@@ -355,7 +381,7 @@ test('in the holidays between two sessions the office works in the later one as 
   // In the row of a section, `last` is the section's id.
   assert.equal(rows.find(({ last }) => last === nina().account.section)?.active, 1);
   // Last year's sections still wait for promotion. The reminder reaches the students there whom the list shows.
-  const { id: student } = actAs(demoPhones.meera, ({ className }) => className === '10').account;
+  const { id: student } = kiran().account;
   store.run('update visit set day = ? where account = ?', `${running!.starts.slice(0, 4)}-06-15`, student);
   const places = [rows.find(row => row.class === `10 (${running!.name})`)!.key];
   await logins.remind({ places, period: wholeSession, text: 'Have a look', sms: true });
@@ -369,13 +395,14 @@ test('phones get a message when last year’s session ends, and when the next on
   await sessions.changeSession({ session: id, name, starts: starts.replace('-04-', '-06-'), ends, changed: 'starts' });
   setClock(Date.parse(`${running.ends}T20:00:00+05:30`));
   await announceSessionChanges();
-  const phone = openPhone(actAs(demoPhones.meera, ({ className }) => className === '10'));
+  const phone = openPhone(kiran());
   setClock(Date.parse(`${starts}T00:01:00+05:30`));
   await announceSessionChanges();
-  assert.deepEqual(phone.takeMessages(), ['data: places\n\n']);
+  assert.deepEqual(phone.takeMessages(), [placesMessage]);
   await promote('7 B', running.id, '8 B', id);
+  // The second promotion changes nothing for this phone: the next session is already the running one.
   await promote('6 A', running.id, '7 A', id);
-  assert.deepEqual(phone.takeMessages(), ['data: places\n\n']);
+  assert.deepEqual(phone.takeMessages(), [placesMessage]);
   phone.close();
 });
 
@@ -383,8 +410,9 @@ test('until the students are promoted, a teacher who opens the attendance sheet 
   setClock(Date.parse('2027-02-28T12:00+05:30'));
   /** The administrator of a school that has only just been added. */
   const ella = (session?: string) => actAs(demoPhones.ella, undefined, session ? { session } : {});
-  /** A teacher whom the test adds below. */
+  // Two teachers whom the test adds below: Ines for the class One of session A, Uma for that of session B.
   const ines = () => actAs('9000000022');
+  const uma = () => actAs('9000000023');
   const sessionFrom = (year: number, name: string) => ({ name, starts: `${year}-04-01`, ends: `${year + 1}-03-31` });
   const sessions = ella().service(sessionService);
   const { id: first } = await sessions.addSession({ ...sessionFrom(2026, 'A'), copy: noCopy });
@@ -430,7 +458,8 @@ test('until the students are promoted, a teacher who opens the attendance sheet 
     ],
   );
   await addTeacher('Uma', '9000000023', 'One (B)');
-  assert.deepEqual(await groupsOf(actAs('9000000023')), ['Staff']);
+  // Teachers see the groups of a session only once it has begun.
+  assert.deepEqual(await groupsOf(uma()), ['Staff']);
 
   const readSheet = async (who: ActingPerson, name = 'One') => {
     const group = await findGroup(who, name);
@@ -449,7 +478,7 @@ test('until the students are promoted, a teacher who opens the attendance sheet 
     toClass: [nextClassOne.classId],
   };
   await sessions.promoteStudents({ ...places, target: String(second), charges: false });
-  for (const teacher of [ines(), actAs('9000000023')]) {
+  for (const teacher of [ines(), uma()]) {
     assert.deepEqual(
       (await readSheet(teacher)).map(({ name }) => name),
       ['Asim Das'],
@@ -469,7 +498,6 @@ test('until the students are promoted, a teacher who opens the attendance sheet 
 });
 
 test('the first section that a class gets takes over its students, its chat group and the messages there', async () => {
-  const kiran = () => actAs(demoPhones.meera, ({ className }) => className === '10');
   const chat = asha().service(chatService);
   const groups = async () => (await chat.groups()).groups;
   const ten = (await groups()).find(({ name }) => name === '10')!;
@@ -489,7 +517,7 @@ test('the first section that a class gets takes over its students, its chat grou
 test('a student who is moved to another section gets its push messages at once', async () => {
   const phone = openPhone(nina());
   await moveStudent('Nina Paul', '7 B', '8 A');
-  assert.deepEqual(phone.takeMessages(), ['data: places\n\n']);
+  assert.deepEqual(phone.takeMessages(), [placesMessage]);
   assert.deepEqual(await groupsOf(nina()), ['8 A']);
   // The phone has asked only for the topics of the old section, and gets those of the new one nevertheless.
   const students = { section: Number((await findSection('8 A')).id) };

@@ -8,13 +8,14 @@ import { store } from '../store/store.ts';
 import { actAs, demoPhones, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
-const month = () => `${today().slice(0, 7)}-01`;
+/** The first day of this month, by which calls name the month. */
+const thisMonth = () => `${today().slice(0, 7)}-01`;
 
 const ravi = () => actAs(demoPhones.ravi).service(assignmentService);
 const nina = () => actAs(demoPhones.nina).service(assignmentService);
 const meera = () => actAs(demoPhones.meera, ({ firstName }) => firstName === 'Meera').service(assignmentService);
 
-/** The values with which the form hands out a worksheet of the demo. */
+/** What the form sends when a worksheet of the demo is handed out to all students of 7 B. */
 async function filledForm() {
   const { subjects } = await actAs(demoPhones.ravi).service(courseService).subjects();
   const subject = subjects.find(({ name }) => name === 'English')!.key;
@@ -43,6 +44,7 @@ test('an assignment goes to the chosen students, is answered once, given back an
   await assert.rejects(nina().submitAssignment(answer), refused(commonCodes.withReason), 'it is submitted already');
 
   const teachersRow = async () => findByTitle((await ravi().assignments({ kind: 'running', month: '' })).assignments)!;
+  // The other student of 7 B has not answered yet.
   assert.deepEqual([(await teachersRow()).submitted, (await teachersRow()).reviewed], ['1/2', '0/2']);
   const submission = async () =>
     (await ravi().assignment({ assignment: (await teachersRow()).key })).submissions.find(({ student }) =>
@@ -60,7 +62,7 @@ test('an assignment goes to the chosen students, is answered once, given back an
   // The stars were for the first answer, so the new one has none yet.
   assert.equal((await nina().assignment({ assignment: waiting.key })).submissions[0]?.state, 'open');
   const listed = async () =>
-    findByTitle((await nina().givenAssignments({ kind: 'submitted', month: month() })).assignments);
+    findByTitle((await nina().givenAssignments({ kind: 'submitted', month: thisMonth() })).assignments);
   assert.equal((await listed())?.rating, 0);
   await ravi().reviewSubmission({ ...review, accepted: true, rating: 5 });
   assert.equal((await teachersRow()).reviewed, '1/2');
@@ -72,8 +74,8 @@ test('no assignment is due in the past; one whose last day was moved there is li
   await assert.rejects(ravi().addAssignment({ ...form, due: '2020-05-01' }), refused(commonCodes.withReason));
   await ravi().addAssignment({ ...form, title: 'Limericks' });
   store.run("update assignment set due = '2020-05-01' where title = 'Limericks'");
-  const row = findByTitle((await ravi().assignments({ kind: 'over', month: month() })).assignments, 'Limericks')!;
-  assert.ok(findByTitle((await nina().givenAssignments({ kind: 'all', month: month() })).assignments, 'Limericks'));
+  const row = findByTitle((await ravi().assignments({ kind: 'over', month: thisMonth() })).assignments, 'Limericks')!;
+  assert.ok(findByTitle((await nina().givenAssignments({ kind: 'all', month: thisMonth() })).assignments, 'Limericks'));
   const typed = { assignment: row.key, title: 'Odes', due: row.due, instructions: '' };
   await ravi().changeAssignment({ ...typed, changed: 'title', seen: ['Limericks'] });
   // The day that is stored lies in the past and may stay, but no other past day is accepted.
@@ -95,11 +97,12 @@ test('two who change one assignment are told of newer texts', async () => {
   await changeDue('2099-01-01', row.due.slice(0, 10));
   await assert.rejects(changeInstructions('His', row.instructions), refused(commonCodes.changedMeanwhile));
   await assert.rejects(changeDue('2099-01-02', row.due.slice(0, 10)), refused(commonCodes.changedMeanwhile));
+  // With her text in `seen`, the call tells that he has read it, so he may replace it.
   await changeInstructions('His', 'Hers');
   await changeDue(row.due, '2099-01-01');
 });
 
-test('students see their own answers alone, staff what they gave, and nobody what was not for them', async () => {
+test('an assignment is shown to its students, each with their own answer, to its teacher and to administrators', async () => {
   const given = findByTitle(
     (await nina().givenAssignments({ kind: 'open', month: '' })).assignments,
     'Half a leaf in the dark',
@@ -121,8 +124,10 @@ test('students see their own answers alone, staff what they gave, and nobody wha
       stranger,
     );
   }
-  const asha = await actAs(demoPhones.asha).service(assignmentService).assignments({ kind: 'running', month: '' });
-  assert.equal(findByTitle(asha.assignments, 'Half a leaf in the dark')?.mayChange, true);
+  const seenByAsha = await actAs(demoPhones.asha)
+    .service(assignmentService)
+    .assignments({ kind: 'running', month: '' });
+  assert.equal(findByTitle(seenByAsha.assignments, 'Half a leaf in the dark')?.mayChange, true);
 });
 
 test('the form takes one chapter, its worksheet and students of one class', async () => {
@@ -144,7 +149,7 @@ test('the form takes one chapter, its worksheet and students of one class', asyn
     await assert.rejects(ravi().addAssignment({ ...form, ...entry }), refused(commonCodes.notValid), fault);
 });
 
-test('a worksheet that left its chapter stays with the assignment until that is gone', async () => {
+test('a worksheet that was deleted from its chapter is kept until its assignment is deleted, too', async () => {
   const row = findByTitle(
     (await ravi().assignments({ kind: 'running', month: '' })).assignments,
     'Half a leaf in the dark',

@@ -81,6 +81,7 @@ serve(assignmentService, {
     };
   },
   reviewSubmission(caller, { accepted, rating, comment, submission }) {
+    // The student has not answered yet, or not again after the answer was given back.
     if (isOpen(submission)) return notAllowed;
     review(submission, { accepted, rating: Number(rating), comment });
     if (!accepted) {
@@ -99,6 +100,7 @@ serve(assignmentService, {
     return {};
   },
   deleteAssignment(caller, { assignment, seen }) {
+    // `seen` is the count that the page shows, as "3/12". It is another one if more students have submitted since.
     if (seen && seen !== assignmentRow(caller, assignment).submitted) return outdated;
     removeAssignment(assignment);
     return {};
@@ -109,10 +111,12 @@ serve(assignmentService, {
     if (!isMonth(month)) return invalid;
     return { assignments: givenInMonth(caller, month, kind === 'submitted') };
   },
-  submitAssignment(caller, { text: typed, files: list, submission }) {
+  submitAssignment(caller, { text: typed, files: attached, submission }) {
     const text = typed.trim();
-    const files = ownFiles(caller, list, limits.files);
-    if (files === undefined || !(text || files) || text.length > limits.text) return invalid;
+    const files = ownFiles(caller, attached, limits.files);
+    if (files === undefined || text.length > limits.text) return invalid;
+    const isEmpty = !text && !files;
+    if (isEmpty) return invalid;
     if (!isOpen(submission)) return refuse('You have submitted this assignment already.');
     submit(submission, text, files);
     return {};

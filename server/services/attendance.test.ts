@@ -29,10 +29,10 @@ const raviAtSummit = () => actAs(demoPhones.ravi, ({ type }) => type === orgType
 const isha = () => actAs(demoPhones.isha);
 const meera = () => actAs(demoPhones.meera);
 /** Finds the key of a group by its name. The group "7 B (2026-27)" of an earlier session is also found as "7 B". */
-const groupOf = async (who: ReturnType<typeof actAs>, wanted: string) =>
+const groupKeyOf = async (who: ReturnType<typeof actAs>, wanted: string) =>
   (await who.service(chatService).groups()).groups.find(({ name }) => name?.replace(/ \(.*/, '') === wanted)!.key;
-/** The lists that all sheets send, and the server ignores. */
-const commonFields = {
+/** What all sheets send although the server ignores it. */
+const ignoredFields = {
   records: [],
   days: [],
   absent: [],
@@ -42,8 +42,9 @@ const commonFields = {
   type: orgTypes.school,
   notify: true,
 };
-const classSheet = {
-  ...commonFields,
+/** The same for the sheet of a class. */
+const ignoredClassFields = {
+  ...ignoredFields,
   ids: [],
   presentNames: [],
   lateNames: [],
@@ -53,24 +54,27 @@ const classSheet = {
   presentCount: 0,
   lateCount: 0,
 };
+/** The same for the sheet of the staff. */
+const ignoredStaffFields = { ...ignoredFields, ids: [], first: [], second: [], session: '' };
+/** The news that somebody got about today's attendance. */
 const attendanceNews = async (who: ReturnType<typeof actAs>) =>
   (await who.service(feedService).studentFeed({ after: 0 })).items
     .filter(({ title, text }) => title.startsWith('Attendance') && text.includes(dateText(today())))
     .map(({ text }) => text);
 
 /**
- * Opens the sheet of 7 B. `save({ Meera: 'A' })` marks students by their first names, and `letters()` gives today's
- * letters as "MA NL".
+ * Opens the sheet of 7 B. `save({ Meera: 'A' })` marks students by their first names. `letters()` returns today's
+ * letters, each behind the student's initial: "MA NL" when Meera is absent and Nina late.
  */
 async function openSheet(who = ravi()) {
   const server = who.service(attendanceService);
-  const load = async () => server.classSheet({ group: await groupOf(who, '7 B'), branch: 1, type: orgTypes.school });
+  const load = async () => server.classSheet({ group: await groupKeyOf(who, '7 B'), branch: 1, type: orgTypes.school });
   const { people, sessions } = await load();
   const { place, session, starts } = sessions[0]!;
   const idOf = (name: string) => people.find(row => row.name.startsWith(name))!.id;
   const save = (letters: Record<string, string>) =>
     server.saveClassSheet({
-      ...classSheet,
+      ...ignoredClassFields,
       group: place,
       session,
       date: today(),
@@ -90,14 +94,17 @@ test('a save changes only the letters of its day, also from an old sheet, and an
   await second.save({ Meera: 'A', Nina: 'L' });
   assert.equal(await first.letters(), 'MA NL');
   assert.deepEqual(await attendanceNews(meera()), [`Meera Das was absent on ${dateText(today())}.`]);
+  // On the next day a colleague saves the sheet that was opened on 15 June.
   setNoon('2026-06-16');
   await second.save({ Meera: 'P', Nina: 'P' });
   setNoon('2026-06-15');
   assert.equal(await first.letters(), 'MA NL');
   const after = (await first.load()).people.map(({ days }) => days!);
   // Each student has two new letters, those of 15 and 16 June.
-  for (const [student, days] of after.entries())
-    assert.equal([...days].filter((letter, day) => letter !== before[student]![day]).length, 2);
+  for (const [index, days] of after.entries()) {
+    const daysBefore = before[index]!;
+    assert.equal([...days].filter((letter, position) => letter !== daysBefore[position]).length, 2);
+  }
   await first.save({ Meera: 'P' });
   assert.deepEqual(await attendanceNews(meera()), [`Meera Das was present on ${dateText(today())}.`]);
   await first.save({ Meera: 'L' });
@@ -118,11 +125,11 @@ test('the dashboard shows an absence on the right day, before and after the end 
 test('in a session of a year and a day, the last day does not overwrite the first one', async () => {
   const { sessions } = await (await openSheet()).load();
   const { session, starts } = sessions[0]!;
-  const last = `${Number(starts!.slice(0, 4)) + 1}${starts!.slice(4)}`;
-  store.run('update academic_session set ends = ? where id = ?', last, session);
+  const lastDay = `${Number(starts!.slice(0, 4)) + 1}${starts!.slice(4)}`;
+  store.run('update academic_session set ends = ? where id = ?', lastDay, session);
   setNoon(starts!);
   await (await openSheet()).save({ Meera: 'A' });
-  setNoon(last);
+  setNoon(lastDay);
   const { save, letters, load } = await openSheet();
   await save({ Meera: 'L' });
   assert.match(await letters(), /^ML/);
@@ -135,7 +142,7 @@ test('a save for another class or day, with other letters, or by a colleague of 
   await assert.rejects(save({ Meera: 'p' }), refused(commonCodes.notValid));
   const { sessions } = await load();
   const { place, session } = sessions[0]!;
-  const sent = { ...classSheet, group: place, session, notified: [meera().account.member], codes: ['A'] };
+  const sent = { ...ignoredClassFields, group: place, session, notified: [meera().account.member], codes: ['A'] };
   const service = ravi().service(attendanceService);
   await assert.rejects(service.saveClassSheet({ ...sent, date: '01-Jan-2020' }), refused(commonCodes.withReason));
   // Ravi doesn't teach class 10, whose id is 6, and account 1 is Asha Rao's.
@@ -152,6 +159,7 @@ test('a save for another class or day, with other letters, or by a colleague of 
       .service(attendanceService)
       .saveClassSheet({ ...sent, date: today() }),
     refused(commonCodes.notAllowed),
+    'a colleague who does not teach the class',
   );
   // The new session has new groups. In those of the previous session no attendance can be taken any more.
   setNoon('2027-04-01');
@@ -171,7 +179,8 @@ test('the sheet shows who is on leave, and nobody can apply twice for the same d
   await leave.addLeave({ from, to, reason: 'Fever' });
   await assert.rejects(leave.addLeave({ from: to, to, reason: 'Fever' }), refused(activityCodes.leaveTaken));
   await assert.rejects(leave.addLeave({ from: to, to: from, reason: 'Fever' }), refused(commonCodes.notValid));
-  // Students can't withdraw leave, so leave with a wrong year is refused.
+  // Students can't withdraw leave, so leave with a wrong year is refused. Outside the running session, leave can begin
+  // between half a year ago and ten months from now.
   const aYearLater = `${Number(to.slice(0, 4)) + 1}${to.slice(4)}`;
   for (const days of [
     { from: to, to: aYearLater },
@@ -198,13 +207,15 @@ test('leave can begin in one session and end in the next, but a wrong year is re
     setNoon(day);
     store.run('delete from leave');
     await apply('2027-03-30', '2027-04-03');
-    await assert.rejects(apply('2027-04-04', '2028-04-05'), refused(commonCodes.withReason));
-    await assert.rejects(apply('2026-03-28', '2027-03-29'), refused(commonCodes.withReason));
-    await assert.rejects(apply('2028-03-30', '2028-04-03'), refused(commonCodes.withReason));
+    await assert.rejects(apply('2027-04-04', '2028-04-05'), refused(commonCodes.withReason), 'ends a year too late');
+    await assert.rejects(apply('2026-03-28', '2027-03-29'), refused(commonCodes.withReason), 'begins a year too early');
+    await assert.rejects(apply('2028-03-30', '2028-04-03'), refused(commonCodes.withReason), 'both a year too late');
   }
+  // It is 2 April 2027: these days are a year ago.
   await assert.rejects(apply('2026-03-30', '2026-04-03'), refused(commonCodes.withReason));
 });
 
+/** Isha checks in or out. The server ignores everything else that the page sends. */
 const checkInOrOut = (direction: 'in' | 'out') =>
   isha().service(attendanceService).checkIn({
     starts: '',
@@ -220,10 +231,10 @@ const checkInOrOut = (direction: 'in' | 'out') =>
     left: '',
     direction,
   });
-const place = { latitude: '10', longitude: '20', range: 100, starts: '08:00', latest: '08:15', ends: '14:00' };
+const checkInRules = { latitude: '10', longitude: '20', range: 100, starts: '08:00', latest: '08:15', ends: '14:00' };
 
 test('the times of coming and leaving decide whether a colleague was late or there for half a day', async () => {
-  await asha().service(checkInService).saveCheckInRules(place);
+  await asha().service(checkInService).saveCheckInRules(checkInRules);
   // "Q" and "F" stand for coming on time and late. After leaving, "p" is a whole day, "P" a whole day with a late
   // start, "f" the first half, and "F" the first half with a late start.
   for (const [day, came, left, letterAfterComing, letterAfterLeaving] of [
@@ -249,31 +260,30 @@ test('a colleague checks in and out, and a letter that the office marks in betwe
   const own = isha().service(attendanceService);
   const id = isha().account.member;
   assert.deepEqual((await own.ownAttendance()).checkIn, []);
-  await assert.rejects(checkInOrOut('in'), refused(commonCodes.notValid));
+  await assert.rejects(checkInOrOut('in'), refused(commonCodes.notValid), 'the office has set no place and times yet');
   const settings = asha().service(checkInService);
-  for (const wrong of [
-    { latitude: '' },
-    { ends: '24:10' },
-    // Before the staff can check in, and not after the time from which they are late.
-    { latest: '07:59' },
-    { ends: '08:15' },
-  ])
-    await assert.rejects(settings.saveCheckInRules({ ...place, ...wrong }), refused(commonCodes.notValid));
-  await settings.saveCheckInRules(place);
+  const refusedEntries = {
+    'no latitude': { latitude: '' },
+    'a time that does not exist': { ends: '24:10' },
+    'staff are late before they can check in': { latest: '07:59' },
+    'the day ends when staff begin to be late': { ends: '08:15' },
+  };
+  for (const [fault, entry] of Object.entries(refusedEntries)) {
+    const call = settings.saveCheckInRules({ ...checkInRules, ...entry });
+    await assert.rejects(call, refused(commonCodes.notValid), fault);
+  }
+  await settings.saveCheckInRules(checkInRules);
 
   setTime('08:05');
-  await assert.rejects(checkInOrOut('out'), refused(commonCodes.withReason));
+  await assert.rejects(checkInOrOut('out'), refused(commonCodes.withReason), 'she has not checked in');
   const office = asha().service(attendanceService);
   const mark = (code: string) =>
     office.saveStaffSheet({
-      ...commonFields,
-      ids: [],
-      first: [],
-      second: [],
-      session: '',
+      ...ignoredStaffFields,
       date: today(),
       notified: [id],
       codes: [code],
+      // Tells her that the office has marked the first half of her day.
       notices: [toNotice(id, 'first', 'f')],
     });
   // The office marks her as absent before she comes. Her check-in corrects that.
@@ -281,14 +291,16 @@ test('a colleague checks in and out, and a letter that the office marks in betwe
   assert.ok(store.one("select 1 from feed_item where text like '%marked the first half%'"));
   assert.equal((await checkInOrOut('in')).time, '08:05');
   const { people, times, checksIn, sessions } = await office.staffSheet({
-    group: await groupOf(asha(), 'Staff'),
+    group: await groupKeyOf(asha(), 'Staff'),
     branch: 1,
     type: orgTypes.school,
   });
   assert.deepEqual([checksIn, times], [true, [{ id, came: '08:05', left: null }]]);
   const letter = (days: string | null) => letterOn(days, today(), sessions[0]!.starts, 'sheet');
   assert.equal(letter(people.find(row => row.id === id)!.days), 'Q');
+  // No attendance is taken of administrators.
   assert.ok(!people.some(row => row.id === asha().account.member));
+  // What the office marks after her check-in is kept, even if she checks in again.
   await mark('A');
   assert.equal((await checkInOrOut('in')).time, '08:05');
   assert.equal(letter((await own.ownAttendance()).records[0]!.days), 'A');
@@ -302,45 +314,37 @@ test('a colleague checks in and out, and a letter that the office marks in betwe
 });
 
 test('in April the office and each colleague still count who was absent in March', async () => {
-  await asha().service(checkInService).saveCheckInRules(place);
+  await asha().service(checkInService).saveCheckInRules(checkInRules);
   const id = isha().account.member;
   const office = asha().service(attendanceService);
-  const sent = {
-    ...commonFields,
-    ids: [],
-    first: [],
-    second: [],
-    session: '',
-    notices: [],
-    notified: [id],
-    codes: ['A'],
-  };
+  const absence = { ...ignoredStaffFields, notices: [], notified: [id], codes: ['A'] };
   setNoon('2027-03-31');
-  await office.saveStaffSheet({ ...sent, date: today() });
+  await office.saveStaffSheet({ ...absence, date: today() });
   setNoon('2027-04-01');
   const { sessions } = await office.staffSheet({
-    group: await groupOf(asha(), 'Staff'),
+    group: await groupKeyOf(asha(), 'Staff'),
     branch: 1,
     type: orgTypes.school,
   });
-  const [running, last] = sessions;
-  assert.deepEqual([running?.starts, last?.ends], ['2027-04-01', '2027-03-31']);
-  const { rows } = await office.staffReport({ kind: 'days', session: last!.session });
+  const [running, previous] = sessions;
+  assert.deepEqual([running?.starts, previous?.ends], ['2027-04-01', '2027-03-31']);
+  const { rows } = await office.staffReport({ kind: 'days', session: previous!.session });
   const { before } = await isha().service(attendanceService).ownAttendance();
   for (const days of [readReport.days(rows).find(({ account }) => account === id)?.days, before[0]?.days])
-    assert.equal(monthFigures(days!, '2027-03', last!.starts).absent, 1);
+    assert.equal(monthFigures(days!, '2027-03', previous!.starts).absent, 1);
 });
 
 test('a coaching institute takes attendance for each subject, with new days every year', async () => {
   // The demo's own attendance could be of the same year.
   store.run('delete from batch_attendance');
   const teacher = raviAtSummit();
-  const group = await groupOf(teacher, 'Physics, morning batch');
+  const group = await groupKeyOf(teacher, 'Physics, morning batch');
   const { subjects } = await teacher.service(chatService).subjects({ group, type: orgTypes.coaching, toolRole: '' });
   const [physics, chemistry] = ['Physics', 'Chemistry'].map(name => subjects.find(one => one.name === name)!.id);
   // The teacher signs in again each time, because a sign-in doesn't last until the next of these days.
   const lessons = () => raviAtSummit().service(lessonService);
   const load = (subject = physics) => lessons().lessonSheet({ group, branch: '', subject, type: orgTypes.coaching });
+  // The position of each day's letter. 29 February always has a letter of its own, at position 59.
   for (const [day, position] of [
     ['2026-12-31', 365],
     ['2027-03-01', 60],
@@ -350,7 +354,7 @@ test('a coaching institute takes attendance for each subject, with new days ever
     const { people, sessions } = await load();
     const lena = people.find(({ name }) => name === 'Lena Voss')!;
     await lessons().saveLessonSheet({
-      ...classSheet,
+      ...ignoredClassFields,
       ...sessions[0]!,
       group: sessions[0]!.place,
       date: day,
@@ -361,24 +365,23 @@ test('a coaching institute takes attendance for each subject, with new days ever
     });
     const daysOf = async (subject = physics) => (await load(subject)).people.find(({ id }) => id === lena.id)!.days;
     assert.equal((await daysOf())![position], 'A');
-    // 29 February always has a letter of its own.
     assert.equal((await daysOf())![59], 'X');
     assert.equal(await daysOf(chemistry), null);
   }
   // Lena's home shows the missed lessons of twelve months: in January also those of December.
-  for (const [day, last, starts, ends] of [
+  for (const [day, lastMissed, starts, ends] of [
     ['2027-01-01', '12-31', '2026-02-01', '2027-01-31'],
     ['2027-03-02', '03-01', '2026-04-01', '2027-03-31'],
   ] as const) {
     setNoon(day);
-    const { summary: state } = await actAs(demoPhones.lena).service(feedService).dashboard({ part: 'all' });
-    assert.deepEqual([state.starts, state.ends], [starts, ends]);
-    const found = lessonsFromText(state.attendance, starts).map(({ subject, days }) => [
+    const { summary } = await actAs(demoPhones.lena).service(feedService).dashboard({ part: 'all' });
+    assert.deepEqual([summary.starts, summary.ends], [starts, ends]);
+    const missedLessons = lessonsFromText(summary.attendance, starts).map(({ subject, days }) => [
       subject,
       lastAbsence(days, starts, day),
       absencesIn(days, starts, '2026-12'),
     ]);
-    assert.deepEqual(found, [['Physics', last, [31]]]);
+    assert.deepEqual(missedLessons, [['Physics', lastMissed, [31]]]);
   }
   // The teacher's sheet also has the letter of 31 December, but none for 1 January yet.
   setNoon('2027-01-01');
@@ -387,15 +390,20 @@ test('a coaching institute takes attendance for each subject, with new days ever
   assert.deepEqual([lettersOn('2026-12-31').includes('A'), lettersOn('2027-01-01').includes('A')], [true, false]);
   // In the next year nothing is taken over for the same day.
   setNoon('2028-03-01');
-  assert.ok((await load()).people.every(({ days }) => !letterOn(days, '2028-03-01', '2028-01-01').replace('X', '')));
+  const lettersNextYear = (await load()).people.map(({ days }) => letterOn(days, '2028-03-01', '2028-01-01'));
+  assert.ok(lettersNextYear.every(letter => letter === '' || letter === 'X'));
 });
 
 test('each batch of a course has its own attendance, and takes over the days of a batch that was left', async () => {
   store.run('delete from batch_attendance');
   const lena = actAs(demoPhones.lena);
   const { student, morning, enrolments } = await joinSecondBatch();
-  const sheetOf = async (batch: string) => {
-    const group = await groupOf(raviAtSummit(), batch);
+  /**
+   * Opens the physics sheet of a batch. `letters` are Lena's letters of 15, 16 and 17 June, or "---" while the sheet has
+   * no attendance of hers. `take` saves her letter of today.
+   */
+  const openPhysicsSheet = async (batch: string) => {
+    const group = await groupKeyOf(raviAtSummit(), batch);
     const { subjects } = await raviAtSummit()
       .service(chatService)
       .subjects({ group, type: orgTypes.coaching, toolRole: '' });
@@ -407,7 +415,7 @@ test('each batch of a course has its own attendance, and takes over the days of 
       letters: ['15', '16', '17'].map(day => letterOn(days, `2026-06-${day}`, '2026-01-01') || '-').join(''),
       take: (letter: string) =>
         lessons.saveLessonSheet({
-          ...classSheet,
+          ...ignoredClassFields,
           ...sessions[0]!,
           group: sessions[0]!.place,
           date: today(),
@@ -420,8 +428,8 @@ test('each batch of a course has its own attendance, and takes over the days of 
   };
   const first = 'Physics, morning batch';
   const second = 'Science 11 Late';
-  const take = async (batch: string, letter: string) => (await sheetOf(batch)).take(letter);
-  const letters = async () => [(await sheetOf(first)).letters, (await sheetOf(second)).letters];
+  const take = async (batch: string, letter: string) => (await openPhysicsSheet(batch)).take(letter);
+  const letters = async () => [(await openPhysicsSheet(first)).letters, (await openPhysicsSheet(second)).letters];
 
   setNoon('2026-06-15');
   await take(first, 'A');
@@ -441,11 +449,11 @@ test('each batch of a course has its own attendance, and takes over the days of 
   const office = actAs(demoPhones.omar).service(enrolmentService);
   await office.changeEnrolment({ enrolment: id, student, batch: morning, change: 'leave' });
   assert.deepEqual(await letters(), ['---', 'LAX'], 'the letter of today is not taken over');
-  const { summary: state } = await lena.service(feedService).dashboard({ part: 'all' });
+  const { summary } = await lena.service(feedService).dashboard({ part: 'all' });
   assert.deepEqual(
-    lessonsFromText(state.attendance, state.starts!).map(({ subject, days }) => [
+    lessonsFromText(summary.attendance, summary.starts!).map(({ subject, days }) => [
       subject,
-      absencesIn(days, state.starts!, '2026-06'),
+      absencesIn(days, summary.starts!, '2026-06'),
     ]),
     [
       ['Physics (Science 11 - Morning)', [15, 16, 17]],

@@ -54,18 +54,26 @@ const sheetDays = (session: AcademicSession) => (account: number) => {
 const sessionOfClass = (caller: Caller, group: Group) => sessionOf(caller, sessionIdOf(group));
 const runningSession = (caller: Caller) => sessionOf(caller, caller.academicSession);
 
-/** A page sends the date that it shows. On a phone with a wrong date that isn't the day for which the server saves. */
+/**
+ * Whether a date is at most one day from today. A page sends the date that it shows, but the server always saves for
+ * today. A larger difference means that the date of the phone is wrong.
+ */
 const isNearToday = (date: string) => Math.abs(Date.parse(`${date} UTC`) - Date.parse(today())) <= dayLength;
 const wrongPhoneDate = refuse('Please check the date of this phone');
+/** Why attendance can't be saved today, or undefined if it can. */
 const refusalOfDay = (caller: Caller, session: AcademicSession, date: string) =>
   whyClosed(caller, session) ?? (isNearToday(date) ? undefined : wrongPhoneDate);
 
-/** Today's letters by account. Undefined when the page sent a letter that isn't allowed. */
+/**
+ * Today's letters by account. Pages send the accounts as `notified`, and their letters in the same order as `codes`.
+ * Undefined when a letter isn't allowed.
+ */
 function lettersOf({ notified, codes }: { notified: string[]; codes: string[] }, allowed: string) {
   const isAllowed = (code: string) => code.length === 1 && allowed.includes(code);
   if (notified.length !== codes.length || !codes.every(isAllowed)) return undefined;
   return new Map(notified.map((id, index) => [id, codes[index]!]));
 }
+/** Present, late and absent. */
 const studentLetters = 'PLA';
 const allStaffLetters = Object.keys(staffLetters).join('');
 
@@ -114,6 +122,7 @@ serve(attendanceService, {
     if (refusal) return refusal;
     const people = colleaguesOf(caller);
     if (!takeAttendance(sessionRegister(session), people, letters)) return notAllowed;
+    // Colleagues are told when half a day was marked for which they hadn't checked in.
     for (const notice of new Set(notices)) {
       const { account, half } = readNotice(notice);
       if (people.some(({ id }) => String(id) === account)) tellMarked(caller, Number(account), half);

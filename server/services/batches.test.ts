@@ -34,14 +34,15 @@ const lena = () => actAs(demoPhones.lena);
 const isCoaching = ({ type }: { type: string }) => type === orgTypes.coaching;
 const dayFrom = (days: number) => plusDays(today(), days);
 
+/** The dates of a batch. `until` is the last day on which its students may sign in. */
 const dates = { starts: dayFrom(0), ends: dayFrom(90), until: dayFrom(100) };
 const fees = { admissionFee: 500, monthlyFee: 1200.5 };
-const paid = { registration: 500, fee: 1200.5, paid: 1000, mode: payMode.cash, note: 'First half' };
+/** What a student is charged for joining a batch, 1700.50 in all, and the first payment of 1000. */
+const joiningFees = { registration: 500, fee: 1200.5, paid: 1000, mode: payMode.cash, note: 'First half' };
 
-const courses = async () => (await omar().service(courseService).courses({ list: 'withBatches' })).classes;
-const batches = async (list: 'used' | 'all' = 'used') =>
-  (await omar().service(enrolmentService).places({ list })).places;
-const batch = async (name: string) => (await batches('all')).find(one => one.name === name)!;
+/** Finds a batch of Summit Classes by its name. */
+const findBatch = async (name: string) =>
+  (await omar().service(enrolmentService).places({ list: 'all' })).places.find(batch => batch.name === name)!;
 
 test('a new institute teaches its first course and admits its first student with a payment', async () => {
   const paul = actAs(demoPhones.paul);
@@ -51,6 +52,7 @@ test('a new institute teaches its first course and admits its first student with
   const { id: subject } = await paulsCourses.addSubject({ name: 'Scales', course });
 
   const service = paul.service(batchService);
+  // With "add", `id` is the course that gets the batch.
   const adding = { ...dates, ...fees, name: 'Monday', id: course, change: 'add' };
   const refusedEntries = {
     'ends before it starts': { ends: dayFrom(-1) },
@@ -75,11 +77,12 @@ test('a new institute teaches its first course and admits its first student with
   await assert.rejects(paulsCourses.deleteCourse({ course }), refused(activityCodes.inUse));
 
   const ida = { first: 'Ida', last: 'Berg', phones: '9111111111', mail: '', batch: place, classId: course };
-  const { id: student } = await paul.service(enrolmentService).admitStudent({ ...ida, ...paid });
+  const { id: student } = await paul.service(enrolmentService).admitStudent({ ...ida, ...joiningFees });
   await assert.rejects(
-    paul.service(enrolmentService).admitStudent({ ...ida, ...paid }),
+    paul.service(enrolmentService).admitStudent({ ...ida, ...joiningFees }),
     refused(activityCodes.duplicate),
   );
+  // She was charged 1700.50 and has paid 1000.
   const [owing] = (await paul.service(duesService).dues()).students;
   assert.deepEqual([owing?.id, owing?.balance], [String(student), '700.50']);
   const home = await actAs('9111111111').service(coachingHome).home({ day: '', session: noneChosen });
@@ -89,12 +92,12 @@ test('a new institute teaches its first course and admits its first student with
   );
 });
 
-test('batches and courses of others are out of reach, and each change asks for its own right', async () => {
-  const { id } = await batch('Morning');
+test('batches and courses of others are out of reach, and each change needs its own right', async () => {
+  const { id } = await findBatch('Morning');
   const paul = actAs(demoPhones.paul).service(batchService);
   const change = { ...dates, ...fees, name: 'Mine' };
   await assert.rejects(paul.saveBatch({ ...change, id: Number(id), change: 'save' }), refused(commonCodes.notAllowed));
-  const [course] = await courses();
+  const [course] = (await omar().service(courseService).courses({ list: 'withBatches' })).classes;
   await assert.rejects(
     paul.saveBatch({ ...change, id: Number(course!.id), change: 'add' }),
     refused(commonCodes.notAllowed),
@@ -105,15 +108,19 @@ test('batches and courses of others are out of reach, and each change asks for i
   await assert.rejects(ravi.saveBatch({ ...change, id: Number(id), change: 'save' }), refused(commonCodes.notAllowed));
   await ravi.saveBatch({ ...change, id: Number(course!.id), change: 'add' });
 });
+
 test('two who change the same batch or enquiry lose nothing', async () => {
-  const { id } = await batch('Morning');
+  const { id } = await findBatch('Morning');
   const service = omar().service(batchService);
   const read = async () => (await service.batch({ batch: id })).batches[0]!;
   const { name, starts, ends, until } = await read();
+  // Both people have opened the form with these values. `changed` names the field that each of them has changed.
   const opened = { name, starts, ends, until, admissionFee: 500, monthlyFee: 1800, id: Number(id), change: 'save' };
   await service.saveBatch({ ...opened, monthlyFee: 2000, changed: 'monthlyFee' });
   await service.saveBatch({ ...opened, name: 'Early', changed: 'name' });
-  assert.deepEqual(await read(), { ...(await read()), name: 'Early', starts, ends, until, monthlyFee: '2000' });
+  const saved = await read();
+  assert.deepEqual([saved.name, saved.monthlyFee], ['Early', '2000']);
+  assert.deepEqual([saved.starts, saved.ends, saved.until], [starts, ends, until]);
   await service.saveBatch({ ...opened, ends: dayFrom(5), changed: 'ends' });
   // This form still shows the old last day. The stored one is earlier than the new first day.
   const startsTooLate = { ...opened, starts: dayFrom(6), ends: dayFrom(90), changed: 'starts' };
@@ -124,6 +131,7 @@ test('two who change the same batch or enquiry lose nothing', async () => {
   const enquiry = (await readEnquiries())[0]!;
   const { id: enquiryId, phone } = enquiry;
   const form = { enquiry: enquiryId, name: enquiry.name, phones: phone, address: '', reminder: today() };
+  // The server calls the second number `alternate` in `changed`, and `other` in the list.
   await enquiries.changeEnquiry({ ...form, change: 'save', phones: `${phone},9111111111`, changed: 'alternate' });
   await enquiries.changeEnquiry({ ...form, change: 'save', address: 'Mill Lane 4', changed: 'address' });
   const { other, address, reminder } = (await readEnquiries()).find(({ id }) => id === enquiryId)!;
@@ -131,37 +139,38 @@ test('two who change the same batch or enquiry lose nothing', async () => {
 });
 
 test('a student in two batches has the groups, lessons and notices of both, until one is left', async () => {
-  const noon = await batch('Noon');
+  const noon = await findBatch('Noon');
   const student = lena().account.id;
   const service = omar().service(enrolmentService);
-  const joining = { ...paid, first: 'Lena', phone: '', batch: noon.id, classId: noon.classId, student };
+  const joining = { ...joiningFees, first: 'Lena', phone: '', batch: noon.id, classId: noon.classId, student };
   const poll = store.add('poll', { branch: lena().account.branch, class: lena().account.class, text: 'Which day?' });
   store.addWithoutId('poll_question', { poll, text: 'Which day?', a: 'Monday', b: 'Friday' });
   const { id: enrolment } = await service.enrol(joining);
   await assert.rejects(service.enrol(joining), refused(activityCodes.duplicate));
-  const seen = async () => {
+  /** What Lena finds in the app: how many groups, lessons and so on, and whether the news of joining are there. */
+  const readApp = async () => {
     const { groups } = await lena().service(chatService).groups();
     const { items } = await lena().service(feedService).studentFeed({ after: 0 });
     return {
       groups: groups.length,
       lessons: await lessons(),
-      told: items.filter(({ title }) => title === 'Test').length,
+      notices: items.filter(({ title }) => title === 'Test').length,
       receipt: items.some(({ text }) => text === 'Rs. 1000 received. Thank you.'),
       charged: items.some(({ text }) => text.startsWith('Registration Fee: Rs. 500. Foundation - Noon')),
-      asked: (await lena().service(feedService).dashboard({ part: 'all' })).polls.length,
+      polls: (await lena().service(feedService).dashboard({ part: 'all' })).polls.length,
     };
   };
   // The batches have lessons on every day but Sunday.
   const monday = [0, 1, 2, 3, 4, 5, 6].map(dayFrom).find(day => weekdayOf(day) === 1)!;
   const lessons = async () =>
     (await lena().service(coachingHome).home({ day: monday, session: noneChosen })).lessons.length;
-  for (const { id } of [noon, await batch('Morning')])
+  for (const { id } of [noon, await findBatch('Morning')])
     addFeedItem({ type: orgTypes.coaching, kind: 'Test', text: 'On Friday', audience: [{ section: Number(id) }] });
-  assert.deepEqual(await seen(), { groups: 2, lessons: 3, told: 2, receipt: true, charged: true, asked: 1 });
+  assert.deepEqual(await readApp(), { groups: 2, lessons: 3, notices: 2, receipt: true, charged: true, polls: 1 });
 
   const leave = { enrolment, student, batch: noon.id };
   await service.changeEnrolment({ ...leave, change: 'leave' });
-  assert.deepEqual(await seen(), { groups: 1, lessons: 2, told: 1, receipt: true, charged: true, asked: 1 });
+  assert.deepEqual(await readApp(), { groups: 1, lessons: 2, notices: 1, receipt: true, charged: true, polls: 1 });
   const { enrolments } = await omar().service(peopleService).details({ role: roles.student, member: student });
   assert.deepEqual(
     enrolments.map(({ batch, ended }) => [batch, ended]),
@@ -171,11 +180,11 @@ test('a student in two batches has the groups, lessons and notices of both, unti
     ],
   );
   await service.changeEnrolment({ ...leave, change: 'return' });
-  assert.equal((await seen()).told, 2);
+  assert.equal((await readApp()).notices, 2);
 });
 
 test('whoever has a lesson of a batch teaches it, until the last one is taken away', async () => {
-  const { id, classId } = await batch('Noon');
+  const { id, classId } = await findBatch('Noon');
   const ravi = actAs(demoPhones.ravi, isCoaching);
   const office = omar().service(batchService);
   const { subjects, teachers } = await office.batches({ course: classId });
@@ -192,9 +201,9 @@ test('whoever has a lesson of a batch teaches it, until the last one is taken aw
   const { colleagues } = await omar()
     .service(chatService)
     .colleagues({ branch: '', group: key, type: orgTypes.coaching });
-  const known = colleagues.find(({ name }) => name === 'Ravi Sen')!;
+  const raviInList = colleagues.find(({ name }) => name === 'Ravi Sen')!;
   // He belongs to the group by his lessons, so he has no membership that the office could end.
-  assert.deepEqual([known.membershipId, known.membership], ['0', null]);
+  assert.deepEqual([raviInList.membershipId, raviInList.membership], ['0', null]);
   await office.deleteSlot({ slot: slots[0]! });
   assert.ok(await group());
   await office.deleteSlot({ slot: slots[1]! });
@@ -211,13 +220,14 @@ test('whoever has a lesson of a batch teaches it, until the last one is taken aw
 });
 
 test('payments, charges and discounts change the balance, and a batch knows what came for it', async () => {
-  const morning = await batch('Morning');
+  const morning = await findBatch('Morning');
   const service = omar().service(accountService);
-  const balance = async () => {
+  /** Lena's row in the list of balances. */
+  const findLena = async () => {
     const { students } = await omar().service(duesService).balances({ place: morning.id });
     return students.find(({ name }) => name === 'Lena Voss')!;
   };
-  const { key: student } = await balance();
+  const { key: student } = await findLena();
   const collected = () => service.collected({ batch: morning.id, from: today(), to: today() });
   const before = await collected();
   const booking = {
@@ -230,13 +240,14 @@ test('payments, charges and discounts change the balance, and a batch knows what
     phone: '',
     first: '',
   };
-  for (const [type, amount, left] of [
+  // At first she owes 1800.
+  for (const [type, amount, newBalance] of [
     ['payment', 500, '1300'],
     ['charge', 300, '1600'],
     ['discount', 100.5, '1499.50'],
   ] as const) {
     await service.book({ ...booking, type, amount });
-    assert.equal((await balance()).balance, left);
+    assert.equal((await findLena()).balance, newBalance);
   }
   const refusedEntries = {
     'an amount of 0': { amount: 0 },
@@ -251,12 +262,13 @@ test('payments, charges and discounts change the balance, and a batch knows what
   }
   assert.equal(Number((await collected()).total), Number(before.total) + 500);
   const { bookings } = await service.bookings({ student });
-  const sum = bookings.reduce((total, { type, amount }) => total + (type === 'debit' ? 1 : -1) * Number(amount), 0);
+  let sum = 0;
+  for (const { type, amount } of bookings) sum += type === 'debit' ? Number(amount) : -Number(amount);
   assert.equal(sum, 1499.5);
 });
 
-test('two counters take a debt once, and a second try with another remark books nothing', async () => {
-  const { id: morning } = await batch('Morning');
+test('a payment that two counters enter for the same debt is booked once, also when their remarks differ', async () => {
+  const { id: morning } = await findBatch('Morning');
   const student = lena().account.id;
   const counters = [omar(), omar()].map(one => one.service(accountService));
   const paying = {
@@ -270,6 +282,7 @@ test('two counters take a debt once, and a second try with another remark books 
     phone: '',
     first: '',
   };
+  // `seen` is the balance that the person at the counter saw.
   const entry = { ...paying, note: 'First half', seen: '1800' };
   assert.equal((await counters[0]!.book(entry)).owed, '800');
   for (const again of [entry, { ...entry, note: 'Half' }, { ...entry, type: 'charge' }]) {
@@ -283,8 +296,8 @@ test('two counters take a debt once, and a second try with another remark books 
 });
 
 test('money goes to the batch that it was owed for, also to one that was left', async () => {
-  const morning = await batch('Morning');
-  const noon = await batch('Noon');
+  const morning = await findBatch('Morning');
+  const noon = await findBatch('Noon');
   const student = lena().account.id;
   const office = omar();
   const account = office.service(accountService);
@@ -292,7 +305,7 @@ test('money goes to the batch that it was owed for, also to one that was left', 
     Number((await account.collected({ batch, from: today(), to: today() })).total);
   const before = [await total(morning), await total(noon)];
   const received = async () => [(await total(morning)) - before[0]!, (await total(noon)) - before[1]!];
-  const joining = { ...paid, paid: 0, first: 'Lena', phone: '', batch: noon.id, classId: noon.classId, student };
+  const joining = { ...joiningFees, paid: 0, first: 'Lena', phone: '', batch: noon.id, classId: noon.classId, student };
   const { id } = await office.service(enrolmentService).enrol(joining);
   // The payment is received for "Noon". Only the 1700.50 that joining has cost are owed for it, so the rest goes to
   // "Morning", for which she owes 1800.
@@ -301,12 +314,14 @@ test('money goes to the batch that it was owed for, also to one that was left', 
   assert.deepEqual(await received(), [299.5, 1700.5]);
   await account.book({ ...booking, type: 'charge', amount: 100, batch: noon.id });
   await office.service(enrolmentService).changeEnrolment({ enrolment: id, student, batch: noon.id, change: 'leave' });
+  // After leaving "Noon" she pays online what she still owes: 1500.50 for "Morning" and 100 for "Noon".
   takePayment(openPayment(Number(student), null)!);
   assert.deepEqual(await received(), [1800, 1800.5]);
 
   // The cash book was cleared. A payment at the counter can still be cancelled on the fee screen, an online one can't.
   await account.book({ ...booking, type: 'payment', amount: 70, batch: morning.id });
   store.run('delete from ledger');
+  // Only payments have a `mode`, charges have none.
   const payments = (await account.bookings({ student })).bookings.filter(({ mode }) => mode);
   const { receipt } = payments.find(({ amount }) => amount === '70')!;
   assert.equal(payments.find(({ mode }) => mode === payMode.online)!.receipt, null);
@@ -324,8 +339,8 @@ test('money goes to the batch that it was owed for, also to one that was left', 
   assert.deepEqual(await received(), [3500.5, 3501]);
 });
 
-test('who has left every batch is no student any more, but stays to be found until the fees are paid', async () => {
-  const morning = await batch('Morning');
+test('somebody who has left all batches no longer counts as a student, but is listed until the fees are paid', async () => {
+  const morning = await findBatch('Morning');
   const office = omar();
   const student = lena().account.id;
   const details = await office.service(peopleService).details({ role: roles.student, member: student });
@@ -357,9 +372,9 @@ test('who has left every batch is no student any more, but stays to be found unt
   assert.deepEqual([await owed(), await listed(), (await figures()).dues], [undefined, false, '5400']);
 
   // The office admits her again. She gets her old account back, with the mail address that was typed now.
-  const noon = await batch('Noon');
+  const noon = await findBatch('Noon');
   const { id: admitted } = await office.service(enrolmentService).admitStudent({
-    ...paid,
+    ...joiningFees,
     first: 'Lena',
     last: 'Voss',
     phones: demoPhones.lena,
@@ -373,7 +388,7 @@ test('who has left every batch is no student any more, but stays to be found unt
 });
 
 test('a fee that was booked wrongly is cancelled in the cash book, money from the bank is not', async () => {
-  const { id: morning } = await batch('Morning');
+  const { id: morning } = await findBatch('Morning');
   const student = lena().account.id;
   const office = omar();
   const range = {
@@ -403,11 +418,14 @@ test('a fee that was booked wrongly is cancelled in the cash book, money from th
   const wrong = await newest();
   // The first payment can be cancelled although there is a later one.
   await office.service(accountService).book({ ...paying, amount: 100 });
+  // A booking that can't be cancelled here is `fixed`.
   assert.equal(wrong.fixed, null);
   for (const _ of ['once', 'from a second phone'])
     await office.service(ledgerService).cancelBooking({ booking: wrong.id });
+  // Only the second payment still counts. The balance is in paise.
   assert.equal(balance(), before - 100_00);
 
+  // She pays the rest online.
   takePayment(openPayment(Number(student), null)!);
   assert.equal(balance(), 0);
   const { id, fixed } = await newest();
@@ -417,12 +435,12 @@ test('a fee that was booked wrongly is cancelled in the cash book, money from th
 
 test('a student whose login has ended with one batch signs in again after joining another', async () => {
   const countAccounts = () => accountsOf(demoPhones.lena).length;
-  const { id } = await batch('Morning');
+  const { id } = await findBatch('Morning');
   store.run('update batch set until = ? where section = ?', today(), id);
   assert.equal(countAccounts(), 1);
   store.run('update batch set until = ? where section = ?', dayFrom(-1), id);
   assert.equal(countAccounts(), 0);
-  const noon = await batch('Noon');
+  const noon = await findBatch('Noon');
   const student = String(
     store.one<{ id: number }>(
       'select a.id from account a join person p on p.id = a.person where p.phone = ?',
@@ -431,23 +449,20 @@ test('a student whose login has ended with one batch signs in again after joinin
   );
   await omar()
     .service(enrolmentService)
-    .enrol({ ...paid, first: '', phone: '', batch: noon.id, classId: '', student });
+    .enrol({ ...joiningFees, first: '', phone: '', batch: noon.id, classId: '', student });
   assert.equal(countAccounts(), 1);
 });
 
 test('an SMS reaches the students of a batch, or a whole group, once each', async () => {
-  const { id } = await batch('Noon');
+  const { id } = await findBatch('Noon');
   const { students } = await omar().service(peopleService).students({ place: id });
-  const before = readOutbox().length;
+  const sentBefore = readOutbox().length;
   const sms = omar().service(messageService);
   await sms.send({ audience: 'place', text: 'No lesson today', to: id, class: '' });
-  assert.deepEqual(
-    readOutbox()
-      .slice(0, readOutbox().length - before)
-      .map(({ to }) => to)
-      .sort(),
-    students.map(({ phone }) => phone).sort(),
-  );
+  // The outbox begins with the newest SMS.
+  const outbox = readOutbox();
+  const newMessages = outbox.slice(0, outbox.length - sentBefore);
+  assert.deepEqual(newMessages.map(({ to }) => to).sort(), students.map(({ phone }) => phone).sort());
   const toUnknownBatch = sms.send({ audience: 'place', text: 'x', to: '1', class: '' });
   await assert.rejects(toUnknownBatch, refused(commonCodes.notValid));
   await sms.send({ audience: 'staff', text: 'Meeting at four', to: '0', class: '0' });
@@ -456,14 +471,15 @@ test('an SMS reaches the students of a batch, or a whole group, once each', asyn
 
 test('a questionnaire keeps each question in its place', async () => {
   const service = omar().service(questionnaireService);
-  const none = Object.fromEntries(questionNames.map(name => [name, ''])) as Record<
+  /** An empty form, with a field for each question. */
+  const emptyForm = Object.fromEntries(questionNames.map(name => [name, ''])) as Record<
     (typeof questionNames)[number],
     string
   >;
-  const asked = { ...none, q1: 'Is the room warm?', q7: 'Was the test fair?' };
+  const asked = { ...emptyForm, q1: 'Is the room warm?', q7: 'Was the test fair?' };
   await service.saveQuestions(asked);
   assert.deepEqual((await service.questions()).questions, [asked]);
-  await assert.rejects(service.saveQuestions({ ...none, q2: 'x'.repeat(101) }), refused(commonCodes.notValid));
+  await assert.rejects(service.saveQuestions({ ...emptyForm, q2: 'x'.repeat(101) }), refused(commonCodes.notValid));
   await service.saveQuestions({ ...asked, q1: '' });
   assert.deepEqual((await service.questions()).questions, [{ ...asked, q1: '' }]);
 });

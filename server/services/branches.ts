@@ -20,7 +20,7 @@ import { placeOfPostcode } from '../domain/postcodes.ts';
 import { serve } from '../remoting.ts';
 
 /** Adds a branch with its administrators and chat groups, unless the institute has one of this name. */
-function add(caller: Caller, name: string) {
+function addBranch(caller: Caller, name: string) {
   const { organisation } = caller;
   if (isBranchNameTaken(organisation, name)) return duplicate;
   const id = insertBranch(organisation, name);
@@ -29,6 +29,7 @@ function add(caller: Caller, name: string) {
   tellMoved(caller, administrators);
   return { id };
 }
+/** Renames a branch, unless the institute has another one of this name. */
 function rename(organisation: number, name: string, branch: { id: number }) {
   if (isBranchNameTaken(organisation, name, branch.id)) return duplicate;
   renameBranch(branch, name);
@@ -38,7 +39,7 @@ function rename(organisation: number, name: string, branch: { id: number }) {
 serve(branchService, {
   branches: caller => ({ branches: branchesOf(caller) }),
 
-  addBranch: (caller, { name }) => add(caller, name),
+  addBranch: (caller, { name }) => addBranch(caller, name),
 
   renameBranch: ({ organisation }, { name, branch }) => rename(organisation, name, branch),
 
@@ -53,11 +54,12 @@ serve(addressService, {
   address: (caller, { branch }) => ({ branches: addressesOf(caller, branch.id) }),
   addresses: caller => ({ branches: addressesOf(caller) }),
   addAddress(caller, { name, ...entered }) {
-    const added = add(caller, name);
+    const added = addBranch(caller, name);
     if ('id' in added) changeAddress(added, entered);
     return added;
   },
   changeAddress(caller, { branch, changed, ...entered }) {
+    // Another branch than the caller's has no row here while it is switched off.
     const stored = addressesOf(caller, branch.id)[0] ?? entered;
     const { name, ...address } = withChanges<Address & { name: string }>(stored, entered, changed);
     const renamed = name === stored.name ? {} : rename(caller.organisation, name, branch);

@@ -33,6 +33,7 @@ serve(calendarService, {
     showOnWebsite(entry, website);
     return {};
   },
+  // `confirmed` is always true, and no part of the entry.
   announceEntry(caller, { confirmed: _, ...entry }) {
     if (!endsAfterStart(entry)) return invalid;
     return announceBySms(caller, entry) ?? {};

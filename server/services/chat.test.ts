@@ -8,6 +8,7 @@ before(() => openDemo());
 test('very long messages come in several replies, each of limited size', async () => {
   const chat = actAs(demoPhones.asha).service(chatService);
   const group = (await chat.groups()).groups.find(({ name }) => name === 'Staff')!;
+  // Each list of the call has one entry for each message. An empty text stands for "none".
   const none = [''];
   const otherParameters = {
     senders: none,
@@ -37,6 +38,7 @@ test('very long messages come in several replies, each of limited size', async (
   // Even a poll for the largest number of groups gets a reply of limited size: a million letters, and at most one long
   // message more.
   const groups = Array.from({ length: 500 }, () => group.id);
+  // The device says that message 1 is the newest that it knows, so all of the long messages are new to it.
   const news = await chat.newMessages({ groups, seen: groups.map(() => 1), device: '' });
   assert.ok(news.messages.reduce((sum, { text }) => sum + text.length, 0) < 1_200_000);
 });
