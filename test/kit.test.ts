@@ -9,8 +9,8 @@ test.beforeAll(async () => {
 test.afterAll(() => kit.end());
 
 /**
- * Opens the kit's page. `#toast`, `#menu` and `#place` show what the page asks of the shell, which it doesn't have
- * here.
+ * Opens the kit's page, which runs in a frame as in the app. The page around the frame stands in for the shell: `#toast`
+ * shows the messages, `#menu` says whether the bottom menu is hidden, and `#place` where the shell was asked to go.
  */
 async function open(page: Page) {
   await page.goto(kit.url);
@@ -32,6 +32,7 @@ test('the back key closes one question, menu or screen at a time', async ({ page
   await expect(row).toBeInViewport();
   await expect(row).toBeFocused();
   await row.click();
+  // Back from the row to the list, and from there to the first screen.
   await back();
   await back();
   await press('Question');
@@ -46,6 +47,7 @@ test('the back key closes one question, menu or screen at a time', async ({ page
   await expect(frame.getByText('This screen could not be shown.')).toBeVisible();
   await frame.getByRole('button', { name: 'Back', exact: true }).click();
   await expect(frame.getByRole('heading', { name: 'Kit' })).toBeVisible();
+  // On a module's first screen, the back key leads to the list of accounts.
   await back();
   await expect(page.locator('#place')).toHaveText('Account list');
 });
@@ -62,6 +64,7 @@ test('"Delete" asks before it deletes, and a double tap on "Yes" does nothing el
   await frame.getByRole('button', { name: 'Yes' }).dblclick();
   await expect(frame.getByText('Answer: deleted')).toBeVisible();
   await press('Options');
+  // "Edit" closes the options and opens a form, which hides the menu too.
   await press('Edit');
   await expect(menu).toHaveText('Menu hidden');
 });
@@ -71,23 +74,28 @@ test('a double tap on "Delete" does not delete the row that moves up under the f
   const { frame, press } = await open(page);
   const rows = frame.getByRole('list', { name: 'Records' }).getByRole('listitem');
   await press('Pages');
+  // All taps of this test are on the same place: the button "Delete" of the first row.
   const box = (await frame.getByRole('button', { name: 'Delete Record 23' }).boundingBox())!;
   const [x, y] = [box.x + box.width / 2, box.y + box.height / 2];
   const tap = () => page.touchscreen.tap(x, y);
   const doubleTap = () => Promise.all([tap(), tap()]);
+  /** The kit ignores a tap on a row that has come under the finger less than 500 ms ago. */
+  const timeToSeeNextRow = 600;
+  /** `slowdown` 6 makes the browser six times slower, as on an old phone. */
   const cases = [
     { tapTwice: () => page.mouse.dblclick(x, y), slowdown: 1 },
     { tapTwice: doubleTap, slowdown: 1 },
     { tapTwice: doubleTap, slowdown: 6 },
   ];
+  /** A page of the list has ten rows. */
   let rowsLeft = 10;
   for (const { tapTwice, slowdown } of cases) {
     await devTools.send('Emulation.setCPUThrottlingRate', { rate: slowdown });
-    await page.waitForTimeout(600);
+    await page.waitForTimeout(timeToSeeNextRow);
     await tapTwice();
     await expect(rows).toHaveCount(--rowsLeft);
     // After this pause the person has seen the next row, and means to delete it.
-    await page.waitForTimeout(600);
+    await page.waitForTimeout(timeToSeeNextRow);
     await tap();
     await expect(rows).toHaveCount(--rowsLeft);
   }
@@ -108,6 +116,7 @@ test('a form shows all its problems at once, keeps its values after a refusal, a
   ]);
   const name = frame.getByLabel('Name');
   await expect(name).toBeFocused();
+  // The kit's page refuses to save this name.
   await name.fill('Nobody');
   await frame.getByLabel('Ph No.').fill('+91 98765 43210');
   await frame.getByLabel('Amount').fill('12.345');
@@ -140,6 +149,7 @@ test('a form shows all its problems at once, keeps its values after a refusal, a
   await frame.getByLabel('Cheque number').fill('123456');
   await press('Save');
   await expect(toast).toHaveText('Something went wrong (33). Please try again.');
+  // "No" is the answer to "Leave without saving ?", so the form stays open.
   await back();
   await press('No');
   await expect(frame.getByLabel('Remark')).toHaveValue('Travel');
@@ -193,6 +203,7 @@ test('a saved record moves to another tab, and the arrows of a period go on by a
   const active = people.getByRole('button', { name: 'Active, Nina Paul' });
   await active.click();
   await expect(active).toHaveAttribute('aria-pressed', 'true');
+  // The page begins with 31 January 2020.
   await press('Next day');
   await expect(frame.getByText('01 Feb 2020')).toBeVisible();
   await frame.getByLabel('Day', { exact: true }).fill('2020-03-31');
@@ -214,6 +225,7 @@ test('names are added, renamed and deleted within their list', async ({ page }) 
   await expect(names.getByRole('listitem')).toHaveText([/8/, /7/]);
   await expect(add).toHaveValue('');
   await press('Rename 7');
+  // The kit's page refuses this name, as a server refuses one that another class has.
   await frame.getByLabel('Class Name').fill('taken');
   await press('Save');
   await expect(toast).toHaveText('Duplicate Record Error');
@@ -254,10 +266,11 @@ test('boxes of attendance can be ticked and unlocked, and the pad for marks goes
   };
   await press('Marks');
   await row('Meera Das').click();
-  // The pad goes on to the next student when no further digit can follow, as after 100, 85 or 0.
+  // The second 1 would make 101, so the pad refuses it and keeps 10. A 0 then makes 100.
   await typeOnPad('101');
   await expect(toast).toHaveText('Maximum marks is 100');
   await typeOnPad('0');
+  // The pad goes on to the next student when no further digit can follow, as after 100, 85 or 0.
   await expect(row('Kiran Das')).toHaveAttribute('aria-current', 'true');
   await press('Abs');
   await press('Up');
@@ -282,6 +295,7 @@ test('the page goes on working after callbacks that fail, are unknown or have no
     alerts.push(dialog.message());
     void dialog.accept();
   });
+  // The shell calls a function of a module's page by pushing its name onto the page's `callQueue`.
   await page.evaluate(() => {
     const queue = (frames[0] as unknown as { callQueue: unknown[] }).callQueue;
     queue.push({ success: 'broken', param: [] }, { success: 'nobody', param: [] }, { success: 'refresh' });

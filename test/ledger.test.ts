@@ -25,20 +25,22 @@ test('the office books an earning, finds it in the ledger and cancels it', async
   await expect(books).toContainText('750');
   await books.getByRole('button', { name: 'Cancel' }).click();
   await home.getByRole('button', { name: 'Yes' }).click();
+  // A cancelled booking has no button "Cancel" any more.
   await expect(books.getByRole('button')).toHaveCount(0);
   await sums.getByRole('button', { name: /Cancelled/ }).click();
   await expect(home.getByText('Showing 1-1 of 1')).toBeVisible();
   await expect(sums).toContainText((total - 750).toLocaleString('en-US'));
 
-  // Asha opens the ledger of yesterday, and then the expenses of a month.
+  // Asha goes on to another day. Its ledger begins with "Total", although she had chosen "Cancelled" before.
   await home.getByRole('button', { name: 'Previous day' }).click();
   await expect(sums.getByRole('button', { name: /Total/ })).toHaveAttribute('aria-pressed', 'true');
   await back.click();
+
+  // The demo's laboratory supplies were bought today. The second month in the list is the one before.
   await home.getByRole('tab', { name: 'More' }).click();
   await home.getByRole('tabpanel').getByRole('button', { name: 'Finance' }).click();
   await home.getByRole('button', { name: 'Monthly' }).click();
   await home.getByRole('tab', { name: 'Expense' }).click();
-  // The supplies were bought today. The second month in the list is the one before.
   await home.getByRole('combobox', { name: 'Month' }).selectOption({ index: 1 });
   const supplies = home.getByRole('listitem').filter({ hasText: 'Laboratory supplies' });
   await expect(supplies).toHaveCount(0);

@@ -13,6 +13,7 @@ test('a teacher enters marks of a class, and the student reads the result', asyn
   for (const key of ['1', '0', '1']) await pad.getByRole('button', { name: key, exact: true }).click();
   await expect(ravi.page.getByText('Maximum marks is 100')).toBeVisible();
   await pad.getByRole('button', { name: 'Clear' }).click();
+  // After 88 the pad goes on to the next student, who is absent.
   for (const key of ['8', '8', 'Abs', 'Close']) await pad.getByRole('button', { name: key, exact: true }).click();
   await chat.getByRole('button', { name: 'Save' }).click();
   await expect(ravi.page.getByText('Saved Successfully')).toBeVisible();
@@ -40,26 +41,27 @@ test('a teacher who saves a mark is told that a colleague has entered another on
       await press('Exam');
       await chat.getByLabel('Subject').selectOption('English');
       await chat.getByRole('group', { name: /^Keypad/ }).waitFor();
-      const mark = async (marks: string) => {
+      const saveMarks = async (marks: string) => {
         await chat.getByRole('button', { name: /Nina Paul/ }).click();
         for (const key of marks) await press(key);
         await press('Close');
         await press('Save');
       };
       return {
-        mark,
+        saveMarks,
         press,
         row: chat.getByRole('row', { name: /Nina Paul/ }),
-        said: (text: string) => teacher.page.getByText(text),
+        message: (text: string) => teacher.page.getByText(text),
       };
     }),
   );
   const [first, second] = sheets as [(typeof sheets)[0], (typeof sheets)[0]];
-  await first.mark('71');
-  await first.said('Saved Successfully').waitFor();
-  await second.mark('64');
-  await second.said('Entered meanwhile: Nina Paul 71.').waitFor();
+  await first.saveMarks('71');
+  await first.message('Saved Successfully').waitFor();
+  await second.saveMarks('64');
+  await second.message('Entered meanwhile: Nina Paul 71.').waitFor();
   await expect(second.row).toContainText('64');
+  // To save again writes over the colleague's marks.
   await second.press('Save');
-  await second.said('Saved Successfully').waitFor();
+  await second.message('Saved Successfully').waitFor();
 });

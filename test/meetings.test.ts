@@ -13,6 +13,7 @@ test('the office chooses the areas by which pupils are rated', async ({ phone })
   const area = (name: string) => home.getByRole('checkbox', { name });
   await openAreas();
   await expect(home.getByRole('group', { name: 'Choose 4' })).toHaveText(/^\s*Attention/);
+  // "Homework" is one of the four chosen areas. Without it there are only three.
   await area('Homework').click();
   await home.getByRole('button', { name: 'Save' }).click();
   await expect(home.getByText('4 areas must be selected')).toBeVisible();
@@ -37,24 +38,24 @@ test('the last choice counts for ratings and cycles, also when the reply to an e
     await chat.getByLabel('Subject').selectOption('English');
   };
   const nina = chat.getByRole('row', { name: /Nina Paul/ });
-  /** Rates Nina in the first area. */
-  async function rate(value: string) {
+  /** Presses a key of Nina's keypad: "Clear", or a rating from 1 to 5 for the first of the four areas. */
+  async function pressOnPad(key: string) {
     await nina.getByRole('button').first().click();
     const pad = chat.getByRole('group', { name: 'Keypad for Nina Paul' });
-    await pad.getByRole('button', { name: value, exact: true }).first().click();
+    await pad.getByRole('button', { name: key, exact: true }).first().click();
     await pad.getByRole('button', { name: 'Close' }).click();
   }
   const save = () => press('Save');
   const expectMessage = (text: string) => expect(ravi.page.getByText(text)).toBeVisible();
   await openRatings();
-  await rate('3');
+  await pressOnPad('3');
   await ravi.saveAndLoseReply(callsOf(ratingService, 'addRatings'), save);
   // The server has the lost rating, which must not look like one that a colleague has given meanwhile.
-  await rate('4');
+  await pressOnPad('4');
   await save();
   await expectMessage('Updated Successfully');
   const clearRating = async () => {
-    await rate('Clear');
+    await pressOnPad('Clear');
     await save();
     await press('Back');
     await openRatings();
@@ -62,14 +63,15 @@ test('the last choice counts for ratings and cycles, also when the reply to an e
   };
   await clearRating();
   // After the rating was cleared, the same rating is a new one, and not the lost call sent again.
-  await rate('3');
+  await pressOnPad('3');
   await ravi.saveAndLoseReply(callsOf(ratingService, 'addRatings'), save);
+  // The page doesn't know that the rating is saved, so it asks whether to leave.
   await press('Back');
   await press('Yes');
   await openRatings();
   await expect(nina).toContainText('3');
   await clearRating();
-  await rate('3');
+  await pressOnPad('3');
   await save();
   await press('Back');
   await openRatings();

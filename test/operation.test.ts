@@ -106,11 +106,13 @@ test('a new school is created from a file, and its administrator admits a studen
   });
   await once(smsGateway.listen(0, '127.0.0.1'), 'listening');
   const { port } = smsGateway.address() as AddressInfo;
+  // Outside the demo, a server starts only if it knows the app's address and can send one-time passwords.
   const server = await startServer({
     ORVELLIUM_DEMO: 'no',
     ORVELLIUM_ORIGINS: 'https://app.example.org',
     ORVELLIUM_SMS_URL: `http://127.0.0.1:${port}/?to={to}&text={text}`,
   });
+  // `signIn` reads one-time passwords from the demo's outbox, which this server doesn't have.
   server.otp = async to => {
     await expect.poll(() => codes.has(to)).toBe(true);
     return codes.get(to)!;
@@ -129,8 +131,10 @@ test('a new school is created from a file, and its administrator admits a studen
   const home = await rita.go('Erp');
   const year = Number(dayFrom().slice(0, 4));
   const back = () => home.getByRole('button', { name: 'Back', exact: true }).click();
+  /** Opens one of the steps that the home of a new school lists. */
   const openStep = (name: string) =>
     home.getByRole('region', { name: 'Set up your school' }).getByRole('button', { name }).click();
+  // The session is this whole calendar year, so that it contains today.
   await openStep('Session');
   await home.getByRole('button', { name: 'Add the first' }).click();
   await home.getByLabel('Name').fill(String(year));
@@ -171,6 +175,7 @@ test('a new school is created from a file, and its administrator admits a studen
   // The admission fee and the tuition fee of `schoolFile`.
   await expect(home.getByText('Fee : 14,500')).toBeVisible();
 
+  // Rita opens the app again. The chat has a group for the new section, with its new student.
   await rita.page.reload();
   await rita.open('Rita Paul');
   const chat = await rita.go('Chat');

@@ -1,7 +1,7 @@
 import { roles } from '../contract/records.ts';
 import { enquiryService } from '../contract/services/enquiries.ts';
 import { peopleService } from '../contract/services/people.ts';
-import { callsOf, type DemoPerson, expect, people, test } from './fixture.ts';
+import { callsOf, expect, people, test } from './fixture.ts';
 
 test('the office admits a student, finds him by two letters of his name, and reads his full details', async ({
   phone,
@@ -20,6 +20,7 @@ test('the office admits a student, finds him by two letters of his name, and rea
   await home.getByLabel('DOB').fill('2014-05-06');
   await home.getByLabel('Mother').fill('Anita Das');
   await home.getByLabel('Blood Group').selectOption('AB-');
+  // No admission fee.
   await home.getByRole('radio', { name: 'No' }).click();
   await home.getByRole('button', { name: 'Save' }).click();
   await expect(home.getByRole('heading', { name: 'Ravi Kumar Das' })).toBeVisible();
@@ -62,9 +63,12 @@ test('after a lost reply, a second save undoes the first one but nothing that co
   await home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Staff' }).click();
   await home.getByRole('button', { name: 'Isha Nair' }).first().click();
 
+  // While Asha has the form open, a colleague changes the address. The call has to send all fields, but the server
+  // saves only those that `changed` names.
   const { id } = await storedIsha();
-  const empty = { first: '', last: '', phones: '', mail: '', mother: '', father: '' };
-  await office.changeDetails({ ...empty, member: id, role: roles.staff, address: '5 Hill Road', changed: 'address' });
+  const unchanged = { first: '', last: '', phones: '', mail: '', mother: '', father: '' };
+  const address = '5 Hill Road';
+  await office.changeDetails({ ...unchanged, member: id, role: roles.staff, address, changed: 'address' });
   const saveWithLostReply = async (calls: RegExp) => {
     await asha.loseReply(calls);
     await save();
@@ -76,18 +80,18 @@ test('after a lost reply, a second save undoes the first one but nothing that co
   await save();
   await expect(asha.page.getByText('Updated Successfully')).toBeVisible();
   // `other` is the second phone number, which the form calls "Alt No.".
-  expect(await storedIsha()).toMatchObject({ address: '5 Hill Road', other: null });
+  expect(await storedIsha()).toMatchObject({ address, other: null });
 
   await home.getByRole('tab', { name: 'Assign Access' }).click();
   const dues = home.getByRole('checkbox', { name: 'Dues' });
   const rights = async () => (await office.details({ role: roles.staff, member: id })).rights;
-  const before = await rights();
+  const rightsBefore = await rights();
   await dues.click();
   await saveWithLostReply(callsOf(peopleService, 'changeRights'));
-  expect(await rights()).not.toBe(before);
+  expect(await rights()).not.toBe(rightsBefore);
   await dues.click();
   await save();
-  await expect.poll(rights).toBe(before);
+  await expect.poll(rights).toBe(rightsBefore);
   await home.getByRole('button', { name: 'Back' }).click();
   await home.getByRole('button', { name: 'Back' }).click();
 
@@ -105,13 +109,16 @@ test('after a lost reply, a second save undoes the first one but nothing that co
   await expect(home.getByRole('button', { name: /^Gita Pawar/ })).toContainText(storedNumber);
 });
 
-test('who leaves before ticked rights are saved reads on the way back that they may be lost', async ({ phone }) => {
+test('a person who leaves the app while rights are being saved is told later that they may be lost', async ({
+  phone,
+}) => {
   const asha = await phone(people.asha);
   const home = await asha.go('Erp');
   await home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Staff' }).click();
   await home.getByRole('button', { name: 'Isha Nair' }).first().click();
   await home.getByRole('tab', { name: 'Assign Access' }).click();
   await home.getByRole('checkbox', { name: 'Dues' }).click();
+  // The call never gets a reply. Asha leaves the app while it is running.
   const call = asha.page.waitForRequest(callsOf(peopleService, 'changeRights'));
   await asha.page.route(callsOf(peopleService, 'changeRights'), () => {}, { times: 1 });
   await home.getByRole('button', { name: 'Save' }).click();
@@ -123,15 +130,9 @@ test('who leaves before ticked rights are saved reads on the way back that they 
   await expect(asha.page.getByText(message)).toBeVisible();
 });
 
-test('a colleague sees what her rights show as soon as she refreshes', async ({ person }) => {
-  const asha = await person();
-  const isha = await person();
-  const enter = async (somebody: typeof asha, { number, account }: DemoPerson) => {
-    await somebody.signIn(number);
-    await somebody.open(account);
-    return somebody.go('Erp');
-  };
-  const [home, ishasHome] = await Promise.all([enter(asha, people.asha), enter(isha, people.isha)]);
+test('a colleague who gets or loses a right sees the difference as soon as she refreshes', async ({ phone }) => {
+  const [asha, isha] = await Promise.all([phone(people.asha), phone(people.isha)]);
+  const [home, ishasHome] = await Promise.all([asha.go('Erp'), isha.go('Erp')]);
   const figures = ishasHome.getByRole('list', { name: 'Figures' });
   await expect(ishasHome.getByRole('tab', { name: 'Drive' })).toBeVisible();
   await expect(figures).toBeHidden();
@@ -140,6 +141,7 @@ test('a colleague sees what her rights show as soon as she refreshes', async ({ 
   await home.getByRole('button', { name: 'Isha Nair' }).first().click();
   await home.getByRole('tab', { name: 'Assign Access' }).click();
   await expect(home.getByRole('checkbox', { name: 'Chat' })).toBeChecked();
+  /** Asha gives Isha the right to see the students, or takes it back. Then Isha refreshes her home. */
   const switchStudentRight = async () => {
     await home.getByRole('group', { name: 'Statistics' }).getByRole('checkbox', { name: 'Student' }).click();
     await home.getByRole('button', { name: 'Save' }).click();
@@ -154,6 +156,7 @@ test('a colleague sees what her rights show as soon as she refreshes', async ({ 
   await ishasHome.getByRole('button', { name: 'Back' }).click();
   await ishasHome.getByRole('button', { name: 'Back' }).click();
 
+  // While the message of the first save is on view, it would be taken for that of the second.
   await expect(asha.page.getByText('Updated Successfully')).toBeHidden();
   await switchStudentRight();
   await expect(figures).toBeHidden();
@@ -191,13 +194,14 @@ test('a person who changes her phone number has to confirm it with a one-time pa
   await number.fill('+91 90000 00092');
   await save.click();
   await expect(dialog).toContainText('9000000092');
-  const prove = async (newNumber: string) => {
+  /** Types the one-time password that was sent to the new number. */
+  const confirmNumber = async (newNumber: string) => {
     const outbox: { to: string; text: string }[] = await (await fetch(`${server.url}/outbox.json`)).json();
     const code = /^\d{6}/.exec(outbox.find(({ to }) => to === newNumber)!.text)![0];
     await dialog.getByLabel('Enter OTP').fill(code);
     await dialog.getByRole('button', { name: 'Continue' }).click();
   };
-  await prove('9000000092');
+  await confirmNumber('9000000092');
   await expect(asha.page.getByText('Updated Successfully')).toBeVisible();
   // Asha stays signed in, also after a reload.
   await home.getByRole('tab', { name: 'Assign Access' }).click();
@@ -215,7 +219,7 @@ test('a person who changes her phone number has to confirm it with a one-time pa
   await save.click();
   await expect(dialog).toContainText('9000000093');
   await asha.loseReply(callsOf(peopleService, 'changeDetails'));
-  await prove('9000000093');
+  await confirmNumber('9000000093');
   await expect(asha.page.getByText('The answer did not arrive')).toBeVisible();
   await asha.page.reload();
   await asha.open('Asha Rao');

@@ -3,6 +3,12 @@ import { placeService } from '../contract/services/people.ts';
 import { sessionService } from '../contract/services/sessions.ts';
 import { dayFrom, endYear, expect, people, test } from './fixture.ts';
 
+/** Finds the session that contains today. */
+function runningOf<Session extends { starts: string; ends: string }>(sessions: readonly Session[]) {
+  const today = dayFrom();
+  return sessions.find(({ starts, ends }) => starts <= today && today <= ends)!;
+}
+
 test('open phones show the group of a new class at once, and the groups of a new school year on its first day', async ({
   phone,
   server,
@@ -16,16 +22,18 @@ test('open phones show the group of a new class at once, and the groups of a new
   await expect(group(ninasChat, '7 B')).toBeVisible();
   await expect(group(ashasChat, '7 B')).toBeVisible();
 
-  const sessions = (await asha.service(sessionService).sessions()).sessions;
-  const today = dayFrom();
+  // The newest session comes first. In the demo this is the next school year, which has its classes already.
+  const { sessions } = await asha.service(sessionService).sessions();
   const next = sessions[0]!;
-  const running = sessions.find(({ starts, ends }) => starts <= today && today <= ends)!;
+  const running = runningOf(sessions);
+  /** Finds a section by its session and its class and name, such as "7 B". */
   const placeIn = async (session: string, title: string) =>
     (await asha.service(placeService, { session }).places({ list: 'used' })).places.find(
       ({ className, name }) => `${className} ${name}` === title,
     )!;
   await asha.service(classService, { session: running.id }).addClass({ name: 'Chess', level: 8 });
   await expect(group(ashasChat, 'Chess')).toBeVisible();
+  // The groups of another school year have its name in brackets.
   await expect(group(ashasChat, `7 B (${next.name})`)).toBeVisible();
 
   const from = await placeIn(running.id, '7 B');
@@ -38,6 +46,7 @@ test('open phones show the group of a new class at once, and the groups of a new
     target: next.id,
     charges: false,
   });
+  // The next school year begins.
   await fetch(`${server.url}/clock?now=${next.starts}T00:00:05%2B05:30`, { method: 'POST' });
   await expect(group(ninasChat, '8 B')).toBeVisible();
   await expect(group(ninasChat, '7 B')).toHaveCount(0);
@@ -51,8 +60,8 @@ test('open phones show the group of a new class at once, and the groups of a new
   await expect(ashasChat.getByText('No students yet')).toBeVisible();
   await expect((await nina.go('Erp')).getByText('Nina Paul, 8 B')).toBeVisible();
   await nina.go('Switch');
-  const row = nina.page.getByRole('button', { name: /Nina Paul/ });
-  await expect(row).toContainText('(8 B)');
+  const accountRow = nina.page.getByRole('button', { name: /Nina Paul/ });
+  await expect(accountRow).toContainText('(8 B)');
   const openNinasHome = async () => {
     await nina.open(/Nina Paul/);
     return nina.go('Erp');
@@ -64,13 +73,14 @@ test('open phones show the group of a new class at once, and the groups of a new
   await nina.page.context().setOffline(true);
   await asha.service(classService, { session: next.id }).renameClass({ name: 'Eight', schoolClass: to.classId });
   await nina.page.context().setOffline(false);
-  await expect(row).toContainText('(Eight B)');
+  await expect(accountRow).toContainText('(Eight B)');
   await expect((await openNinasHome()).getByText('Nina Paul, Eight B')).toBeVisible();
 });
 
 test('a phone that is still busy starting misses no news', async ({ person }) => {
   const asha = await person();
   await asha.signIn(people.asha.number);
+  // The phone hears of news through its connection to "/push", which is held back until `startListening` is called.
   let startListening = () => {};
   const busy = new Promise<void>(done => {
     startListening = done;
@@ -84,10 +94,8 @@ test('a phone that is still busy starting misses no news', async ({ person }) =>
   const chat = await asha.go('Chat');
   const groups = chat.getByRole('list', { name: 'Groups' });
   await expect(groups.getByText('7 B', { exact: true })).toBeVisible();
-  const today = dayFrom();
   const { sessions } = await asha.service(sessionService).sessions();
-  const running = sessions.find(({ starts, ends }) => starts <= today && today <= ends)!;
-  await asha.service(classService, { session: running.id }).addClass({ name: 'Chess', level: 8 });
+  await asha.service(classService, { session: runningOf(sessions).id }).addClass({ name: 'Chess', level: 8 });
   startListening();
   await expect(groups.getByText('Chess')).toBeVisible();
 });

@@ -10,6 +10,9 @@ const sitePage = (portal: string, institute: string) => `<!doctype html><iframe 
   onmessage = ({ data }) => { if (data === 'CLEARINTERVAL') { clearInterval(timer); document.title = 'Heard'; } };
 </script>`;
 
+/** The password that everybody chooses here. */
+const password = 'Summer2026';
+
 interface Sites {
   /** The address of an institute's own site. */
   site: string;
@@ -18,15 +21,17 @@ const test = base.extend<Sites>({
   // biome-ignore lint/correctness/noEmptyPattern: the test runner wants this form
   site: async ({}, use) => {
     const pages = createServer(({ url = '' }, reply) => {
-      const { searchParams: asked } = new URL(url, 'http://site');
-      reply.setHeader('Content-Type', 'text/html').end(sitePage(asked.get('portal')!, asked.get('institute')!));
+      const { searchParams } = new URL(url, 'http://site');
+      reply
+        .setHeader('Content-Type', 'text/html')
+        .end(sitePage(searchParams.get('portal')!, searchParams.get('institute')!));
     });
     await new Promise<void>(done => pages.listen(0, '127.0.0.1', done));
     await use(`http://127.0.0.1:${(pages.address() as AddressInfo).port}`);
     pages.close();
   },
   server: async ({ site }, use) => {
-    const server = await startServer({ ORVELLIUM_PORTAL_SITES: site, ORVELLIUM_TEST_ACCOUNT: '1:Summer2026' });
+    const server = await startServer({ ORVELLIUM_PORTAL_SITES: site, ORVELLIUM_TEST_ACCOUNT: `1:${password}` });
     await use(server);
     await server.end();
   },
@@ -39,16 +44,17 @@ async function choosePassword(page: Page | FrameLocator, server: Server, number:
   await page.getByLabel('Full name').fill(name);
   await page.getByRole('button', { name: 'Send' }).click();
   await page.getByText('If your institute has this name').waitFor();
+  // The newest message comes first. It has the user id and the one-time password.
   const [{ text }] = (await (await fetch(`${server.url}/outbox.json`)).json()) as [{ text: string }];
-  const [, user = ''] = /id: (\d+)/.exec(text) ?? [];
-  await page.getByLabel('User id').fill(user);
+  const [, userId = ''] = /id: (\d+)/.exec(text) ?? [];
+  await page.getByLabel('User id').fill(userId);
   await page.getByLabel('Password').fill(await server.otp(number));
   await page.getByRole('button', { name: 'Sign In' }).click();
-  for (const label of ['New password', 'The same again']) await page.getByLabel(label).fill('Summer2026');
+  for (const label of ['New password', 'The same again']) await page.getByLabel(label).fill(password);
   await page.getByRole('button', { name: 'Save' }).click();
-  await page.getByLabel('Password', { exact: true }).fill('Summer2026');
+  await page.getByLabel('Password', { exact: true }).fill(password);
   await page.getByRole('button', { name: 'Sign In' }).click();
-  return user;
+  return userId;
 }
 
 test('an administrator writes to a colleague, and finds the portal locked after a reload', async ({ page, server }) => {
@@ -69,8 +75,9 @@ test('an administrator writes to a colleague, and finds the portal locked after 
   await expect(page.getByText('Asha Rao')).toBeVisible();
   await page.getByLabel('Password').fill('Winter2026');
   await page.keyboard.press('Enter');
+  // People have 15 tries a day.
   await expect(page.getByText('Tries left: 14')).toBeVisible();
-  await page.getByLabel('Password').fill('Summer2026');
+  await page.getByLabel('Password').fill(password);
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'My Profile' }).waitFor();
   await page.getByRole('button', { name: 'Log Out' }).click();
@@ -126,13 +133,14 @@ test('on the site of an institute only its own people sign in', async ({ page, s
     await page.goto(`${site}/?institute=${institute}&portal=${server.url}/portal/mlogin.html`);
     await expect(page).toHaveTitle('Heard');
   };
+  // The ids of the demo's school and of its coaching institute.
   const greenfield = 12;
   const summit = 40;
   await open(greenfield);
   // A button without a colour would mean that the styles were not loaded.
   const signInButton = portal.getByRole('button', { name: 'Sign In' });
   await expect(signInButton).not.toHaveCSS('background-color', 'rgba(0, 0, 0, 0)');
-  const user = await choosePassword(portal, server, people.nina.number, 'Nina Paul');
+  const userId = await choosePassword(portal, server, people.nina.number, 'Nina Paul');
   await portal.getByRole('button', { name: 'Classmates' }).click();
   await expect(portal.getByText('Meera Das')).toBeVisible();
   await portal.locator('body').evaluate(() => history.back());
@@ -140,8 +148,8 @@ test('on the site of an institute only its own people sign in', async ({ page, s
   await portal.getByLabel('User id').waitFor();
 
   await open(summit);
-  await portal.getByLabel('User id').fill(user);
-  await portal.getByLabel('Password').fill('Summer2026');
+  await portal.getByLabel('User id').fill(userId);
+  await portal.getByLabel('Password').fill(password);
   await portal.getByRole('button', { name: 'Sign In' }).click();
   await expect(portal.getByText('This user id belongs to another institute.')).toBeVisible();
 });

@@ -46,8 +46,8 @@ export async function startPostgres() {
   if (user) chownSync(folder, user.uid, user.gid);
   const options = { ...user, cwd: folder, env: { ...process.env, LC_ALL: 'C' } };
   const data = join(folder, 'data');
-  const initdb = ['-D', data, '-U', 'postgres', '-A', 'trust', '-E', 'UTF8', '--locale=C', '--no-sync'];
-  execFileSync(join(programFolder!, 'initdb'), initdb, { ...options, stdio: ['ignore', 'ignore', 'inherit'] });
+  const initdbOptions = ['-D', data, '-U', 'postgres', '-A', 'trust', '-E', 'UTF8', '--locale=C', '--no-sync'];
+  execFileSync(join(programFolder!, 'initdb'), initdbOptions, { ...options, stdio: ['ignore', 'ignore', 'inherit'] });
   // The data isn't needed after the tests, so `fsync=off` saves the time of writing it safely to the disk. The tests
   // use many temporary tables, and each needs a lock.
   const settings = ['listen_addresses=', 'fsync=off', 'max_connections=200', 'max_locks_per_transaction=512'];
@@ -58,6 +58,7 @@ export async function startPostgres() {
       { ...options, stdio: 'ignore' },
     );
     const ended = new Promise<void>(done => server.once('exit', () => done()));
+    // PostgreSQL writes "ready" into this file once programs can connect.
     const stateFile = join(data, 'postmaster.pid');
     while (!existsSync(stateFile) || !/^ready/m.test(readFileSync(stateFile, 'utf8'))) {
       if (server.exitCode !== null) throw new Error('PostgreSQL did not start.');

@@ -8,7 +8,7 @@ test('a promotion is written, published, announced and deleted, and students see
   const omar = await phone(people.omar);
   const lena = await phone(people.lena);
   const office = omar.module('Share');
-  const home = lena.module('Share');
+  const student = lena.module('Share');
   const press = (name: string | RegExp) => office.getByRole('button', { name, exact: true }).click();
   /** Chooses from the promotion's menu, and confirms. */
   const choose = async (option: string) => {
@@ -47,15 +47,15 @@ test('a promotion is written, published, announced and deleted, and students see
   await expect(omar.page.getByText('The answer did not arrive')).toHaveCount(0);
   await press('Back');
 
-  await home.getByRole('button', { name: 'A <new> batch' }).click();
-  await expect(home.getByText('See the board at the entrance.')).toBeVisible();
-  await expect(home.getByRole('button', { name: 'Add Detail' })).toHaveCount(0);
-  await home.getByRole('tab', { name: 'Gallery' }).click();
-  await expect(home.getByRole('button', { name: /^\d+.jpg$/ })).toBeVisible();
+  await student.getByRole('button', { name: 'A <new> batch' }).click();
+  await expect(student.getByText('See the board at the entrance.')).toBeVisible();
+  await expect(student.getByRole('button', { name: 'Add Detail' })).toHaveCount(0);
+  await student.getByRole('tab', { name: 'Gallery' }).click();
+  await expect(student.getByRole('button', { name: /^\d+.jpg$/ })).toBeVisible();
   await choose('Delete');
-  await expect(home.getByText('This promotion is no longer there.')).toBeVisible();
-  await home.getByRole('button', { name: 'Back' }).click();
-  await expect(home.getByRole('region', { name: 'Promotions' })).toHaveCount(0);
+  await expect(student.getByText('This promotion is no longer there.')).toBeVisible();
+  await student.getByRole('button', { name: 'Back' }).click();
+  await expect(student.getByRole('region', { name: 'Promotions' })).toHaveCount(0);
 });
 
 test('several promotions take turns if the phone allows motion, and are shown before the server answers', async ({
@@ -65,11 +65,12 @@ test('several promotions take turns if the phone allows motion, and are shown be
   const lena = await phone(people.lena);
   const office = omar.service(promotionService);
   const ids: number[] = [];
-  const home = lena.module('Share');
-  const [first, second] = ['Mock tests', 'Summer camp'].map(name => home.getByRole('button', { name }));
-  const stop = home.getByRole('button', { name: 'Stop the promotions' });
+  const student = lena.module('Share');
+  const [first, second] = ['Mock tests', 'Summer camp'].map(name => student.getByRole('button', { name }));
+  // Only promotions that take turns can be stopped, so a single one has no such button.
+  const stopButton = student.getByRole('button', { name: 'Stop the promotions' });
   for (const heading of ['Mock tests', 'Summer camp']) {
-    await expect(stop).toHaveCount(0);
+    await expect(stopButton).toHaveCount(0);
     // Without a `reach` only the branch of the sender sees the promotion.
     const fields = { heading, subheading: '', summary: '', colour: '6', reach: '' };
     const id = (await office.addPromotion(fields)).id;
@@ -77,9 +78,11 @@ test('several promotions take turns if the phone allows motion, and are shown be
     ids.push(id);
     await expect(first!).toBeInViewport({ ratio: 0.9 });
   }
-  await stop.waitFor();
+  await stopButton.waitFor();
+  // Phones in these tests ask for less motion, so the first promotion stays.
   await lena.page.waitForTimeout(3000);
   await expect(first!).toBeInViewport({ ratio: 0.9 });
+  // Now the phone allows motion: the second promotion follows, and then the first one again.
   await lena.page.emulateMedia({ reducedMotion: 'no-preference' });
   await expect(second!).toBeInViewport({ ratio: 0.9 });
   await expect(first!).toBeInViewport({ ratio: 0.9 });
@@ -96,5 +99,5 @@ test('several promotions take turns if the phone allows motion, and are shown be
   await expect(first!).toBeInViewport();
   answer();
   for (const id of ids) await office.deletePromotion({ promotion: id });
-  await expect(home.getByRole('region', { name: 'Promotions' })).toHaveCount(0);
+  await expect(student.getByRole('region', { name: 'Promotions' })).toHaveCount(0);
 });

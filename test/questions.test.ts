@@ -29,14 +29,14 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   await student.getByPlaceholder('Type Your Question Here').fill('Why did my curry stain turn red in the wash?');
   await student.getByLabel('Topic').selectOption('Indicators');
   await student.getByRole('button', { name: 'Save' }).click();
-  const asked = student.getByRole('listitem').filter({ hasText: 'curry stain' });
-  await expect(asked).toContainText('No answer yet');
+  const studentsQuestion = student.getByRole('listitem').filter({ hasText: 'curry stain' });
+  await expect(studentsQuestion).toContainText('No answer yet');
 
   await teacher.getByRole('button', { name: /^Q&A/ }).click();
-  const open = teacher.getByRole('listitem').filter({ hasText: 'curry stain' });
-  await expect(open).toContainText('asked today - Nina Paul (7-B)');
-  await expect(open).toContainText('Indicators');
-  await open.getByRole('button', { name: 'Why did my curry stain' }).click();
+  const teachersQuestion = teacher.getByRole('listitem').filter({ hasText: 'curry stain' });
+  await expect(teachersQuestion).toContainText('asked today - Nina Paul (7-B)');
+  await expect(teachersQuestion).toContainText('Indicators');
+  await teachersQuestion.getByRole('button', { name: 'Why did my curry stain' }).click();
   await expect(teacher.getByRole('article').locator('.pictures img')).toBeVisible();
   await teacher.getByRole('button', { name: 'Post Answer' }).click();
   await teacher.getByPlaceholder('Type Your Answer Here').fill('Soap is a base, and turmeric shows it.');
@@ -46,17 +46,18 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   await teacher.getByRole('button', { name: 'Remove bases.pdf' }).waitFor();
   await teacher.getByRole('button', { name: 'Save' }).click();
   const answer = teacher.getByRole('listitem').filter({ hasText: 'turmeric shows it' });
+  // The first answer counts as verified when a teacher wrote it.
   await expect(answer).toContainText('Verified');
   await teacher.getByPlaceholder('Add comment').fill('Half a thought');
   await answer.getByRole('button', { name: 'Edit' }).click();
   const better = 'Soap is a base, and turmeric shows it: example.org/soap and example.org/soap.pdf. Try lemon!';
   await teacher.getByPlaceholder('Type Your Answer Here').fill(better);
-  // After a reload the form still has the unsaved change, and the file that was saved with the answer.
+  // After a reload Ravi still finds his unsent comment, the unsaved change of his answer and the answer's file.
   await ravi.page.reload();
   await ravi.open(/Greenfield/);
   await ravi.go('Learn');
   await teacher.getByRole('button', { name: /^Q&A/ }).click();
-  await open.getByRole('button', { name: 'Why did my curry stain' }).click();
+  await teachersQuestion.getByRole('button', { name: 'Why did my curry stain' }).click();
   await expect(teacher.getByPlaceholder('Add comment')).toHaveValue('Half a thought');
   await answer.getByRole('button', { name: 'Edit' }).click();
   await expect(teacher.getByPlaceholder('Type Your Answer Here')).toHaveValue(/Try lemon!$/);
@@ -66,10 +67,10 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   // The address of a web page becomes a link. The address of a file does not.
   await expect(answer.getByRole('link')).toHaveText(['example.org/soap']);
 
-  await asked.getByRole('button', { name: 'Why did my curry stain' }).click();
-  const seen = student.getByRole('listitem').filter({ hasText: 'Try lemon!' });
-  await seen.getByRole('button', { name: 'Like answer of Ravi Sen' }).click();
-  await expect(seen.getByRole('button', { name: /^Like/ })).toHaveText('1');
+  await studentsQuestion.getByRole('button', { name: 'Why did my curry stain' }).click();
+  const answerOnStudentsPhone = student.getByRole('listitem').filter({ hasText: 'Try lemon!' });
+  await answerOnStudentsPhone.getByRole('button', { name: 'Like answer of Ravi Sen' }).click();
+  await expect(answerOnStudentsPhone.getByRole('button', { name: /^Like/ })).toHaveText('1');
   await student.getByPlaceholder('Add comment').fill('Thanks');
   await student.getByRole('button', { name: 'Send comment' }).click();
   await expect(student.getByText('Minimum allowed length - 10')).toBeVisible();
@@ -85,18 +86,18 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   await expect(student.getByText('- Nina Paul (7-B) now')).toBeVisible();
 
   await teacher.getByRole('button', { name: 'Back' }).click();
-  await expect(open).toContainText('Answer - Soap is a base');
+  await expect(teachersQuestion).toContainText('Answer - Soap is a base');
   await teacher.getByRole('button', { name: 'Back' }).click();
   await teacher.getByRole('button', { name: /^Science/ }).click();
   await teacher.getByRole('button', { name: /^Ch .*Acids, Bases and Salts/ }).click();
   await teacher.getByRole('tab', { name: 'Q&A' }).click();
-  await open.getByRole('button', { name: /^Options/ }).click();
+  await teachersQuestion.getByRole('button', { name: /^Options/ }).click();
   await teacher.getByRole('button', { name: 'Close Question' }).click();
-  await expect(open).toContainText('Closed');
+  await expect(teachersQuestion).toContainText('Closed');
 
   await student.getByRole('button', { name: 'Back' }).click();
-  await expect(asked).toContainText('1 answers');
-  await asked.getByRole('button', { name: 'Why did my curry stain' }).click();
+  await expect(studentsQuestion).toContainText('1 answers');
+  await studentsQuestion.getByRole('button', { name: 'Why did my curry stain' }).click();
   await expect(student.getByText('Closed today by Ravi Sen')).toBeVisible();
   await expect(student.getByPlaceholder('Add comment')).toBeHidden();
 
@@ -106,8 +107,8 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   await nina.open('Nina Paul');
   await nina.go('Learn');
   await openQuestions();
-  await asked.getByRole('button', { name: 'Why did my curry stain' }).click();
-  await expect(seen).toBeVisible();
+  await studentsQuestion.getByRole('button', { name: 'Why did my curry stain' }).click();
+  await expect(answerOnStudentsPhone).toBeVisible();
   await expect(student.getByRole('article').locator('.pictures img')).toBeVisible();
   await expect(student.getByText('Lemon turned it yellow again!')).toBeVisible();
 });
@@ -118,6 +119,7 @@ test('markup is shown as it was typed, and a comment that was corrected after a 
   const [nina, ravi] = await Promise.all([phone(people.nina), phone(people.ravi)]);
   const student = await nina.go('Learn');
   const teacher = await ravi.go('Learn');
+  /** The question, and later the answer and the comments on it. Nothing in it may become a link or bold. */
   const text = '<a href="x"> <!-- hi --> 3<4 &lt; <b onclick="x()">bold</b>';
   await student.getByRole('button', { name: /English/ }).click();
   await student.getByRole('button', { name: /Poems/ }).click();
@@ -130,6 +132,7 @@ test('markup is shown as it was typed, and a comment that was corrected after a 
   await teacher.getByRole('button', { name: /^Q&A/ }).click();
   await teacher.getByRole('button', { name: text }).click();
   await teacher.getByRole('button', { name: 'Post Answer' }).click();
+  // The reply to the first answer is lost. Ravi corrects the answer and saves it again.
   await ravi.loseReply(callsOf(questionService, 'saveAnswer'));
   await teacher.getByPlaceholder('Type Your Answer Here').fill(`A slip: ${text}`);
   await teacher.getByRole('button', { name: 'Save' }).click();

@@ -30,7 +30,8 @@ test('an unsent message for one bus does not appear at another, and is sent to t
   await home.getByRole('button', { name: 'Add Student' }).click();
   await home.getByRole('list', { name: 'Classes' }).getByRole('button').first().click();
   const student = home.getByRole('checkbox').first();
-  const name = (await student.getAttribute('aria-label'))!.replace('Bus, ', '');
+  // The box of each student is called "Bus, Meera Das".
+  const studentName = (await student.getAttribute('aria-label'))!.replace('Bus, ', '');
   await student.click();
   await home.getByRole('button', { name: 'Save' }).click();
   // Back from the students to the classes, and from there to the routes.
@@ -48,12 +49,13 @@ test('an unsent message for one bus does not appear at another, and is sent to t
   await mohan.open('Mohan Lal');
   await openRoutes();
   await openMessage(/^Hill Road/);
-  await expect(home.getByText(`To ${name}`, { exact: true })).toBeVisible();
+  await expect(home.getByText(`To ${studentName}`, { exact: true })).toBeVisible();
   await expect(message).toHaveValue('');
   // Back from the message to the travellers, and from there to the routes.
   await back();
   await back();
   await openMessage(/^Route 3/);
+  // Route 3 has more travellers than fit into this line.
   await expect(home.getByText(/^To .* others$/)).toBeVisible();
   await expect(message).toHaveValue('Route 3 is late.');
   await home.getByRole('button', { name: 'Send', exact: true }).click();

@@ -33,13 +33,13 @@ test('a teacher and a student on different servers chat, also after one of the s
   browser,
   servers,
 }) => {
-  const both = await Promise.all(
+  const persons = await Promise.all(
     servers.map(async server => new Person(await (await browser.newContext()).newPage(), server)),
   );
-  const [ravi, nina] = both as [Person, Person];
+  const [ravi, nina] = persons as [Person, Person];
   await Promise.all([ravi.signIn(people.ravi.number), nina.signIn(people.nina.number)]);
   await Promise.all([ravi.open(/Greenfield/), nina.open('Nina Paul')]);
-  const chats = await Promise.all(both.map(person => person.go('Chat')));
+  const chats = await Promise.all(persons.map(person => person.go('Chat')));
   const [teacher, student] = chats as [FrameLocator, FrameLocator];
   const groupRow = (chat: FrameLocator) =>
     chat.getByRole('list', { name: 'Groups' }).getByRole('button', { name: /^7 B/ }).first();
@@ -63,13 +63,14 @@ test('a teacher and a student on different servers chat, also after one of the s
   await teacher.getByRole('button', { name: 'Back' }).click();
   await expectToReceive(ravi, teacher, student, 'I shall be there');
 
+  // Ravi's server is down while Nina writes. Her message reaches him once the server is back.
   await servers[0].stop();
   await send(student, 'Is there room for my brother?');
   await expect(student.getByRole('listitem').last().getByRole('img', { name: 'Sent' })).toBeVisible();
   await servers[0].start();
   await expect(teacher.getByText('Is there room for my brother?')).toBeInViewport();
 
-  await Promise.all(both.map(({ page }) => page.context().close()));
+  await Promise.all(persons.map(({ page }) => page.context().close()));
 });
 
 test('the server goes on working after the database was down for some seconds', async ({
@@ -82,12 +83,13 @@ test('the server goes on working after the database was down for some seconds', 
   await nina.open('Nina Paul');
   const community = nina.service(communityService);
   const [post] = (await community.newPosts({ newest: '0' })).posts;
+  // The server finds the author and counts the comments by itself, so `author` and `counted` can be empty.
   const comment = (text: string) =>
     community.addComment({ post: post!.key, text, action: adding, author: '', counted: '' });
   await comment('Which hall?');
   await comment('And when?');
   // The server hasn't announced these comments yet when the database stops.
   await database.restart(6000);
-  await expect(async () => void (await comment('See you there'))).toPass();
+  await expect(() => comment('See you there')).toPass();
   await nina.page.context().close();
 });

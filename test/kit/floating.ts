@@ -66,6 +66,7 @@ type Effect = keyof typeof effects;
 async function showWithEffect(effect: Effect) {
   showOverlay(effect, () => html`<p class="ask">${effect}</p>`);
   await drawn();
+  // The effect ends with the usual look of the overlay, for which the second keyframe is empty.
   if (!prefersLessMotion()) document.querySelector('.panel')?.animate([effects[effect], {}], 250);
 }
 const chooseEffect = () =>

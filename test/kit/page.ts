@@ -48,28 +48,30 @@ import { searchScreen } from '../../client/kit/search-screen.ts';
 import { labelledSwitch, tabBar } from '../../client/kit/tabs.ts';
 import { Refused } from '../../client/remote/client.ts';
 import { commonCodes } from '../../contract/codes.ts';
+import { pageSize } from '../../contract/pages.ts';
 import { digits, mail, mobile, money, past, personName, required, text } from '../../contract/rules.ts';
 import { openFloating } from './floating.ts';
 
 const state = store({
   answer: '',
   /** What the form has saved, as JSON. */
-  saved: '',
+  savedEntry: '',
   refreshCount: 0,
   subjectsLoaded: false,
   filter: 'all',
   period: dayOf('2020-01-31'),
 });
 
-/* Replies of a server that this page doesn't have. */
-const saved = () => wait(200).then(() => ({}));
-const refused = (code: number, reason = '') => Promise.reject(new Refused(code, { reason }));
+/* This page has no server. These are the replies to a call that went well and to one that was refused. */
+const successReply = () => wait(200).then(() => ({}));
+const refusal = (code: number, reason = '') => Promise.reject(new Refused(code, { reason }));
 
 const subjects = [
   { value: '1', label: 'English' },
   { value: '2', label: 'Science' },
   { value: '3', label: 'History' },
 ];
+/** The numbers in the rules are the least and the most letters that a text may have. */
 const form = createForm([
   { name: 'name', label: 'Name', rule: personName(1, 80) },
   { name: 'phone', label: 'Ph No.', kind: 'phone', rule: mobile(0, 10) },
@@ -130,11 +132,11 @@ const formView = formScreen({
   form,
   belowFields:
     () => html`<div class="pad-and-texts">${keypad(form, 'amount')}${quickTexts(form, 'remark', ['Food', 'Travel', 'Rent'])}</div>
-    <output>${state.saved}</output>`,
+    <output>${state.savedEntry}</output>`,
   async save(entry) {
     // This page has no message for the code 33.
-    if (entry.name === 'Nobody') return ask(refused(33));
-    state.saved = JSON.stringify(entry);
+    if (entry.name === 'Nobody') return ask(refusal(33));
+    state.savedEntry = JSON.stringify(entry);
     say(texts.submitted);
     return true;
   },
@@ -153,14 +155,15 @@ const paged = createPages({
   opensEmpty: true,
   count: async () => {
     await wait(150);
-    if (state.filter === 'fails') return refused(commonCodes.serverFailed);
+    if (state.filter === 'fails') return refusal(commonCodes.serverFailed);
     return { count: state.filter === 'none' ? 0 : records.length };
   },
   async page({ direction, anchor }) {
     await wait(150);
+    // `anchor` is the id of the first row on view for a newer page, and of the last one for an older page.
     const anchorIndex = records.findIndex(({ id }) => id === anchor);
-    const start = { first: 0, newer: anchorIndex - 10, older: anchorIndex + 1 }[direction];
-    return { rows: records.slice(Math.max(0, start), start + 10) };
+    const start = { first: 0, newer: anchorIndex - pageSize, older: anchorIndex + 1 }[direction];
+    return { rows: records.slice(Math.max(0, start), start + pageSize) };
   },
 });
 const pagesScreen: Screen = {
@@ -211,10 +214,12 @@ const classes = createNames<{ id: string; name: string; open: boolean }>({
       options: ['Class 6', 'Class 7', 'Class 8'].map((label, index) => ({ value: `${index + 1}`, label })),
     },
   ],
-  add: async name => (await ask(saved(), { coversPage: true })) && { id: name, name, open: false },
+  add: async name => (await ask(successReply(), { coversPage: true })) && { id: name, name, open: false },
   rename: (_, name) =>
-    ask(name === 'taken' ? refused(commonCodes.withReason, 'Duplicate Record Error') : saved(), { coversPage: true }),
-  remove: () => ask(saved(), { coversPage: true, successText: texts.deleted }),
+    ask(name === 'taken' ? refusal(commonCodes.withReason, 'Duplicate Record Error') : successReply(), {
+      coversPage: true,
+    }),
+  remove: () => ask(successReply(), { coversPage: true, successText: texts.deleted }),
   switches: [{ label: 'Open', isOn: row => row.open, flip: async row => ({ open: !row.open }) }],
 });
 async function openNames() {
@@ -240,17 +245,17 @@ const ratedHeads = ['Enthusiastic', 'Manners', 'Neatness', 'Reading'];
 const marksGrid = createScoreGrid();
 const gradesGrid = createScoreGrid();
 const ratingsGrid = createScoreGrid();
-/** Returns the function that opens a grid. `pad` says which keys the pad below it has. */
-const scoresOpener = (title: string, grid: typeof marksGrid, columns: string[], pad: Pad) => () => {
+/** Opens a grid without scores. `pad` says which keys the pad below it has. */
+function openScores(title: string, grid: typeof marksGrid, columns: string[], pad: Pad) {
   grid.fill(students.map(student => ({ ...student, cells: columns.map(() => '') })));
   go({ title, hidesMenu: true, view: () => grid.view(columns, pad) });
-};
+}
 const clubs = createLinker({
   linkedHeading: 'Added Clubs',
   othersHeading: 'All Clubs',
   hasSearchBox: true,
   add: async ({ id }) => ({ key: id }),
-  remove: () => saved(),
+  remove: () => successReply(),
 });
 const openClubs = () =>
   clubs.open(
@@ -259,7 +264,6 @@ const openClubs = () =>
     ['Chess', 'Drama', 'Robots'].map((name, index) => ({ name, id: name, key: name, link: index ? null : name })),
   );
 
-const figures = { Students: '412', Dues: '25 K', Present: '96 %', Enquiries: '7' };
 interface Student {
   id: string;
   name: string;
@@ -276,7 +280,7 @@ const studentsWithDues: Student[] = [
 ];
 const studentRecords = createRecords<Student>();
 function studentRow(student: Student) {
-  const flipActive = () => studentRecords.save(student, { active: !student.active }, saved());
+  const flipActive = () => studentRecords.save(student, { active: !student.active }, successReply());
   return recordRow({
     title: student.name,
     note: student.phone ?? 'No number',
@@ -289,7 +293,7 @@ function studentRow(student: Student) {
   });
 }
 const takeNinaBack = () =>
-  studentRecords.save(studentsWithDues[2]!, { hasLeft: false }, saved(), 'Termination Reverted Successfully');
+  studentRecords.save(studentsWithDues[2]!, { hasLeft: false }, successReply(), 'Termination Reverted Successfully');
 const recordsScreen: Screen = {
   title: 'Records',
   view: () => html`
@@ -331,6 +335,8 @@ const receivedFiles = ['Plan.pdf', 'Song.mp3'].map((name, index) => ({
   duration: '',
 }));
 
+const figures = { Students: '412', Dues: '25 K', Present: '96 %', Enquiries: '7' };
+/** Shows the small parts of screens side by side. The tabs and filters do nothing here. */
 const piecesScreen: Screen = {
   title: 'Pieces',
   view: () => html`
@@ -396,12 +402,19 @@ function openOverlay() {
   );
 }
 
+const faultyScreen: Screen = {
+  title: 'Fault',
+  view() {
+    throw new Error('A view that throws');
+  },
+};
+
 /** Calls that end in different ways, to see the message that `ask` shows for each. */
 const calls: [label: string, run: () => Promise<unknown>][] = [
   ['Call that goes well', () => ask(wait(400), { successText: texts.updated, coversPage: true })],
-  ['Call without the right', () => ask(refused(commonCodes.notAllowed))],
-  ['Call with a warning', () => ask(refused(commonCodes.withReason, 'Already taken today'))],
-  ['Call with an unknown code', () => ask(refused(777))],
+  ['Call without the right', () => ask(refusal(commonCodes.notAllowed))],
+  ['Call with a warning', () => ask(refusal(commonCodes.withReason, 'Already taken today'))],
+  ['Call with an unknown code', () => ask(refusal(777))],
 ];
 
 /** The rows of the first screen. */
@@ -413,19 +426,16 @@ const entries: [label: string, open: () => unknown][] = [
   ['Names', openNames],
   ['Two lists', openClubs],
   ['Sheet', openSheet],
-  ['Marks', scoresOpener('Marks', marksGrid, ['Marks'], { maximum: 100 })],
-  ['Grades', scoresOpener('Grades', gradesGrid, ['Grade'], { grades: ['A1', 'A2', 'B1', 'B2', 'C'] })],
-  ['Ratings', scoresOpener('Ratings', ratingsGrid, ratedHeads, { ratedAreas: ratedHeads })],
+  ['Marks', () => openScores('Marks', marksGrid, ['Marks'], { maximum: 100 })],
+  ['Grades', () => openScores('Grades', gradesGrid, ['Grade'], { grades: ['A1', 'A2', 'B1', 'B2', 'C'] })],
+  ['Ratings', () => openScores('Ratings', ratingsGrid, ratedHeads, { ratedAreas: ratedHeads })],
   ['Search', findSubject],
   ['Pieces', () => go(piecesScreen)],
   ['Question', askQuestion],
   ['Options', showOptions],
   ['Overlay', openOverlay],
   ['Floating', openFloating],
-  [
-    'Screen with a fault',
-    () => go({ title: 'Fault', view: () => html`${(undefined as never as { name: string }).name}` }),
-  ],
+  ['Screen with a fault', () => go(faultyScreen)],
   ...calls,
 ];
 
