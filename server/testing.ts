@@ -1,7 +1,7 @@
 /**
  * For tests in process: opens the demo in memory and lets a test call the server's methods as one of its people. A call
- * takes the whole way from the client's functions to the handler, without a network. The clock begins at noon of 15
- * June 2026, an ordinary school day, so tests don't depend on when they run.
+ * goes through the client's functions, `remoting.ts` and the handler, but not over a network. The clock begins at noon
+ * of 15 June 2026, an ordinary school day, so tests don't depend on when they run.
  */
 import { type Client, connect, type Written } from '../client/remote/client.ts';
 import type { Remote } from '../client/remote/remote.ts';
@@ -80,7 +80,7 @@ export interface ActingPerson {
   account: Account;
   /** The cookies and headers that travel with each call. Tests can change them. */
   sender: Sender;
-  /** The methods of a service, as screens call them. */
+  /** The methods of a service, as screens call them. Unlike screens, tests can leave out `written`. */
   service<M>(service: Service<M>): Client<M, [written?: Written]>;
 }
 /**
@@ -98,9 +98,11 @@ export function actAs(
   const sender: Sender = { session, login: openAccount(sessionByKey(session)!, { type, role, id, key }) };
   /** Sends a call to the server in this process, in place of the phone's `Remote`. The path is as "/Orvell/dwr". */
   const call = async (path: string, service: string, method: string, args: unknown[]) => {
-    const { write, read } = textsThatTravel(path.startsWith('/Orvell/'));
+    const firstFolder = path.split('/')[1]!;
+    const isCallOfModule = firstFolder === 'Orvell';
+    const { write, read } = textsThatTravel(isCallOfModule);
     const body = encodeRequest([{ service, method, args: write(args) as unknown[] }], { batchId: 0 });
-    const reply = await answerRequest(body, path.split('/')[1]!, sender, noSignIn);
+    const reply = await answerRequest(body, firstFolder, sender, noSignIn);
     const [answer] = decodeReply(reply, 0).answers;
     if (answer && 'result' in answer) return read(answer.result);
     throw new Error(answer?.error.message ?? 'No answer');
@@ -116,17 +118,26 @@ export function actAs(
 export async function joinSecondBatch() {
   const office = actAs(demoPhones.omar);
   const { id: student, class: course, section: morning } = actAs(demoPhones.lena).account;
-  const work = office.service(batchService);
-  const span = { starts: today(), ends: '2027-03-31', until: '' };
+  const officeBatches = office.service(batchService);
+  const dates = { starts: today(), ends: '2027-03-31', until: '' };
   // With `add`, the `id` is that of the course.
-  await work.saveBatch({ ...span, name: 'Late', id: Number(course), admissionFee: 0, monthlyFee: 0, change: 'add' });
-  const { batches, teachers, subjects } = await work.batches({ course: course! });
+  await officeBatches.saveBatch({
+    ...dates,
+    name: 'Late',
+    id: Number(course),
+    admissionFee: 0,
+    monthlyFee: 0,
+    change: 'add',
+  });
+  const { batches, teachers, subjects } = await officeBatches.batches({ course: course! });
   const late = batches.find(({ name }) => name === 'Late')!.id;
   const teacher = teachers.find(({ name }) => name === 'Ravi Sen')!.id;
   const subject = subjects.find(({ name }) => name === 'Physics')!.id;
-  await work.addSlot({ batch: late, teacher, subject, weekday: '1', starts: '17:00', ends: '' });
-  const paid = { registration: 0, fee: 0, paid: 0, mode: payMode.cash, note: '', first: '', phone: '' };
-  await office.service(enrolmentService).enrol({ ...paid, batch: late, classId: course!, student });
+  await officeBatches.addSlot({ batch: late, teacher, subject, weekday: '1', starts: '17:00', ends: '' });
+  const noFees = { registration: 0, fee: 0, paid: 0, mode: payMode.cash, note: '' };
+  // The server finds the student by `student`, and ignores the name and the number that pages send too.
+  const unused = { first: '', phone: '' };
+  await office.service(enrolmentService).enrol({ ...noFees, ...unused, batch: late, classId: course!, student });
   const { enrolments } = await office.service(peopleService).details({ role: roles.student, member: student });
   return { student, course: course!, morning: morning!, late, enrolments };
 }

@@ -8,9 +8,13 @@ import type { servedMethods } from './remoting.ts';
 import { store } from './store/store.ts';
 import type { ActingPerson } from './testing.ts';
 
+/** Runs a query, or an insert that ends in "returning id", and returns the `id` of the first row. */
+const idOf = (query: string) => String(store.one<{ id: number }>(query)!.id);
+
 /**
  * The id of a record of Greenfield School for each kind of record. The school is the organisation 12, and its head
- * branch has the id 1. Some kinds have signed ids, which `opaque` makes. A new kind needs a line here.
+ * branch has the id 1. In tables without a branch, the demo's first record is one of this school. Some kinds have
+ * signed ids, which `opaque` makes. A new kind needs a line here.
  */
 const records: Record<keyof Kinds, () => string> = {
   assignment: () => opaque('assignment', 1),
@@ -34,11 +38,13 @@ const records: Record<keyof Kinds, () => string> = {
   chapterFile: () => opaque('chapter file', idOf("select min(id) id from material where kind = 'F'")),
   colleague: () => opaque('member', 1),
   charge: () =>
-    idOf('select c.id from charge c join account a on a.id = c.account where branch = 1 and receipt is null'),
+    idOf(
+      'select charge.id from charge join account on account.id = charge.account where branch = 1 and receipt is null',
+    ),
   comment: () =>
     opaque(
       'comment',
-      idOf('select comment.id from post_comment comment join post on post.id = comment.post where post.branch = 1'),
+      idOf('select post_comment.id from post_comment join post on post.id = post_comment.post where post.branch = 1'),
     ),
   cycle: () => idOf('select max(id) id from cycle where branch = 1'),
   document: () => {
@@ -51,7 +57,8 @@ const records: Record<keyof Kinds, () => string> = {
     );
     return file;
   },
-  enrolment: () => idOf('select e.id from enrolment e join account a on a.id = e.account where branch = 1'),
+  enrolment: () =>
+    idOf('select enrolment.id from enrolment join account on account.id = enrolment.account where branch = 1'),
   entry: () => idOf('select id from calendar_entry where organisation = 12'),
   fellow: () => opaque('member', 1),
   anyFolder: () => records.folder(),
@@ -89,26 +96,24 @@ const records: Record<keyof Kinds, () => string> = {
   enquiry: () => idOf('select id from enquiry where branch = 1'),
   rating: () =>
     idOf("select cycle || '-' || subject || '-' || account id from rating where cycle = (select min(id) from cycle)"),
-  receipt: () => idOf('select r.id from receipt r join account a on a.id = r.account where branch = 1'),
+  receipt: () => idOf('select receipt.id from receipt join account on account.id = receipt.account where branch = 1'),
   route: () => idOf('select id from route where branch = 1'),
   traveller: () => idOf('select min(id) id from traveller'),
   student: () => idOf("select id from account where branch = 1 and role = 'S'"),
   portrait: () => records.member(),
-  scheduledTest: () =>
-    opaque(
-      'test',
-      idOf(
-        `insert into test(learning_subject, type, title, text, options, section, starts, ends)
-         select 1, 'A', 'A', 'A', 2, ${records.section()}, 0, 1 returning id`,
-      ),
-    ),
+  scheduledTest: () => opaque('test', store.add('test', { ...quiz, section: records.section(), starts: 0, ends: 1 })),
   section: () => idOf('select id from section where branch = 1'),
   submission: () => opaque('submission', 1),
   session: () => idOf('select id from academic_session where branch = 1'),
   slot: () =>
-    idOf(
-      `insert into slot(section, weekday, subject, teacher, starts)
-       select ${records.section()}, 1, ${records.subject()}, ${records.member()}, '09:00' returning id`,
+    String(
+      store.add('slot', {
+        section: records.section(),
+        weekday: 1,
+        subject: records.subject(),
+        teacher: records.member(),
+        starts: '09:00',
+      }),
     ),
   subject: () => idOf('select id from subject where branch = 1'),
   subjectAuthor: () => opaque('subject author', 1),
@@ -122,6 +127,7 @@ const records: Record<keyof Kinds, () => string> = {
       'test question',
       idOf('insert into test_question(test) select id from test where learning_subject = 1 limit 1 returning id'),
     ),
+  // Only Summit Classes, the coaching institute, has these.
   testSheet: () => opaque('test sheet', idOf('select id from test_sheet')),
   topic: () => opaque('topic', 1),
   websiteAlbum: () => keyOfPart(addPart(1, 'album', { name: 'Sports' })),
@@ -133,21 +139,17 @@ const records: Record<keyof Kinds, () => string> = {
   videoCategory: () => idOf('select min(id) id from video_category'),
   worksheet: () => idOf('select id from worksheet where branch = 1'),
   worksheetSubmission: () =>
-    String(
-      store.insert(
-        `insert into worksheet_submission(worksheet, account, time)
-         select w.id, a.id, 0 from worksheet w join account a on a.branch = w.branch where w.branch = 1 limit 1
-         on conflict(worksheet, account) do update set time = 0`,
-      ),
+    idOf(
+      `insert into worksheet_submission(worksheet, account, time)
+       values (${records.worksheet()}, ${records.student()}, 0)
+       on conflict(worksheet, account) do update set time = 0 returning id`,
     ),
-  writtenTest: () =>
-    opaque(
-      'test',
-      idOf("insert into test(learning_subject, type, title, text, options) values (1, 'A', 'A', 'A', 2) returning id"),
-    ),
+  writtenTest: () => opaque('test', store.add('test', quiz)),
   upload: () => idOf("select id from file where module = 'NOTICE' and organisation = 12"),
 };
-const idOf = (query: string) => String(store.one<{ id: number }>(query)!.id);
+
+/** A test of the type "A", which is a quiz, in a learning subject of Greenfield School. */
+const quiz = { learning_subject: 1, type: 'A', title: 'A', text: 'A', options: 2 };
 
 type ServedMethod = ReturnType<typeof servedMethods>[number];
 /**

@@ -38,7 +38,7 @@ after(async () => {
   rmSync(data, { recursive: true });
 });
 
-/** Signs a mobile number in and opens the account with this index. Returns the cookies. */
+/** Signs a person in by mobile number and opens one of the person's accounts, by its index. Returns the cookies. */
 function signIn(phone: string, index = 0) {
   const session = startSession(phone, { byOtp: true });
   const { type, role, loginId: id, loginKey: key } = accountsOf(phone)[index]!;
@@ -60,6 +60,7 @@ async function upload(
   const { fileIdListBean, message } = (await answer.json()) as { fileIdListBean: string[]; message?: string };
   return { id: fileIdListBean[0] ?? '', message };
 }
+
 test('one person can store only so much, and files that nothing uses are removed after a week', async () => {
   const nina = signIn(demoPhones.nina);
   const usualStorage = settings.storage;
@@ -100,17 +101,17 @@ const countFilesOnDisk = () =>
 
 test('a download has the same bytes as the upload, and no browser runs it as a page', async () => {
   const ravi = signIn(demoPhones.ravi);
-  const { id } = await upload(ravi, 'hello "ср".html', '<script>alert(1)</script>', { type: 'text/html' });
+  // Quotes and Cyrillic letters of a file's name must arrive unchanged too.
+  const name = 'hello "ср".html';
+  const { id } = await upload(ravi, name, '<script>alert(1)</script>', { type: 'text/html' });
+  // In feeds, ids have a prefix as "Shw-".
   for (const path of [`download/${id}`, `download/Shw-${id}`]) {
     const answer = await get(path, signIn(demoPhones.meera));
     assert.equal(await answer.text(), '<script>alert(1)</script>');
     assert.equal(answer.headers.get('content-type'), 'application/octet-stream');
     assert.equal(answer.headers.get('x-content-type-options'), 'nosniff');
     assert.match(answer.headers.get('content-security-policy')!, /sandbox/);
-    assert.equal(
-      answer.headers.get('content-disposition'),
-      `attachment; filename*=UTF-8''${encodeURIComponent('hello "ср".html')}`,
-    );
+    assert.equal(answer.headers.get('content-disposition'), `attachment; filename*=UTF-8''${encodeURIComponent(name)}`);
   }
   // A download that was cut off can go on where it stopped.
   const downloadFrom = (start: number) =>
@@ -118,7 +119,9 @@ test('a download has the same bytes as the upload, and no browser runs it as a p
   const answer = await downloadFrom(8);
   assert.deepEqual([answer.status, answer.headers.get('content-range')], [206, 'bytes 8-24/25']);
   assert.equal(await answer.text(), 'alert(1)</script>');
+  // The file has only 25 bytes, so nothing is left to send.
   assert.equal((await downloadFrom(25)).status, 416);
+  // These two addresses send only pictures.
   assert.equal((await get(`thumbnail/${id}`, ravi)).status, 404);
   assert.equal((await get(`downloadImg/${id}.jpeg`, ravi)).status, 404);
   // Only a file that begins with the bytes of a picture is sent as one.
@@ -182,11 +185,11 @@ test('files on a website can be read by everybody, and their sender can no longe
   const { id: news } = await upload(ravi, 'b.txt', 'b');
   const storedList = (id: string, name: string) => toStoredList([{ id, name, size: 1, duration: '' }]);
   savePart({ branch: 1, section: 'slide', number: 1 }, { files: storedList(slide, 'a.txt') });
-  const publish = (website: number) =>
-    store.run('update notice set files = ?, website = ? where id = 1', storedList(news, 'b.txt'), website);
-  publish(0);
+  const saveNotice = ({ isOnWebsite }: { isOnWebsite: boolean }) =>
+    store.change('notice', 1, { files: storedList(news, 'b.txt'), website: Number(isOnWebsite) });
+  saveNotice({ isOnWebsite: false });
   assert.equal((await get(`download/${news}`, '')).status, 404);
-  publish(1);
+  saveNotice({ isOnWebsite: true });
   for (const file of [slide, news]) {
     const removal = await fetch(`${address}/Upload/RemoveFile/${file}`, { method: 'POST', headers: { cookie: ravi } });
     assert.equal(removal.status, 404);
@@ -202,6 +205,7 @@ test('an upload that is sent again after a lost reply is stored once', async () 
   const [first, ...others] = [...(await Promise.all([send(), send(), send()])), await send()] as const;
   assert.ok(first!.id && others.every(({ id }) => id === first!.id));
   assert.equal(countFilesOnDisk(), before + 1);
+  // Another person's device can give its upload the same name.
   assert.notEqual((await upload(signIn(demoPhones.nina), 'a.txt', 'a', { sent: '1.txt' })).id, first!.id);
 });
 
@@ -225,10 +229,15 @@ test('refused and interrupted uploads leave no files behind', async () => {
   const socket = connect(Number(port), '127.0.0.1');
   // Sends only a part of the 90,000 bytes that it announces. The upload names this try "7".
   const fieldHead = (name: string) => `--x\r\nContent-Disposition: form-data; name=${name}\r\n\r\n`;
-  const head = `${fieldHead('"try"')}7\r\n${fieldHead('"file"; filename="half.txt"')}`;
-  socket.write(
-    `POST /Upload/AppUpload HTTP/1.1\r\nHost: x\r\nCookie: ${ravi}\r\nContent-Type: multipart/form-data; boundary=x\r\nContent-Length: 90000\r\n\r\n${head}${'a'.repeat(40_000)}`,
-  );
+  const fields = `${fieldHead('"try"')}7\r\n${fieldHead('"file"; filename="half.txt"')}`;
+  const requestHead = [
+    'POST /Upload/AppUpload HTTP/1.1',
+    'Host: x',
+    `Cookie: ${ravi}`,
+    'Content-Type: multipart/form-data; boundary=x',
+    'Content-Length: 90000',
+  ].join('\r\n');
+  socket.write(`${requestHead}\r\n\r\n${fields}${'a'.repeat(40_000)}`);
   while (countFilesOnDisk() === before) await new Promise(done => setTimeout(done, 10));
   // The device can ask how many bytes have arrived.
   const arrivedBytes = async () => ((await (await get('arriving/7')).json()) as { bytes: number }).bytes;
@@ -239,6 +248,7 @@ test('refused and interrupted uploads leave no files behind', async () => {
   while (countFilesOnDisk() !== before) await new Promise(done => setTimeout(done, 10));
   assert.equal((await get('arriving/7')).status, 404);
 
+  // The largest file that is allowed arrives whole.
   const { id } = await upload(ravi, 'just.txt', new Uint8Array(sizeLimit - 1));
   assert.equal((await (await get(`download/${id}`, ravi)).arrayBuffer()).byteLength, sizeLimit - 1);
 });

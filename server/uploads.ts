@@ -91,10 +91,9 @@ export async function serveFiles(server: FastifyInstance, cookies: CookieNames) 
       if (status < 500) log('refused', { where: 'upload', error: error.message });
       else log('failed', { where: 'upload', error });
       const reason = isFull ? 'The server has no room for this file.' : error.message;
-      return reply
-        .code(status)
-        .header('Connection', 'close')
-        .send({ fileIdListBean: [], message: status === 500 ? undefined : reason });
+      // The text of an unexpected error is only for the log.
+      const message = status === 500 ? undefined : reason;
+      return reply.code(status).header('Connection', 'close').send({ fileIdListBean: [], message });
     }
   });
 
@@ -144,10 +143,11 @@ export async function serveFiles(server: FastifyInstance, cookies: CookieNames) 
     const hasTicket = ticketFile === id && Number(end) > now();
     return sendFile(reply, hasTicket ? fileOf(id) : readableFile(request, id));
   });
+  // Pages ask for the photo of a person as "f12.jpeg".
   server.get<FileAddress>('/Upload/downloadImg/:id', async (request, reply) => {
     return sendFile(reply, onlyPicture(readableFile(request, request.params.id.replace(/\.jpeg$/, ''))));
   });
-  // Everybody can see the logo of an institute, like its website.
+  // Everybody can see the logo of an institute, like its website. Pages ask for the logo of institute 12 as "12.jpeg".
   server.get<FileAddress>('/School/downloadOrg/:id', (request, reply) => {
     const logo = logoOf(Number.parseInt(request.params.id, 10) || 0);
     if (!logo) return reply.code(404).send();
@@ -195,6 +195,7 @@ interface Upload {
 type CallerOfPage = (page: string) => Caller | undefined;
 
 function readField(upload: Upload, name: string, value: string, callerOf: CallerOfPage) {
+  // If another upload that is still arriving has this name already, the name stays with that one.
   if (name === 'try' && !upload.attempt && !uploadsUnderWay.has(value)) {
     upload.attempt = value;
     uploadsUnderWay.set(value, upload.request);

@@ -17,8 +17,8 @@ function lastSite({ cookies, protocol, host }: FastifyRequest) {
   if (!withoutQuotes(cookies.login) || !URL.canParse(address)) return undefined;
   const { origin, pathname } = new URL(address);
   // Other sites of the domain can write this cookie too, and must not be able to send people to a foreign address.
-  const isOwn = origin === `${protocol}://${host}` || settings.origins.includes(origin);
-  return isOwn && sites.includes(pathname) ? origin + pathname : undefined;
+  const isOriginOfApp = origin === `${protocol}://${host}` || settings.origins.includes(origin);
+  return isOriginOfApp && sites.includes(pathname) ? origin + pathname : undefined;
 }
 
 export async function serveWeb(server: FastifyInstance) {
@@ -39,6 +39,7 @@ export async function serveWeb(server: FastifyInstance) {
     },
   });
   // The app's page shows documents in frames. Some come from memory ("blob:"), others from the viewer in the settings.
+  // "$&" stands for the replaced text, to which these sources are added.
   const viewer = settings.viewer && new URL(settings.viewer).origin;
   const policy = pagePolicy()
     .replace("frame-src 'self'", `$& blob: ${viewer}`)

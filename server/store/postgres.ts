@@ -1,13 +1,16 @@
 /**
- * The database on a PostgreSQL server, which several processes and machines can share. Its methods block until the server
- * has answered, as those of SQLite do, so the store uses both in the same way.
+ * The database on a PostgreSQL server, which several processes and machines can share. Its methods block until the
+ * server has answered, as those of SQLite do, so the store uses both in the same way.
  */
 import { createRequire } from 'node:module';
 import { today } from '../domain/clock.ts';
 import type { Database, Reference, Value, Values } from './database.ts';
 import { stepToPostgres, toPostgres } from './dialect.ts';
 
-/** The part of the library "libpq" that is used here. A connection keeps the result of its last command. */
+/**
+ * The part of the library "libpq" that is used here. A connection keeps the result of its last command: `getvalue`
+ * reads it, `ntuples` is the number of its rows, and `cmdTuples` how many rows the command has changed.
+ */
 interface Connection {
   connectSync(address: string): void;
   connect(address: string, done: (error?: Error) => void): void;
@@ -49,14 +52,17 @@ const boolean = 16;
 /** Returns the function that turns the texts of a column into its values: the library returns every value as a text. */
 function readerOf(type: number) {
   if (numberTypes.includes(type)) return Number;
-  return type === boolean ? (text: string) => Number(text === 't') : String;
+  // SQLite has no booleans, so the app's code expects 1 and 0.
+  if (type === boolean) return (text: string) => Number(text === 't');
+  return String;
 }
 
 /**
  * Error codes of a transaction that was disturbed by another one: both changed the same rows, or the other one has just
  * saved or deleted a row that this one needs. The next try works with the new rows.
  */
-const conflicts = ['40001', '40P01', '23505', '23503'];
+const conflicts = { sameRows: '40001', deadlock: '40P01', alreadyAdded: '23505', referenceDeleted: '23503' };
+const conflictCodes: (string | undefined)[] = Object.values(conflicts);
 const mostTries = 20;
 /** The values of `transactionStatus()` for a failed transaction and for a lost connection. */
 const failed = 3;
@@ -74,7 +80,7 @@ export class PostgresDatabase implements Database {
   #inTransaction = false;
   /** The date that `today()` returns in statements of this connection, as it was last set there. */
   #day = '';
-  /** A second connection, on which the news of all servers arrive. */
+  /** A second connection, on which the news of all servers arrives. */
   #newsConnection: Connection | undefined;
   #onNews = (_: string) => {};
   #onMissed = () => {};
@@ -98,7 +104,8 @@ export class PostgresDatabase implements Database {
   /** Opens a lost connection again and sets the date. Has to be called before each statement or transaction. */
   #prepareConnection() {
     if (this.#inTransaction) return;
-    // After the server has ended the connection, the first read still succeeds: it returns the reason. The second one fails.
+    // After the server has ended the connection, the first read still succeeds: it returns the reason. The second one
+    // fails.
     const isConnected = this.#connection.consumeInput() && this.#connection.consumeInput();
     if (!isConnected && !this.#isTemporary) this.#connect();
     if (this.#day === today()) return;
@@ -127,12 +134,13 @@ export class PostgresDatabase implements Database {
     this.#check();
     connection.describePrepared(name);
     this.#check();
-    const list = <T>(length: number, make: (index: number) => T) => Array.from({ length }, (_, index) => make(index));
+    const makeList = <T>(length: number, make: (index: number) => T) =>
+      Array.from({ length }, (_, index) => make(index));
     const statement: Statement = {
       name,
       valueNames,
-      valueTypes: list(connection.nparams(), index => connection.paramtype(index)),
-      columns: list(connection.nfields(), column => ({
+      valueTypes: makeList(connection.nparams(), index => connection.paramtype(index)),
+      columns: makeList(connection.nfields(), column => ({
         name: connection.fname(column),
         read: readerOf(connection.ftype(column)),
       })),
@@ -140,18 +148,16 @@ export class PostgresDatabase implements Database {
     this.#prepared.set(sql, statement);
     return statement;
   }
-  /** Runs a statement. The connection then has its result, with these columns. */
+  /** Runs a statement and returns the columns of its result. The connection has the rows. */
   #execute(sql: string, values: Values) {
     this.#prepareConnection();
     const { name, valueNames, valueTypes, columns } = this.#statement(sql);
     // Statements with names as ":branch" get a single record instead of a list of values.
-    const [record] = values;
-    const isRecord = typeof record === 'object' && record;
-    const ordered = isRecord ? valueNames.map(valueName => (record as Record<string, Value>)[valueName]) : values;
-    this.#connection.execPrepared(
-      name,
-      (ordered as Value[]).map((value, index) => toText(value, valueTypes[index]!)),
-    );
+    const [first] = values;
+    const record = typeof first === 'object' ? (first as Record<string, Value> | null) : null;
+    const orderedValues = record ? valueNames.map(valueName => record[valueName]) : (values as Value[]);
+    const texts = orderedValues.map((value, index) => toText(value, valueTypes[index]!));
+    this.#connection.execPrepared(name, texts);
     this.#check();
     return columns;
   }
@@ -186,8 +192,9 @@ export class PostgresDatabase implements Database {
   transaction(work: () => void, lock?: number) {
     if (this.#inTransaction) return work();
     const takesLock = lock !== undefined && !this.#isTemporary;
-    // A transaction sees what was saved when it began, so it has to begin after the lock was taken. Both go to the server in
-    // one command, because each command costs a trip over the network.
+    // A transaction sees what was saved when it began, so it has to begin after the lock was taken. Taking the lock is
+    // therefore a transaction of its own. Both go to the server in one command, because each command costs a trip over
+    // the network.
     const takeLock = takesLock ? `begin; select pg_advisory_lock(${lock}); commit; ` : '';
     const releaseLock = takesLock ? `; select pg_advisory_unlock(${lock})` : '';
     // Under the lock of an institute no other server changes its records, so the cheaper level is safe. Records that
@@ -199,12 +206,15 @@ export class PostgresDatabase implements Database {
       this.#inTransaction = true;
       try {
         work();
+        // If the work has caught the error of a statement, PostgreSQL would save nothing at "commit", and not report
+        // it.
         if (this.#connection.transactionStatus() === failed) throw new Error('The error of a statement was ignored.');
         this.#command(`commit${releaseLock}`);
         return;
       } catch (error) {
         this.#connection.exec(`rollback${releaseLock}`);
-        if (tries === mostTries || !conflicts.includes((error as { code?: string }).code ?? '')) throw error;
+        const isConflict = conflictCodes.includes((error as { code?: string }).code);
+        if (!isConflict || tries === mostTries) throw error;
       } finally {
         this.#inTransaction = false;
       }
@@ -249,7 +259,7 @@ export class PostgresDatabase implements Database {
         for (let news = connection.notifies(); news; news = connection.notifies()) this.#onNews(news.extra);
       });
       connection.startReader();
-      // News that other servers sent before this moment have not arrived here.
+      // News that other servers sent before this moment has not arrived here.
       this.#onMissed();
     });
   }
@@ -269,13 +279,15 @@ function newConnection() {
 
 function end(connection: Connection) {
   connection.finish();
-  // The library closes the socket a little later. Until then the timer keeps the connection from being garbage collected.
+  // The library closes the socket a little later. Until then the timer keeps the connection from being garbage
+  // collected.
   setTimeout(() => connection, 1000).unref();
 }
 
 /**
  * The text that the library takes for a value. Where the statement expects a whole number, any other text becomes null:
- * PostgreSQL would refuse the text, and SQLite finds no row by it.
+ * PostgreSQL would refuse the text, and SQLite finds no row by it. All columns with whole numbers have the type
+ * `bigint`.
  */
 function toText(value: Value, type: number) {
   if (value === null || value === undefined) return null;

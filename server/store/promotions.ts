@@ -1,8 +1,11 @@
-/** Promotions: the banners of a branch, each with a page of details, contacts and pictures. `colour` is from 1 to 10. */
+/**
+ * Promotions: the banners of a branch, each with a page of details, contacts and pictures. `colour` is from 1 to 10.
+ */
 import { watchFiles } from './files.ts';
 
 export const promotions = `
--- "everywhere" is 1 for a promotion that all branches of the institute show. "pictures" is a stored list of files.
+-- "everywhere" is 1 for a promotion that all branches of the institute show. "pictures" is a list of
+-- files as "f1@a.jpg@1@,f2@b.jpg@1@,".
 create table promotion(
   id integer primary key, branch integer not null references branch on delete cascade,
   everywhere integer not null default 0, colour integer not null, heading text not null, subheading text not null,
@@ -17,7 +20,7 @@ create table promotion_contact(
   id integer primary key, promotion integer not null references promotion on delete cascade, remark text not null,
   name text not null, phone text not null, mail text not null);
 create index promotion_contact_of on promotion_contact(promotion);
--- Messages about a promotion, which its audience has got.
+-- The messages about a promotion that were sent to its audience.
 create table promotion_message(
   id integer primary key, promotion integer not null references promotion on delete cascade, text text not null,
   time integer not null);

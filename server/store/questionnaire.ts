@@ -1,4 +1,7 @@
-/** The questionnaire of a branch. A question without a text has no row. */
+/**
+ * The questions with which a branch of a coaching institute asks for feedback, numbered from 0. A question that was
+ * left empty has no row.
+ */
 export const questionnaire = `
 create table questionnaire(
   branch integer not null references branch, number integer not null, text text not null,

@@ -1,6 +1,7 @@
 /** Teachers' ratings of their pupils for the meetings with parents. */
 export const ratings = `
--- A rating names its area, so that it keeps its meaning when the school chooses other areas.
+-- "account" is the pupil, "cycle" the round of meetings, and "area" what is rated, such as "Homework". A rating names
+-- its area itself, so that it keeps its meaning when the school chooses other areas.
 create table rating(
   cycle integer not null references cycle, subject integer not null references subject,
   account integer not null references account on delete cascade, area integer not null references rating_area,

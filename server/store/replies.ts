@@ -1,6 +1,6 @@
 /**
- * The server's replies to calls that saved something, kept for some hours in case a phone didn't get them. `key` is that
- * of the call: a phone that repeats the call sends the same key again.
+ * The server's replies to calls that saved something, kept for some hours in case a phone didn't get them. The phone
+ * has made the `key` for the call, and sends the same key when it repeats the call.
  */
 export const replies = `
 create table reply(

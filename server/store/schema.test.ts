@@ -17,6 +17,7 @@ function newSqliteDatabase() {
 test('whatever refers to a record is found by an index, however large its table is', () => {
   const { database, tables } = newSqliteDatabase();
   const references = tables.flatMap(name => database.referencesTo(name));
+  // If `referencesTo` found nothing, this test would check nothing.
   assert.ok(references.length > 200);
   const withoutIndex = references.filter(({ name, column }) => {
     const [plan] = database.all(`explain query plan select 1 from ${name} where ${column} = ?`, [1]);
@@ -27,8 +28,8 @@ test('whatever refers to a record is found by an index, however large its table 
 });
 
 /**
- * Every statement in the server's source that writes to a table, without the demo's: the table's name, the text that names
- * the columns, and the source of the file.
+ * Every statement in the server's source that writes to a table, without the demo's: the table's name, the text that
+ * names the columns, and the source of the file.
  */
 function writingStatements() {
   const server = new URL('..', import.meta.url);
@@ -37,6 +38,7 @@ function writingStatements() {
   );
   return files.flatMap(name => {
     const source = readFileSync(new URL(name, server), 'utf8');
+    // In each pattern, the first group is the name of the table, and the second one the text with the columns.
     const written = [
       ...source.matchAll(/store\.(?:add|addWithoutId|addIfMissing)\('(\w+)', \{(.*?)\}\)/gs),
       ...source.matchAll(/store\.(?:change|upsert)\(\s*'(\w+)',(.*?)\);?\n/gs),
@@ -50,7 +52,7 @@ function writingStatements() {
 }
 /** Whether the columns come from a variable or a function. Then their names stand somewhere else in the same file. */
 const areComputed = (columns: string) => /\$|\w\(/.test(columns);
-const mentions = (text: string, name: string) => new RegExp(`(\\b|_)${name}\\b`).test(text);
+const mentions = (text: string, name: string) => new RegExp(`\\b${name}\\b`).test(text);
 
 test('an institute can have whatever the demo has: no column is written by the demo alone', () => {
   const { database, tables } = newSqliteDatabase();
@@ -64,11 +66,11 @@ test('an institute can have whatever the demo has: no column is written by the d
     });
     const columns = database.all(`pragma table_info(${table})`, []) as { name: string }[];
     const isWritten = ({ name }: { name: string }) =>
-      statementsOfTable.some(({ columns, source }) => {
-        const placeOfNames = areComputed(columns) ? source : columns;
-        return mentions(placeOfNames, name);
+      statementsOfTable.some(statement => {
+        const textWithNames = areComputed(statement.columns) ? statement.source : statement.columns;
+        return mentions(textWithNames, name);
       });
-    return columns.filter(one => one.name !== 'id' && !isWritten(one)).map(({ name }) => `${table}.${name}`);
+    return columns.filter(column => column.name !== 'id' && !isWritten(column)).map(({ name }) => `${table}.${name}`);
   });
   assert.deepEqual(writtenByDemoAlone, []);
   database.close();
@@ -77,9 +79,12 @@ test('an institute can have whatever the demo has: no column is written by the d
 test('a branch that was added before anybody could open it gets administrators', () => {
   const database = new SqliteDatabase();
   database.runSchemaStep(steps.tables!);
+  // Branch 2 was added in the app, and branch 3 by the institute's file. Rita has two accounts in the head branch, as
+  // an administrator and as a student. Only the first one is copied, and only to branch 2.
   database.runSchemaStep(`
     insert into organisation(id, name, type) values (9, 'Hill School', 'S');
-    insert into branch(id, organisation, name, head) values (1, 9, 'Main', 1), (2, 9, 'Added', 0), (3, 9, 'Of the file', 0);
+    insert into branch(id, organisation, name, head) values
+      (1, 9, 'Main', 1), (2, 9, 'Added', 0), (3, 9, 'Of the file', 0);
     insert into institute_branch(branch, name) values (1, 'Main'), (3, 'Of the file');
     insert into phone(number) values ('9000000001');
     insert into person(id, phone, first_name) values (7, '9000000001', 'Rita');
@@ -92,7 +97,7 @@ test('a branch that was added before anybody could open it gets administrators',
   database.close();
 });
 
-/** A database with the steps that come before this one. */
+/** A database as it was before this step: only the earlier steps have run. */
 function databaseBefore(step: string) {
   const address = newDatabase();
   const database = address ? new PostgresDatabase(address) : new SqliteDatabase();
@@ -103,8 +108,8 @@ function databaseBefore(step: string) {
 
 test('attendance of a course goes to each batch of a student, or to the last one of a student who has left', () => {
   const database = databaseBefore('attendanceOfBatches');
-  // Student 1 is in two batches of Physics 11 and in one of Physics 12. Student 2 has left one of two batches, and student 3
-  // both: "ended" is 1 then.
+  // Student 1 is in two batches of Physics 11 and in one of Physics 12. Student 2 has left one of two batches, and
+  // student 3 both: "ended" is 1 then. The id of an enrolment begins with the student's. Physics 12 has no attendance.
   database.runSchemaStep(`
     insert into organisation(id, name, type) values (9, 'Hill Classes', 'C');
     insert into branch(id, organisation, name, head) values (1, 9, 'Main', 1);
@@ -112,7 +117,8 @@ test('attendance of a course goes to each batch of a student, or to the last one
     insert into person(id, phone, first_name) values (7, '9000000001', 'Rita');
     insert into account(id, person, branch, role) values (1, 7, 1, 'S'), (2, 7, 1, 'S'), (3, 7, 1, 'S');
     insert into class(id, branch, name) values (1, 1, 'Physics 11'), (2, 1, 'Physics 12');
-    insert into section(id, class, branch, name) values (1, 1, 1, 'Morning'), (2, 1, 1, 'Evening'), (3, 2, 1, 'Morning');
+    insert into section(id, class, branch, name) values
+      (1, 1, 1, 'Morning'), (2, 1, 1, 'Evening'), (3, 2, 1, 'Morning');
     insert into subject(id, branch, class, name) values (1, 1, 1, 'Physics');
     insert into enrolment(id, account, class, section, since, ended) values
       (11, 1, 1, 1, '2026-04-01', 0), (12, 1, 1, 2, '2026-05-01', 0), (13, 1, 2, 3, '2026-06-01', 0),
@@ -131,8 +137,8 @@ test('attendance of a course goes to each batch of a student, or to the last one
 
 test('copies of a test get the test that they come from, and so do their questions', () => {
   const database = databaseBefore('originsOfTests');
-  // Tests 2 and 3 are copies of test 1. Questions with the same text come from one another, in their order. Question 32
-  // has a text that test 1 doesn't have, so it gets no origin.
+  // Tests 2 and 3 are copies of test 1. The id of a question begins with the test's. Questions 11 and 12 have the same
+  // text, so 21 comes from the first and 22 from the second. Test 1 has no question "Gone", so 32 gets no origin.
   database.runSchemaStep(`
     insert into organisation(id, name, type) values (9, 'Hill Classes', 'C');
     insert into branch(id, organisation, name, head) values (1, 9, 'Main', 1);

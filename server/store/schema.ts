@@ -1,10 +1,11 @@
 /**
  * The tables of the database, as steps. Each step runs once on every database, in this order. The first one makes the
- * tables, which are described in the files of their subjects. A change adds a step at the end: a step that has landed is
- * never changed. Times are milliseconds, days are texts "YYYY-MM-DD", money is whole paise.
+ * tables, which are described in the files of their subjects. A change adds a step at the end: a step that was released
+ * is never changed. Times are milliseconds, days are texts "YYYY-MM-DD", money is whole paise.
  *
- * Every column with a foreign key has an index, because deleting a record searches all of these columns for it. Rows whose
- * column is null are left out of the index ("where parent is not null"): otherwise a search for null would read most of it.
+ * Every column with a foreign key has an index, because deleting a record searches all of these columns for it. If most
+ * rows have null in the column, the index leaves them out ("where parent is not null"). Otherwise the database might
+ * use this index to search for null, and read most of the table.
  */
 import { alerts } from './alerts.ts';
 import { assignments } from './assignments.ts';
@@ -107,8 +108,8 @@ const tables = [
 ];
 
 /**
- * Branches that were added in the app had no account, so nobody could open them. They get the administrators of the head
- * branch, and no SMS until the institute has bought some.
+ * Branches that were added in the app had no account, so nobody could open them. They get the administrators of the
+ * head branch, and no SMS until the institute has bought some.
  */
 const openBranches = `
 update branch set sms_left = 0 where not exists (select 1 from institute_branch i where i.branch = branch.id)
@@ -122,8 +123,8 @@ insert into account(person, branch, role, since)
 
 /**
  * A student gives the text, the photos and the review mark of an answer one by one, so each has its own time. The
- * column "time" has the time of the text or the chosen option. "unseen" lists photos that a phone sent after the student
- * had gone on at another phone.
+ * column "time" has the time of the text or the chosen option. "unseen" lists photos that a phone sent after the
+ * student had gone on at another phone.
  */
 const answerTimes = `
 alter table exam_answer add column files_time integer;

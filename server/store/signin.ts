@@ -1,6 +1,6 @@
 /**
- * The tables of the sign-in. Codes, PINs and keys are stored as hashes. A session's `proved` is when a one-time password
- * last proved the number in it, and null if the person has only entered a PIN or a portal password.
+ * The tables of the sign-in. Codes, PINs and keys are stored as hashes. A session's `proved` is when a one-time
+ * password last proved the number in it, and null if the person has only entered a PIN or a portal password.
  */
 export const signin = `
 -- A one-time password works only on one device: on the one that asked for it or, while "device" begins with "all ", on
@@ -12,9 +12,9 @@ create table one_time_password(
 create table proved_device(
   device text not null, phone text not null references phone, primary key (device, phone)) without rowid;
 create index proved_device_by_phone on proved_device(phone);
--- What is counted for the limits of the sign-in. "what" is "sent" for a code that was sent, "wrong" for a wrong code that
--- was tried, and "password" for a wrong portal password. "source" is the IP address, or the device if it has proved the
--- number before.
+-- What is counted for the limits of the sign-in. "what" is "sent" for a code that was sent, "wrong" for a wrong code
+-- that was tried, and "password" for a wrong portal password. "source" is the IP address, or the device if it has
+-- proved the number before.
 create table attempt(what text not null, phone text not null, source text not null, time integer not null);
 create index attempt_for on attempt(phone, what, source);
 create index attempt_by on attempt(source, what);

@@ -1,4 +1,6 @@
-/** The deployment's one database: a file in the data folder, or the PostgreSQL server that `ORVELLIUM_DATABASE` names. */
+/**
+ * The deployment's one database: a file in the data folder, or the PostgreSQL server that `ORVELLIUM_DATABASE` names.
+ */
 import { log } from '../log.ts';
 import { settings } from '../settings.ts';
 import type { Database, Value, Values } from './database.ts';
@@ -9,8 +11,8 @@ import { SqliteDatabase } from './sqlite.ts';
 export { isDamaged, isDiskFull, isForbidden } from './database.ts';
 
 /*
- * Transactions that take the same lock are saved one after the other. The lock of an institute is its number, from 1 on.
- * The whole deployment has a lock too, and so has each mobile number.
+ * Transactions that take the same lock are saved one after the other. The lock of an institute is its number, from 1
+ * on. The whole deployment has a lock too, and so has each mobile number.
  */
 export const deploymentLock = 0;
 /** Locks of mobile numbers are negative, so that none equals the lock of an institute. */
@@ -21,7 +23,7 @@ export class OtherVersion extends Error {}
 
 const insertSql = (table: string, row: object) => {
   const columns = Object.keys(row);
-  return `insert into ${table}(${columns.map(name => `"${name}"`)}) values (${columns.map(() => '?')})`;
+  return `insert into ${table}(${columns.map(name => `"${name}"`).join()}) values (${columns.map(() => '?').join()})`;
 };
 
 class Store {
@@ -37,7 +39,10 @@ class Store {
    * which ends with this process.
    */
   open(folder?: string) {
-    this.#database = settings.database ? new PostgresDatabase(settings.database, !folder) : new SqliteDatabase(folder);
+    const isTemporary = !folder;
+    this.#database = settings.database
+      ? new PostgresDatabase(settings.database, isTemporary)
+      : new SqliteDatabase(folder);
     this.#bringUpToDate();
     this.isOpen = true;
   }
@@ -79,8 +84,9 @@ class Store {
     return id;
   }
   /**
-   * Puts a record at the head of `addedRecords` and returns its key. A call needs this when the record that it adds is not
-   * the first row that it inserts, or comes about by an update.
+   * Puts a record at the head of `addedRecords` and returns its key. `domain/replies.ts` takes the first record there
+   * for the one that the call was meant to add. So this is needed when a call inserts other rows before that record, or
+   * makes it by an update.
    */
   noteAdded<Key extends number | string>(table: string, key: Key) {
     if (this.#tasksAfterCommit) this.addedRecords.unshift(`${table} ${key}`);
@@ -103,35 +109,39 @@ class Store {
     return this.run(`${insertSql(table, row)} on conflict do nothing`, ...Object.values(row));
   }
   /**
-   * Changes the columns in `changes` of one row, named by its id, or of all rows that have the values in `which`. Returns
-   * how many rows matched.
+   * Changes the columns in `changes` of one row, named by its id, or of all rows that have the values in `which`.
+   * Returns how many rows matched.
    */
   change(table: string, which: number | string | Record<string, Value>, changes: Record<string, Value>) {
     const key = typeof which === 'object' ? which : { id: which };
     const assignments = Object.keys(changes).map(name => `"${name}" = ?`);
     const conditions = Object.keys(key).map(name => `"${name}" = ?`);
     return this.run(
-      `update ${table} set ${assignments} where ${conditions.join(' and ')}`,
+      `update ${table} set ${assignments.join()} where ${conditions.join(' and ')}`,
       ...Object.values(changes),
       ...Object.values(key),
     );
   }
-  /** Changes the row that has the values in `key`, or adds it. The table needs a unique index on exactly those columns. */
+  /**
+   * Changes the row that has the values in `key`, or adds it. The table needs a unique index on exactly those columns.
+   */
   upsert(table: string, key: Record<string, Value>, row: Record<string, Value>) {
     const assignments = Object.keys(row).map(name => `"${name}" = excluded."${name}"`);
-    const sql = `${insertSql(table, { ...key, ...row })} on conflict(${Object.keys(key)}) do update set ${assignments}`;
-    return this.run(sql, ...Object.values(key), ...Object.values(row));
+    const insert = insertSql(table, { ...key, ...row });
+    const change = `on conflict(${Object.keys(key).join()}) do update set ${assignments.join()}`;
+    return this.run(`${insert} ${change}`, ...Object.values(key), ...Object.values(row));
   }
   /**
-   * Saves all of the work or nothing. The work runs again when another server was changing the same rows, so an SMS, a file
-   * or anything else that can't be rolled back belongs into `afterCommit`. Transactions with the same `lock` are saved one
-   * after the other, so their ids grow in that order.
+   * Saves all of the work or nothing. The work runs again when another server was changing the same rows, so an SMS, a
+   * file or anything else that can't be rolled back belongs in `afterCommit`. Transactions with the same `lock` are
+   * saved one after the other, so their ids grow in that order.
    */
   transaction<T>(work: () => T, lock?: number): T {
     const isNested = !!this.#tasksAfterCommit;
     let result!: T;
     try {
       this.#database.transaction(() => {
+        // When the work runs again, what the first try has noted here is dropped.
         if (!isNested) {
           this.#tasksAfterCommit = [];
           this.addedRecords = [];

@@ -35,8 +35,12 @@ create index test_choice_of on test_choice(question);
 `;
 
 /**
- * Adds the ids of the test and the questions from which a batch's copy was made ("origin"). Unlike "master", they stay
- * when the test is deleted. By them a student of two batches with copies of the same test is given only one of these.
+ * Adds the column "origin" to the copies that were scheduled for batches: the id of the test from which a copy was
+ * made, and for each question the id of the question there. Unlike "master", it stays when that test is deleted. If a
+ * student's two batches have copies with the same origin, the student gets only one of them.
+ *
+ * In copies that were made before this step, questions get the origin that has the same text and options. If a test has
+ * the same question several times, the first one comes from the first, the second from the second ("place").
  */
 export const originsOfTests = `
 alter table test add column origin integer;

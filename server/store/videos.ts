@@ -8,7 +8,8 @@ create table video_category(
   audience text not null);
 create index video_category_in on video_category(organisation);
 create index video_category_by_branch on video_category(branch) where branch is not null;
--- "video" is its id at the public video site.
+-- "video" is the id at the public video site. "published" is 1 once it is published in the app, "website" once it is
+-- published on the institute's website.
 create table library_video(
   id integer primary key, category integer not null references video_category on delete cascade, video text not null,
   title text not null, published integer not null default 0, website integer not null default 0, time integer not null);

@@ -15,10 +15,12 @@ test('the first page shows published videos, and messages that are only a pictur
   // The website is empty, so it has no sections yet.
   assert.doesNotMatch(firstPage(view()), /<section/);
   store.run("update library_video set website = 1 where title like 'Why is pi%'");
+  // Messages are shown in the section "Why us", which has the id "why".
   savePart({ branch: 1, section: 'message2', number: 1 }, { files: 'f1@gate.jpg@1@,' });
   const page = firstPage(view());
   assert.match(page, /watch\?v=[\w-]{11}">Why is pi here/);
   assert.match(page, /id="why".*thumbnail\/f1/s);
+  // The demo also has videos about the Fourier transform, which are not published on the website.
   assert.doesNotMatch(page, /Fourier/);
 });
 
