@@ -212,7 +212,8 @@ test('settings for screens in the file apply at once', async () => {
   const learning = actAs(demoPhones.meera).service(courseService);
   assert.equal((await learning.studiedSubjects()).asks, false);
   const { grades } = await actAs(demoPhones.meera).service(resultService).results();
-  // A "Y" for each part that is shown. The second and the fourth letter mean nothing. The last one hides marks.
+  // The letters say whether students see grades, (nothing), grade points, (nothing), the highest marks and remarks. The
+  // last "Y" hides marks.
   assert.equal(grades[0]!.look, 'YYNYNYY');
   // Without any grades the results show only marks, and leave out the columns that would be empty.
   store.run('update subject set graded = 0');
@@ -315,6 +316,7 @@ test('a branch that was added in the app can’t send SMS until the file names i
   /** The file of the demo's coaching institute. */
   const summit = readFileSync(new URL('../demo/institutes/summit.yaml', import.meta.url), 'utf8');
   await actAs(demoPhones.omar).service(branchService).addBranch({ name: 'Hilltop' }, unwritten);
+  /** For an SMS to the staff, `to` and `class` have no meaning. */
   const sendSms = () =>
     actAs(demoPhones.omar, one => one.branchName === 'Hilltop')
       .service(messageService)

@@ -1,6 +1,7 @@
 /**
- * Applies the file that describes an institute. It sets only what the app's screens can't: prices, exams, grades and
- * polls become as the file says, in every class of the running academic session and of later ones.
+ * Applies the file that describes an institute. The file sets only what the app's screens can't, such as prices, exams,
+ * grades and polls. Prices are set for the classes of the running academic session and of later ones, exams and polls
+ * only for those of the running session.
  */
 import { dirname, join } from 'node:path';
 import { orgTypes } from '../../contract/records.ts';
