@@ -9,8 +9,9 @@ test.beforeAll(async () => {
 test.afterAll(() => kit.end());
 
 /**
- * Opens the kit's page, which runs in a frame as in the app. The page around the frame stands in for the shell: `#toast`
- * shows the messages, `#menu` says whether the bottom menu is hidden, and `#place` where the shell was asked to go.
+ * Opens the kit's page, which runs in a frame as in the app. The page around the frame stands in for the shell:
+ * `#toast` shows the messages, `#menu` says whether the bottom menu is hidden, and `#place` where the shell was asked
+ * to go.
  */
 async function open(page: Page) {
   await page.goto(kit.url);
@@ -247,6 +248,7 @@ test('boxes of attendance can be ticked and unlocked, and the pad for marks goes
 }) => {
   const { frame, press, back, toast } = await open(page);
   await press('Sheet');
+  /** Each student has the boxes "A/P", which is ticked for present, and "L" for late: "L, Tara Sen". */
   const box = (name: string) => frame.getByRole('checkbox', { name });
   await expect(box('A/P, Kiran Das')).not.toBeChecked();
   await press('Kiran Das');

@@ -10,7 +10,10 @@ import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { dayFrom, expect, Person, startServer, test } from './fixture.ts';
 
-/** Runs a command until it ends. Returns its exit code, followed by what it has printed: "1 The port 8080 is taken". */
+/**
+ * Runs a server, or another command from `dist/server`, until it ends. Returns the exit code, followed by what was
+ * printed: "1 The port 8080 is taken".
+ */
 const run = (environment: Record<string, string>, command = 'main', ...args: string[]) =>
   new Promise<string>(done => {
     const program = spawn(process.execPath, [`dist/server/${command}.js`, ...args], {

@@ -3,6 +3,9 @@ import { placeService } from '../contract/services/people.ts';
 import { sessionService } from '../contract/services/sessions.ts';
 import { dayFrom, endYear, expect, people, test } from './fixture.ts';
 
+/** Each class has the number of a standard class as its `level`. Here any number would do. */
+const chessClass = { name: 'Chess', level: 8 };
+
 /** Finds the session that contains today. */
 function runningOf<Session extends { starts: string; ends: string }>(sessions: readonly Session[]) {
   const today = dayFrom();
@@ -31,7 +34,7 @@ test('open phones show the group of a new class at once, and the groups of a new
     (await asha.service(placeService, { session }).places({ list: 'used' })).places.find(
       ({ className, name }) => `${className} ${name}` === title,
     )!;
-  await asha.service(classService, { session: running.id }).addClass({ name: 'Chess', level: 8 });
+  await asha.service(classService, { session: running.id }).addClass(chessClass);
   await expect(group(ashasChat, 'Chess')).toBeVisible();
   // The groups of another school year have its name in brackets.
   await expect(group(ashasChat, `7 B (${next.name})`)).toBeVisible();
@@ -95,7 +98,7 @@ test('a phone that is still busy starting misses no news', async ({ person }) =>
   const groups = chat.getByRole('list', { name: 'Groups' });
   await expect(groups.getByText('7 B', { exact: true })).toBeVisible();
   const { sessions } = await asha.service(sessionService).sessions();
-  await asha.service(classService, { session: runningOf(sessions).id }).addClass({ name: 'Chess', level: 8 });
+  await asha.service(classService, { session: runningOf(sessions).id }).addClass(chessClass);
   startListening();
   await expect(groups.getByText('Chess')).toBeVisible();
 });

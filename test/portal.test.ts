@@ -22,9 +22,8 @@ const test = base.extend<Sites>({
   site: async ({}, use) => {
     const pages = createServer(({ url = '' }, reply) => {
       const { searchParams } = new URL(url, 'http://site');
-      reply
-        .setHeader('Content-Type', 'text/html')
-        .end(sitePage(searchParams.get('portal')!, searchParams.get('institute')!));
+      const html = sitePage(searchParams.get('portal')!, searchParams.get('institute')!);
+      reply.setHeader('Content-Type', 'text/html').end(html);
     });
     await new Promise<void>(done => pages.listen(0, '127.0.0.1', done));
     await use(`http://127.0.0.1:${(pages.address() as AddressInfo).port}`);

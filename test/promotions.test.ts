@@ -51,6 +51,7 @@ test('a promotion is written, published, announced and deleted, and students see
   await expect(student.getByText('See the board at the entrance.')).toBeVisible();
   await expect(student.getByRole('button', { name: 'Add Detail' })).toHaveCount(0);
   await student.getByRole('tab', { name: 'Gallery' }).click();
+  // The app names photos by numbers.
   await expect(student.getByRole('button', { name: /^\d+.jpg$/ })).toBeVisible();
   await choose('Delete');
   await expect(student.getByText('This promotion is no longer there.')).toBeVisible();
@@ -64,9 +65,9 @@ test('several promotions take turns if the phone allows motion, and are shown be
   const omar = await phone(people.omar);
   const lena = await phone(people.lena);
   const office = omar.service(promotionService);
-  const ids: number[] = [];
+  const promotionIds: number[] = [];
   const student = lena.module('Share');
-  const [first, second] = ['Mock tests', 'Summer camp'].map(name => student.getByRole('button', { name }));
+  const [firstBanner, secondBanner] = ['Mock tests', 'Summer camp'].map(name => student.getByRole('button', { name }));
   // Only promotions that take turns can be stopped, so a single one has no such button.
   const stopButton = student.getByRole('button', { name: 'Stop the promotions' });
   for (const heading of ['Mock tests', 'Summer camp']) {
@@ -75,17 +76,17 @@ test('several promotions take turns if the phone allows motion, and are shown be
     const fields = { heading, subheading: '', summary: '', colour: '6', reach: '' };
     const id = (await office.addPromotion(fields)).id;
     await office.publishPromotion({ promotion: id, published: true });
-    ids.push(id);
-    await expect(first!).toBeInViewport({ ratio: 0.9 });
+    promotionIds.push(id);
+    await expect(firstBanner!).toBeInViewport({ ratio: 0.9 });
   }
   await stopButton.waitFor();
   // Phones in these tests ask for less motion, so the first promotion stays.
   await lena.page.waitForTimeout(3000);
-  await expect(first!).toBeInViewport({ ratio: 0.9 });
+  await expect(firstBanner!).toBeInViewport({ ratio: 0.9 });
   // Now the phone allows motion: the second promotion follows, and then the first one again.
   await lena.page.emulateMedia({ reducedMotion: 'no-preference' });
-  await expect(second!).toBeInViewport({ ratio: 0.9 });
-  await expect(first!).toBeInViewport({ ratio: 0.9 });
+  await expect(secondBanner!).toBeInViewport({ ratio: 0.9 });
+  await expect(firstBanner!).toBeInViewport({ ratio: 0.9 });
   await lena.page.emulateMedia({ reducedMotion: 'reduce' });
 
   // After a reload the promotions are shown before the server answers, so that the feed doesn't jump.
@@ -96,8 +97,8 @@ test('several promotions take turns if the phone allows motion, and are shown be
   await lena.page.route(callsOf(communityService, 'newPosts'), route => mayAnswer.then(() => route.continue()));
   await lena.page.reload();
   await lena.open('Lena Voss');
-  await expect(first!).toBeInViewport();
+  await expect(firstBanner!).toBeInViewport();
   answer();
-  for (const id of ids) await office.deletePromotion({ promotion: id });
+  for (const id of promotionIds) await office.deletePromotion({ promotion: id });
   await expect(student.getByRole('region', { name: 'Promotions' })).toHaveCount(0);
 });

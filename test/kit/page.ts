@@ -58,7 +58,9 @@ const state = store({
   savedEntry: '',
   refreshCount: 0,
   subjectsLoaded: false,
+  /** What the list "Pages" shows: "all" rows, "none", or that it could not be loaded, "fails". */
   filter: 'all',
+  /** The day or month above the list "Records". */
   period: dayOf('2020-01-31'),
 });
 
