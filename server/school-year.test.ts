@@ -370,6 +370,7 @@ test('in the holidays between two sessions the office works in the later one as 
   assert.deepEqual([shown.find(({ current }) => current)?.id, waiting], [id, before!.students! - seven.students]);
   // Without a chosen session the office gets the classes of the later one, as for new students.
   assert.equal((await findSection('7 B')).id, (await findSection('7 B', id)).id);
+  // There is no attendance in the holidays.
   const ownAttendance = ravi().service(attendanceService).ownAttendance();
   await assert.rejects(ownAttendance, { message: /^The session .* begins on 01/ });
   // Suggestions and visits from the holidays also belong to the later session.
@@ -380,7 +381,8 @@ test('in the holidays between two sessions the office works in the later one as 
   const { rows } = await logins.logins({ place: allPlaces, period: wholeSession });
   // In the row of a section, `last` is the section's id.
   assert.equal(rows.find(({ last }) => last === nina().account.section)?.active, 1);
-  // Last year's sections still wait for promotion. The reminder reaches the students there whom the list shows.
+  // Last year's class 10 still waits for promotion. Kiran last used the app in June of last year, so the reminder reaches
+  // him.
   const { id: student } = kiran().account;
   store.run('update visit set day = ? where account = ?', `${running!.starts.slice(0, 4)}-06-15`, student);
   const places = [rows.find(row => row.class === `10 (${running!.name})`)!.key];
@@ -547,6 +549,7 @@ test('a student who is moved to another class can finish an exam of the old one,
   await nina().service(sittingService).openPaper({ exam: begunExam, mode: 'sit', device: 'phone' });
   const findExam = async (exam: string) =>
     (await exams.exams({ published: true, month: `${day.slice(0, 7)}-01` })).exams.find(({ key }) => key === exam)!;
+  // After the move Nina still counts among the students of the exam that she has begun, but not of the other one.
   const { students, places } = await findExam(otherExam);
   await moveStudent('Nina Paul', '7 B', '8 A');
   assert.equal((await findExam(begunExam)).students, students);

@@ -26,6 +26,7 @@ function addBranch(caller: Caller, name: string) {
   const id = insertBranch(organisation, name);
   const administrators = addAdministrators(caller, { id });
   addMissingGroups(organisation);
+  // The phones of the administrators have to learn of the new branch.
   tellMoved(caller, administrators);
   return { id };
 }
