@@ -56,12 +56,15 @@ const contentTypes: Record<string, string> = {
  */
 const cachedFiles = new Map<string, Promise<unknown>>();
 let cachedRecord: ReturnType<typeof readInstalled> | undefined;
-/** The record of live versions. It is read once, and again after an update. A missing record is not cached. */
+/**
+ * The record that names the live version of each module. It is read once, and again after an update. A missing record
+ * is not cached.
+ */
 async function liveRecord() {
   cachedRecord ??= readInstalled();
   const reading = cachedRecord;
   const record = await reading;
-  // After an update, a newer reading can have taken the place of this one. That one stays.
+  // After an update, `cachedRecord` can already be a newer reading, which must stay.
   if (!record && cachedRecord === reading) cachedRecord = undefined;
   return record;
 }

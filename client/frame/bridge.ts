@@ -15,6 +15,7 @@ scheduler.port1.onmessage = () => {
   isScheduled = false;
   for (let record = waiting.shift(); record; record = waiting.shift()) call(record);
 };
+/** Calls the function whose name the record has in `success`, with the arguments in `param`. */
 function call({ success: name, param: args }: CallRecord) {
   const callback = offered.get(String(name));
   if (!callback) return window.alert(`Not match found-${name}`);

@@ -31,7 +31,7 @@ export function branchIfSeveral() {
   return [...new Set([account.branchName, account.organisationName])].filter(Boolean).join(', ');
 }
 export const isAdmin = account.role === roles.administrator;
-/** Whether the person has a right. An administrator has all of them. */
+/** Whether the person has a right. The account's `access` lists the tokens of its rights; an administrator has all. */
 export const mayUse = (right: OfficeRight) => isAdmin || tokensOf(account.access).includes(tokenOf(right));
 
 const addedValues: Record<string, () => string | null> = {};

@@ -9,8 +9,8 @@ export interface ScoreRow {
 }
 /**
  * What can be typed as a score:
- * - numbers up to `maximum`. The keypad goes on to the next person once another digit would make the number too large:
- *   larger than `movesOnAbove`, or than `maximum` when that is left out;
+ * - numbers up to `maximum`. With a maximum of 50, the keypad goes on to the next person after a "7", because no number
+ *   from 70 on is possible. A lower `movesOnAbove` lets it go on earlier, as for the practical marks of an exam;
  * - `grades`, each with a key;
  * - ratings from 1 to 5 for each of the `ratedAreas`;
  * - nothing, if the pad is a text. That text tells people why, when they tap a score.

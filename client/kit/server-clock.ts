@@ -31,6 +31,7 @@ export function createServerClock(steady = () => performance.now(), device = () 
       // The server leaves out the milliseconds, and the reply was on its way for a part of the call.
       const latest = earliest + 999 + callMs;
       const nearestPossible = Math.min(Math.max(now(), earliest), latest);
+      // Until the first reply, `now()` is only the phone's own time, which may be wrong and so isn't considered.
       set(isSynced ? nearestPossible : earliest);
       isSynced = true;
     },

@@ -22,7 +22,7 @@ export interface Upload {
   /** The message when "Save" finds no uploaded file. */
   unready?: string;
   /** Returns undefined when the file was refused: the file then stays on view. */
-  save(file: Attachment, upload: Written): Promise<unknown>;
+  save(file: Attachment, writtenIn: Written): Promise<unknown>;
 }
 
 export async function upload(source: Source, settings: Upload) {
@@ -37,7 +37,7 @@ export async function upload(source: Source, settings: Upload) {
   async function saveFile() {
     // Waits for the upload. If it fails, `isReady` has told the person.
     if (composer.hasPendingFiles && !(await composer.isReady())) return undefined;
-    // Of several pictures the last one is saved.
+    // People can choose several pictures in the gallery. Only the last one is saved.
     const file = composer.files.at(-1);
     if (!file) return say(unready);
     if (form && !form.isValid()) return undefined;

@@ -67,14 +67,14 @@ export function readExamText(text: string | null): ActiveExam | undefined {
 export interface ResultSubject extends MarkedSubject {
   mark: string;
   absent: boolean;
-  /** When the last subject has the type "C", all subjects with marks get the grade "A". The server only sends "S". */
+  /** "S" by default. When the last subject has the type "C", all subjects with marks get the grade "A". */
   type?: string | undefined;
 }
 /** Removes colons and commas from a name, because they separate the values in the texts below. */
 const withoutSeparators = (name: string) => name.replace(/[:,]/g, ' ');
 export const toSubjectTexts = (subjects: readonly ResultSubject[]) => ({
   subjects: subjects
-    .map(({ mark, name, graded, id, type }) => [mark, withoutSeparators(name), flag(graded), id, type].join(':'))
+    .map(({ mark, name, graded, id, type = 'S' }) => [mark, withoutSeparators(name), flag(graded), id, type].join(':'))
     .join(','),
   absent: subjects.map(({ absent }) => flag(absent)).join(','),
 });

@@ -10,6 +10,7 @@ export interface CheckInPlace {
   latitude: number;
   longitude: number;
   range: number;
+  /** When the working day begins. Only `latest` decides who is late. */
   starts: string;
   /** A colleague who comes after this time is late. */
   latest: string;

@@ -1,4 +1,7 @@
-/** Marks of exams at school. Teachers type them in a class's active exam; students read them once it is published. */
+/**
+ * Marks of exams at school. Teachers type them in a class's active exam; students read them once it is published. A
+ * `Pupil` is a student in one class.
+ */
 import { noMark, toLook } from '../../contract/services/marks.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -135,8 +138,8 @@ export const bestSums = (exam: TermExam, pupil: Pupil) =>
     { ...pupil, exam: exam.id },
   )!;
 /**
- * Sent if the institute has no grades, because `look` travels in each grade and the page needs at least one. No mark
- * ever gets this grade.
+ * Sent if the institute has no grades. Each grade also carries the `look`, which tells the page what to show of a
+ * result, so the page needs at least one grade. No mark ever gets this one.
  */
 const noGrade: Grade = { name: '', lowest: -1, highest: -1, point: -1, remark: '' };
 /** The grades of the caller's institute. The `look` in each of them says which parts of a result the page shows. */

@@ -125,8 +125,8 @@ export const questionsIn = (caller: Caller, { chapter, topic }: Lesson) =>
 export const questionList = (caller: Caller, { id }: Question) => questionsWhere(caller, 'q.id = :id', { id });
 
 /**
- * The newest 200 open questions of the subjects that the caller writes, or of all subjects if the caller manages the
- * courses. Older questions appear as newer ones are closed.
+ * The newest 200 open questions of the subjects of which the caller is an author, or of all subjects if the caller
+ * manages the courses. Older questions appear as newer ones are closed.
  */
 export const openQuestions = (caller: Caller) =>
   questionsWhere(caller, `q.closed is null and ${maySeeChapterSql(caller)}`, {}, 'q.id desc limit 200');

@@ -64,7 +64,10 @@ export const isTrialBranch = (branch: number) =>
     branch,
     settings.deployment.trial.number,
   );
-/** Whether a text looks like a PIN or a usual one-time password. After too many requests, the password is longer. */
+/**
+ * Whether a text looks like a PIN or a usual one-time password. Only the shared passwords, which `codes.ts` explains,
+ * have more digits.
+ */
 export const hasFourDigits = (text: string) => /^\d{4}$/.test(text);
 /** Sets a new PIN and signs the number out on all other devices, because people do this when they have lost a phone. */
 export async function setPin({ phone, hash }: Session, pin: string) {

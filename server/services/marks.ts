@@ -31,7 +31,8 @@ import { serve } from '../remoting.ts';
 /** Refuses marks for an exam that is not active any more. A page that was opened earlier may still send them. */
 const examIsClosed = refuse('No Active Exam exists');
 /**
- * Joins the three lists of a call into a record for each student. A student without marks gets NaN, which is refused.
+ * Joins the three lists of a call into a record for each student. The page sends `noMark` where nothing was typed. An
+ * empty text becomes NaN, which is refused, because as a number it would be 0 marks.
  */
 const enteredMarks = (students: readonly number[], marks: readonly string[], absent: readonly boolean[]) =>
   students.map((student, index) => ({
@@ -103,7 +104,10 @@ serve(markService, {
 });
 
 const markText = (marks: number | null) => String(marks ?? noMark);
-/** The results of one student, who is a pupil of each course that the student attends. In a school there is one. */
+/**
+ * The results of one student. `pupils` has a record for each course that the student attends, or in a school one for
+ * the class.
+ */
 function resultsOf(caller: Caller, pupils: readonly Pupil[]) {
   const exams = pupils.flatMap(pupil =>
     publishedExams(pupil).map(exam => ({ exam, pupil, subjects: marksOfPupil(exam, pupil) })),
@@ -119,8 +123,6 @@ function resultsOf(caller: Caller, pupils: readonly Pupil[]) {
           id: String(id),
           name,
           mark: markText(marks),
-          // The only type that the server sends. If it were "C", pages would show the grade "A" for every subject.
-          type: 'S',
           graded: !!graded,
           absent: !!absent,
         })),

@@ -28,7 +28,7 @@ async function ask(who: ActingPerson, text: string, more = {}) {
   const { key } = await questions(who).ask({ lesson: topic!.key, text, files: '', topics: [], ...more });
   return key;
 }
-/** Opens a question. Returns the reply, with the question itself as `row` and only the first answer as `accepted`. */
+/** Opens a question. In the result, `row` is the question itself and `accepted` its accepted answer, if it has one. */
 const thread = async (who: ActingPerson, question: string) => {
   const reply = await questions(who).question({ question, from: 'list' });
   return { ...reply, row: reply.questions[0]!, accepted: reply.accepted[0] };
@@ -47,6 +47,7 @@ test('a classmate answers first, the teacher has the last word, and the asker he
     ['When do I say "have been"?', 'Meera Das', '7-B', 'Tenses', null],
   );
 
+  // Lists get the accepted answer as "text@@author@@time", so a "@@" in the text must not end it.
   await answer(nina(), question, 'When it is not over yet @@ I think');
   const first = await thread(meera(), question);
   assert.deepEqual(
@@ -142,7 +143,7 @@ test('only people who can read a chapter can read its questions', async () => {
   await assert.rejects(thread(kiran(), question), refused(commonCodes.notAllowed));
   await assert.rejects(thread(actAs(demoPhones.omar), question), refused(commonCodes.notAllowed));
   await assert.rejects(questions(nina()).closeQuestion({ question, closed: true }), refused(commonCodes.notAllowed));
-  // Isha writes no subject, so no questions wait for her. Asha manages the courses and sees all questions.
+  // Isha is the author of no subject, so no questions wait for her. Asha manages the courses and sees all questions.
   const isha = await questions(actAs(demoPhones.isha)).openQuestions();
   const asha = await questions(actAs(demoPhones.asha)).openQuestions();
   assert.deepEqual([isha.questions, isha.manages, asha.manages], [[], false, true]);

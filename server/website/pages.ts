@@ -64,7 +64,10 @@ const dateOf = ({ time }: WebsiteNews) => {
   return html`<time datetime="${day}">${dateText(day)}</time>`;
 };
 const isPicture = ({ name }: Attachment) => fileKind(name) === 'image';
-/** The cards of the first page link to the item by its `key`, such as "notice12" or "post7". */
+/**
+ * An item of the page "News". Its id in the page is its `key`, such as "notice12" or "post7", because the cards of the
+ * first page link to it.
+ */
 const newsItem = (news: WebsiteNews) => html`<li id="${news.key}">${dateOf(news)}<p>${withLinks(news.text)}</p>
   ${webAddress(news.video) && html`<p><a href="${webAddress(news.video)}">Watch the video</a></p>`}
   ${news.files.filter(isPicture).map(file => picture(file, newsWidth))}
@@ -83,7 +86,7 @@ export const newsPage = (view: View) =>
   });
 /** The card links to the video site, because the pages of a website run no scripts and so can't have a player. */
 function videoCard({ video, title, category, picture: preview }: ReturnType<typeof websiteVideosOf>[number]) {
-  // Browsers load previews only from this site, because the policy in `serve.ts` forbids all others.
+  // The policy in `serve.ts` lets browsers load previews only from `pictureSite`.
   const isAllowed = preview.startsWith(`${pictureSite}/`);
   const image = isAllowed && html`<img loading="lazy" referrerpolicy="no-referrer" src="${preview}" alt="">`;
   return html`<li><h3><a class="whole" href="${watchAddress(video)}">${title}</a></h3>

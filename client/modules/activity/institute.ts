@@ -49,7 +49,7 @@ export const institute = store({
   /** Whether this is a head branch whose students are all in other branches. */
   isOffice: false,
   /** How many students still have to be promoted to this year's classes. 0 for people who can't promote students. */
-  waiting: 0,
+  unpromoted: 0,
   /** What a student can pay for online beside the fee, such as a trip. */
   payables: [] as SchoolHome['payables'],
   /** The day of the timetable that is shown, and its lessons. */
@@ -80,7 +80,7 @@ function applySchoolReply(reply: SchoolHome, chosenId?: string) {
     session: sessions.find(({ id }) => id === chosenId) ?? currentSession(reply),
     classes,
     payables,
-    waiting: reply.waiting ?? 0,
+    unpromoted: reply.waiting ?? 0,
   });
 }
 const applyLessons = ({ lessons }: CoachingHome, day: string) => Object.assign(institute, { lessons, day });

@@ -28,6 +28,7 @@ const form = createForm([
     rule: digits(1, 5),
     initialValue: '100',
   },
+  // When the working day begins. Only the next time, `latest`, decides who is late.
   { name: 'starts', label: 'In Time', kind: 'time', rule: shortText },
   // Staff who come after this time are late.
   {

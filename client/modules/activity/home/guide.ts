@@ -11,6 +11,7 @@ interface Step {
   label: string;
   hint: string;
   done: boolean;
+  /** Opens the screen for this step. Undefined if the account doesn't have that screen. */
   open: (() => unknown) | undefined;
 }
 const loadClassScreens = () => import('../classes/classes.ts');
@@ -90,15 +91,15 @@ const newYearSteps = (): Step[] => [
   },
   {
     label: 'Promote Students',
-    hint: `${studentCount(institute.waiting)} still in last year's classes`,
+    hint: `${studentCount(institute.unpromoted)} still in last year's classes`,
     done: false,
     open: wayTo('promotion'),
   },
 ];
 
 export function guide() {
-  const { figures, session, waiting, isOffice } = institute;
-  if (waiting) return steps('A new school year', newYearSteps());
+  const { figures, session, unpromoted, isOffice } = institute;
+  if (unpromoted) return steps('A new school year', newYearSteps());
   // False until the home has loaded its figures.
   const hasNoStudents = figures?.students === 0;
   // The home shows a school year that is not the current one.

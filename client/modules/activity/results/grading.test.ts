@@ -35,8 +35,6 @@ function exam(subjects: Subject[], grades = bands): Results {
     id: String(index + 1),
     graded: false,
     absent: false,
-    // The only type that the server sends.
-    type: 'S',
     ...subject,
   }));
   return {

@@ -18,8 +18,9 @@ interface CountdownSettings {
 /** `online`: whether the phone had a connection at the last tick. */
 const state = store({ text: '', online: true });
 let timer: ReturnType<typeof setInterval> | undefined;
-/** When the server was last asked for the time, and when the time was last noted for the next run of the page. */
+/** When the server was last asked for the time. */
 let askedAt = 0;
+/** When the time was last stored, from which the clock goes on if the page is opened again. */
 let notedAt = 0;
 const tickMs = 250;
 const noteEveryMs = 5000;

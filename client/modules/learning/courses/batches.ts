@@ -4,7 +4,6 @@
  */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { orgTypes } from '../../../../contract/records.ts';
 import type { Batch } from '../../../../contract/services/courses.ts';
 import type { BatchTest } from '../../../../contract/services/tests.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -60,7 +59,6 @@ async function openSubject(batch: Batch, subject: Subject) {
       name: 'tests',
       label: 'Assessment',
       right: 'staff',
-      only: orgTypes.coaching,
       load: async () => (await import('../tests/scheduled.ts')).scheduledTests,
     },
   ]);

@@ -1,6 +1,6 @@
 /**
- * Reads the subjects from the server and caches them on the device. Staff get the subjects that they write, and students
- * those that they learn.
+ * Reads the subjects from the server and caches them on the device. Staff get the subjects of which they are authors,
+ * and students those that they learn.
  */
 import { readColour, readSessionDays } from '../../../../contract/services/courses.ts';
 import { account, isStudent } from '../../../frame/session.ts';

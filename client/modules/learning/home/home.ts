@@ -1,4 +1,7 @@
-/** The first screen of the learning page: the counters, and tabs with the subjects and batches. */
+/**
+ * The first screen of the learning page: the counters of questions, assignments and exams, and tabs with the subjects
+ * and batches.
+ */
 import { html, type TemplateResult } from 'lit-html';
 import { orgTypes } from '../../../../contract/records.ts';
 import { isStudent } from '../../../frame/session.ts';
@@ -39,6 +42,7 @@ export const home: Screen = {
   corner: () => ({ label: 'Refresh', icon: 'refresh', run: startHome }),
   view: () =>
     html`${countersView()}${isStudent && window.OVConfig.learnSearch ? searchWhenLoaded() : ''}${tabs.view()}`,
+  // Opens the subject again that was open before a reload.
   ...(WEB && { reopen: reopenSubject }),
 };
 /**
@@ -46,6 +50,7 @@ export const home: Screen = {
  * Assignment and Assessment. Students see Home, their subjects, Assignment and Assessment.
  */
 export function menu() {
+  // Each counter is an entry too, and opens the same list. For administrators the first one is Q&A.
   const [firstCounter, ...otherCounters] = counters();
   return [
     // The menu returns to the first screen before it opens any entry, so the function `open` has nothing to do.
