@@ -27,8 +27,10 @@ type Words<S extends string, Out extends string = never> = S extends `${infer Wo
  * How parameters are written in a method table:
  *
  * - `name` is a text, `name#` a number and `name[]` a list of texts. A caller may leave out `name?`.
- * - `$name` is a value of the open account, such as its branch. `connect` in `client/remote` adds it to each call, and
- *   handlers don't get it. The one exception is `$session`, the academic session in which the page works.
+ * - `$bid` is a value of the open account, here its branch. `accountFields` in `records.ts` explains these names.
+ *   `connect` in `client/remote` adds the value to each call, and handlers don't get it. The one exception is `$session`,
+ *   the academic session in which the page works.
+ * - Some parameters are sent although no handler needs them, such as a student's name beside the student's id.
  * - `notice:notice` is the id of a record, here of a notice, and `notices:notice[]` a list of ids. The server looks the
  *   records up, and the handler gets them in place of the ids. For `notice:notice?`, "-1" stands for no notice.
  * - A kind of value is checked before the handler runs. Such a parameter can be optional or a list, too:
@@ -88,6 +90,7 @@ type HandlerArgs<P extends string, Kinds> = SessionArg<P, Kinds> & {
 /*
  * How a list in a reply is written: its name on the wire, then its columns, as in `students: 'schRes: id name phone?'`.
  *
+ * - A list without a name, as in `others: 'id branch'`, has the same name on the wire as in our code.
  * - Columns travel as `data1`, `data2` and so on, in this order. `_` skips a number.
  * - `name=xd` travels as `xd` instead, and takes no number.
  * - `name?` can be null.

@@ -51,11 +51,10 @@ test('the server accepts a drawing only from staff, only as a picture and only a
   store.change('exam_answer', { sheet, question }, { files });
 
   const toPicture = (content: Buffer) => `data:image/jpeg;base64,${content.toString('base64')}`;
-  const sheetKey = sittingKey({ id: exam }, account);
   const drawing = {
     picture: toPicture(jpeg),
     photo,
-    sheet: sheetKey,
+    sitting: sittingKey({ id: exam }, account),
     question: String(question),
     module: photoModule,
   };
@@ -63,7 +62,7 @@ test('the server accepts a drawing only from staff, only as a picture and only a
   setClock(ends);
   assert.equal(await takeDrawing(student, drawing), undefined, 'a student');
   assert.equal(await takeDrawing(teacher, { ...drawing, picture: webPage }), undefined, 'no picture');
-  assert.equal(await takeDrawing(teacher, { ...drawing, sheet: 'x' }), undefined, 'no sheet');
+  assert.equal(await takeDrawing(teacher, { ...drawing, sitting: 'x' }), undefined, 'no sitting');
   setClock(starts);
   assert.equal(await takeDrawing(teacher, drawing), undefined, 'before the end');
   setClock(ends);

@@ -24,10 +24,10 @@ function readPicture(address = '') {
 /** Replaces a photo by the teacher's picture and returns the picture's id, or undefined when it is refused. */
 export async function takeDrawing(
   caller: Caller,
-  { picture: address, photo = '', sheet = '', question, module }: Partial<Drawing>,
+  { picture: address, photo = '', sitting: sittingKey = '', question, module }: Partial<Drawing>,
 ) {
   const picture = readPicture(address);
-  const sitting = sittingByKey(caller, sheet);
+  const sitting = sittingByKey(caller, sittingKey);
   if (!picture || module !== photoModule || !sitting?.sheet) return undefined;
   // Answers are checked only after the exam: until then the student can still change them.
   if (now() < sitting.exam.ends) return undefined;

@@ -4,15 +4,16 @@
 import { orgTypes } from '../records.ts';
 import { adds, as, type RowOf, reads, service, takesBack } from '../service.ts';
 
-const added = { id: as<number>('lastInsertId') };
+const addedId = { id: as<number>('lastInsertId') };
 /**
- * In rupees: `registration` and `fee` are charged, `paid` is what the student pays at once. `mode`: the way of paying.
+ * The parameters with which a student joins a batch. `registration` and `fee` are charged, and `paid` is what the
+ * student pays at once. `classId` is the course of the batch.
  */
-const joining = 'registration:sum fee:sum paid:sum mode:mode note:text50 batch:batch classId $bid $otype';
+const joiningParams = 'registration:sum fee:sum paid:sum mode:mode note:text50 batch:batch classId $bid $otype';
 export const enrolmentService = service(
   'dwrCoachingOVService',
   {
-    /** `used` leaves out batches that are over and never had students. */
+    /** The batches of the branch. The list "used" leaves out those that are over and never had students. */
     places: reads(
       'getStuLstBtch',
       ['students', 'addStudent', 'addSms', 'addFee', 'finance'],
@@ -22,9 +23,9 @@ export const enrolmentService = service(
       },
     ),
     /** Returns the id of the new student. */
-    admitStudent: adds('setStudentDetails', 'addStudent', `first last phones mail ${joining} $eovid`, added),
+    admitStudent: adds('setStudentDetails', 'addStudent', `first last phones mail ${joiningParams} $eovid`, addedId),
     /** Returns the id of the enrolment. */
-    enrol: adds('addToBatch', 'students', `first phone ${joining} student:student $eovid`, added),
+    enrol: adds('addToBatch', 'students', `first phone ${joiningParams} student:student $eovid`, addedId),
     /** Takes a student out of a batch, or back in. */
     changeEnrolment: takesBack(
       'removeFrmBatch',

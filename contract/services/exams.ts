@@ -1,6 +1,6 @@
 /**
  * Timed exams: staff write them, choose who sits them, publish them and check the answers; students sit them, each on
- * one device. A paper's questions have the fields of `contract/paper.ts` in every reply.
+ * one device. `contract/paper.ts` explains the fields of a question, such as `parent`, `options` and `correct`.
  */
 import { escapeName, unescapeName } from '../attachments.ts';
 import { recordFromWire, recordToWire } from '../replies.ts';
@@ -20,17 +20,18 @@ import {
 
 /**
  * A row of the staff's list of exams. `classIds` and `places` ("7 - B") list the same sections in the same order, and
- * `subjectIds` and `subjects` the same subjects, all joined by ",". `readSections` reads `sections`. An exam is
- * `locked` once it has been published, also after it became a draft again. `results` says whether its results are
- * published, `rechecks` whether students may ask the teacher to check an answer again.
+ * `subjectIds` and `subjects` the same subjects, all joined by ",". `readSections` reads `sections`, which has the ids
+ * and names of the sections. An exam is `locked` once it has been published, also after it became a draft again.
+ * `results` says whether its results are published, `rechecks` whether students may ask the teacher to check an answer
+ * again.
  */
 const exams =
   'id title classIds places subjectIds subject startDay startTime endDay endTime shuffle:yes instructions _ author students# appeared# checked# results:yes rechecks:yes sections locked:yes subjects marksHidden:yes kind:exam-E|practice-P key=xd';
 /** A row of a student's own list of exams. `attempted` and `score` are empty until the results are published. */
 const givenExams =
   'id title subjectId subject startDay startTime endDay endTime _ instructions remark _ _ results:yes rechecks:yes attempted score _ _ _ _ _ marksHidden:yes kind:exam-E|practice-P key=xd';
-/** `total` is the number of questions that the teacher entered for the section, 0 for none. */
-const sections = 'id name remark total key=xd';
+/** A section of the paper. `total` is the number of questions that the teacher entered for it, 0 for none. */
+const paperSections = 'id name remark total key=xd';
 const questions = 'id section parent marks# type:options-O|words-S text correct options files key=xd';
 /**
  * A question with the student's own answer. `id` is the question's, but `key` is that of the student's sheet: calls
@@ -68,7 +69,7 @@ export const readSections = (text: string) =>
 
 export type ExamRow = Row<typeof exams>;
 export type GivenExam = Row<typeof givenExams>;
-export type SectionRow = Row<typeof sections>;
+export type SectionRow = Row<typeof paperSections>;
 export type QuestionRow = Row<typeof questions>;
 export type SatQuestion = Row<typeof satQuestions>;
 export type CheckingRow = Row<typeof checkingRows>;
@@ -87,7 +88,7 @@ const idAndKey = { id: as<number>('lastInsertId'), key: as<string>('xl') };
 
 /** Parameters of the kind `examDraft` accept only an unpublished exam that the caller wrote. */
 export const examService = service('dwrElearningService', {
-  /** The exams that start in a month. */
+  /** The exams that start in a month. `month` is any day of it. */
   exams: reads('getAsst', 'staff', '$bid published:P/D $eovid month:day $role $otype $oid', {
     /** Whether the caller may write exams. */
     mayWrite: valued('yes', 'xl'),
@@ -111,8 +112,8 @@ export const examService = service('dwrElearningService', {
   about: reads('asmtInfo', 'staff', 'exam:exam $otype', { exams: 'schRes: author created registration' }),
 
   /**
-   * The caller may add the `classes` to the exam. Each of `parts` is a class that sits the exam in a subject, with the
-   * exam's `key`.
+   * `classes` are the classes that the caller may add to the exam. Each of the `parts` is a class that was added, with
+   * the subject in which it sits the exam. The `key` of a part is that of the exam.
    */
   classes: reads('getClsByUser', 'staff', 'exam:exam $bid $hbid $eovid $role $otype', {
     classes: 'schRes: id name sections key=xd',
@@ -134,7 +135,7 @@ export const examService = service('dwrElearningService', {
   ),
 
   questions: reads('getAsstQues', 'staff', 'exam:exam $otype', {
-    sections: `schRes: ${sections}`,
+    sections: `schRes: ${paperSections}`,
     questions: `subLst: ${questions}`,
   }),
   addSection: adds('addQuesSec', 'staff', 'exam:examDraft name:words100 remark:text100 total $eovid $otype', idAndKey),
@@ -164,23 +165,28 @@ export interface Drawing {
   /** The file id of the photo that is replaced. */
   photo: string;
   /** The key of the student's sitting. */
-  sheet: string;
+  sitting: string;
+  /** The id of the question. */
   question: string;
+  /** Always `photoModule`. */
   module: string;
 }
 const drawingFields: WireNames<Drawing> = {
   picture: 'dturl',
   photo: 'oldId',
-  sheet: 'pid',
+  sitting: 'pid',
   question: 'qid',
   module: 'flg',
 };
-/** Photos of answers are uploaded under this name. */
+/** The name that the upload of an answer's photo sends as its module. */
 export const photoModule = 'LMSASMTA';
 export const drawingForm = (drawing: Omit<Drawing, 'module'>) =>
   new URLSearchParams(recordToWire({ ...drawing, module: photoModule }, drawingFields) as Record<string, string>);
 export const readDrawing = (form: object) => recordFromWire<Partial<Drawing>>(form, drawingFields);
-/** The reply to an uploaded drawing, with the file id of the new picture. */
+/**
+ * The reply to an uploaded drawing. `tmpDta` is the file id of the new picture. `themeCd` tells separately installed
+ * pages that they needn't delete the replaced photo.
+ */
 export const drawingReply = (id: string) => ({ dta: { themeCd: 'N', tmpDta: id } });
 export const readDrawingReply = (reply: unknown) => (reply as ReturnType<typeof drawingReply>).dta.tmpDta;
 
@@ -193,16 +199,23 @@ export const allMonths = '-1';
 export const allSections = '-1';
 
 /**
- * Students sit an exam, and teachers check the answers. A `sitting` is one student's part in an exam. `time` in a reply
- * is the server's present time, except in `versions`.
+ * Students sit an exam, and teachers check the answers. A `sitting` is one student's part in an exam. Its `sheet` has
+ * the answers, and exists once the student has opened the exam. `time` in a reply is the server's present time, except
+ * in `versions`.
  */
 export const sittingService = service('dwrElearningService', {
-  /** With `over` the past exams of a month or of `allMonths`, otherwise all exams that run now or are still to come. */
+  /**
+   * With `over`, the reply has the past exams of a month or of `allMonths`. Otherwise it has all exams that run now or
+   * are still to come.
+   */
   givenExams: reads('getAsstS', 'student', '$cid $bid $eovid over:I/A month $otype', {
     exams: `schRes: ${givenExams}`,
     time: as<string>('xl'),
   }),
-  /** Students get the paper to answer ("sit") or with their results ("read"). Staff get a preview without answers. */
+  /**
+   * Students get the paper to answer ("sit") or with their results ("read"). Staff get a preview without answers. Only
+   * a student who sits the exam has to send the id of the phone as `device`, and its `model`.
+   */
   openPaper: does(
     'getAsstQuesS',
     ['student', 'staff'],
@@ -230,9 +243,10 @@ export const sittingService = service('dwrElearningService', {
   ),
   askForRecheck: does('rchkQues', 'student', 'sheet:examAnswers question $eovid $otype'),
 
-  /** The students of a section, or of `allSections`, with the state of their answers. */
+  /** The students of a class's section, or of `allSections`, with the state of their answers. */
   sheets: reads('getAsstCheck', 'staff', 'exam:exam section $eovid $otype', { students: `schRes: ${checkingRows}` }),
-  sheet: reads('getStuExamAns', 'staff', 'exam:exam student:student $otype first? second? $eovid $bid', {
+  /** The paper with one student's answers. `mayMark` is false if the student has never opened the exam. */
+  sheet: reads('getStuExamAns', 'staff', 'exam:exam student:student $otype unused1? unused2? $eovid $bid', {
     sections: 'schRes: id name remark',
     answers: `subLst: ${checkedAnswers}`,
     mayMark: valued('1/0', 'xl'),
@@ -242,6 +256,10 @@ export const sittingService = service('dwrElearningService', {
   versions: reads('getAnsRev', 'staff', 'sitting:examSheet question $otype', {
     versions: 'schRes: _ answer files time',
   }),
+  /**
+   * The device on which the student has the exam open, or no row. `device` is its model, `login` the time when the
+   * student opened the exam there, and `name` the student's name.
+   */
   device: reads('getExamDevice', 'staff', 'sitting:examSheet $otype', { devices: 'schRes: _ device login name' }),
   /**
    * Lets the student open the exam on another device: with "keep" the answers stay, with "reset" the student starts

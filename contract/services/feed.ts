@@ -12,8 +12,8 @@ export interface FeedItem {
   /** The attached files, as `toFeedList` writes them. */
   files: string | null;
 }
-export const newsTitle = (kind: string, record?: string | number) =>
-  record === undefined ? kind : `${kind}@${record}`;
+export const newsTitle = (kind: string, recordId?: string | number) =>
+  recordId === undefined ? kind : `${kind}@${recordId}`;
 /** An item that names its record is replaced by the next item with the same title. */
 export const isReplaceable = (title: string) => title.includes('@');
 export const newsKind = (title: string) => title.split('@')[0]!;
@@ -57,6 +57,7 @@ export interface DriveFile {
 }
 const driveFileFields: WireNames<DriveFile> = { id: 'fileId', key: 'eFileId', isOwn: 'own:yes' };
 export const feeType = 'credit-C|debit-D';
+/** A charge that is on no receipt yet. A credit lowers what the student owes. */
 export interface UnbilledFee {
   name: string;
   day: string;
@@ -97,13 +98,16 @@ export const feedService = service('dwrFCMService', {
     '$cid $sid after# $bid $hbid $role $eovid $otype $oid',
     feedReply,
   ),
-  /** With the part `own` the reply has fees and attendance, with `calendar` the calendar. Lists left out are null. */
+  /**
+   * The part "own" asks for the fees, "calendar" for the calendar, and "all" for every list. The lists that were not
+   * asked for are null. The `summary` is always there.
+   */
   dashboard: reads('getUsrDashData', 'anyone', '$eovid $bid $hbid $sid $cid $role $otype part:all-D|own-P|calendar-C', {
     calendar: as<CalendarEntry[] | null>('cal', calendarEntryFields),
     folders: as<DriveFolder[] | null>('drive', driveFolderFields),
     fees: as<UnbilledFee[] | null>('unbldTrns', unbilledFeeFields),
     summary: as<DashboardSummary>('usrDtls', dashboardSummaryFields),
-    /** The poll that the person still has to answer, or no row. */
+    /** One row with the poll that the person still has to answer, or no row. So `answered` is always false. */
     polls: 'actPoll: id _ _ text _ _ answered:1/0',
   }),
   folder: reads('getFldrData', 'anyone', 'folder $otype', {

@@ -29,15 +29,20 @@ export const receiptService = service('dwrFCMService', {
   }),
 });
 
-/** A new receipt: the lists have an entry for each of its lines. `lines` has the keys that `openFees` returned. */
+/**
+ * A new receipt. The lists have an entry for each line of the receipt, and `lines` has the keys that `openFees`
+ * returned. `total` is the sum of the chosen fees, `paid` what the student pays, and `name` the student's name.
+ */
 const receiptParams =
   `names[] days[] amounts[] total types:${lineType}[] paid:sum student:student $session lines[] name` as const;
+/** A new charge. `components` has the `key` of its kind, from `feeKinds`. */
 const chargeParams = `names[] components[] days:day[] amounts:paise[] types:${chargeType}[] notes:text30[]` as const;
 
 export const counterService = service('dwrChatService', {
   /**
    * A receipt that is cancellable as `newest` can be cancelled only while it is the first of the list. `keptBecause`
-   * says why a receipt can't be cancelled. `more` is an amount that is added to the balance.
+   * says why a receipt can't be cancelled. A receipt leaves a balance of `due` minus `paid` plus `more`, which this
+   * server always sends as 0.
    */
   receipts: reads('getStuReceipt', profileReaders, 'student:student $session $bid $otype $role', {
     receipts:
@@ -57,8 +62,9 @@ export const counterService = service('dwrChatService', {
   ),
 
   /**
-   * `balance` is what earlier receipts left open. The next receipt names it by `key` among its lines. Of the `amount`
-   * of a fee, the student needn't pay what is `waived`, by a rule or by hand.
+   * `balance` is what earlier receipts left open. It becomes the last line of the next receipt, where `key` names it.
+   * Parts of a fee's `amount` can be waived by a rule (`waived`) or by somebody (`waivedByHand`); `due` is what
+   * remains.
    */
   openFees: reads('getFeeDtlsN', 'addFee', '$otype student:student classId $session $bid $hbid', {
     balance: as<string>(),
@@ -68,8 +74,9 @@ export const counterService = service('dwrChatService', {
   /** The banks whose cheques and drafts are accepted. */
   banks: reads('getBank', 'addFee', '', { banks: 'schRes: name' }),
   /**
-   * The last line is the balance of earlier receipts. `details` are the reference, the bank and the cheque's day.
-   * `sameName` is the student's name once more.
+   * The last line is the balance of earlier receipts, which is also sent as `previous`. `payable` is the sum of all
+   * lines: the call is refused when the server has another sum by now. `details` are the reference, the bank and the
+   * cheque's day. `sameName` is the student's name once more.
    */
   addReceipt: adds(
     'createReceiptS',

@@ -16,7 +16,11 @@ const homeParams = '$bid $hbid day $otype $eovid $role session';
 const mayEnter = valued('yes?', 'sa');
 /** Whether the branch is only the office of the institute, whose students are all in other branches. */
 const isOffice = valued('yes?', 'ofc');
-/** The numbers at the top of the home, null without the right to see them. Batches are counted as `sections`. */
+/**
+ * The numbers at the top of the home. Each is null without the right to see it. Coaching institutes have the number of
+ * their batches in `sections`. `earning` and `expense` are those of the requested day, `sms` is how many SMS the branch
+ * has ever sent, and `logins` how many students have signed in recently.
+ */
 const figures = 'sections#? students#? staff#? dues? enquiries#? earning? expense? sms#? logins#?';
 
 export const schoolHome = service(
@@ -57,6 +61,7 @@ export const coachingHome = service(
       /** Weekday of the requested day: 0 is Sunday. */
       weekday: valued('number', 'xl'),
       figures: `maxList: ${figures}`,
+      /** The lessons of the requested day. */
       lessons: 'schRes: teacher course subject time teacherId batch',
       /** The courses with the number of all their batches, past ones too. Only administrators get them. */
       courses: 'subMrk: id name batches#',

@@ -8,7 +8,9 @@ export const importService = service('dwrElearningService', {
   headSubjects: reads('getClsSub', 'admin', 'schoolClass:class $otype', {
     subjects: 'schRes: id name taken:yes? key=xd',
   }),
+  /** Copies subjects without their content. */
   takeSubjects: does('imprtSubAthr', 'admin', '$oid subjects:headSubject[] $eovid $otype'),
+  /** The head branch's authors of a copied subject become authors of the copy too, if they also work in this branch. */
   syncAuthors: does('syncAuthors', 'admin', '$bid $eovid $otype'),
 
   /** The classes that have a subject which none of the branch's courses teaches. */
@@ -32,6 +34,8 @@ export const importService = service('dwrElearningService', {
   headContents: reads('getIprtSub', 'admin', 'schoolClass:class $oid $otype', {
     subjects: 'schRes: id name taken:yes? key=xd',
   }),
+  /** Copies subjects with their chapters, topics and material. */
   takeContents: does('imprtDta', 'admin', 'subjects:headSubject[] $oid $bid $hbid ownClass:class $eovid $otype'),
+  /** Updates the content that this branch has copied before. */
   syncContents: does('syncDta', 'admin', '$oid $bid $hbid $eovid $otype'),
 });

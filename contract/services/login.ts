@@ -68,7 +68,12 @@ export const appLoginService = service(
       next: valued(`${nextStep}?`, 'tmp'),
     }),
     checkPin: does('validatePin', 'public', 'numberKey pin', { code: as<number>() }),
+    /**
+     * Returns the people and accounts of the number that `checkOtp` or `checkPin` has signed in. A `pin` becomes the
+     * number's new PIN. Without `numberKey` and `pin`, the call asks who is signed in on this device.
+     */
     signIn: does('refreshUser', 'public', 'numberKey uuid model token pin', signedIn),
+    /** Does the same for people who have no names yet, and saves their names. */
     register: does('addUser', 'public', 'numberKey firstName lastName uuid model token pin', signedIn),
     /** Whether one of the institutes has worksheets, and whether the number can open them in any institute. */
     findWorksheets: reads('chkWrksht', 'public', 'organisations phone', {
@@ -76,8 +81,14 @@ export const appLoginService = service(
       institute: valued('yes', 'ecode'),
       number: valued('yes', 'evcode'),
     }),
+    /**
+     * The file name of a module's newest archive, or null if the phone has it already. `stamp` is the time at which the
+     * archive on the phone was built.
+     */
     moduleUpdate: reads('fetchUpdate', 'public', 'module stamp', as<string | null>()),
+    /** The newest `stamp` in the archive with the whole app. */
     timestamp: reads('getTimestamp', 'public', '', as<string | null>()),
+    /** Reports a failure of the phone's database: the SQL `statement`, and the `frame` whose page ran it. */
     reportError: does('addOVErr', 'public', 'error user phone statement frame model platform version', as<null>()),
   },
   { context: 'Login' },

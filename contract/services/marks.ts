@@ -111,6 +111,7 @@ const results = {
   highest: 'maxList: subject _ highest exam',
   /** The highest sums of marks and of grade points in the class. */
   totals: 'exmMax: marks# points# exam',
+  /** Every row has the same `look`, which says what the page shows of a result. `readLook` reads it. */
   grades: 'grdList: _ _ grade from# to# point remark look',
 } as const;
 export type Results = Reply<typeof results>;

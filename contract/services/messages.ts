@@ -4,10 +4,16 @@ import { adds, as, reads, service } from '../service.ts';
 
 export const messageService = service('dwrCoachingOVService', {
   count: reads('getSmsTrackCount', 'sentSms', '$bid $otype', { count: as<number>('result') }),
+  /**
+   * `used` is the number of phones that the text was sent to, `balance` how many SMS the branch had left afterwards.
+   */
   messages: reads('getSmsTrack', 'sentSms', `$bid ${pageParams} $otype`, {
     rows: 'schRes: date text used balance? id',
   }),
-  /** `to` is the id of the class or place, or a list of phone numbers: "9000000001,9000000002". */
+  /**
+   * `to` is the id of the class or place, or a list of phone numbers: "9000000001,9000000002". The server ignores
+   * `class`.
+   */
   send: adds(
     'sendSms',
     ['enquiries', 'addSms'],

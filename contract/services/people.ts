@@ -38,7 +38,10 @@ export const peopleService = service('dwrCoachingOVService', {
     students:
       'schRes: id name phone mail? ended:1/0? photo? mother? father? address? other? gender? birth? blood? postcode?',
   }),
-  /** When people change their own sign-in number, the reply's `number` is the `numberKey` of the new one. */
+  /**
+   * When people change the number that they sign in with, the reply's `number` is the opaque id of the new one. Phones
+   * need it for the next sign-in, as the `numberKey` of `login.ts`.
+   */
   changeDetails: sets('updDetails', managers, changedDetails, { number: as<string | undefined>() }),
   endStudents: takesBack('terminateStudent', 'students', 'students:student[] reason:words500 $eovid $bid $otype'),
   takeBackStudent: takesBack('revertTer', 'students', 'place? student:student $eovid $bid $otype'),
@@ -80,10 +83,13 @@ export const peopleService = service('dwrCoachingOVService', {
   deleteDocument: takesBack('delDocument', managers, 'document:document $otype'),
   /** People change their own photo, or the photo of somebody whose details they look after. */
   changePhoto: sets('updPhoto', 'anyone', 'file:upload person:portrait $otype'),
-  /** The caller's own profile. `unproved` is set while the second number waits to be confirmed with `proveOther`. */
+  /**
+   * The caller's own profile. `registration` is a student's admission id or a colleague's employee id. `unproved` is
+   * set while the second number waits to be confirmed with `proveOther`.
+   */
   profile: reads('getProfile', 'anyone', '$ovid $otype $sid $role', {
     people:
-      'schRes: name phone mail? photo? other? number? mother? father? birth? gender? address? bloodGroup? place? unproved:yes?',
+      'schRes: name phone mail? photo? other? registration? mother? father? birth? gender? address? bloodGroup? place? unproved:yes?',
   }),
   /**
    * Confirms the caller's second number: without a `code`, a one-time password is sent there, with it the number is
@@ -126,7 +132,7 @@ const detailColumns =
 /** The rights of which any one opens the profile of a student. */
 export const profileReaders = ['search', 'students', 'addStudent', 'addFee', 'dues'] as const;
 
-/** The id of an academic session with its first and last day. */
+/** Writes an academic session as "12@2026-04-01@2027-03-31": its id, first and last day. */
 export const sessionText = ({ id, starts, ends }: Record<'id' | 'starts' | 'ends', string | number>) =>
   [id, starts, ends].join('@');
 export const sessionIdIn = (text: string) => text.split('@')[0] ?? '';
@@ -142,6 +148,7 @@ export const profileService = service('dwrChatService', {
   }),
   student: reads('getUsrDtls', profileReaders, 'student:student session role $bid place $otype', {
     students: `userDetailsList: ${detailColumns} gender=gender? birth=dob? photo=photoUrl? phones=contactNo balance=fees`,
+    /** The other students with the same phone number, who are mostly brothers and sisters. */
     relatives: `relList: ${personColumns}`,
     /** Attendance, a letter for each day of the session. */
     attendance: as<string>('att'),

@@ -45,13 +45,17 @@ export const portalService = service('dwrLoginService', {
   openAccount: does('tryBranchLogin', 'anyone', 'account', openedReply),
 });
 
-/** The people of a list. `teaches` has the subjects that a teacher teaches the caller's class. */
+/**
+ * The people of a list. `group` is the id of a chat group that they share with the caller. `teaches` has the subjects
+ * that a teacher teaches the caller's class.
+ */
 const peopleList = {
   people: 'userDetailsList: name=firstName id=ovId key=xd photo=photoUrl? group=grpId teaches=gender?',
 } as const;
 const contact = 'phone=contactNo other=contactNo2? mail=emailId? address=address1? postcode=postcode?';
 const family = 'gender? bloodGroup? birth=dob? father=fatherName? mother=motherName? registration=regNo?';
 const town = { city: as<string>(), state: as<string>(), country: as<string>() };
+/** The caller's own profile, and the caller's fellows: colleagues, or the teachers and classmates of a student. */
 export const fellowService = service('dwrDashboardService', {
   /** The caller's own profile. `place` is a student's class. */
   profile: reads('getProfileDtls', 'anyone', '', {
@@ -59,6 +63,7 @@ export const fellowService = service('dwrDashboardService', {
     place: as<string | null>('cName'),
     ...town,
   }),
+  /** `old` is the password until now, and `password` the new one. */
   changePassword: sets('changePwd', 'anyone', 'old password'),
   staff: reads('getStaff', 'staff', '', peopleList),
   teachers: reads('getTeachers', 'student', '', peopleList),

@@ -22,6 +22,7 @@ export const promotionService = service('dwrCommunityGroupService', {
   ),
   deletePromotion: takesBack('delPromotion', 'share', 'promotion:ownPromotion'),
 
+  /** The page that a banner opens. `notes` are the messages with which the promotion was announced. */
   page: reads('getPromotionHd', 'anyone', 'promotion:promotion', {
     details: 'schRes: id heading text',
     contacts: 'subLst: id remark name phone mail',

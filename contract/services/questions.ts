@@ -62,7 +62,8 @@ const idAndKey = { id: as<string>('lastInsertId'), key: as<string>('xl') };
 
 export const questionService = service('dwrElearningService', {
   /**
-   * The open questions that the caller looks after. `manages`: the caller manages the questions of the whole branch.
+   * The open questions that the caller looks after. `manages` says whether these are the questions of the whole branch.
+   * `session` is the id of the running academic session.
    */
   openQuestions: reads('getOpenDoubts', 'staff', '$oid $otype $eovid $bid $role $hbid', {
     questions: `quesList: ${questionColumns}`,

@@ -1,6 +1,7 @@
 /** The school buses of a branch: their routes, the students who travel on them, and messages to these students. */
 import { adds, as, type RowOf, reads, service, sets, takesBack } from '../service.ts';
 
+/** A route with its bus and driver. `registration` is the number plate of the bus. */
 const details = 'name bus registration busPhone driver driverPhone';
 
 export const routeService = service('dwrVTService', {

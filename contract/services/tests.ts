@@ -6,6 +6,9 @@
 import { orgTypes } from '../records.ts';
 import { adds, as, does, ensures, reads, service, sets, takesBack, valued, type WireNames } from '../service.ts';
 
+/**
+ * The most letters of each text, the most rows of an answer sheet, and the numbers of options that a question can have.
+ */
 export const limits = { title: 100, text: 500, question: 500, option: 50, rows: 999, options: [2, 3, 4, 5] } as const;
 /** Stands in place of an option's text when a question has fewer than five options. */
 export const noOption = '@@';

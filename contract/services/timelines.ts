@@ -21,6 +21,7 @@ const strip = (wireName: string) => as<PostedFile[] | undefined>(wireName, fileF
 const { methods } = communityService;
 export const timelineService = service('dwrCommunityGroupService', {
   ...methods,
+  /** For a person, the reply also has the newest files that the person has posted. */
   post: reads('getPost', 'anyone', methods.post.params, {
     ...methods.post.reply,
     pictures: strip('imgList'),

@@ -23,33 +23,40 @@ export type LibraryVideo = Row<typeof videos>;
 
 const addedId = { id: as<number>('lastInsertId') };
 /** What the video site says about a video, as JSON for `readSiteData`. */
-const site = { found: as<string>('xl') };
+const siteReply = { found: as<string>('xl') };
 
-const category = `name:words100 language:text50 audience:${videoAudience} reach:${videoReach}` as const;
+/** The fields of the form for a category. */
+const categoryParams = `name:words100 language:text50 audience:${videoAudience} reach:${videoReach}` as const;
 
 export const videoService = service('dwrCommunityGroupService', {
-  siteData: reads('getYtubeDta', 'staff', 'video', site),
+  siteData: reads('getYtubeDta', 'staff', 'video', siteReply),
 
   categories: reads('getVdoCat', 'anyone', '$bid $oid $otype unused? $role $eovid', {
     categories: `schRes: ${categories}`,
   }),
-  addCategory: adds('addVdoCat', 'share', `$bid $oid $otype ${category} unused?`, {
+  addCategory: adds('addVdoCat', 'share', `$bid $oid $otype ${categoryParams} unused?`, {
     ...addedId,
     key: as<string>('xl'),
   }),
-  changeCategory: sets('updVdoCat', 'share', `$bid $oid ${category} unused? category:videoCategory changed? seen[]`),
+  changeCategory: sets(
+    'updVdoCat',
+    'share',
+    `$bid $oid ${categoryParams} unused? category:videoCategory changed? seen[]`,
+  ),
   deleteCategory: takesBack('delVdoCat', 'share', 'category:videoCategory unused?'),
 
   videos: reads('getVdoUrl', 'anyone', 'category:videoCategory unused? $role audience?', {
     videos: `schRes: ${videos}`,
   }),
-  watch: sets('updCurVdo', 'anyone', 'category? libraryVideo:libraryVideo $eovid video?', site),
+  /** Notes that the caller has watched this video last in its category. */
+  watch: sets('updCurVdo', 'anyone', 'category? libraryVideo:libraryVideo $eovid video?', siteReply),
   addVideo: adds('addVdoUrl', 'share', 'category:videoCategory video title:words200 picture? unused?', addedId),
   changeVideo: sets(
     'updVdoUrl',
     'share',
     'video title:words200 picture? unused? libraryVideo:libraryVideo changed? seen[]',
   ),
+  /** Shows or hides a video in the app or on the institute's website. */
   publishVideo: sets('updVdoUrlStat', 'share', 'published:yes place:app-W|website-WB libraryVideo:libraryVideo'),
   deleteVideo: takesBack('delVdoUrl', 'share', 'libraryVideo:libraryVideo unused?'),
 });

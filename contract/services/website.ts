@@ -1,6 +1,7 @@
 /**
  * The calls of the website's editor. A picture is sent as a list of one file. Every call that changes something returns
  * the new ticks. A record's `id` is the opaque id that calls take, and its `number` the plain one within its section.
+ * `$status`, `$picture` and `$file` are always sent as null.
  */
 import { joiner } from '../attachments.ts';
 import { websiteEditors as editors } from '../rights.ts';
@@ -49,7 +50,7 @@ export const websiteService = service(
   {
     ticks: reads('getStat', editors, context, newTicks),
 
-    /** `readHeadings` reads the headings. */
+    /** `readHeadings` reads the headings. The pictures `f1` to `f6` are the slides "s1" to "s6". */
     slider: reads('getSlider', editors, context, {
       headings: as<string | null>('tmpDta'),
       pictures: 'feat: f1=f1? f2=f2? f3=f3? f4=f4? f5=f5? f6=f6?',

@@ -201,10 +201,10 @@ serve(peopleService, {
   changePhoto: (_, { file, person }) => (setPhoto(person, file) ? {} : invalid),
 
   profile(caller) {
-    const { registration: number, ...profile } = profileOf({ id: caller.account });
+    const profile = profileOf({ id: caller.account });
     const { phone, other } = profile;
     const canProveOther = !!other && other !== phone && !isProved(phone, other) && holdsNumber(caller);
-    return { people: [{ ...profile, number, place: classNameOf(caller), unproved: canProveOther || null }] };
+    return { people: [{ ...profile, place: classNameOf(caller), unproved: canProveOther || null }] };
   },
   proveOther(caller, { code }) {
     const { other } = profileOf({ id: caller.account });

@@ -24,14 +24,14 @@ const community = serviceOf(timelineService);
 
 const state = store({ profile: undefined as Profile | undefined });
 
-/** `other` is the second phone number, and `number` the admission id of a student or the employee id of a colleague. */
-function factsOf({ name, phone, other, mail, place, number, ...details }: Profile) {
+/** `other` is the second phone number. */
+function factsOf({ name, phone, other, mail, place, registration, ...details }: Profile) {
   const contact = { Name: name, 'Ph No.': phone, 'Alt No.': other, Email: mail };
   if (!isSchool) return contact;
   return {
     ...contact,
     ...(isStudent && { 'Class - Section': place }),
-    [isStudent ? 'Admission ID' : 'Emp ID']: number,
+    [isStudent ? 'Admission ID' : 'Emp ID']: registration,
     'Mother Name': details.mother,
     'Father Name': details.father,
     DOB: dateText(details.birth),

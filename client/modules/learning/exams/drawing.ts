@@ -66,8 +66,8 @@ const rememberStrokes = () => {
   state.history = withStep(state.history, state.strokes);
 };
 /**
- * Draws a stroke where a finger or a pen moves. Only one of them draws at a time. A pen takes over from a finger, because
- * the palm of the hand often touches the photo before the pen does.
+ * Draws a stroke where a finger or a pen moves. Only one of them draws at a time. A pen takes over from a finger,
+ * because the palm of the hand often touches the photo before the pen does.
  */
 function listenToPointers(surface: HTMLCanvasElement) {
   /** The finished strokes, without the one that is being drawn. */
@@ -209,7 +209,7 @@ async function showReplacement(fileId: string) {
 async function uploadDrawing() {
   const { sitting, question } = state.answer;
   const picture = canvas.toDataURL('image/jpeg', 0.5);
-  const body = drawingForm({ picture, photo: currentPhoto().id, sheet: sitting, question });
+  const body = drawingForm({ picture, photo: currentPhoto().id, sitting, question });
   const address = `${window.OVConfig.bx_orvell}uploadCanvas`;
   const reply = await fetch(address, { method: 'POST', credentials: 'include', body }).catch(() => undefined);
   return reply?.ok ? readDrawingReply(await reply.json()) : undefined;
