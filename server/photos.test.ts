@@ -51,10 +51,11 @@ test('the server accepts a drawing only from staff, only as a picture and only a
   store.change('exam_answer', { sheet, question }, { files });
 
   const toPicture = (content: Buffer) => `data:image/jpeg;base64,${content.toString('base64')}`;
+  const sitting = sittingKey({ id: exam }, account);
   const drawing = {
     picture: toPicture(jpeg),
     photo,
-    sitting: sittingKey({ id: exam }, account),
+    sitting,
     question: String(question),
     module: photoModule,
   };
@@ -70,10 +71,10 @@ test('the server accepts a drawing only from staff, only as a picture and only a
   assert.ok(drawn);
 
   // The student's phone had no network at the end of the exam, and sends its list of photos only now.
-  const { sheet: sitting } = sittingByKey(teacher, sheetKey)!;
+  const { sheet: storedSheet } = sittingByKey(teacher, sitting)!;
   const times = { given: ends - 1000, arrived: ends + minute };
   const examQuestion = store.one<ExamQuestion>('select * from exam_question where id = ?', question)!;
-  keepAnswer(sitting!, examQuestion, { answer: '', files, review: 0, changed: 'files' }, times);
+  keepAnswer(storedSheet!, examQuestion, { answer: '', files, review: 0, changed: 'files' }, times);
   const stored = store.one<{ files: string }>(
     'select files from exam_answer where sheet = ? and question = ?',
     sheet,
