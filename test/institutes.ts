@@ -17,8 +17,15 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { letterOf } from '../contract/kinds.ts';
+import { payMode } from '../contract/payment-modes.ts';
+import { orgTypes, roles } from '../contract/records.ts';
+import { groupKind } from '../contract/services/chat.ts';
+import { pageKind } from '../contract/services/community.ts';
 import { fillDemo } from '../server/demo/demo.ts';
 import { dayLength, daysAgo, now, today } from '../server/domain/clock.ts';
+import { typeLetters } from '../server/domain/ledger.ts';
+import { audienceLetters } from '../server/domain/notices.ts';
 import { steps } from '../server/store/schema.ts';
 import { deploymentLock, store } from '../server/store/store.ts';
 import '../server/services/index.ts';
@@ -29,6 +36,10 @@ const students = 2000;
 const staff = 80;
 const classes = 12;
 const sectionNames = ['A', 'B', 'C', 'D'];
+/** The subjects with marks and ratings, as a list in SQL. */
+const markedSubjectsSql = "('Art', 'Biology', 'Chemistry', 'Geography')";
+/** The monthly fee of each student, in paise. */
+const fee = 250_000;
 const twoYears = 2 * 365 * dayLength;
 /** SQL for the time of row "i" of `count` rows, which are spread over the last two years. */
 const timeSql = (count: number) => `${now()} - (${count} - i) * ${twoYears / count}`;
@@ -59,8 +70,8 @@ interface School {
 }
 /** Adds a school with the same two academic sessions as Greenfield School. */
 function addSchool(number: number): School {
-  const organisation = store.insert("insert into organisation(name, type) values (?, 'S')", `School ${number}`);
-  const branch = store.insert("insert into branch(organisation, name, head) values (?, 'Main', 1)", organisation);
+  const organisation = store.add('organisation', { name: `School ${number}`, type: orgTypes.school });
+  const branch = store.add('branch', { organisation, name: 'Main', head: 1 });
   const greenfieldSession = store.one<{ id: number }>('select id from running_session where branch = 1')!.id;
   const copySession = (id: number) =>
     store.insert(
@@ -72,9 +83,16 @@ function addSchool(number: number): School {
   return { branch, organisation, sessions: [copySession(greenfieldSession - 1), copySession(greenfieldSession)] };
 }
 
-/** Adds classes, sections, subjects, chat groups, exams, people, and two years of marks, fees, messages and posts. */
-function fillSchool({ branch, organisation, sessions }: School, number: number) {
-  // Rows get ids that follow one another. The accounts of the students come first, and those of the staff behind them.
+interface People {
+  /** The id of the first student's account. The accounts have ids that follow one another, first all students. */
+  firstAccount: number;
+  /** The id of the first account of the staff. */
+  firstTeacher: number;
+  /** SQL for the rows of all students, with their `id`. */
+  pupilsSql: string;
+}
+/** Adds the students and staff of a school. `number` is the school's, as in `fillSchool`. */
+function addPeople(branch: number, number: number): People {
   const firstPerson = nextId('person');
   const firstAccount = nextId('account');
   const count = students + staff;
@@ -89,111 +107,127 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
   insertRows(
     count,
     `insert into account(id, person, branch, role, access, since)
-     select ${firstAccount} - 1 + i, ${firstPerson} - 1 + i, ${branch}, case when i > ${students} then 'E' else 'S' end,
+     select ${firstAccount} - 1 + i, ${firstPerson} - 1 + i, ${branch},
+       case when i > ${students} then '${roles.staff}' else '${roles.student}' end,
        case when i > ${students} then 'mShare,mChat' end, 1 from n`,
   );
-  const pupilsSql = `(select id from account where id >= ${firstAccount} and id < ${firstAccount + students})`;
   const firstTeacher = firstAccount + students;
-  /** The chat groups of this year's sections. */
-  const groups: number[] = [];
-  for (const session of sessions) {
-    const isRunning = session === sessions[1];
-    const sections: { classId: number; section: number }[] = [];
-    for (let position = 1; position <= classes; position++) {
-      const className = String(position);
-      const classId = findOrAdd(
-        () => store.add('class', { branch, name: className, position, academic_session: session }),
-        'select id from class where academic_session = ? and name = ?',
-        session,
-        className,
-      );
-      for (const name of sectionNames) {
-        const section = findOrAdd(
-          () => store.add('section', { class: classId, branch, name }),
-          'select id from section where class = ? and branch = ? and name = ?',
-          classId,
-          branch,
-          name,
-        );
-        sections.push({ classId, section });
-        if (!isRunning) continue;
-        const group = findOrAdd(
-          () => store.add('chat_group', { branch, kind: 'S', class: classId, section }),
-          'select id from chat_group where section = ?',
-          section,
-        );
-        groups.push(group);
-      }
-      const subjects = ['Art', 'Biology', 'Chemistry', 'Geography', 'Music', 'Physics'];
-      for (const name of subjects)
-        store.run('insert into subject(branch, name, class) values (?, ?, ?)', branch, name, classId);
-      for (const name of ['Winter', 'Spring', 'Summer']) {
-        store.run(
-          'insert into term_exam(class, name, theory, practical, published) values (?, ?, 80, 20, 1)',
-          classId,
-          name,
-        );
-      }
-    }
-    for (const [index, { classId, section }] of sections.entries()) {
-      store.run(
-        `insert into enrolment(account, academic_session, class, section)
-         select id, ?, ?, ? from ${pupilsSql} where id % ${sections.length} = ?`,
-        session,
+  const pupilsSql = `(select id from account where id >= ${firstAccount} and id < ${firstTeacher})`;
+  return { firstAccount, firstTeacher, pupilsSql };
+}
+
+interface Section {
+  classId: number;
+  section: number;
+}
+/** Adds the classes of an academic session, with their subjects and exams. Returns the sections of all classes. */
+function addClasses(branch: number, session: number) {
+  const sections: Section[] = [];
+  for (let position = 1; position <= classes; position++) {
+    const className = String(position);
+    const classId = findOrAdd(
+      () => store.add('class', { branch, name: className, position, academic_session: session }),
+      'select id from class where academic_session = ? and name = ?',
+      session,
+      className,
+    );
+    for (const name of sectionNames) {
+      const section = findOrAdd(
+        () => store.add('section', { class: classId, branch, name }),
+        'select id from section where class = ? and branch = ? and name = ?',
         classId,
-        section,
-        index,
+        branch,
+        name,
+      );
+      sections.push({ classId, section });
+    }
+    const subjects = ['Art', 'Biology', 'Chemistry', 'Geography', 'Music', 'Physics'];
+    for (const name of subjects)
+      store.run('insert into subject(branch, name, class) values (?, ?, ?)', branch, name, classId);
+    for (const name of ['Winter', 'Spring', 'Summer']) {
+      store.run(
+        'insert into term_exam(class, name, theory, practical, published) values (?, ?, 80, 20, 1)',
+        classId,
+        name,
       );
     }
+  }
+  return sections;
+}
+/** Returns the id of a section's chat group. */
+const groupOf = (branch: number, { classId, section }: Section) =>
+  findOrAdd(
+    () => store.add('chat_group', { branch, kind: letterOf(groupKind, 'class'), class: classId, section }),
+    'select id from chat_group where section = ?',
+    section,
+  );
+
+/** Spreads the students over the sections of an academic session, and adds their marks, ratings and attendance. */
+function addSchoolYear(branch: number, session: number, sections: readonly Section[], { pupilsSql }: People) {
+  for (const [index, { classId, section }] of sections.entries()) {
     store.run(
-      `insert into mark(exam, subject, account, marks)
-       select t.id, s.id, e.account, 40 + (e.account + t.id + s.id) % 60
-       from enrolment e join term_exam t on t.class = e.class join subject s on s.class = e.class
-       where e.academic_session = ? and e.account in ${pupilsSql} and s.name in ('Art', 'Biology', 'Chemistry', 'Geography')`,
+      `insert into enrolment(account, academic_session, class, section)
+       select id, ?, ?, ? from ${pupilsSql} where id % ${sections.length} = ?`,
       session,
-    );
-    store.run(
-      `insert into session_area(academic_session, position, area) select ?, id - 1, id from rating_area where id <= 4
-       on conflict do nothing`,
-      session,
-    );
-    store.run(
-      `insert into rating(cycle, subject, account, area, value)
-       select ?, s.id, e.account, area, 1 + e.account % 5
-       from enrolment e join subject s on s.class = e.class
-         join session_area on session_area.academic_session = e.academic_session
-       where e.academic_session = ? and e.account in ${pupilsSql} and s.name in ('Art', 'Biology', 'Chemistry', 'Geography')`,
-      store.insert("insert into cycle(branch, academic_session, name) values (?, ?, 'Winter')", branch, session),
-      session,
-    );
-    store.run(
-      `insert into attendance(account, academic_session, days) select id, ?, ? from ${pupilsSql}`,
-      session,
-      'PPPPPPX'.repeat(52),
+      classId,
+      section,
+      index,
     );
   }
+  store.run(
+    `insert into mark(exam, subject, account, marks)
+     select term_exam.id, subject.id, account, 40 + (account + term_exam.id + subject.id) % 60
+     from enrolment join term_exam on term_exam.class = enrolment.class join subject on subject.class = enrolment.class
+     where academic_session = ? and account in ${pupilsSql} and subject.name in ${markedSubjectsSql}`,
+    session,
+  );
+  // Students are rated in four areas, such as attention. A round of ratings is called a cycle.
+  const cycle = store.add('cycle', { branch, academic_session: session, name: 'Winter' });
+  store.run(
+    `insert into session_area(academic_session, position, area) select ?, id - 1, id from rating_area where id <= 4
+     on conflict do nothing`,
+    session,
+  );
+  store.run(
+    `insert into rating(cycle, subject, account, area, value)
+     select ?, subject.id, account, area, 1 + account % 5
+     from enrolment join subject on subject.class = enrolment.class
+       join session_area on session_area.academic_session = enrolment.academic_session
+     where enrolment.academic_session = ? and account in ${pupilsSql} and subject.name in ${markedSubjectsSql}`,
+    cycle,
+    session,
+  );
+  // In each week of the year, students are present on six days ("P"), and on one no attendance is taken ("X").
+  store.run(
+    `insert into attendance(account, academic_session, days) select id, ?, ? from ${pupilsSql}`,
+    session,
+    'PPPPPPX'.repeat(52),
+  );
+}
 
-  // Nine of ten students have paid all months. The others owe the last two. In the ledger the type "C" is an
-  // earning and "D" an expense. The mode "B" is cash and "C" a cheque.
+/** Adds two years of fees, receipts and expenses. */
+function addMoney(branch: number, { firstAccount, pupilsSql }: People) {
+  // Nine of ten students have paid all months. The others owe the last two.
   for (let monthsAgo = 24; monthsAgo > 0; monthsAgo--) {
     const day = daysAgo(monthsAgo * 30);
     const firstReceipt = nextId('receipt');
-    const isPaid = `id % 10 > 0 or ${monthsAgo} > 2`;
+    // SQL for the students who have paid this month, and for the id of such a student's receipt.
+    const hasPaidSql = `id % 10 > 0 or ${monthsAgo} > 2`;
+    const receiptSql = `${firstReceipt} - ${firstAccount} + id`;
     store.run(
       `insert into receipt(id, account, day, mode, amount)
-       select ${firstReceipt} - ${firstAccount} + id, id, ?, 'B', 250000
-       from ${pupilsSql} where ${isPaid}`,
+       select ${receiptSql}, id, ?, '${payMode.cash}', ${fee} from ${pupilsSql} where ${hasPaidSql}`,
       day,
     );
     store.run(
       `insert into charge(account, name, day, amount, receipt)
-       select id, 'Fee', ?, 250000, case when ${isPaid} then ${firstReceipt} - ${firstAccount} + id end
-         from ${pupilsSql}`,
+       select id, 'Fee', ?, ${fee}, case when ${hasPaidSql} then ${receiptSql} end from ${pupilsSql}`,
       day,
     );
     store.run(
       `insert into ledger(branch, day, type, mode, amount, note, receipt)
-       select ?, ?, 'C', 'B', 250000, 'Fee', ${firstReceipt} - ${firstAccount} + id from ${pupilsSql} where ${isPaid}`,
+       select ?, ?, '${typeLetters.earning}', '${payMode.cash}', ${fee}, 'Fee', ${receiptSql}
+       from ${pupilsSql} where ${hasPaidSql}`,
       branch,
       day,
     );
@@ -201,20 +235,36 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
   insertRows(
     4000,
     `insert into ledger(branch, day, type, mode, amount, note)
-     select ${branch}, date('now', -(i % 730) || ' days'), 'D', 'C', 10000 + i, 'Books' from n`,
+     select ${branch}, date('now', -(i % 730) || ' days'), '${typeLetters.expense}', '${payMode.cheque}', 10000 + i, 'Books'
+     from n`,
   );
-  store.run(`insert into visit(account, day) select id, ? from ${pupilsSql} where id % 3 > 0`, today());
+}
 
-  const time = timeSql(4000);
-  const groupSql = `${groups[0]} + i % ${groups.length}`;
+/** Adds the messages and homework of chat groups. */
+function addChat(groups: readonly number[], { firstTeacher }: People) {
   for (const group of groups) {
     insertRows(
       800,
       `insert into chat_message(chat_group, sender, role, text, files, time)
-       select ${group}, ${firstTeacher} + i % ${staff}, 'E', 'Message ' || i || ' has a few words', '', ${timeSql(800)}
-        from n`,
+       select ${group}, ${firstTeacher} + i % ${staff}, '${roles.staff}', 'Message ' || i || ' has a few words', '',
+         ${timeSql(800)} from n`,
     );
   }
+  // Each homework goes to the next of the groups. The ids of Greenfield School's groups have gaps, so some of these
+  // groups don't exist.
+  const groupSql = `${groups[0]} + i % ${groups.length}`;
+  insertRows(
+    4000,
+    `insert into homework(chat_group, sender, text, files, time)
+     select ${groupSql}, ${firstTeacher}, 'Page ' || i, '', ${timeSql(4000)} from n
+     where ${groupSql} in (select id from chat_group)`,
+  );
+}
+
+/** Adds news, notices, and the posts of a page with their comments. */
+function addNews({ branch, organisation }: School, { firstAccount, firstTeacher }: People) {
+  // The tables share this time. Those with fewer than 4,000 rows have only rows from the first of the two years.
+  const time = timeSql(4000);
   // Each news item goes to one student ("SD" with the account), and every fourth to all people of the branch ("SB1A").
   const firstItem = nextId('feed_item');
   insertRows(
@@ -230,19 +280,10 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
   insertRows(
     1500,
     `insert into notice(branch, author, text, audience, time)
-     select ${branch}, ${firstTeacher}, 'Notice ' || i, 'A', ${time} from n`,
+     select ${branch}, ${firstTeacher}, 'Notice ' || i, '${audienceLetters.everybody}', ${time} from n`,
   );
-  insertRows(
-    4000,
-    // The ids of Greenfield School's groups have gaps, so some of these groups don't exist.
-    `insert into homework(chat_group, sender, text, files, time)
-     select ${groupSql}, ${firstTeacher}, 'Page ' || i, '', ${time} from n where ${groupSql} in (select id from chat_group)`,
-  );
-  const page = store.insert(
-    "insert into community_page(organisation, branch, kind, name, main, created) values (?, ?, 'B', 'School', 0, 1)",
-    organisation,
-    branch,
-  );
+  const kind = letterOf(pageKind, 'branch');
+  const page = store.add('community_page', { organisation, branch, kind, name: 'School', main: 0, created: 1 });
   const firstPost = nextId('post');
   insertRows(
     1000,
@@ -258,6 +299,14 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
     `insert into post_comment(post, author, text, created)
      select ${firstPost} + i % 1000, ${firstAccount} + i % ${students}, 'Well done', ${time} from n`,
   );
+}
+
+/** Adds enquiries, text messages, suggestions, visits of today, the questions of a learning subject, and files. */
+function addOfficeAndQuestions({ branch, organisation, sessions }: School, number: number, people: People) {
+  const { firstAccount, firstTeacher, pupilsSql } = people;
+  // As in `addNews`, the tables share this time.
+  const time = timeSql(4000);
+  store.run(`insert into visit(account, day) select id, ? from ${pupilsSql} where id % 3 > 0`, today());
   insertRows(
     1000,
     `insert into enquiry(branch, name, phone, open)
@@ -272,11 +321,8 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
     `insert into suggestion(branch, account, title, text, time)
      select ${branch}, ${firstAccount} + i, 'Idea', 'Text', ${time} from n`,
   );
-  const robotics = store.insert(
-    "insert into learning_subject(branch, name, colour) values (?, 'Robotics', '1')",
-    branch,
-  );
-  const chapter = store.insert("insert into chapter(learning_subject, name) values (?, 'Motors')", robotics);
+  const robotics = store.add('learning_subject', { branch, name: 'Robotics', colour: '1' });
+  const chapter = store.add('chapter', { learning_subject: robotics, name: 'Motors' });
   store.run(
     `insert into subject_class(learning_subject, class) select ?, id from class where academic_session = ?`,
     robotics,
@@ -293,6 +339,28 @@ function fillSchool({ branch, organisation, sessions }: School, number: number) 
     select 'f${number}x' || i, ${firstTeacher}, ${organisation}, 'NOTICE', 'a.pdf', 'application/pdf', 1000, 0, ${time}
       from n`,
   );
+}
+
+/**
+ * Fills a school with people, classes and the data of two years. `number` is from 0 to 19, so that each school has phone
+ * numbers and files of its own.
+ */
+function fillSchool(school: School, number: number) {
+  const { branch, sessions } = school;
+  const people = addPeople(branch, number);
+  let sections: Section[] = [];
+  for (const session of sessions) {
+    sections = addClasses(branch, session);
+    addSchoolYear(branch, session, sections, people);
+  }
+  addMoney(branch, people);
+  // Only the sections of the running session, the last one, have chat groups.
+  addChat(
+    sections.map(section => groupOf(branch, section)),
+    people,
+  );
+  addNews(school, people);
+  addOfficeAndQuestions(school, number, people);
 }
 
 /** Opens a copy of the filled database in a temporary folder. Returns the folder, which the caller has to delete. */
