@@ -26,6 +26,7 @@ test('the administrator of an empty school sets it up as far as its first studen
   await back();
   await home.getByRole('button', { name: `Options, ${year}` }).click();
   await home.getByRole('button', { name: 'Edit' }).click();
+  // Only a new session can copy the classes of another one.
   await expect(home.getByLabel('Copy from')).toBeHidden();
   await home.getByLabel('Name').fill(`Year ${year}`);
   await home.getByRole('button', { name: 'Save' }).click();
@@ -47,6 +48,7 @@ test('the administrator of an empty school sets it up as far as its first studen
   await back();
   await back();
 
+  // The subjects of a class are on the screen of that class.
   await step('Classes').click();
   await home.getByRole('button', { name: 'One', exact: true }).click();
   await home.getByRole('button', { name: /^Subjects/ }).click();
@@ -113,6 +115,7 @@ test('a half-written holiday survives a reload, and appears in the year to which
   await expect(name).toHaveValue('Harvest');
   for (const day of ['Start Date', 'End Date']) await home.getByLabel(day).fill(`${year + 1}-01-14`);
   await home.getByRole('button', { name: 'Save' }).click();
+  // Once the holiday is saved, the form is empty for the next entry.
   await expect(name).toHaveValue('');
   await home.getByRole('button', { name: 'Back', exact: true }).click();
   await expect(home.getByRole('list', { name: 'Calendar' })).toContainText('HarvestHoliday, 14 Jan');
@@ -200,12 +203,12 @@ test('the office prepares a new school year, and a teacher takes attendance on i
   await expect(asha.page.getByText(/^7 - A has been promoted to another class before/)).toBeVisible();
   await expect(home.getByLabel('To, for 7 - A')).toBeHidden();
   await home.getByRole('button', { name: 'Back', exact: true }).click();
-  await expect(home.getByRole('region', { name: 'A new school year' })).toBeHidden();
-
+  // The home reminds the office of students who were not promoted, but only once the old session has ended.
+  const guide = home.getByRole('region', { name: 'A new school year' });
+  await expect(guide).toBeHidden();
   const firstMorning = `${nextSession!.starts}T08:00:00+05:30`;
   await fetch(`${server.url}/clock?now=${encodeURIComponent(firstMorning)}`, { method: 'POST' });
   await home.getByRole('button', { name: 'Refresh' }).click();
-  const guide = home.getByRole('region', { name: 'A new school year' });
   await expect(guide.getByRole('button', { name: 'Promote Students' })).toContainText(/\d+ students still in last/);
 
   const ravi = await person();

@@ -2,6 +2,7 @@
  * Stories of the page around the modules: accounts, the back key, Log Out, the phone's database, taps and slow saves.
  */
 import { noAnchor } from '../contract/pages.ts';
+import { accessText, tokenOf } from '../contract/rights.ts';
 import { calendarService } from '../contract/services/calendar.ts';
 import { noticeService } from '../contract/services/notices.ts';
 import { peopleService } from '../contract/services/people.ts';
@@ -85,24 +86,30 @@ test('the accounts appear as soon as the page opens, and a tap works before the 
   const ravi = await person();
   const { page } = ravi;
   await ravi.signIn(people.ravi.number);
-  await expect.poll(() => page.evaluate(() => localStorage.getItem('drawn'))).toContain('Summit');
+  // The app stores the HTML of the account list as `drawn`, and shows it at the next start until the script has loaded.
+  const storedList = () => page.evaluate(() => localStorage.getItem('drawn'));
+  await expect.poll(storedList).toContain('Summit');
+  // After the reload, the second account is tapped as soon as the stored list appears.
   await page.addInitScript(() => {
-    const tap = () => {
-      const [, second] = document.querySelectorAll<HTMLElement>('#home .row');
-      second?.click();
-      Object.assign(window, { tapped: second?.textContent });
+    const tapSecondAccount = () => {
+      const [, row] = document.querySelectorAll<HTMLElement>('#home .row');
+      row?.click();
+      Object.assign(window, { tappedText: row?.textContent });
     };
-    if (window.top === window) document.addEventListener('DOMContentLoaded', tap);
+    if (window.top === window) document.addEventListener('DOMContentLoaded', tapSecondAccount);
   });
   await page.reload();
   await page.getByRole('navigation', { name: 'Modules' }).waitFor();
-  const opened = await page.evaluate(() => JSON.parse(localStorage.getItem('aobj') ?? '{}').oname as string);
-  expect(await page.evaluate(() => (window as never as { tapped: string }).tapped)).toContain(opened.split(' ')[0]);
+  // `aobj` is the open account, and `oname` the name of its institute. The list shows "Summit Classes" as "Summit
+  // classes", so only the first word is compared.
+  const institute = await page.evaluate(() => JSON.parse(localStorage.getItem('aobj') ?? '{}').oname as string);
+  const tappedText = await page.evaluate(() => (window as never as { tappedText: string }).tappedText);
+  expect(tappedText).toContain(institute.split(' ')[0]);
 
   await ravi.go('Switch');
   await page.getByRole('button', { name: 'Log Out' }).click();
   await page.getByText('Enter Your Mobile Number').waitFor();
-  expect(await page.evaluate(() => localStorage.getItem('drawn'))).toBeNull();
+  expect(await storedList()).toBeNull();
 });
 
 test('a notice is saved after the server has closed the account, and Log Out deletes everything on the phone', async ({
@@ -169,10 +176,12 @@ test('separately installed pages use the same database, and a failed write is un
       Object.assign(window, { callQueue: { push: done } });
     });
     const job = { module: 'elearn', code: 'update', obj: [], param: [] };
+    // A missing row ends a batch, so only "1" and "2" are inserted. The answer asks the page to call its function
+    // `showRows` with the arguments in `param` and the rows.
     shell.sqlQueue.push(
       { ...job, query: 'CREATE TABLE t(a unique)' },
       { ...job, code: 'batch', query: 'INSERT INTO t VALUES(?)', obj: [['1'], ['2'], null, ['3']] },
-      { ...job, code: 'select', query: 'SELECT a FROM t ORDER BY a', success: 'seen', param: ['x'] },
+      { ...job, code: 'select', query: 'SELECT a FROM t ORDER BY a', success: 'showRows', param: ['Numbers'] },
     );
     const { success, param } = await answer;
     const rows = param[1] as { length: number; item(index: number): object };
@@ -180,11 +189,12 @@ test('separately installed pages use the same database, and a failed write is un
     const [counted] = await shell.runSql([{ sql: 'SELECT count(*) n FROM t' }]);
     return [success, param[0], rows.length, rows.item(1), counted!.rows];
   });
-  expect(answers).toEqual(['seen', 'x', 2, { a: '2' }, [{ n: 2 }]]);
+  expect(answers).toEqual(['showRows', 'Numbers', 2, { a: '2' }, [{ n: 2 }]]);
 
   // The value 1 is in the table already, so neither row is inserted. The person gets a page with ways to go on.
   const insertDuplicate = () =>
     nina.frame('/lms/').evaluate(() => {
+      // The address of that page contains the statement, so the statement has signs that mean something in an address.
       const query = 'INSERT INTO t VALUES(?) -- a&b=50%';
       (parent as unknown as ShellWindow).sqlQueue.push({
         module: 'elearn',
@@ -193,6 +203,7 @@ test('separately installed pages use the same database, and a failed write is un
         obj: [['4'], ['1']],
       });
     });
+  // The page offers something else after each failure of a day.
   for (const button of ['Restart App', 'Troubleshoot', 'Clean Up']) {
     await insertDuplicate();
     await expect(page.getByRole('heading', { name: 'Something Went Wrong' })).toBeVisible();
@@ -200,12 +211,13 @@ test('separately installed pages use the same database, and a failed write is un
     await expect(page.getByRole('heading', { name: 'Users' })).toBeVisible();
     await nina.open('Nina Paul');
   }
-  const [rowCount, errorCount] = await nina.frame('/lms/').evaluate(async () => {
+  // The table still has its first two rows, and the Clean Up has set the number of today's failures to 0.
+  const [rowCount, failureCount] = await nina.frame('/lms/').evaluate(async () => {
     const shell = parent as unknown as ShellWindow;
     const [counted] = await shell.runSql([{ sql: 'SELECT count(*) n FROM t' }]);
     return [counted!.rows[0]!.n, JSON.parse(localStorage.getItem('errcnt')!).cnt];
   });
-  expect([rowCount, errorCount]).toEqual([2, 0]);
+  expect([rowCount, failureCount]).toEqual([2, 0]);
 });
 
 test('only one window uses the app at a time, and the first can take it back', async ({ phone }) => {
@@ -214,7 +226,8 @@ test('only one window uses the app at a time, and the first can take it back', a
   await second.goto(nina.server.url);
   await expect(second.getByRole('button', { name: 'Nina Paul' })).toBeVisible();
   await expect(nina.page.getByText('Orvellium is open in another window.')).toBeVisible();
-  // The second window deletes all tables, as Log Out and "Clean Up" do. The pages in the first window need them again.
+  // The second window deletes the tables, as Log Out and "Clean Up" do. The pages in the first window need them again.
+  // Only the table `Active` stays, which says who is signed in.
   await second.evaluate(async () => {
     const shell = window as unknown as ShellWindow;
     const [tables] = await shell.runSql([
@@ -337,8 +350,8 @@ test('texts whose saving has hung are still in their forms after a change of acc
   const asha = await phone(people.asha);
   const office = asha.service(peopleService);
   const { id } = (await office.staff()).staff.find(({ name }) => name === 'Ravi Sen')!;
-  // Ravi may write notices and change the calendar.
-  await office.changeRights({ member: id, access: '@mnMnu_17@mnMnu_35@mERP' });
+  const rightsOfRavi = ['addNotice', 'calendar', 'erp'] as const;
+  await office.changeRights({ member: id, access: accessText(rightsOfRavi.map(tokenOf)) });
   /** How many of the two entries are stored: first the holiday, then the notice. */
   const storedCounts = async () => {
     const { entries } = await asha.service(calendarService).entries({ year: dayFrom().slice(0, 4) });

@@ -1,3 +1,4 @@
+/** Stories of people who sign in on a phone: with a code, with a PIN, and for the first time. */
 import { appLoginService } from '../contract/services/login.ts';
 import { callsOf, expect, people, test } from './fixture.ts';
 
@@ -16,6 +17,7 @@ test('a person installs the app, signs in with a code and comes back with a PIN'
 
   await page.getByLabel('Mobile Number').fill(people.meera.number);
   await page.keyboard.press('Enter');
+  // Meera can get the code on her phone or by mail. She chooses the phone, then goes back and chooses the mail.
   await page.getByRole('button', { name: people.meera.number }).click();
   await page.getByText('Enter OTP').waitFor();
   await page.getByRole('button', { name: 'Back', exact: true }).click();
@@ -39,10 +41,12 @@ test('a person installs the app, signs in with a code and comes back with a PIN'
   await page.keyboard.type(code);
   await page.keyboard.press('Enter');
   await expect(page.getByText('Create New Pin')).toBeVisible();
+  // Only people who have a PIN already can skip this page.
   await expect(page.getByRole('button', { name: 'Skip' })).toBeHidden();
   for (const digit of '4321') await page.getByRole('button', { name: digit, exact: true }).click();
   await page.getByRole('button', { name: 'Continue' }).click();
   await expect(page.getByRole('button', { name: 'Meera Das' })).toContainText('Main (Greenfield school) (7 B)');
+  // Her brother in class 10 has the same number.
   await expect(page.getByRole('button', { name: 'Kiran Das' })).toContainText('(10)');
 
   await page.getByRole('button', { name: 'Log Out' }).click();

@@ -1,3 +1,7 @@
+/**
+ * Stories of students who take tests at a coaching institute: quizzes, answer sheets and the tests of a chapter.
+ * `tests-written.test.ts` has those of the teachers.
+ */
 import { learningCodes } from '../contract/codes.ts';
 import { courseService } from '../contract/services/courses.ts';
 import { testOf, testService } from '../contract/services/tests.ts';
@@ -41,6 +45,7 @@ test('a student loses the network and closes the app during a quiz, and every ch
 
   await server.stop();
   await quiz.tap('Next');
+  // She changes her choice for the second question at once.
   await quiz.choose('0.2 m/s²');
   await quiz.choose('5 m/s²');
   await quiz.tap('Questions');
@@ -55,6 +60,7 @@ test('a student loses the network and closes the app during a quiz, and every ch
   await lenaAgain.open('Lena Voss');
   const reopened = await openTests(lenaAgain, 'Physics');
   await reopened.tap(/^Laws of motion/);
+  // She has answered three of the five questions.
   await expect(reopened.learning.getByText('3/5')).toBeVisible();
   await expect(reopened.learning.getByText('Kept on this phone')).toBeVisible();
   await reopened.tap('Next');
@@ -64,12 +70,12 @@ test('a student loses the network and closes the app during a quiz, and every ch
   await expect(reopened.learning.getByRole('status').getByText('Saved')).toBeVisible();
 
   const saanvi = await phone(people.saanvi);
-  const other = await openTests(saanvi, 'Physics');
-  await other.tap(/^Laws of motion/);
-  await other.tap('Start');
-  await other.choose('It moves left');
-  await other.submit();
-  await expect(other.learning.getByRole('radio', { name: /It stays as it is.*Correct/ })).toBeVisible();
+  const quizOfSaanvi = await openTests(saanvi, 'Physics');
+  await quizOfSaanvi.tap(/^Laws of motion/);
+  await quizOfSaanvi.tap('Start');
+  await quizOfSaanvi.choose('It moves left');
+  await quizOfSaanvi.submit();
+  await expect(quizOfSaanvi.learning.getByRole('radio', { name: /It stays as it is.*Correct/ })).toBeVisible();
   await saanvi.screenshot('review');
 
   await reopened.submit();
@@ -83,30 +89,30 @@ test('a student loses the network and closes the app during a quiz, and every ch
 });
 
 test('a student with two phones keeps the later choice, and both know when the quiz was submitted', async ({
-  person,
+  phone,
 }) => {
-  const old = await person();
-  const other = await person();
-  const quizzes = [];
-  for (const phone of [old, other]) {
-    await phone.signIn(people.arjun.number);
-    await phone.open(people.arjun.account);
-    const quiz = await openTests(phone, 'Physics');
+  const openQuiz = async (person: Person) => {
+    const quiz = await openTests(person, 'Physics');
     await quiz.tap(/^Laws of motion/);
-    if (phone === old) await quiz.tap('Start');
-    await quiz.learning.getByRole('timer').waitFor();
-    quizzes.push({ ...quiz, saved: quiz.learning.getByRole('status').getByText('Saved') });
-  }
-  const [first, second] = quizzes as [(typeof quizzes)[0], (typeof quizzes)[0]];
+    return { ...quiz, saved: quiz.learning.getByRole('status').getByText('Saved') };
+  };
+  const firstPhone = await phone(people.arjun);
+  const first = await openQuiz(firstPhone);
+  await first.tap('Start');
+  await first.learning.getByRole('timer').waitFor();
+  // The quiz has started on the second phone too, so nobody taps "Start" there.
+  const second = await openQuiz(await phone(people.arjun));
+  await second.learning.getByRole('timer').waitFor();
   await first.choose('It moves left');
   await expect(first.saved).toBeVisible();
   // A phone knows the server's time only to the second, so the second choice has to be made clearly later.
-  await old.page.waitForTimeout(1500);
+  await firstPhone.page.waitForTimeout(1500);
   await second.choose('It stays as it is');
   await expect(second.saved).toBeVisible();
   await first.submit();
   await expect(first.learning.getByRole('radio', { name: /It stays as it is.*Your Answer/ })).toBeChecked();
 
+  // The second phone learns from its next choice that the quiz was submitted. That choice doesn't count.
   await second.tap('Next');
   await second.choose('20 m/s²');
   await expect(second.learning.getByRole('button', { name: 'Submit' })).toHaveCount(0);
@@ -119,41 +125,46 @@ test("an answer sheet ends by the server's clock, and the last marked option cou
   const courses = lena.service(courseService);
   const { subjects } = await courses.studiedSubjects();
   const subject = subjects.find(({ name }) => name === 'Mathematics')!.key;
-  const given = async () =>
+  const readTest = async () =>
     (await courses.studiedChapters({ subject, section: '', class: '' })).tests.find(
       ({ title }) => title === 'Functions, paper 2',
     )!;
-  const { ends, key: test } = await given();
-  const endsIn = (seconds: number) => {
+  const { ends, key: testKey } = await readTest();
+  /** Sets the server's clock so that the test ends in so many seconds. */
+  const letTestEndIn = (seconds: number) => {
     const time = Date.parse(`${ends!.replace(' ', 'T')}+05:30`) - seconds * 1000;
     return fetch(`${server.url}/clock?now=${new Date(time).toISOString()}`, { method: 'POST' });
   };
 
   const sheet = await openTests(lena, 'Mathematics');
   await sheet.tap(/^Functions, paper 2/);
-  await endsIn(600);
+  await letTestEndIn(600);
   await sheet.tap('Start');
   const option = (question: number, name: string) =>
     sheet.learning.getByRole('radiogroup', { name: `Question ${question}`, exact: true }).getByRole('radio', { name });
   await option(1, '2').click();
   await sheet.tap('Save');
   await lena.screenshot('sheet');
-  // The phone notices the new time with the reply to the next choice that it saves.
-  await endsIn(10);
+  // The phone notices the new time with the reply to the next choice that it saves. So Lena marks another option of
+  // question 2 again and again, until the sheet closes. A tap fails if the sheet closes just then.
+  await letTestEndIn(10);
   for (let turn = 1; await sheet.learning.getByRole('timer').isVisible(); turn++) {
     await option(2, String((turn % 4) + 1))
       .click({ timeout: 300 })
       .catch(() => {});
   }
+  // She has answered two of the ten questions.
   await expect(sheet.learning.getByText('2/10')).toBeVisible();
   await lena.screenshot('sheet-over');
-  const last = await sheet.learning.getByRole('radio', { checked: true }).last().innerText();
-  await expect.poll(async () => Object.values((await given()).choices!).map(String)).toEqual(['2', last]);
+  const lastMarked = await sheet.learning.getByRole('radio', { checked: true }).last().innerText();
+  await expect.poll(async () => Object.values((await readTest()).choices!).map(String)).toEqual(['2', lastMarked]);
+
+  // A choice that is made after the end is refused. `start` returns the keys that a choice is sent with.
   const { questions, key: sheetKey } = await lena
     .service(testService)
-    .start({ test, first: false, kind: testOf.subject });
+    .start({ test: testKey, first: false, kind: testOf.subject });
   const lateChoice = { sheet: sheetKey, question: questions[2]!.key, option: 1, submits: true };
-  await endsIn(-60);
+  await letTestEndIn(-60);
   await expect(lena.service(testService).saveChoice(lateChoice)).rejects.toMatchObject({
     code: learningCodes.examOver,
   });
@@ -168,57 +179,58 @@ test("a teacher writes a chapter's test; a student's time in it counts up, also 
     const tap = (name: string | RegExp) => learning.getByRole('button', { name }).last().click();
     await tap(/^Physics/);
     await tap(/^Ch .*Motion/);
-    return { learning, tap, tab: learning.getByRole('tab', { name: 'Assignment' }) };
+    return { learning, tap, testsTab: learning.getByRole('tab', { name: 'Assignment' }) };
   };
   const lena = await phone(people.lena);
   const chapterWithoutTests = await openChapter(lena);
   await chapterWithoutTests.learning.getByRole('tab', { name: 'Q&A' }).waitFor();
-  await expect(chapterWithoutTests.tab).toBeHidden();
+  await expect(chapterWithoutTests.testsTab).toBeHidden();
 
   const ravi = await phone(people.raviAtSummit);
-  const { learning: desk, tap, tab } = await openChapter(ravi);
-  await tab.click();
+  const { learning, tap, testsTab } = await openChapter(ravi);
+  await testsTab.click();
   await tap('Add Assignment');
-  await desk.getByLabel('Title').fill('Falling');
-  await desk.getByLabel('Minutes').selectOption('30 min');
-  await desk.getByLabel('No of Options').selectOption('2');
-  await desk.getByLabel('Description').fill('What falls, and how fast.');
+  await learning.getByLabel('Title').fill('Falling');
+  await learning.getByLabel('Minutes').selectOption('30 min');
+  await learning.getByLabel('No of Options').selectOption('2');
+  await learning.getByLabel('Description').fill('What falls, and how fast.');
   await tap('Save');
-  await desk.getByLabel('Question', { exact: true }).fill('What falls faster in a void?');
-  await desk.getByLabel('Option 1', { exact: true }).fill('A stone');
-  await desk.getByLabel('Option 2', { exact: true }).fill('Neither');
+  await learning.getByLabel('Question', { exact: true }).fill('What falls faster in a void?');
+  await learning.getByLabel('Option 1', { exact: true }).fill('A stone');
+  await learning.getByLabel('Option 2', { exact: true }).fill('Neither');
   await tap('Correct, option 2');
   await tap('Save');
-  await expect(desk.getByText('2 of 2')).toBeVisible();
+  // The question is saved, and an empty form for a second one is open.
+  await expect(learning.getByText('2 of 2')).toBeVisible();
   await tap('Back');
   await tap('Options, Falling');
   await tap('Give to a batch');
   await tap(/Morning/);
-  await expect(desk.getByRole('list', { name: 'Published Assignments' })).toContainText('Morning');
+  await expect(learning.getByRole('list', { name: 'Published Assignments' })).toContainText('Morning');
   await ravi.screenshot('chapter-tests');
 
   await lena.page.reload();
   await lena.open('Lena Voss');
-  const first = await openChapter(lena);
-  await first.tab.click();
+  const firstDay = await openChapter(lena);
+  await firstDay.testsTab.click();
   await lena.screenshot('chapter-tests-given');
-  await first.tap(/^Falling/);
-  await first.tap('Start');
-  await expect(first.learning.getByRole('timer')).toHaveText(/^0 hr \d min \d+ sec$/);
-  await first.learning.getByRole('radio', { name: 'Neither' }).click();
-  await expect(first.learning.getByRole('status').getByText('Saved')).toBeVisible();
-  await fetch(`${server.url}/clock?now=${encodeURIComponent(new Date(Date.now() + 26 * 3_600_000).toISOString())}`, {
-    method: 'POST',
-  });
+  await firstDay.tap(/^Falling/);
+  await firstDay.tap('Start');
+  await expect(firstDay.learning.getByRole('timer')).toHaveText(/^0 hr \d min \d+ sec$/);
+  await firstDay.learning.getByRole('radio', { name: 'Neither' }).click();
+  await expect(firstDay.learning.getByRole('status').getByText('Saved')).toBeVisible();
+  // Lena goes on after 26 hours.
+  const nextDayTime = new Date(Date.now() + 26 * 3_600_000).toISOString();
+  await fetch(`${server.url}/clock?now=${nextDayTime}`, { method: 'POST' });
   await lena.page.reload();
   await lena.open('Lena Voss');
-  const later = await openChapter(lena);
-  await later.tab.click();
-  await later.tap(/^Falling/);
-  await expect(later.learning.getByRole('radio', { name: 'Neither' })).toBeChecked();
-  await expect(later.learning.getByRole('timer')).toHaveText(/^26 hr \d+ min \d+ sec$/);
-  await later.tap('Submit');
-  await lena.saveAndLoseReply(callsOf(testService, 'saveChoices'), () => later.tap('Yes'));
-  await expect(later.learning.getByText(/^1\/1 in 26 hr \d+ min \d+ sec$/)).toBeVisible();
-  await expect(later.learning.getByText('Your Answer')).toBeVisible();
+  const nextDay = await openChapter(lena);
+  await nextDay.testsTab.click();
+  await nextDay.tap(/^Falling/);
+  await expect(nextDay.learning.getByRole('radio', { name: 'Neither' })).toBeChecked();
+  await expect(nextDay.learning.getByRole('timer')).toHaveText(/^26 hr \d+ min \d+ sec$/);
+  await nextDay.tap('Submit');
+  await lena.saveAndLoseReply(callsOf(testService, 'saveChoices'), () => nextDay.tap('Yes'));
+  await expect(nextDay.learning.getByText(/^1\/1 in 26 hr \d+ min \d+ sec$/)).toBeVisible();
+  await expect(nextDay.learning.getByText('Your Answer')).toBeVisible();
 });

@@ -1,5 +1,10 @@
+/**
+ * Stories of teachers who write and schedule tests at a coaching institute. `tests-taken.test.ts` has those of the
+ * students.
+ */
+import type { FrameLocator } from '@playwright/test';
 import { testService } from '../contract/services/tests.ts';
-import { callsOf, dayFrom, expect, people, test } from './fixture.ts';
+import { callsOf, dayFrom, expect, type Person, people, test } from './fixture.ts';
 
 test('a teacher writes a quiz and an answer sheet, schedules them for a batch and sees who did best', async ({
   phone,
@@ -39,7 +44,9 @@ test('a teacher writes a quiz and an answer sheet, schedules them for a batch an
     await click('Save');
     await expect(learning.getByLabel('Question', { exact: true })).toHaveValue('');
   }
+  // Two questions are saved, and the empty form for a new one counts as the third.
   await expect(learning.getByText('3 of 3')).toBeVisible();
+  // "Quick" opens the numbers of all questions.
   await click('Quick');
   await click('1');
   await expect(learning.getByLabel('Question', { exact: true })).toHaveValue('What falls?');
@@ -48,13 +55,14 @@ test('a teacher writes a quiz and an answer sheet, schedules them for a batch an
   await expect(learning.getByText('2 of 2')).toBeVisible();
   await click('Back');
 
+  // An answer sheet ("OMR") has no texts, only a row of options for each question of a printed paper.
   await write('Clouds', async () => {
     await learning.getByRole('radio', { name: 'OMR' }).click();
     await learning.getByLabel('No of questions').fill('3');
   });
-  const mark = (row: number, option: number) =>
+  const mark = (question: number, option: number) =>
     learning
-      .getByRole('radiogroup', { name: `Question ${row}` })
+      .getByRole('radiogroup', { name: `Question ${question}` })
       .getByRole('radio', { name: String(option) })
       .click();
   await mark(1, 2);
@@ -93,6 +101,7 @@ test('a teacher writes a quiz and an answer sheet, schedules them for a batch an
   }
   await click('Options, Rain');
   await click('Edit Answers');
+  // Once a quiz is scheduled, only its right answers can be changed.
   await expect(learning.getByLabel('Question', { exact: true })).not.toBeEditable();
   await click('Correct, option 1');
   // Leaving the screen saves the changed right answer.
@@ -117,143 +126,150 @@ test('a teacher writes a quiz and an answer sheet, schedules them for a batch an
 test('two phones change the same title and option, and the second one can take over the newer text', async ({
   phone,
 }) => {
-  const phones = [await phone(people.raviAtSummit), await phone(people.raviAtSummit)] as const;
-  const open = async (person: (typeof phones)[0]) => {
+  const openAssessments = async (person: Person) => {
     const page = await person.go('Learn');
     await page.getByRole('button', { name: /^Physics/ }).click();
     await page.getByRole('tab', { name: 'Assessment', exact: true }).click();
     return page;
   };
-  const one = await open(phones[0]);
-  const other = await open(phones[1]);
-  const list = one.getByRole('list', { name: 'Assessments' });
-  const title = (await list.locator('b').first().innerText()).trim();
-  for (const page of [one, other]) {
+  const firstPhone = await phone(people.raviAtSummit);
+  const secondPhone = await phone(people.raviAtSummit);
+  const first = await openAssessments(firstPhone);
+  const second = await openAssessments(secondPhone);
+  const assessments = first.getByRole('list', { name: 'Assessments' });
+  const title = (await assessments.locator('b').first().innerText()).trim();
+  for (const page of [first, second]) {
     await page.getByRole('button', { name: `Options, ${title}` }).click();
     await page.getByRole('button', { name: 'Edit' }).click();
   }
-  const rename = async (page: typeof one, to: string) => {
-    await page.getByLabel('Title').fill(to);
+  const rename = async (page: FrameLocator, newTitle: string) => {
+    await page.getByLabel('Title').fill(newTitle);
     await page.getByRole('button', { name: 'Save' }).click();
   };
-  await rename(one, 'Named here');
-  await expect(list).toContainText('Named here');
-  await rename(other, 'Named there');
-  await expect(other.getByText('Named here').last()).toBeVisible();
-  await other.getByRole('button', { name: 'Take this' }).click();
-  await other.getByRole('button', { name: 'Save' }).click();
+  await rename(first, 'Named here');
+  await expect(assessments).toContainText('Named here');
+  // The second phone still has the old title in its form. So it doesn't overwrite the new title, but shows it.
+  await rename(second, 'Named there');
+  await expect(second.getByText('Named here').last()).toBeVisible();
+  await second.getByRole('button', { name: 'Take this' }).click();
+  await second.getByRole('button', { name: 'Save' }).click();
 
-  for (const page of [one, other]) {
+  // Both phones open the first question of the test.
+  for (const page of [first, second]) {
     await page.getByRole('button', { name: /^Named here/ }).click();
     await page.getByRole('button', { name: 'Quick' }).click();
     await page.getByRole('button', { name: /^1/ }).click();
   }
-  const option = { name: 'Option 1', exact: true };
-  const write = async (page: typeof one, text: string) => {
-    await page.getByRole('textbox', option).fill(text);
+  const firstOption = (page: FrameLocator) => page.getByRole('textbox', { name: 'Option 1', exact: true });
+  const changeOption = async (page: FrameLocator, text: string) => {
+    await firstOption(page).fill(text);
     await page.getByRole('button', { name: 'Save' }).click();
   };
-  await write(one, 'Mine');
-  await expect(one.getByText('Saved', { exact: true })).toBeVisible();
-  await write(other, 'Yours');
-  await expect(other.getByText(/^Mine \/ /)).toBeVisible();
-  await phones[1].screenshot('newer-options');
-  await other.getByRole('button', { name: 'Take this' }).click();
-  await expect(other.getByRole('textbox', option)).toHaveValue('Mine');
+  await changeOption(first, 'Mine');
+  await expect(first.getByText('Saved', { exact: true })).toBeVisible();
+  await changeOption(second, 'Yours');
+  // The newer options are shown in one line, with " / " between them.
+  await expect(second.getByText(/^Mine \/ /)).toBeVisible();
+  await secondPhone.screenshot('newer-options');
+  await second.getByRole('button', { name: 'Take this' }).click();
+  await expect(firstOption(second)).toHaveValue('Mine');
 });
 
 test("a chapter's test and its questions are saved once, even if replies are lost", async ({ phone }) => {
-  const phones = [await phone(people.raviAtSummit), await phone(people.raviAtSummit)] as const;
-  const [ravi, other] = phones;
-  const pageOf = (person: (typeof phones)[0]) => person.module('Learn');
-  const desk = pageOf(ravi);
-  const tap = (name: string | RegExp, page = desk) => page.getByRole('button', { name }).last().click();
-  async function open(person = ravi) {
-    await person.go('Learn');
-    await tap(/^Physics/, pageOf(person));
-    await tap(/^Ch .*Motion/, pageOf(person));
-    await pageOf(person).getByRole('tab', { name: 'Assignment' }).click();
+  const ravi = await phone(people.raviAtSummit);
+  const secondPhone = await phone(people.raviAtSummit);
+  const learning = ravi.module('Learn');
+  const tap = (name: string | RegExp, page = learning) => page.getByRole('button', { name }).last().click();
+  /** Opens the list of the chapter's tests, and returns the page that has it. */
+  async function openChapterTests(person: Person) {
+    const page = await person.go('Learn');
+    await tap(/^Physics/, page);
+    await tap(/^Ch .*Motion/, page);
+    await page.getByRole('tab', { name: 'Assignment' }).click();
+    return page;
   }
-  await open();
+  await openChapterTests(ravi);
   const write = async (title: string, fillOtherFields = async () => {}) => {
     await tap('Add Assignment');
-    await desk.getByLabel('Title').fill(title);
-    await desk.getByLabel('No of Options').selectOption('2');
-    await desk.getByLabel('Description').fill('What falls');
+    await learning.getByLabel('Title').fill(title);
+    await learning.getByLabel('No of Options').selectOption('2');
+    await learning.getByLabel('Description').fill('What falls');
     await fillOtherFields();
     await tap('Save');
-    await expect(desk.getByRole('heading', { name: title })).toBeVisible();
+    await expect(learning.getByRole('heading', { name: title })).toBeVisible();
   };
 
   await write('Marks', async () => {
-    await desk.getByRole('radio', { name: 'OMR' }).click();
-    await desk.getByLabel('No of questions').fill('2');
+    await learning.getByRole('radio', { name: 'OMR' }).click();
+    await learning.getByLabel('No of questions').fill('2');
   });
-  const rows = desk.getByRole('radiogroup');
-  const option = (name: string) => rows.first().getByRole('radio', { name });
+  const rows = learning.getByRole('radiogroup');
+  const optionOfFirstRow = (name: string) => rows.first().getByRole('radio', { name });
+  // The answer sheet has two rows. Each tap on "Add New" adds exactly one, although the first reply is lost.
   await ravi.saveAndLoseReply(callsOf(testService, 'addRows'), () => tap('Add New'));
   await expect(rows).toHaveCount(3);
   await tap('Add New');
   await expect(rows).toHaveCount(4);
-  await option('1').click();
+  await optionOfFirstRow('1').click();
   await ravi.saveAndLoseReply(callsOf(testService, 'saveKey'), () => tap('Save'));
-  await expect(desk.getByText('3 of 4 without an answer')).toBeVisible();
-  await option('2').click();
+  await expect(learning.getByText('3 of 4 without an answer')).toBeVisible();
+  await optionOfFirstRow('2').click();
   // Leaving the screen saves the marked option.
   await tap('Back');
   await tap(/^Marks/);
   await expect(rows).toHaveCount(4);
-  await expect(option('2')).toBeChecked();
+  await expect(optionOfFirstRow('2')).toBeChecked();
   await tap('Back');
 
   await write('Words');
-  const question = desk.getByLabel('Question', { exact: true });
+  const question = learning.getByLabel('Question', { exact: true });
   for (const text of ['What falls?', 'What rises?']) {
     await question.fill(text);
-    await desk.getByLabel('Option 1', { exact: true }).fill('A stone');
-    await desk.getByLabel('Option 2', { exact: true }).fill('Steam');
+    await learning.getByLabel('Option 1', { exact: true }).fill('A stone');
+    await learning.getByLabel('Option 2', { exact: true }).fill('Steam');
     await tap('Correct, option 2');
     await tap('Save');
     await expect(question).toHaveValue('');
   }
-  const openFirst = async () => {
+  const openFirstQuestion = async () => {
     await tap('Quick');
     await tap(/^1/);
   };
-  await openFirst();
+  await openFirstQuestion();
   await question.fill('What fals?');
   // The reply to the save is lost, and the questions can't be loaded after it either.
   await ravi.page.route(callsOf(testService, 'questions'), route => route.abort(), { times: 1 });
   await ravi.saveAndLoseReply(callsOf(testService, 'changeQuestion'), () => tap('Save'));
   await question.fill('What falls?');
   await tap('Save');
-  await expect(desk.getByText('Saved', { exact: true })).toBeVisible();
+  await expect(learning.getByText('Saved', { exact: true })).toBeVisible();
   await tap('Back');
   await tap(/^Words/);
-  await openFirst();
+  await openFirstQuestion();
   await expect(question).toHaveValue('What falls?');
   await tap('Delete');
   await ravi.saveAndLoseReply(callsOf(testService, 'deleteQuestion'), () => tap('Yes'));
-  await expect(desk.getByText('2 of 2')).toBeVisible();
+  // One question is left, and the empty form for a new one counts as the second.
+  await expect(learning.getByText('2 of 2')).toBeVisible();
   await expect(question).toHaveValue('');
   await tap('Back');
 
-  // A colleague changes the same test meanwhile.
-  await open(other);
-  for (const [person, title] of [
-    [ravi, 'Words here'],
-    [other, 'Words there'],
+  // Ravi changes the same test on two phones at once.
+  const secondPage = await openChapterTests(secondPhone);
+  for (const [page, title] of [
+    [learning, 'Words here'],
+    [secondPage, 'Words there'],
   ] as const) {
-    const page = pageOf(person);
     await tap('Options, Words', page);
     await tap('Edit', page);
     await page.getByLabel('Title').fill(title);
     await page.getByLabel('Minutes').selectOption('30 min');
   }
   await tap('Save');
-  await expect(desk.getByRole('button', { name: /^Words here/ })).toContainText('30 min');
-  await tap('Save', pageOf(other));
-  await expect(pageOf(other).locator('.newer')).toHaveText(/Words here/);
-  await tap('Save', pageOf(other));
-  await expect(pageOf(other).getByRole('button', { name: /^Words there/ })).toContainText('30 min');
+  await expect(learning.getByRole('button', { name: /^Words here/ })).toContainText('30 min');
+  await tap('Save', secondPage);
+  // The second phone shows the newer title. "Save" then overwrites it.
+  await expect(secondPage.locator('.newer')).toHaveText(/Words here/);
+  await tap('Save', secondPage);
+  await expect(secondPage.getByRole('button', { name: /^Words there/ })).toContainText('30 min');
 });

@@ -1,3 +1,4 @@
+/** The story of a video: the office adds it by its link and publishes it, and a student watches it. */
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { test as base, expect, people, startServer } from './fixture.ts';
@@ -88,6 +89,6 @@ test('the office links videos, a student watches them, and the last one watched 
 
   await student.getByRole('button', { name: 'Back' }).click();
   await openCategory();
-  const last = student.locator('[aria-current="true"]').filter({ hasText: 'The essence' });
-  await expect(last).toBeInViewport();
+  const lastWatched = student.locator('[aria-current="true"]').filter({ hasText: 'The essence' });
+  await expect(lastWatched).toBeInViewport();
 });

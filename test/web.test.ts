@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { orgTypes } from '../contract/records.ts';
 import { expect, people, signInAtDesk, startServer, test } from './fixture.ts';
 
 test.use({ viewport: { width: 1280, height: 800 }, hasTouch: false });
@@ -196,6 +197,7 @@ test('two windows can each have another account open, also after a reload', asyn
     .click();
   await expect(other).toHaveURL(`${server.url}/coaching`);
   const deviceIds = new Set<string>();
+  // The first window has its second turn after the other account was used.
   for (const window of [page, other, page]) {
     await window.reload();
     await window.getByRole('navigation', { name: 'Modules' }).getByRole('button', { name: 'Chat' }).click();
@@ -316,6 +318,7 @@ test('attached files survive a reload, and the browser asks before unsaved chang
   await openAttachments(/^7 B/);
   await chat.getByRole('button', { name: 'Remove One.txt' }).click();
   await page.reload();
+  // Each thread keeps its own files: removing the file for 7 B has not removed the one for the staff.
   await openAttachments(/^Staff/);
   await expect(chat.getByRole('button', { name: 'Remove Two.txt' })).toBeVisible();
 
@@ -334,6 +337,7 @@ test('attached files survive a reload, and the browser asks before unsaved chang
   await expect.poll(() => dialogTypes).toEqual(['beforeunload']);
   await expect(area).toBeChecked({ checked: isChecked });
   await page.getByRole('link', { name: 'Log Out' }).click();
+  // The two drafts are the message with Two.txt and the unsaved change of an area.
   await expect(page.getByText('Not sent yet: 2 drafts')).toBeVisible();
   await page.getByRole('button', { name: 'Yes' }).click();
   await expect(page.getByText('Enter Your Mobile Number')).toBeVisible();
@@ -447,16 +451,18 @@ test('one sign-in counts for sites on several hosts, and Log Out ends it on all 
   // Other sites of the domain can read from a cookie who is signed in, but none of the keys that open the account.
   const cookies = await page.context().cookies(siteAt('school'));
   const cookieText = cookies.find(({ name }) => name === 'wcookie')!.value;
-  const record = JSON.parse(JSON.parse(cookieText));
-  expect(record).toMatchObject({
+  // The cookie is a JSON text that was written as JSON once more. `org` is the type of the institute.
+  const signedIn = JSON.parse(JSON.parse(cookieText));
+  expect(signedIn).toMatchObject({
     phone: people.ravi.number,
     fname: 'ravi',
     lname: 'sen',
-    org: 'C',
+    org: orgTypes.coaching,
     fsid: 'files',
     bxid: 'box',
   });
-  expect(JSON.parse(record.obj)).toMatchObject({ otype: 'C', phone1: people.ravi.number });
+  expect(JSON.parse(signedIn.obj)).toMatchObject({ otype: orgTypes.coaching, phone1: people.ravi.number });
+  // The secret keys are in fields with these names.
   expect(cookieText).not.toMatch(/cookie|euserid/);
 
   await page.getByRole('link', { name: 'Log Out' }).click();

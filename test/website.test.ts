@@ -1,10 +1,10 @@
+/** Stories of the office that fills in the school's public website, and of people who visit it. */
 import { AxeBuilder } from '@axe-core/playwright';
-import type { Locator } from '@playwright/test';
 import { websiteService } from '../contract/services/website.ts';
 import { callsOf, expect, type Person, people, test } from './fixture.ts';
 
 /** Opens the website's editor, and returns functions for the steps of the stories. */
-async function edit(person: Person) {
+async function openEditor(person: Person) {
   const home = await person.go('Erp');
   await home.getByRole('tab', { name: 'More' }).click();
   const tap = (name: string | RegExp) =>
@@ -17,7 +17,7 @@ async function edit(person: Person) {
     home,
     tap,
     section: (name: string) => home.getByRole('button', { name: new RegExp(`^${name} (Done|Missing)`) }),
-    saved: () => person.page.getByText('Saved Successfully').waitFor(),
+    waitUntilSaved: () => person.page.getByText('Saved Successfully').waitFor(),
     async pick(source: string, ...files: string[]) {
       const chooser = person.page.waitForEvent('filechooser');
       await tap(source);
@@ -28,24 +28,26 @@ async function edit(person: Person) {
 
 test('an empty website is filled in on two phones at once, and visitors see it', async ({ phone, browser, server }) => {
   // The administrator's account is open on two phones.
-  const mine = await edit(await phone(people.asha));
-  const hers = await edit(await phone(people.asha));
-  await expect(mine.home.getByRole('img', { name: 'Missing' })).toHaveCount(12);
+  const firstPhone = await phone(people.asha);
+  const first = await openEditor(firstPhone);
+  const second = await openEditor(await phone(people.asha));
+  // None of the twelve sections has any content yet.
+  await expect(first.home.getByRole('img', { name: 'Missing' })).toHaveCount(12);
 
-  await mine.section('Home Slider').click();
-  await mine.home.getByLabel('Heading', { exact: true }).fill('Room to <b>grow</b>');
-  await mine.home.getByLabel('Sub Heading').fill('Come and see');
+  await first.section('Home Slider').click();
+  await first.home.getByLabel('Heading', { exact: true }).fill('Room to <b>grow</b>');
+  await first.home.getByLabel('Sub Heading').fill('Come and see');
   // A picture's "Save" is meant for the texts beside it too.
-  await mine.tap('Add Slide 1');
-  await mine.pick('Photos', 'garden');
-  await mine.home.getByRole('button', { name: /^Remove/ }).waitFor();
-  await mine.home.getByRole('dialog').getByRole('button', { name: 'Save' }).click();
-  await expect(mine.home.getByRole('button', { name: 'Change Slide 1' })).toBeVisible();
+  await first.tap('Add Slide 1');
+  await first.pick('Photos', 'garden');
+  await first.home.getByRole('button', { name: /^Remove/ }).waitFor();
+  await first.home.getByRole('dialog').getByRole('button', { name: 'Save' }).click();
+  await expect(first.home.getByRole('button', { name: 'Change Slide 1' })).toBeVisible();
 
   // The second phone opened the editor before the first one saved anything.
-  await hers.section('Contact Us').click();
-  await hers.tap('Save');
-  await expect(hers.home.getByText('Can not be empty').first()).toBeVisible();
+  await second.section('Contact Us').click();
+  await second.tap('Save');
+  await expect(second.home.getByText('Can not be empty').first()).toBeVisible();
   for (const [label, text] of Object.entries({
     'Mobile Number': '040 555 1234',
     'Email ID': 'office@greenfield.example.org',
@@ -53,52 +55,54 @@ test('an empty website is filled in on two phones at once, and visitors see it',
     'Address Line 1': '12 Lake Road',
     'Address Line 2': 'Hyderabad',
   }))
-    await hers.home.getByLabel(label).fill(text);
-  await hers.tap('Save');
-  await hers.saved();
-  await hers.tap('Back');
+    await second.home.getByLabel(label).fill(text);
+  await second.tap('Save');
+  await second.waitUntilSaved();
+  await second.tap('Back');
   for (const name of ['Home Slider', 'Contact Us'])
-    await expect(hers.section(name)).toHaveAccessibleName(`${name} Done`);
+    await expect(second.section(name)).toHaveAccessibleName(`${name} Done`);
 
-  await hers.section('Picture Gallery').click();
-  await hers.home.getByLabel('Add Gallery').fill('Sports day');
-  await hers.home.getByLabel('Add Gallery').press('Enter');
-  await hers.tap('Sports day');
-  await hers.tap('Add Images');
-  await hers.pick('Photos', 'cup', 'rocket');
-  await expect(hers.home.getByRole('button', { name: /^Remove/ })).toHaveCount(2);
-  await hers.tap('Save');
-  await expect(hers.home.getByRole('list', { name: 'Pictures' }).getByRole('listitem')).toHaveCount(2);
+  await second.section('Picture Gallery').click();
+  await second.home.getByLabel('Add Gallery').fill('Sports day');
+  await second.home.getByLabel('Add Gallery').press('Enter');
+  await second.tap('Sports day');
+  await second.tap('Add Images');
+  await second.pick('Photos', 'cup', 'rocket');
+  await expect(second.home.getByRole('button', { name: /^Remove/ })).toHaveCount(2);
+  await second.tap('Save');
+  await expect(second.home.getByRole('list', { name: 'Pictures' }).getByRole('listitem')).toHaveCount(2);
 
-  await mine.tap('Back');
-  await mine.section('About Us').click();
-  await mine.tap(/^Aim/);
-  await mine.tap('Sample 2');
-  await mine.tap('Select');
-  await mine.tap('Save');
-  await mine.saved();
+  await first.tap('Back');
+  await first.section('About Us').click();
+  await first.tap(/^Aim/);
+  await first.tap('Sample 2');
+  await first.tap('Select');
+  await first.tap('Save');
+  await first.waitUntilSaved();
 
-  // Two people change the same field: the second one reads the newer text before overwriting it.
-  await mine.tap('Back');
-  await mine.tap('Back');
-  await hers.tap('Back');
-  await hers.tap('Back');
-  const [myPhone, herPhone] = [mine, hers].map(one => one.home.getByLabel('Mobile Number')) as [Locator, Locator];
-  await mine.section('Contact Us').click();
-  await hers.section('Contact Us').click();
-  await expect(herPhone).toHaveValue('040 555 1234');
-  await myPhone.fill('040 555 0001');
-  await mine.tap('Save');
-  await mine.saved();
-  await herPhone.fill('040 555 0002');
-  await hers.tap('Save');
-  await expect(hers.home.getByText('Changed meanwhile by somebody else:')).toBeVisible();
-  await hers.tap('Take this');
-  await expect(herPhone).toHaveValue('040 555 0001');
+  // Both phones change the same field. The second one shows the newer text before it overwrites anything.
+  await first.tap('Back');
+  await first.tap('Back');
+  await second.tap('Back');
+  await second.tap('Back');
+  const firstNumber = first.home.getByLabel('Mobile Number');
+  const secondNumber = second.home.getByLabel('Mobile Number');
+  await first.section('Contact Us').click();
+  await second.section('Contact Us').click();
+  await expect(secondNumber).toHaveValue('040 555 1234');
+  await firstNumber.fill('040 555 0001');
+  await first.tap('Save');
+  await first.waitUntilSaved();
+  await secondNumber.fill('040 555 0002');
+  await second.tap('Save');
+  await expect(second.home.getByText('Changed meanwhile by somebody else:')).toBeVisible();
+  await second.tap('Take this');
+  await expect(secondNumber).toHaveValue('040 555 0001');
 
   const visitor = await (await browser.newContext()).newPage();
   await visitor.goto(`${server.url}/site/1/`);
   await expect(visitor.getByRole('heading', { level: 1 })).toHaveText('Room to <b>grow</b>');
+  // These words are from the second sample text for the aim.
   await expect(visitor.getByText('each child leaves school every day')).toBeVisible();
   await expect(visitor.getByRole('link', { name: 'Call 040 555 0001' })).toHaveAttribute('href', 'tel:0405550001');
   // Empty sections are left out, and the page has no access to the app's data.
@@ -120,26 +124,26 @@ test('an empty website is filled in on two phones at once, and visitors see it',
   await visitor.context().close();
 
   // The office gives a file a name that parents understand.
-  await mine.tap('Back');
-  await mine.section('Admission').click();
-  const chooser = myPhone.page().waitForEvent('filechooser');
-  await mine.tap('Upload File');
+  await first.tap('Back');
+  await first.section('Admission').click();
+  const chooser = firstPhone.page.waitForEvent('filechooser');
+  await first.tap('Upload File');
   const buffer = Buffer.from('%PDF-');
   await (await chooser).setFiles({ name: 'adm_v2.final.pdf', mimeType: 'application/pdf', buffer });
-  const name = mine.home.getByLabel('Enter File Name');
+  const name = first.home.getByLabel('Enter File Name');
   await expect(name).toHaveValue('adm_v2.final');
   await name.fill('');
-  const save = mine.home.getByRole('dialog').getByRole('button', { name: 'Save' });
+  const save = first.home.getByRole('dialog').getByRole('button', { name: 'Save' });
   await save.click();
-  await expect(mine.home.getByText('Can not be empty')).toBeVisible();
+  await expect(first.home.getByText('Can not be empty')).toBeVisible();
   await name.fill('Admission form');
   await save.click();
-  await expect(mine.home.getByRole('button', { name: /^Admission form\.pdf/ })).toBeVisible();
+  await expect(first.home.getByRole('button', { name: /^Admission form\.pdf/ })).toBeVisible();
 });
 
 test('a text or picture whose reply got lost is shown as saved, and is saved only once', async ({ phone }) => {
   const asha = await phone(people.asha);
-  const { home, tap, section, saved, pick } = await edit(asha);
+  const { home, tap, section, waitUntilSaved, pick } = await openEditor(asha);
   await section('Features').click();
   const line = home.getByLabel('Add Feature', { exact: true });
   const added = home.getByRole('list', { name: 'Feature', exact: true }).getByRole('listitem');
@@ -151,13 +155,13 @@ test('a text or picture whose reply got lost is shown as saved, and is saved onl
   await line.press('Enter');
   await expect(asha.page.getByText('This was saved already')).toBeVisible();
   await expect(added).toHaveText(['Small clases']);
-  // Once the feature is deleted, even without a reply, the same text can be added again.
+  // `saveFeature` also deletes. Once the feature is deleted, even without a reply, the new text can be added.
   await asha.loseReply(callsOf(websiteService, 'saveFeature'));
   await tap('Delete Small clases');
   await tap('Yes');
   await expect(added).toHaveCount(0);
   await line.press('Enter');
-  await saved();
+  await waitUntilSaved();
   await expect(added).toHaveText(['Small classes']);
   await tap('Back');
 
@@ -179,5 +183,6 @@ test('a text or picture whose reply got lost is shown as saved, and is saved onl
   await tap('Save');
   await tap('Yes');
   await expect(home.getByText('Theme Name Harbour')).toBeVisible();
+  // The choice is final, so the other designs are not offered any more.
   await expect(home.getByRole('radio')).toHaveCount(0);
 });

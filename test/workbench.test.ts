@@ -98,6 +98,7 @@ test('recordings and photos appear in the table of local files, until that table
   await expect(page.getByText('2 sec')).toBeVisible();
   await tap(/^Stop/);
   await tap(/^Play/);
+  // The button says "Play" again if the short recording has ended by now.
   await tap(/^(Pause|Play)/);
   await attach('Video');
   await tap('Record');
@@ -126,6 +127,7 @@ test('recordings and photos appear in the table of local files, until that table
 test('two calls travel in one request, and each gets its reply', async ({ phone, server }) => {
   const { page, tap } = await openWorkbench(await phone(people.ravi), server, /^Calls/);
   const sent = page.waitForRequest('**/Multiple.2.dwr');
+  // The button makes two calls.
   await tap('Call: module');
   await sent;
   await expect(page.getByText(/Answered in/)).toBeVisible();

@@ -1,3 +1,4 @@
+/** Stories of worksheets: teachers hand them out, and students collect stars in them or colour pictures. */
 import type { Page } from '@playwright/test';
 import { feedService } from '../contract/services/feed.ts';
 import { appLoginService } from '../contract/services/login.ts';
@@ -14,29 +15,30 @@ test('worksheets are handed out to a class, a student does them, and the office 
   const office = await asha.go('Chat');
   await office.getByRole('button', { name: 'WS, Worksheets of 5 A', exact: true }).click();
   await office.getByRole('button', { name: 'Hand out' }).click();
-  const choice = asha.module('WsWorkbook');
-  const handOut = choice.getByRole('button', { name: 'Hand out to 5 A' });
+  const catalogue = asha.module('WsWorkbook');
+  const handOut = catalogue.getByRole('button', { name: 'Hand out to 5 A' });
   // The reply for the first worksheet is lost. The second one must not replace the first.
-  await choice.getByRole('button', { name: 'Adding to 10' }).click();
+  await catalogue.getByRole('button', { name: 'Adding to 10' }).click();
   await asha.saveAndLoseReply(callsOf(worksheetService, 'giveWorksheet'), () => handOut.click());
   await expect(office.getByRole('button', { name: 'Adding' })).toHaveCount(1);
-  await choice.getByRole('button', { name: 'Back' }).click();
-  await choice.getByRole('button', { name: 'Colour the flower' }).click();
+  await catalogue.getByRole('button', { name: 'Back' }).click();
+  await catalogue.getByRole('button', { name: 'Colour the flower' }).click();
   await handOut.click();
   await expect(office.getByRole('heading', { name: 'Drawing - In the garden' })).toBeVisible();
 
   const tara = await phone(people.tara);
   let chat = await tara.go('Chat');
   const openToday = () => chat.getByRole('group', { name: 'Days' }).getByRole('button').last().click();
-  const submit = (kind: string) =>
-    chat.getByRole('listitem').filter({ hasText: kind }).getByRole('button', { name: 'Submit' });
+  const submitButton = (worksheetName: string) =>
+    chat.getByRole('listitem').filter({ hasText: worksheetName }).getByRole('button', { name: 'Submit' });
   await openToday();
-  await submit('Adding').click();
+  await submitButton('Adding').click();
   await expect(tara.page.getByText('Collect 5 more stars before submitting')).toBeVisible();
 
   const worksheet = tara.module('WsWorkbook');
   await chat.getByRole('button', { name: 'Adding' }).click();
   for (let star = 1; star <= 5; star++) {
+    // The picture's label says how many apples there are to add: "3 and 4".
     const apples = (await worksheet.getByRole('img', { name: ' and ' }).getAttribute('aria-label'))!;
     const [first, second] = apples.split(' and ').map(Number) as [number, number];
     await worksheet.getByRole('button', { name: String(first + second), exact: true }).click();
@@ -74,16 +76,16 @@ test('worksheets are handed out to a class, a student does them, and the office 
   await tara.open(/Tara Sen.*5 A/);
   chat = await tara.go('Chat');
   await openToday();
-  for (const [kind, countAfter] of [
-    // The class has a second colouring, which Tara doesn't do.
+  for (const [worksheetName, buttonsLeft] of [
+    // All colourings are called "Colorpad". The class has a second one, which Tara doesn't do.
     ['Colorpad', 1],
     ['Adding', 0],
   ] as const) {
-    await submit(kind).first().click();
+    await submitButton(worksheetName).first().click();
     await tara.saveAndLoseReply(callsOf(worksheetService, 'submitWorksheet'), () =>
       chat.getByRole('button', { name: 'Yes' }).click(),
     );
-    await expect(submit(kind)).toHaveCount(countAfter);
+    await expect(submitButton(worksheetName)).toHaveCount(buttonsLeft);
     await expect(tara.page.getByText('Submitted Successfully')).toBeVisible();
   }
 
@@ -95,19 +97,20 @@ test('worksheets are handed out to a class, a student does them, and the office 
   await expect(office.getByRole('img', { name: 'Colouring of Tara Sen' })).toBeVisible();
   await office.getByRole('button', { name: 'Back' }).click();
 
-  const fish = chat.getByRole('heading', { name: 'Drawing - Under water' });
-  await expect(fish).toBeVisible();
+  // The second worksheet in Asha's list is the drawing of a fish.
+  const fishHeading = chat.getByRole('heading', { name: 'Drawing - Under water' });
+  await expect(fishHeading).toBeVisible();
   await office.getByRole('button', { name: 'Delete' }).nth(1).click();
   await office.getByRole('button', { name: 'Yes' }).click();
-  await expect(fish).toBeHidden();
+  await expect(fishHeading).toBeHidden();
 
   // The reply to a reminder, which the call `standing` sends, is lost. Asha sends the reminder again, and the class
   // still gets only one.
   await asha.loseReply(callsOf(worksheetService, 'standing'));
-  for (const told of ['The answer did not arrive', 'Notified Successfully']) {
+  for (const message of ['The answer did not arrive', 'Notified Successfully']) {
     await office.getByRole('button', { name: 'Notify' }).click();
     await office.getByRole('button', { name: 'Yes' }).click();
-    await expect(asha.page.getByText(told)).toBeVisible();
+    await expect(asha.page.getByText(message)).toBeVisible();
   }
   const { items: feed } = await tara.service(feedService).studentFeed({ after: 0 });
   expect(feed.filter(({ title }) => title === 'Worksheet')).toHaveLength(1);
@@ -130,6 +133,7 @@ test('on a computer that others use too, a colouring lasts until it is handed in
     await chat.getByRole('group', { name: 'Days' }).getByRole('button').last().click();
     await chat.getByRole('button', { name: 'Colorpad' }).click();
     const canvas = window.frameLocator('iframe[title="WsWorkbook"]').locator('canvas');
+    // Waits until the picture can be coloured.
     await canvas.click({ trial: true });
     const coloured = () =>
       canvas.evaluate(paper => {
@@ -193,7 +197,8 @@ test('worksheets open from the account list for those whose institute has them',
     .click();
   const worksheet = ravi.module('WsWorkbook');
   await worksheet.getByRole('heading', { name: 'How many together?' }).click();
-  // Separately installed pages work out their sizes again when the phone is turned.
+  // When the phone is turned, the shell calls the page's function `resizeUpload`, in which separately installed pages
+  // work out their sizes again.
   const body = worksheet.locator('body');
   await body.evaluate(page => Object.assign(window, { resizeUpload: () => page.append('Measured') }));
   await ravi.page.setViewportSize({ width: 800, height: 400 });
