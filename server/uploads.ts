@@ -180,7 +180,8 @@ const uploadsUnderWay = new Map<string, IncomingMessage>();
 interface Upload {
   request: IncomingMessage;
   /**
-   * The account that sends the file. Undefined until a field of the form has told from which account's page it comes.
+   * The account whose page sends the file. The page's address is in the header `referer` and the field "page". Undefined
+   * when the sender has no account open.
    */
   caller: Caller | undefined;
   /**

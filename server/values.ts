@@ -5,7 +5,10 @@ import { paise } from '../contract/money.ts';
 import { isPayMode } from '../contract/payment-modes.ts';
 import { readName } from './domain/names.ts';
 
-/** Reads a boolean that is sent as one of two letters, as "Y" and "N". An empty text stands for false. */
+/**
+ * Reads a boolean that is sent as one of two letters, as "Y" and "N". An empty text stands for false, any other text
+ * gives undefined.
+ */
 function readFlag(text: string, [yes, no]: [string, string?]) {
   if (text === yes) return true;
   return text === no || !text ? false : undefined;

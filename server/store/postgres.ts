@@ -124,8 +124,8 @@ export class PostgresDatabase implements Database {
   }
   /** Prepares a statement on its first use. */
   #statement(sql: string) {
-    const known = this.#prepared.get(sql);
-    if (known) return known;
+    const preparedBefore = this.#prepared.get(sql);
+    if (preparedBefore) return preparedBefore;
     const connection = this.#connection;
     const name = `s${this.#prepared.size}`;
     const { text, valueNames } = toPostgres(sql);

@@ -6,7 +6,7 @@ create table proof(
   primary key (phone, address)) without rowid;
 create index proof_of on proof(address);
 -- A proved address gets passwords only while the record of a person with this number still has it. So the office can
--- take it back by changing the record.
+-- take it back by changing the record. "details.other" is the second phone number there.
 create view recovery as
   select phone, address, since from proof where exists (
     select 1 from person p join account a on a.person = p.id join details d on d.account = a.id

@@ -44,7 +44,8 @@ function writingStatements() {
       ...source.matchAll(/store\.(?:change|upsert)\(\s*'(\w+)',(.*?)\);?\n/gs),
       ...source.matchAll(/insert into ([\w${}]+)\s*\(([^)]*)\)/g),
       ...source.matchAll(/update ([\w${}]+)(?: as \w+)? set ([^;`]*?)(?: where |[`;]|',\n)/g),
-      // `syncRows` gets whole rows, so the columns stand elsewhere in the file. A "$" marks them as computed below.
+      // `syncRows` gets whole rows, whose columns are named elsewhere in the file. This pattern therefore has no second
+      // group, and the "$" below lets `areComputed` return true.
       ...source.matchAll(/syncRows\(\s*\{ table: '(\w+)'/g),
     ];
     return written.map(([, table = '', columns = '$']) => ({ table, columns, source }));
@@ -59,6 +60,7 @@ test('an institute can have whatever the demo has: no column is written by the d
   const statements = writingStatements();
   const writtenByDemoAlone = tables.flatMap(table => {
     const statementsOfTable = statements.filter(statement => {
+      // A statement can compute a part of the name or all of it, as "${table}_like" or "${table}".
       const pattern = statement.table.replace(/\$\{\w+\}/, '\\w+');
       // Where a variable holds the table's name, the file has to mention this table.
       const isMentioned = pattern !== '\\w+' || statement.source.includes(`'${table}'`);

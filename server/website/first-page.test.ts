@@ -9,6 +9,7 @@ import { firstPage } from './first-page.ts';
 import { newsPage, videosPage } from './pages.ts';
 
 before(openDemo);
+/** What the pages of the website of Greenfield School's head branch are made from, as it is stored now. */
 const view = () => ({ site: siteOf('1')!, parts: websiteOf(1), design: designs[0], query: '' });
 
 test('the first page shows published videos, and messages that are only a picture', () => {
