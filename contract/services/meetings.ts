@@ -15,7 +15,10 @@ export const meetingService = service('dwrCoachingOVService', {
     chosen: 'subLst: chosen',
   }),
   chooseAreas: ensures('setBHead', 'meetings', '$session ids[] $hbid $otype'),
-  /** Teachers can rate in the one cycle that is `open`. `record` is null until a cycle is first switched on or off. */
+  /**
+   * Teachers can rate in the one cycle that is `open`. `record` is the cycle's `id` again, but null until one of its
+   * switches was used.
+   */
   cycles: reads('retrieveCycleList', 'meetings', '$session $bid $hbid $otype', {
     cycles: 'schRes: record? id name open:yes _ published:P/W',
   }),

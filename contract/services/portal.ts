@@ -42,6 +42,7 @@ export const portalSignIn = service(
 export const portalService = service('dwrLoginService', {
   /** The open account, and the accounts of the same person in other branches. */
   accounts: reads('getApps', 'anyone', '', { account: as<Account>('account', accountFields), others: 'id branch' }),
+  /** `account` is the `id` of one of the `others`. */
   openAccount: does('tryBranchLogin', 'anyone', 'account', openedReply),
 });
 

@@ -29,6 +29,7 @@ export const timelineService = service('dwrCommunityGroupService', {
     documents: strip('fileList'),
   }),
   pages: reads('getGroup', 'anyone', '$eaccountid $role $eovid $otype $bid', { pages: methods.newPosts.reply.pages }),
+  /** `flags` needs an entry for each page, but the server ignores them. */
   postsOfPages: reads('getPostI', 'anyone', 'pages[] flags[]', { posts: methods.post.reply.posts }),
   /** The kind `media` is audio and video. */
   postedFiles: reads('getUsrFilesS', 'anyone', 'person kind:pictures-P|media-V|documents-F anchor', {
