@@ -1,6 +1,6 @@
 /**
- * Reads the subjects from the server and caches them on the device. Students get the subjects that they learn. Staff get
- * those of which they are authors, or all subjects if they manage the courses.
+ * Reads the subjects from the server and caches them on the device. Students get the subjects that they learn.
+ * Staff get those of which they are authors, or all subjects if they manage the courses.
  */
 import { readColour, readSessionDays } from '../../../../contract/services/courses.ts';
 import { account, isStudent } from '../../../frame/session.ts';
