@@ -166,7 +166,7 @@ test('the office prepares a new school year, and a teacher takes attendance on i
   const home = await asha.go('Erp');
   await home.getByRole('tab', { name: 'More' }).click();
   await home.getByRole('button', { name: 'Promote Students' }).click();
-  // The sessions are listed from the newest to the oldest, so the next one stands before the running one.
+  // After an empty choice, the sessions are listed from the newest to the oldest: 1 is the next one, 2 the running one.
   await home.getByLabel('From', { exact: true }).selectOption({ index: 2 });
   await home.getByLabel('To', { exact: true }).selectOption({ index: 1 });
   const classAfter7B = home.getByLabel('To, for 7 - B');
@@ -217,6 +217,7 @@ test('the office prepares a new school year, and a teacher takes attendance on i
   await ravi.open(/Greenfield/);
   const chatOfRavi = await ravi.go('Chat');
   await chatOfRavi.getByRole('button', { name: /Attendance of 8 A$/ }).click();
+  // Nina has come from 7 B. A tap on "A/P" marks her absent.
   await chatOfRavi.getByRole('checkbox', { name: 'A/P, Nina Paul' }).click();
   await chatOfRavi.getByRole('button', { name: 'Save' }).click();
   await expect(ravi.page.getByText('Saved Successfully')).toBeVisible();

@@ -263,6 +263,7 @@ test('a double tap on "Post" posts once, and its second tap doesn\'t press what 
   ];
   for (const { taps, gapMs, replyMs } of cases) {
     const text = `Telescopes, ${taps} taps in ${gapMs} ms`;
+    // The address of every call to the server ends in ".dwr".
     await page.route('**/*.dwr', async route => {
       await new Promise(done => setTimeout(done, replyMs));
       await route.continue();

@@ -58,9 +58,9 @@ test('worksheets are handed out to a class, a student does them, and the office 
   await worksheet.getByRole('radio', { name: 'Blue' }).click();
   const paper = (await worksheet.locator('canvas').boundingBox())!;
   // A thumb that holds the phone touches the paper, while another finger colours.
-  const screen = await tara.page.context().newCDPSession(tara.page);
+  const browserTools = await tara.page.context().newCDPSession(tara.page);
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: [x: number, y: number][]) =>
-    screen.send('Input.dispatchTouchEvent', {
+    browserTools.send('Input.dispatchTouchEvent', {
       type,
       touchPoints: points.map(([x, y], id) => ({ id, x: paper.x + x, y: paper.y + y })),
     });
@@ -136,8 +136,9 @@ test('on a computer that others use too, a colouring lasts until it is handed in
     // Waits until the picture can be coloured.
     await canvas.click({ trial: true });
     const coloured = () =>
-      canvas.evaluate(paper => {
-        const { data } = (paper as HTMLCanvasElement).getContext('2d')!.getImageData(0, 0, 360, 360);
+      canvas.evaluate(element => {
+        const paper = element as HTMLCanvasElement;
+        const { data } = paper.getContext('2d')!.getImageData(0, 0, paper.width, paper.height);
         // Every pixel has four values: red, green, blue and opacity. Red crayon has little blue, white paper has much.
         return data.filter((value, index) => index % 4 === 2 && value < 128).length;
       });
