@@ -20,12 +20,11 @@ const records: Record<keyof Kinds, () => string> = {
   assignment: () => opaque('assignment', 1),
   batch: () => records.section(),
   // Chapters of batches are something that only coaching institutes have, so this adds one to a section of the school.
-  // Without "where true" SQLite would take "on conflict" for a part of the "from".
   batchChapter: () =>
     opaque(
       'batch chapter',
       idOf(
-        `insert into batch_chapter(section, chapter) select min(id), 1 from section where true
+        `insert into batch_chapter(section, chapter) values (${records.section()}, 1)
          on conflict(section, chapter) do update set chapter = 1 returning id`,
       ),
     ),
