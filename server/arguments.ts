@@ -1,17 +1,9 @@
 /** Turns the arguments of a call into what its handler gets: records for ids, and checked values for texts. */
 import { fromMarkup } from '../contract/markup.ts';
-import {
-  type Context,
-  type Method,
-  type Param,
-  paramsOf,
-  placeParams,
-  type Refusal,
-  travelsAsMarkup,
-} from '../contract/service.ts';
+import { type Context, type Method, type Param, paramsOf, placeParams, travelsAsMarkup } from '../contract/service.ts';
 import type { Caller } from './domain/accounts.ts';
 import { findRecord, type Kinds } from './domain/records.ts';
-import { notFound } from './domain/refusals.ts';
+import { isRefusal, notFound } from './domain/refusals.ts';
 import { readValue } from './values.ts';
 
 /** Thrown for a call that none of the app's pages sends. The caller gets its message; other errors are only logged. */
@@ -114,4 +106,3 @@ export function readValues({ params }: Method, args: Record<string, unknown>) {
   }
   return true;
 }
-const isRefusal = (value: object): value is Refusal => 'errorCode' in value;

@@ -69,7 +69,6 @@ export function fillInstitutes() {
     for (const session of addSessions(branch)) addClass(session, [branch], '7', 'A');
   }
   const summit = branchOf(40, 'Summit Classes');
-  addSessions(summit);
   // Riverside School has nothing yet: its administrator begins with the first session.
   const riverside = branchOf(600, 'Riverside School');
   const harbour = branchOf(601, 'Harbour Classes');

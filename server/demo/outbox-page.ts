@@ -1,7 +1,7 @@
 /** The page that shows the demo's SMS and mail. The demo doesn't really send them. */
 import type { readOutbox } from '../domain/outbox.ts';
 
-const escapeHtml = (text: string) => text.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`);
+export const escapeHtml = (text: string) => text.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`);
 
 export const outboxPage = (messages: ReturnType<typeof readOutbox>) => `<!doctype html>
 <html lang="en"><meta charset="utf-8"><meta name="viewport" content="width=device-width">

@@ -7,8 +7,8 @@ import { rupees } from '../../contract/money.ts';
 import type { Payments } from '../bank.ts';
 import type { Payment } from '../domain/payments.ts';
 import { opaque } from '../domain/secrets.ts';
+import { escapeHtml } from './outbox-page.ts';
 
-const escapeHtml = (text: string) => text.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`);
 const page = (title: string, text: string, furtherHtml = '') => `<!doctype html>
 <html lang="en"><meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>${title}</title>
 <style>

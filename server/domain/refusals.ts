@@ -4,6 +4,8 @@ import type { Refusal } from '../../contract/service.ts';
 
 /** Refuses a call with a reason that the person reads. */
 export const refuse = (reason: string): Refusal => ({ errorCode: commonCodes.withReason, reason });
+/** Whether a function has returned a refusal in place of its result. */
+export const isRefusal = (result: object): result is { errorCode: number } => 'errorCode' in result;
 /** The caller lacks the right for this. */
 export const notAllowed = { errorCode: commonCodes.notAllowed };
 /**

@@ -17,6 +17,7 @@ import { tellMoved } from '../domain/moves.ts';
 import { duplicate } from '../domain/names.ts';
 import { addMissingGroups } from '../domain/places.ts';
 import { placeOfPostcode } from '../domain/postcodes.ts';
+import { isRefusal } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
 /** Adds a branch with its administrators and chat groups, unless the institute has one of this name. */
@@ -64,7 +65,7 @@ serve(addressService, {
     const stored = addressesOf(caller, branch.id)[0] ?? entered;
     const { name, ...address } = withChanges<Address & { name: string }>(stored, entered, changed);
     const renamed = name === stored.name ? {} : rename(caller.organisation, name, branch);
-    if ('errorCode' in renamed) return renamed;
+    if (isRefusal(renamed)) return renamed;
     changeAddress(branch, address);
     return {};
   },

@@ -41,7 +41,7 @@ import { addFeedItem } from '../domain/feed.ts';
 import { missingFile, ownFiles } from '../domain/files.ts';
 import { addHomework, subjectsIn } from '../domain/homework.ts';
 import { wholeName } from '../domain/names.ts';
-import { invalid, notAllowed, nothingWritten } from '../domain/refusals.ts';
+import { invalid, isRefusal, notAllowed, nothingWritten } from '../domain/refusals.ts';
 import { isStudent } from '../domain/roles.ts';
 import { rulesOf } from '../domain/rules.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
@@ -197,7 +197,7 @@ serve(chatService, {
     const drafts: Draft[] = [];
     for (const index of texts.keys()) {
       const draft = readDraft(caller, sent, index);
-      if ('errorCode' in draft) return draft;
+      if (isRefusal(draft)) return draft;
       drafts.push(draft);
     }
     const ids = store.transaction(() => drafts.map(draft => storeMessage(caller, draft)));

@@ -19,7 +19,7 @@ import { reapplyFile } from '../domain/institutes.ts';
 import { announceClassChange } from '../domain/moves.ts';
 import { duplicate, isNameTaken, removeUnused, rename } from '../domain/names.ts';
 import { addSection } from '../domain/places.ts';
-import { invalid, noSession } from '../domain/refusals.ts';
+import { invalid, isRefusal, noSession } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
 
@@ -39,7 +39,7 @@ function renameClass(caller: Caller, { id, academic_session }: Class, name: stri
 /** Deletes a class or section together with its chat groups, unless it is in use. */
 function remove(caller: Caller, table: 'class' | 'section', id: number, classId: number) {
   const reply = removeUnused(table, id);
-  if (!('errorCode' in reply)) announceClassChange(caller, classId);
+  if (!isRefusal(reply)) announceClassChange(caller, classId);
   return reply;
 }
 function createSubject(caller: Caller, schoolClass: Class, name: string) {

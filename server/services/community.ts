@@ -52,7 +52,7 @@ import { fileOf } from '../domain/files.ts';
 import { profileOf } from '../domain/profile.ts';
 import { promotionsOf } from '../domain/promotions.ts';
 import { forgetMail, holdsNumber, mailQuestionFor, sendLink } from '../domain/recovery.ts';
-import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
+import { invalid, isRefusal, notAllowed, refuse } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { type FileStrip, filesBy, postsBy } from '../domain/timelines.ts';
 import { serve } from '../remoting.ts';
@@ -138,7 +138,7 @@ serve(timelineService, {
     const page = pageByKey(caller, key);
     if (!page) return notAllowed;
     // A deleted page has an error code of its own.
-    if ('errorCode' in page) return page;
+    if (isRefusal(page)) return page;
     return { posts: postsOn(caller, page, postsAtOnce), owner: String(page.branch ?? page.organisation) };
   },
 

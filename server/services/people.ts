@@ -36,7 +36,7 @@ import {
 import { placesOf, waitingPlacesOf } from '../domain/places.ts';
 import { classNameOf, profileOf } from '../domain/profile.ts';
 import { holdsNumber, isProved, prove } from '../domain/recovery.ts';
-import { codeNotSent, invalid, notAllowed, refuse } from '../domain/refusals.ts';
+import { codeNotSent, invalid, isRefusal, notAllowed, refuse } from '../domain/refusals.ts';
 import { isStudent } from '../domain/roles.ts';
 import { opaque } from '../domain/secrets.ts';
 import { moveSession, numberKeyOf } from '../domain/signin.ts';
@@ -99,7 +99,7 @@ async function onceProved<T extends object>(
 const saveOwnNumber = (caller: Caller, phone: string, code: string, save: () => object) =>
   onceProved(caller, { phone, code, what: `sign in with the number ${phone}` }, () => {
     const saved = save();
-    if ('errorCode' in saved) return saved;
+    if (isRefusal(saved)) return saved;
     moveSession(caller.device, phone);
     return { number: numberKeyOf(phone) };
   });

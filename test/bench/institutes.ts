@@ -52,7 +52,7 @@ const commonValues = {
   access: 'A',
   part: 'all',
   published: 'Y',
-  website: 'N',
+  website: '',
   flag: 'Y',
   reach: 'B',
   language: 'English',
