@@ -109,7 +109,7 @@ export function presencePercentage(days: string, role: string): string {
 }
 
 /** The attendance in the lessons of one subject. */
-interface Lessons {
+export interface Lessons {
   subject: string;
   days: string;
 }

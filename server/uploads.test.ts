@@ -105,7 +105,7 @@ test('a download has the same bytes as the upload, and no browser runs it as a p
   // Quotes and Cyrillic letters of a file's name must arrive unchanged too.
   const name = 'hello "ср".html';
   const { id } = await upload(ravi, name, '<script>alert(1)</script>', { type: 'text/html' });
-  // In feeds, ids have a prefix as "Shw-".
+  // An id can begin with the kind of its record: "Shw-f12" is the file "f12".
   for (const path of [`download/${id}`, `download/Shw-${id}`]) {
     const answer = await get(path, signIn(demoPhones.meera));
     assert.equal(await answer.text(), '<script>alert(1)</script>');
@@ -145,39 +145,41 @@ test('files can be read by people of their institute, and removed by their sende
   const nina = signIn(demoPhones.nina);
   // Omar belongs to another institute.
   const omar = signIn(demoPhones.omar);
-  const { id } = await upload(ravi, 'a.txt', 'a');
-  const { id: post } = await upload(ravi, 'b.txt', 'b', { module: 'POST' });
-  const { id: portrait } = await upload(ravi, 'd.txt', 'd', { module: uploadModules.staffPhoto });
-  const { id: website } = await upload(ravi, 'c.txt', 'c', { module: 'WEBSITE' });
-  for (const [who, file, status] of [
-    [nina, id, 200],
-    [omar, id, 404],
-    // Without a cookie nobody is signed in.
-    ['', id, 404],
-    [nina, post, 200],
-    [omar, post, 404],
+  const signedOut = '';
+  const { id: chatFile } = await upload(ravi, 'a.txt', 'a');
+  const { id: postFile } = await upload(ravi, 'b.txt', 'b', { module: 'POST' });
+  const { id: staffPhoto } = await upload(ravi, 'd.txt', 'd', { module: uploadModules.staffPhoto });
+  const { id: websiteFile } = await upload(ravi, 'c.txt', 'c', { module: 'WEBSITE' });
+  for (const [reader, file, status] of [
+    [nina, chatFile, 200],
+    [omar, chatFile, 404],
+    [signedOut, chatFile, 404],
+    [nina, postFile, 200],
+    [omar, postFile, 404],
+    [signedOut, postFile, 404],
     // Everybody who is signed in can see the photos of people.
-    [omar, portrait, 200],
-    ['', post, 404],
+    [omar, staffPhoto, 200],
     // A file for a website is public only when the website shows it.
-    ['', website, 404],
+    [signedOut, websiteFile, 404],
+    // The path of the database, which is no upload.
     [nina, '../../orvellium.sqlite', 404],
   ] as const)
-    assert.equal((await get(`download/${encodeURIComponent(file)}`, who)).status, status, `${file}`);
+    assert.equal((await get(`download/${encodeURIComponent(file)}`, reader)).status, status, file);
 
   const remove = async (file: string, cookie: string, method = 'POST') =>
     (await fetch(`${address}/Upload/RemoveFile/${file}`, { method, headers: { cookie } })).status;
-  assert.equal(await remove(id, nina), 404);
-  assert.equal(await remove(id, omar), 404);
+  assert.equal(await remove(chatFile, nina), 404);
+  assert.equal(await remove(chatFile, omar), 404);
   // A message could show this address as a picture. Its reader's browser then sends a GET, which must remove nothing.
-  assert.equal(await remove(id, ravi, 'GET'), 404);
-  assert.equal((await get(`download/${id}`, ravi)).status, 200);
-  assert.equal(await remove(id, ravi), 204);
-  assert.equal(await remove(post, asha), 204);
-  assert.equal((await get(`download/${id}`, ravi)).status, 404);
+  assert.equal(await remove(chatFile, ravi, 'GET'), 404);
+  assert.equal((await get(`download/${chatFile}`, ravi)).status, 200);
+  assert.equal(await remove(chatFile, ravi), 204);
+  assert.equal((await get(`download/${chatFile}`, ravi)).status, 404);
+  // Asha is an administrator.
+  assert.equal(await remove(postFile, asha), 204);
   // Nobody can remove a photo while an account shows it.
-  store.run('update account set photo = ? where id = ?', portrait, accountsOf(demoPhones.ravi)[0]!.id);
-  assert.equal(await remove(portrait, ravi), 404);
+  store.run('update account set photo = ? where id = ?', staffPhoto, accountsOf(demoPhones.ravi)[0]!.id);
+  assert.equal(await remove(staffPhoto, ravi), 404);
 });
 
 test('files on a website can be read by everybody, and their sender can no longer remove them', async () => {
@@ -228,7 +230,8 @@ test('refused and interrupted uploads leave no files behind', async () => {
 
   const { port } = new URL(address);
   const socket = connect(Number(port), '127.0.0.1');
-  // Sends only a part of the 90,000 bytes that it announces. The upload names this try "7".
+  // This upload announces 90,000 bytes and is cut off after 60,000. Its field "try" has the name under which the device
+  // can ask how many bytes have arrived: "7".
   const fieldHead = (name: string) => `--x\r\nContent-Disposition: form-data; name=${name}\r\n\r\n`;
   const fields = `${fieldHead('"try"')}7\r\n${fieldHead('"file"; filename="half.txt"')}`;
   const requestHead = [
@@ -240,7 +243,6 @@ test('refused and interrupted uploads leave no files behind', async () => {
   ].join('\r\n');
   socket.write(`${requestHead}\r\n\r\n${fields}${'a'.repeat(40_000)}`);
   while (countFilesOnDisk() === before) await new Promise(done => setTimeout(done, 10));
-  // The device can ask how many bytes have arrived.
   const arrivedBytes = async () => ((await (await get('arriving/7')).json()) as { bytes: number }).bytes;
   const beginning = await arrivedBytes();
   socket.write('a'.repeat(20_000));

@@ -9,14 +9,14 @@ before(openDemo);
 
 test('a handler gets values of the kinds in the method table, and a call with any other value is refused', async () => {
   const table = service('valueTest', {
-    save: reads('save', 'anyone', 'day:day time:time? sums:paise[] name:words5 note:text5? state:D|P', {
+    echo: reads('echo', 'anyone', 'day:day time:time? sums:paise[] name:words5 note:text5? state:D|P', {
       rows: 'got',
     }),
   });
-  serve(table, { save: (_, args) => ({ rows: [{ got: JSON.stringify(args) }] }) });
-  const { save } = actAs(demoPhones.asha).service(table);
+  serve(table, { echo: (_, args) => ({ rows: [{ got: JSON.stringify(args) }] }) });
+  const { echo } = actAs(demoPhones.asha).service(table);
   const good = { day: '2026-02-28', time: '', sums: ['12.5', '3'], name: ' Asha ', note: '', state: 'D' };
-  const { rows } = await save(good);
+  const { rows } = await echo(good);
   // Amounts arrive in paise. Optional values, such as "time?", are missing when they were sent empty.
   assert.deepEqual(JSON.parse(rows[0]!.got), { day: '2026-02-28', sums: [1250, 300], name: 'Asha', state: 'D' });
   for (const [what, wrong] of [
@@ -31,5 +31,5 @@ test('a handler gets values of the kinds in the method table, and a call with an
     ['a letter that the table does not have', { state: 'X' }],
     ['no letter', { state: '' }],
   ] as const)
-    await assert.rejects(save({ ...good, ...wrong } as typeof good), refused(commonCodes.notValid), what);
+    await assert.rejects(echo({ ...good, ...wrong } as typeof good), refused(commonCodes.notValid), what);
 });

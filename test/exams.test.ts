@@ -230,7 +230,7 @@ test('a photo that the old phone sends late counts, and stays when the answer is
   phone,
 }) => {
   const nina = await phone(people.nina);
-  const next = await phone(people.nina);
+  const newPhone = await phone(people.nina);
   const ravi = await phone(people.ravi);
   const exam = await openExams(nina);
   await beginPractice(exam);
@@ -243,21 +243,22 @@ test('a photo that the old phone sends late counts, and stays when the answer is
   await expect.poll(async () => (await thirdAnswerOf(nina)).answer).toBe('See the photo');
 
   await freeDevice(ravi, nina, 'Nina Paul');
-  const onNext = await openExams(next);
-  await beginPractice(onNext);
-  await onNext.getByRole('button', { name: 'Edit Answer, Q3' }).click();
-  expect(await photosOfThird(next)).toHaveLength(0);
+  const examOnNew = await openExams(newPhone);
+  await beginPractice(examOnNew);
+  await examOnNew.getByRole('button', { name: 'Edit Answer, Q3' }).click();
+  expect(await photosOfThird(newPhone)).toHaveLength(0);
   // A phone's clock may be wrong by up to a second, so the next answer has to come clearly later.
   await nina.page.waitForTimeout(1500);
   await retry.click();
   await nina.page.unroute('**/AppUpload');
-  await expect.poll(() => photosOfThird(next)).toHaveLength(1);
-  await onNext.getByLabel('Mark for review').check();
-  await expect.poll(async () => (await thirdAnswerOf(next)).review).toBe(true);
-  await onNext.getByLabel('Answer', { exact: true }).fill('See my photo');
-  await expect.poll(async () => (await thirdAnswerOf(next)).answer).toBe('See my photo');
-  expect(await photosOfThird(next)).toHaveLength(1);
-  // The first try to send the photo may still be running, and ends after the one that was tapped.
+  await expect.poll(() => photosOfThird(newPhone)).toHaveLength(1);
+  await examOnNew.getByLabel('Mark for review').check();
+  await expect.poll(async () => (await thirdAnswerOf(newPhone)).review).toBe(true);
+  await examOnNew.getByLabel('Answer', { exact: true }).fill('See my photo');
+  await expect.poll(async () => (await thirdAnswerOf(newPhone)).answer).toBe('See my photo');
+  expect(await photosOfThird(newPhone)).toHaveLength(1);
+  // The first upload, which failed, ends only after a pause of five seconds. The old phone must not save the photo again
+  // then, because its answers are refused by now.
   await nina.page.waitForTimeout(5500);
   await expect(exam.getByRole('dialog', { name: /another device/ })).toBeHidden();
 });
@@ -287,9 +288,9 @@ test('the time ends by the clock of the server, and what was typed last counts',
   const end = Date.parse(`${endDay}T${endTime}:00+05:30`);
   const exam = await openExams(meera);
   /** Sets the server's clock to so many seconds before the end of the exam. */
-  const endsIn = (seconds: number) =>
+  const leaveSeconds = (seconds: number) =>
     fetch(`${server.url}/clock?now=${new Date(end - seconds * 1000).toISOString()}`, { method: 'POST' });
-  await endsIn(600);
+  await leaveSeconds(600);
   await exam.getByRole('button', { name: 'Start, Unit Test 2 - Science' }).click();
   // The cover and the instructions have a button "Continue" each.
   for (let step = 0; step < 2; step++) await exam.getByRole('button', { name: 'Continue' }).click();
@@ -304,7 +305,7 @@ test('the time ends by the clock of the server, and what was typed last counts',
   const answer = exam.getByLabel('Answer', { exact: true });
   const over = exam.getByText('Exam time over. Thank you for Appearing.');
   // The phone gets the server's new time with the next answer that it saves. The student types until the time is over.
-  await endsIn(10);
+  await leaveSeconds(10);
   for (let letters = ''; !(await over.isVisible()); letters += 'a')
     await answer.fill(letters, { timeout: 300 }).catch(() => {});
   const typed = await answer.inputValue();
@@ -423,46 +424,46 @@ test('a student changes phones: the unsent answers of the old one count, and a r
   phone,
   server,
 }) => {
-  const old = await phone(people.nina);
-  const next = await phone(people.nina);
-  const onOld = await openExams(old);
-  await beginPractice(onOld);
+  const oldPhone = await phone(people.nina);
+  const newPhone = await phone(people.nina);
+  const examOnOld = await openExams(oldPhone);
+  await beginPractice(examOnOld);
   // A tap on an option of the paper opens the question, where it can be chosen.
-  await onOld.getByText('The green parts').click();
-  await onOld.getByRole('radio', { name: 'The green parts' }).click();
-  await expect(onOld.getByRole('status').getByText('Saved')).toBeVisible();
-  await old.page.context().setOffline(true);
-  await onOld.getByRole('button', { name: 'Next' }).click();
-  await onOld.getByRole('radio', { name: 'Mango tree' }).click();
+  await examOnOld.getByText('The green parts').click();
+  await examOnOld.getByRole('radio', { name: 'The green parts' }).click();
+  await expect(examOnOld.getByRole('status').getByText('Saved')).toBeVisible();
+  await oldPhone.page.context().setOffline(true);
+  await examOnOld.getByRole('button', { name: 'Next' }).click();
+  await examOnOld.getByRole('radio', { name: 'Mango tree' }).click();
   // This answer counts only if it was clearly given before the new phone takes the exam over.
-  await old.page.waitForTimeout(1500);
+  await oldPhone.page.waitForTimeout(1500);
 
-  const onNext = await openExams(next);
-  await onNext.getByRole('button', { name: startPractice }).click();
-  await expect(next.page.getByText(/Ask your teacher/)).toBeVisible();
+  const examOnNew = await openExams(newPhone);
+  await examOnNew.getByRole('button', { name: startPractice }).click();
+  await expect(newPhone.page.getByText(/Ask your teacher/)).toBeVisible();
   const ravi = await phone(people.ravi);
-  const office = await ravi.go('Learn');
-  const click = (name: string | RegExp) => office.getByRole('button', { name }).last().click();
+  const learning = await ravi.go('Learn');
+  const click = (name: string | RegExp) => learning.getByRole('button', { name }).last().click();
   const openAnswers = async () => {
     await click(/Plants, practice - Science/);
     // The list of exams, which is still there for a moment, has a filter "Class" too.
-    await office.getByText('Choose a class, or all').waitFor();
-    await office.getByRole('combobox', { name: 'Class', exact: true }).selectOption('All');
+    await learning.getByText('Choose a class, or all').waitFor();
+    await learning.getByRole('combobox', { name: 'Class', exact: true }).selectOption('All');
   };
   await click(/^Assessment/);
-  await office.getByRole('tab', { name: 'Published' }).click();
+  await learning.getByRole('tab', { name: 'Published' }).click();
   // The practice began yesterday, which may have been in another month.
-  await office.getByRole('combobox', { name: 'Month' }).selectOption(`${dayFrom(-1).slice(0, 7)}-01`);
+  await learning.getByRole('combobox', { name: 'Month' }).selectOption(`${dayFrom(-1).slice(0, 7)}-01`);
   await openAnswers();
   await click('Clear Device of Nina Paul');
   await click('Yes');
-  await expect(office.getByRole('button', { name: 'Clear Device of Nina Paul' })).toBeHidden();
-  await beginPractice(onNext);
-  await onNext.getByRole('button', { name: 'Add Answer, Q3' }).click();
-  await onNext.getByLabel('Answer', { exact: true }).fill('From the new phone');
-  await expect(onNext.getByRole('status').getByText('Saved')).toBeVisible();
-  await old.page.context().setOffline(false);
-  const answers = async () => (await answersOf(next)).map(({ answer }) => answer);
+  await expect(learning.getByRole('button', { name: 'Clear Device of Nina Paul' })).toBeHidden();
+  await beginPractice(examOnNew);
+  await examOnNew.getByRole('button', { name: 'Add Answer, Q3' }).click();
+  await examOnNew.getByLabel('Answer', { exact: true }).fill('From the new phone');
+  await expect(examOnNew.getByRole('status').getByText('Saved')).toBeVisible();
+  await oldPhone.page.context().setOffline(false);
+  const answers = async () => (await answersOf(newPhone)).map(({ answer }) => answer);
   const { greenParts, mangoTree } = storedAnswers;
   await expect.poll(answers).toEqual([greenParts, mangoTree, 'From the new phone']);
 
@@ -473,7 +474,7 @@ test('a student changes phones: the unsent answers of the old one count, and a r
   await click('Reset Nina Paul');
   // While the teacher is asked, the student removes an answer. So the teacher is asked again, with the new number.
   // The `key` of a question is that of the student's answer sheet.
-  const [firstQuestion] = await answersOf(next);
+  const [firstQuestion] = await answersOf(newPhone);
   const removal = {
     question: firstQuestion!.id,
     sheet: firstQuestion!.key,
@@ -482,12 +483,12 @@ test('a student changes phones: the unsent answers of the old one count, and a r
     review: false,
     given: Date.now(),
   };
-  await next.service(sittingService).saveAnswer(removal);
-  await office
+  await newPhone.service(sittingService).saveAnswer(removal);
+  await learning
     .getByRole('dialog', { name: /answered: 3\/3/ })
     .getByRole('button', { name: 'Yes' })
     .click();
-  const question = office.getByRole('dialog', { name: /loses what was answered: 2\/3/ });
+  const question = learning.getByRole('dialog', { name: /loses what was answered: 2\/3/ });
   await question.waitFor();
   await ravi.screenshot('reset');
   // The practice ends while the teacher is still asked, so nothing is deleted.
@@ -496,8 +497,8 @@ test('a student changes phones: the unsent answers of the old one count, and a r
   await expect(ravi.page.getByText('This exam is over: what was answered stays.')).toBeVisible();
   await click('Back');
   await openAnswers();
-  await office.getByRole('button', { name: 'Check Nina Paul' }).waitFor();
-  await expect(office.getByRole('button', { name: 'Reset Nina Paul' })).toBeHidden();
+  await learning.getByRole('button', { name: 'Check Nina Paul' }).waitFor();
+  await expect(learning.getByRole('button', { name: 'Reset Nina Paul' })).toBeHidden();
 });
 
 test('a list of exams that stayed open overnight no longer shows those of the day before', async ({ phone }) => {

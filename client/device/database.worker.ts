@@ -32,8 +32,8 @@ const opening = (async () => {
   if (isMemoryOnly) return moveToMemory();
   await lockGranted;
   const pool = await sqlite.installOpfsSAHPoolVfs({ name: 'orvellium' });
-  // A new pool has six files, for the database and its journal. If the window was closed while they
-  // were created, some are missing.
+  // A new pool has six files, for the database and its journal. If the window was closed while they were created, some
+  // are missing.
   await pool.reserveMinimumCapacity(6);
   database = new pool.OpfsSAHPoolDb('/orvellium1.db');
   // No other window uses the database, so SQLite can keep its cache from job to job.
@@ -67,20 +67,22 @@ function moveToMemory() {
 /** Whether the device seems to have no space left, also when the database could not be opened at all. */
 const isFull = (error: unknown) => /SQLITE_(FULL|IOERR|CANTOPEN)/.test(String(error)) || !database;
 
-function run(database: Database, { sql, values = [], each }: Statement): Outcome {
-  if (each) {
-    const statement = database.prepare(sql);
-    try {
-      for (const row of each) {
-        if (row.length) statement.bind(row as never);
-        statement.step();
-        statement.reset();
-      }
-    } finally {
-      statement.finalize();
+/** Runs a statement once for each of these lists of values. */
+function runForEach(database: Database, sql: string, lists: NonNullable<Statement['each']>): Outcome {
+  const statement = database.prepare(sql);
+  try {
+    for (const values of lists) {
+      if (values.length) statement.bind(values as never);
+      statement.step();
+      statement.reset();
     }
-    return { rows: [], count: each.length };
+  } finally {
+    statement.finalize();
   }
+  return { rows: [], count: lists.length };
+}
+function run(database: Database, { sql, values = [], each }: Statement): Outcome {
+  if (each) return runForEach(database, sql, each);
   const rows = database.exec({
     sql,
     bind: values.length ? (values as never) : undefined,
@@ -97,7 +99,10 @@ const enqueue = (work: () => void | Promise<void>) => {
   lastWork = lastWork.then(work, work);
 };
 
-/** True once another window has taken the database over. Later jobs get no answer: this window sends them again. */
+/**
+ * True once another window has taken the database over. Later jobs get no answer. The page sends them again when it gets
+ * the database back.
+ */
 let hasMoved = false;
 otherWindows.onmessage = () =>
   enqueue(async () => {

@@ -20,6 +20,7 @@ import { openSignInScreen, signInScreens } from './signin.ts';
 import { accountOfWindow, forgetSite, isNewBuild, isSite, watchSession } from './sites.ts';
 import { goToAccounts } from './ways-out.ts';
 
+/* The modules' iframes, the sign-in page, and what lies above both, such as an open file. */
 const [frames, home, above] = ['frames', 'home', 'above'].map(id => document.getElementById(id)!);
 const screens = { ...signInScreens, accounts: accountList, contact: contactScreen };
 
@@ -74,7 +75,7 @@ mount(above!, () => {
   return html`${chrome()}${view.inModules ? logOutLink(isCovered) : ''}${openDocument}${logOutQuestion()}`;
 });
 if (location.pathname === '/logout') void askToLogOut();
-// After an update people have to sign in again. This deletes no data, so they can still send what they have written.
+// After an update people have to sign in again. Unlike the button "Log Out", this keeps what they have not sent yet.
 else if (isNewBuild() && people.number) void logOut();
 else if (isSite()) void showSite();
 else showSignIn();

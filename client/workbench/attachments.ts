@@ -148,15 +148,21 @@ function stateButtons(item: Outgoing) {
 function playButton(item: Outgoing) {
   const { key, address, duration, name } = item;
   if (fileKind(name) !== 'audio') return '';
+  // The player also plays received files, by their ids, and none of those begins with "own".
   const soundId = `own${key}`;
   if (isPlaying(soundId)) return wordButton('Pause', item, stop);
   return wordButton('Play', item, () => play(soundId, address, duration));
 }
 const sizeAndDuration = ({ size, duration }: Outgoing) =>
   html`<span>- ${[sizeText(size), duration].filter(Boolean).join(' - ')}</span>`;
-const outgoingRow = (item: Outgoing) => html`
-  <li class="words-row" ${ref(item.state === 'recording' ? item.onRow : undefined)}>
-    ${pictureButton(item)}${item.state === 'recording' ? '' : html`${nameView(item)} ${sizeAndDuration(item)}`} ${stateButtons(item)}</li>`;
+function outgoingRow(item: Outgoing) {
+  // A running recording shows only its seconds. It ends when its row leaves the page, which `onRow` notices.
+  const isRecording = item.state === 'recording';
+  const description = isRecording ? '' : html`${nameView(item)} ${sizeAndDuration(item)}`;
+  return html`
+  <li class="words-row" ${ref(isRecording ? item.onRow : undefined)}>
+    ${pictureButton(item)}${description} ${stateButtons(item)}</li>`;
+}
 
 /** The row of a sent file as other people get it, who have to download it first. */
 function incomingRow(item: Outgoing) {

@@ -49,8 +49,8 @@ export const batchService = service(
       weekday: valued('number', 'freason'),
     }),
     /**
-     * `save`: `id` is the batch, and `changed` has the names of the changed fields. `add`: `id` is the course that gets
-     * a new batch.
+     * If `change` is "save", `id` is the batch, and `changed` has the names of the changed fields. If it is "add", `id`
+     * is the course that gets a new batch.
      */
     saveBatch: sets(
       'updBatchDtls',

@@ -3,7 +3,7 @@ export const tests = `
 -- "type" is "A" for a quiz, and "O" for an answer sheet, whose questions have no texts here. A copy that was scheduled
 -- for a batch has "section", "starts", "ends" and "master", the test that it was made from. A chapter's test has
 -- "chapter" and "minutes", the time it should take. "options" is how many options each question has. Students see the
--- right answers at once if "reveal" is "I", and when staff publish the answers if it is "M".
+-- right answers at once if "reveal" is "I". If it is "M", staff publish the answers, and "published" is then 1.
 create table test(
   id integer primary key, learning_subject integer not null references learning_subject on delete cascade,
   chapter integer references chapter on delete cascade, type text not null, title text not null, text text not null,

@@ -20,13 +20,11 @@ import { redraw, store } from '../../kit/draw.ts';
 export const community = serviceOf(communityService);
 
 export interface Comment extends CommentRow {
-  /** When it was written. */
   writtenAt: Date;
 }
 /** The ids tell posts, authors and pages apart on this device. Calls send the opaque keys instead. */
 export interface Post
   extends Pick<PostRow, 'id' | 'key' | 'authorId' | 'authorKey' | 'author' | 'pageId' | 'pageKey' | 'page' | 'text'> {
-  /** When it was written. */
   writtenAt: Date;
   files: readonly Attachment[];
   video: { link: string; picture: string } | undefined;
@@ -56,7 +54,7 @@ export type Page = PageRow;
 export const state = store({
   pages: [] as Page[],
   promotions: [] as PromotionRow[],
-  /** Ids of posts that this device remembers as loved. */
+  /** The ids of the posts that were loved on this device. Its stored copies of posts can be older than the love. */
   lovedIds: new Set<string>(),
 });
 export const posts = new Map<string, Post>();

@@ -13,18 +13,23 @@ import { tabBar } from '../../kit/tabs.ts';
 import { type Entry, isOffered } from './rights.ts';
 
 /** Draws the content of a tab. `record` is what the screen shows, such as the open subject. */
-type View<Open> = (record: Open) => TemplateResult;
-interface Tab<Open> extends Entry {
-  load(): Promise<View<Open>>;
+type View<OpenRecord> = (record: OpenRecord) => TemplateResult;
+interface Tab<OpenRecord> extends Entry {
+  /** Loads the tab's code and returns its view. Called again for each tap on the tab, which may then read new records. */
+  load(): Promise<View<OpenRecord>>;
   /** Whether the open record has this tab. Few records have such a tab, so it is loaded only when it is tapped. */
-  when?(record: Open): boolean;
+  when?(record: OpenRecord): boolean;
 }
 
-export function createTabs<Open = void>(entries: readonly Tab<Open>[]) {
-  /** `open` is the name of the open tab, or empty for the first one. `views` has the views that have loaded. */
-  const state = store({ open: '', views: {} as Record<string, View<Open>> });
+export function createTabs<OpenRecord = void>(entries: readonly Tab<OpenRecord>[]) {
+  const state = store({
+    /** The name of the tab that was tapped. Empty until then: the first tab is open. */
+    tappedName: '',
+    /** The views of the tabs that have loaded, by the names of the tabs. */
+    views: {} as Record<string, View<OpenRecord>>,
+  });
   const offeredTabs = () => entries.filter(isOffered);
-  async function loadTab(tab: Tab<Open>) {
+  async function loadTab(tab: Tab<OpenRecord>) {
     const view = await tab.load();
     state.views = { ...state.views, [tab.name]: view };
   }
@@ -39,14 +44,14 @@ export function createTabs<Open = void>(entries: readonly Tab<Open>[]) {
     load: loadAll,
     /** Loads the tabs for another subject or chapter, and opens the first one. */
     start() {
-      state.open = '';
+      state.tappedName = '';
       return loadAll();
     },
-    view(record: Open) {
+    view(record: OpenRecord) {
       const tabs = offeredTabs().filter(({ when }) => !when || when(record));
-      const current = tabs.find(({ name }) => name === state.open) ?? tabs[0];
-      const openTab = (tab: Tab<Open>) => {
-        state.open = tab.name;
+      const current = tabs.find(({ name }) => name === state.tappedName) ?? tabs[0];
+      const openTab = (tab: Tab<OpenRecord>) => {
+        state.tappedName = tab.name;
         void loadTab(tab);
       };
       const bar = () => tabBar(tabs, current!, openTab, ({ label }) => label);

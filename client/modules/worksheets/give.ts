@@ -33,13 +33,13 @@ const form = createForm([
 /** On this page, the cards have no text below the title. */
 const noNote = '';
 
-function openForm(subject: Subject, code: string, entry: Entry) {
-  const isDrawing = isColouring(entry);
+function openForm(subject: Subject, code: string, worksheet: Entry) {
+  const isDrawing = isColouring(worksheet);
   async function handOut({ day, stars }: { day: string; stars: string }) {
-    const sheet = { code, subject, topic: topicOf(subject, entry), stars: isDrawing ? 0 : stars };
-    // The server adds what was written in a form only once, and all worksheets share this form. With `place` and `code`
-    // in the name of the entry, each worksheet counts as an entry of its own.
-    const call = server.giveWorksheet({ group: place, day, ...sheet }, { entry: `${form.entry} ${place} ${code}` });
+    const details = { code, subject, topic: topicOf(subject, worksheet), stars: isDrawing ? 0 : stars };
+    // The server saves each entry of a form only once, and all worksheets share this form. So the name of the entry also
+    // has the class and the worksheet.
+    const call = server.giveWorksheet({ group: place, day, ...details }, { entry: `${form.entry} ${place} ${code}` });
     const showDay = () => tell('routeIframeCall', 'Chat', 'showWrkshtHw', [day]);
     // If the server's answer was lost, the worksheet may be saved all the same. So the chat opens the chosen day, which
     // then lists the worksheet.
@@ -49,14 +49,14 @@ function openForm(subject: Subject, code: string, entry: Entry) {
   }
   go(
     formScreen({
-      title: titleOf(entry),
+      title: titleOf(worksheet),
       cssClass: 'sheet',
       // A drawing has no stars to collect.
       form: { ...form, fields: () => form.fields(isDrawing ? ['day'] : undefined) },
       buttonLabel: `Hand out to ${groupName}`,
       keepsDraft: true,
       save: handOut,
-      belowFields: () => html`<img class="chosen" src=${pictureOf(entry)} alt="">`,
+      belowFields: () => html`<img class="chosen" src=${pictureOf(worksheet)} alt="">`,
     }),
   );
 }
@@ -68,9 +68,10 @@ openPage({
   view: () =>
     html`${subjects.map(
       subject => html`<h2 class="section">${subject}</h2>
-        <ul class="cards">${sheetsOf(subject).map(([code, entry]) =>
-          card(titleOf(entry), noNote, pictureOf(entry), () => openForm(subject, code, entry)),
+        <ul class="cards">${sheetsOf(subject).map(([code, worksheet]) =>
+          card(titleOf(worksheet), noNote, pictureOf(worksheet), () => openForm(subject, code, worksheet)),
         )}</ul>`,
     )}`,
 });
+// The page is ready: the shell can take away the cover that lies over it.
 tell('showWorkSheet');

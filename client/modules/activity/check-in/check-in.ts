@@ -1,4 +1,4 @@
-/** The settings for the check-in of the staff: the place of the branch, and the times. */
+/** The settings for the check-in of the staff: where the branch is, and the times of the working day. */
 import { html } from 'lit-html';
 import { digits, text } from '../../../../contract/rules.ts';
 import { checkInService } from '../../../../contract/services/attendance.ts';

@@ -5,6 +5,7 @@
 import { html } from 'lit-html';
 import {
   absencesIn,
+  type Lessons,
   lastAbsence,
   lessonsFromText,
   monthsBetween,
@@ -16,40 +17,52 @@ import { say } from '../../../kit/messages.ts';
 import { attendanceTitle, createMonthView, monthTitle, tile } from './tiles.ts';
 
 const monthView = createMonthView();
-/** `attendance` has the attendance of all subjects, "PPA@@Maths,PXP@@Physics". */
+
+/** The last day on which the student missed a lesson of any subject, as "MM-DD". */
+function lastMissedDayOf(lessons: readonly Lessons[], starts: string) {
+  // The last absences of single subjects can't be compared: without a year, December would look later than January. So
+  // all subjects are first joined into one text, with "A" for each day on which a lesson was missed.
+  const isMissed = (position: number) => lessons.some(({ days }) => days[position] === 'A');
+  const allSubjects = [...lessons[0]!.days].map((_, position) => (isMissed(position) ? 'A' : 'X')).join('');
+  return lastAbsence(allSubjects, starts, schoolDay());
+}
+
+/** The days of a month on which the student missed lessons. A tap on a day shows the subjects. */
+function absencesView(lessons: readonly Lessons[], starts: string, month: string) {
+  const subjectsByDay = new Map<number, string[]>();
+  for (const { subject, days } of lessons) {
+    for (const day of absencesIn(days, starts, month))
+      subjectsByDay.set(day, [...(subjectsByDay.get(day) ?? []), subject]);
+  }
+  if (!subjectsByDay.size) return html`<p class="none">No Absent</p>`;
+  const dayButton = (day: number) => {
+    const subjects = subjectsByDay.get(day)!.join(', ');
+    return html`<li><button aria-label="${day}: ${subjects}" @click=${() => say(subjects, 'note')}>${day}</button></li>`;
+  };
+  const missedDays = [...subjectsByDay.keys()].sort((one, other) => one - other);
+  return html`<ul class="days" aria-label="Absent on">${missedDays.map(dayButton)}</ul>`;
+}
+
+/**
+ * `attendance` has the attendance of all subjects, "PPA@@Maths,PXP@@Physics". `starts` and `ends` are the first and the
+ * last day that the tile shows.
+ */
 export function lessonsTile(attendance: string, starts: string, ends: string) {
   const lessons = lessonsFromText(attendance, starts);
   if (!lessons.length) return undefined;
-  // The last absence is looked for in one text for all subjects, with "A" on each day when a lesson was missed. The
-  // last absences of single subjects can't be compared: they have no year, so December would look later than January.
-  const isMissed = (position: number) => lessons.some(({ days }) => days[position] === 'A');
-  const allSubjects = [...lessons[0]!.days].map((_, position) => (isMissed(position) ? 'A' : 'X')).join('');
-  const lastMissedDay = lastAbsence(allSubjects, starts, schoolDay());
-  const absences = (month: string) => {
-    const subjectsByDay = new Map<number, string[]>();
-    for (const { subject, days } of lessons) {
-      for (const day of absencesIn(days, starts, month))
-        subjectsByDay.set(day, [...(subjectsByDay.get(day) ?? []), subject]);
-    }
-    return subjectsByDay.size
-      ? html`<ul class="days" aria-label="Absent on">${[...subjectsByDay]
-          .sort(([one], [other]) => one - other)
-          .map(
-            ([day, subjects]) =>
-              html`<li><button aria-label="${day}: ${subjects.join(', ')}" @click=${() => say(subjects.join(', '), 'note')}>${day}</button></li>`,
-          )}</ul>`
-      : html`<p class="none">No Absent</p>`;
-  };
-  const months = monthsBetween(starts, ends).map(key => ({ key, title: monthTitle(key), view: () => absences(key) }));
+  const months = monthsBetween(starts, ends).map(month => ({
+    key: month,
+    title: monthTitle(month),
+    view: () => absencesView(lessons, starts, month),
+  }));
+  const percentageRow = ({ subject, days }: Lessons) =>
+    html`<tr><td>${subject}</td><td>${presencePercentage(days, roles.student) || 0} %</td></tr>`;
   return tile({
     name: 'Attendance',
     icon: 'present',
-    title: attendanceTitle(lastMissedDay),
+    title: attendanceTitle(lastMissedDayOf(lessons, starts)),
     details: () => html`${monthView(months, schoolDay().slice(0, 7))}
       <table><thead><tr><th scope="col">Subject</th><th scope="col">Percentage</th></tr></thead>
-        <tbody>${lessons.map(
-          ({ subject, days }) =>
-            html`<tr><td>${subject}</td><td>${presencePercentage(days, roles.student) || 0} %</td></tr>`,
-        )}</tbody></table>`,
+        <tbody>${lessons.map(percentageRow)}</tbody></table>`,
   });
 }

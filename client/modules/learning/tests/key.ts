@@ -23,6 +23,8 @@ interface AnswerKey {
   /** The chosen options that are not saved yet, by the `id` of their row. */
   unsaved: Readonly<Record<string, number>>;
 }
+/** In a test that is scheduled for a batch, rows can't be added or deleted, because students may have answered them. */
+const canChangeRows = (test: Test) => !isScheduled(test);
 const draftOf = ({ id }: Test) => `test key ${id}`;
 function setUnsaved(answerKey: AnswerKey, unsaved: AnswerKey['unsaved']) {
   answerKey.unsaved = unsaved;
@@ -94,7 +96,7 @@ function view(answerKey: AnswerKey) {
       options: test.options,
       chosen: row => answerOf(answerKey, row),
       choose: ({ id }, option) => setUnsaved(answerKey, { ...unsaved, [id]: option }),
-      ...(isScheduled(test) ? {} : { tools: deleteButton }),
+      ...(canChangeRows(test) ? { tools: deleteButton } : {}),
     })}`;
 }
 export async function openAnswerKey(test: Test) {
@@ -106,7 +108,7 @@ export async function openAnswerKey(test: Test) {
     cssClass: 'answer-key',
     hidesMenu: true,
     actions: () => [
-      ...(isScheduled(test) ? [] : [{ label: 'Add New', run: () => add(answerKey) }]),
+      ...(canChangeRows(test) ? [{ label: 'Add New', run: () => add(answerKey) }] : []),
       { label: 'Save', run: () => save(answerKey) },
     ],
     view: () => view(answerKey),

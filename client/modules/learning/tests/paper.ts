@@ -116,12 +116,15 @@ async function loadPaper(test: GivenTest) {
   const { questions, key: sheet, state } = opened;
   // A paper that was kept on the phone still says "running" after the test was submitted.
   const isOpen = state === 'running' && !test.submitted;
-  // Choices that the server doesn't have yet are newer than those of its reply.
-  const newer = reply ? await readUnsent() : await keptAnswers(questions.map(({ key }) => testQuestionId(key)));
+  // The server's reply lacks only the choices that are not sent yet. A paper that was kept on the phone lacks all choices
+  // that the student has made since.
+  const missingAnswers = reply
+    ? await readUnsent()
+    : await keptAnswers(questions.map(({ key }) => testQuestionId(key)));
   const choices = { ...opened.choices };
-  // The phone stores unsent choices by the keys of the questions, but `choices` has them by the questions' ids.
+  // The phone stores answers by the keys of the questions, but `choices` has them by the questions' ids.
   for (const { id, key } of questions) {
-    const entry = newer.get(testQuestionId(key));
+    const entry = missingAnswers.get(testQuestionId(key));
     if (entry?.sheet === sheet) choices[id] = Number(entry.answer);
   }
   noteTimes(opened.started ?? '', test.submitted ?? '');
