@@ -1,6 +1,6 @@
 /**
  * Builds the modules of the app. The page of a module starts with one script, which has everything for the module's
- * first screen. Each other screen is a script of its own, with its styles, and imports from the first script what that
+ * first screen. Each other screen is a script of its own, with its own styles. It imports the code that the first script
  * already has.
  */
 import { rmSync } from 'node:fs';

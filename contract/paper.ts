@@ -101,7 +101,7 @@ export function numbered<Q extends Pick<PaperQuestion, 'id' | 'parent' | 'marks'
       return { question, label: `Q${number}`, stem: undefined };
     }
     nextLetters.set(parent, letterIndex + 1);
-    // A question between the stem and this one has a newer number. Then the label takes that number, and has no stem.
+    // When "Q2" stands between the stem "Q1" and this question, this question is "Q2A" and is not drawn inside the stem.
     const stem = lastStem?.number === number ? lastStem.stem : undefined;
     return { question, label: `Q${number}${letter(letterIndex)}`, stem };
   });

@@ -48,20 +48,20 @@ test('a teacher and a student on different servers chat, also after one of the s
     await chat.getByRole('button', { name: 'Send', exact: true }).click();
   };
   /**
-   * Checks that a message reaches the receiver's chat while another module is open. The chat doesn't ask for messages
-   * then, so the server has to announce the message.
+   * Sends a message while the receiver has another module open. The receiver's chat doesn't ask for messages then, so the
+   * server has to announce the message.
    */
-  async function expectToReceive(receiver: Person, chat: FrameLocator, sendersChat: FrameLocator, text: string) {
+  async function sendWhileAway(sendersChat: FrameLocator, text: string, receiver: Person, receiversChat: FrameLocator) {
     await receiver.go('Share');
     await send(sendersChat, text);
-    await expect(groupRow(chat)).toContainText(text);
+    await expect(groupRow(receiversChat)).toContainText(text);
     await receiver.go('Chat');
-    await groupRow(chat).click();
+    await groupRow(receiversChat).click();
   }
   await groupRow(teacher).click();
-  await expectToReceive(nina, student, teacher, 'The bus leaves at eight');
+  await sendWhileAway(teacher, 'The bus leaves at eight', nina, student);
   await teacher.getByRole('button', { name: 'Back' }).click();
-  await expectToReceive(ravi, teacher, student, 'I shall be there');
+  await sendWhileAway(student, 'I shall be there', ravi, teacher);
 
   // Ravi's server is down while Nina writes. Her message reaches him once the server is back.
   await servers[0].stop();

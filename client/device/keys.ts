@@ -6,7 +6,7 @@
 /** The id of this device. */
 export const device = 'device';
 /** The push topics to which this device listens. After a Log Out only "ovall" is left, the topic for everybody. */
-export const heldTopics = 'device.topics';
+export const subscribedTopics = 'device.topics';
 /** The version of the package that was installed from a store, for each of the two stores. */
 export const androidPackage = 'android';
 export const iosPackage = 'ios';

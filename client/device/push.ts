@@ -6,7 +6,7 @@ import type { PushWord } from '../../contract/topics.ts';
 import * as keys from './keys.ts';
 import { storage } from './storage.ts';
 
-const topics = new Set(storage.read<string[]>(keys.heldTopics));
+const topics = new Set(storage.read<string[]>(keys.subscribedTopics));
 const listeners: ((word: PushWord) => void)[] = [];
 let stream: EventSource | undefined;
 let openTimer: ReturnType<typeof setTimeout> | undefined;
@@ -30,7 +30,7 @@ const slowOpeningMs = 500;
 
 /** Opens a new stream for the changed topics. The timer lets several changes in a row share one stream. */
 function reopen() {
-  storage.write(keys.heldTopics, [...topics]);
+  storage.write(keys.subscribedTopics, [...topics]);
   clearTimeout(openTimer);
   openTimer = setTimeout(open);
 }

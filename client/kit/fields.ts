@@ -23,7 +23,7 @@ export interface FieldControl {
   max: string | undefined;
   isReadOnly: boolean;
   /** The id of the text that says what is wrong. */
-  problem: string | undefined;
+  problemId: string | undefined;
   write(value: string): void;
   /** Called by text fields when the person leaves them. */
   leave(): void;
@@ -46,11 +46,11 @@ export const splitChoices = (value: string) => (value ? value.split(',') : []);
 /** Makes the `draw` function of a kind that is an <input>. Phones open the `keyboard` for it. */
 const input =
   (type: string, keyboard = 'text') =>
-  ({ id, value, placeholder, min, max, isReadOnly, problem, write, leave }: FieldControl) =>
+  ({ id, value, placeholder, min, max, isReadOnly, problemId, write, leave }: FieldControl) =>
     html`<input id=${id} type=${type} inputmode=${keyboard} min=${min ?? nothing} max=${max ?? nothing}
     autocomplete="off" placeholder=${placeholder} ?readonly=${isReadOnly} .value=${live(value)}
     @input=${(event: Event) => write(typed(event))} @blur=${leave}
-    aria-invalid=${!!problem} aria-describedby=${problem ?? nothing}>`;
+    aria-invalid=${!!problemId} aria-describedby=${problemId ?? nothing}>`;
 
 const checkChosen = (value: string, rule: Rule | undefined) => (rule?.least && !value ? texts.chooseOne : undefined);
 /** Returns this message if the rule refuses an empty field. */
@@ -85,12 +85,12 @@ const kinds = {
     unreadableMessage: () => texts.noDate,
   },
   area: {
-    draw: ({ id, value, placeholder, isReadOnly, problem, write, leave }) => html`<textarea id=${id} rows="4"
+    draw: ({ id, value, placeholder, isReadOnly, problemId, write, leave }) => html`<textarea id=${id} rows="4"
       placeholder=${placeholder} ?readonly=${isReadOnly} .value=${live(value)} @input=${(event: Event) => write(typed(event))}
-      @blur=${leave} aria-invalid=${!!problem} aria-describedby=${problem ?? nothing}></textarea>`,
+      @blur=${leave} aria-invalid=${!!problemId} aria-describedby=${problemId ?? nothing}></textarea>`,
   },
   select: {
-    draw({ id, value, options, hasNoEmptyOption, placeholder, isReadOnly, problem, write }) {
+    draw({ id, value, options, hasNoEmptyOption, placeholder, isReadOnly, problemId, write }) {
       const hint = options ? placeholder || 'Select' : 'Loading ...';
       return select({
         id,
@@ -99,7 +99,7 @@ const kinds = {
         choose: write,
         emptyLabel: hasNoEmptyOption ? undefined : hint,
         isLocked: isReadOnly || !options,
-        problem,
+        problemId,
       });
     },
     check: checkChosen,

@@ -61,7 +61,7 @@ export function fieldView(state: FieldState): TemplateResult {
     min: field.min?.(),
     max: field.max?.(),
     isReadOnly: field.isReadOnly?.() ?? false,
-    problem: problem && problemId(id),
+    problemId: problem && problemId(id),
     write,
     leave,
   });

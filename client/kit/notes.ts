@@ -1,7 +1,7 @@
 /**
  * A list of texts that were written earlier, such as remarks about a student. The caller passes the newest one first.
  *
- *   noteList('Previous Remarks', remarks.map(one => ({ title: one.author, text: one.text, time: one.time })))
+ *   noteList('Previous Remarks', remarks.map(({ author, text, time }) => ({ title: author, text, time })))
  */
 import './notes.css';
 import { html } from 'lit-html';

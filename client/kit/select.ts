@@ -32,12 +32,12 @@ interface Select {
   emptyLabel?: string | undefined;
   isLocked?: boolean;
   /** The id of the text that says what is wrong. */
-  problem?: string | undefined;
+  problemId?: string | undefined;
 }
 
-export const select = ({ label, id, options, chosen, choose, emptyLabel, isLocked, problem }: Select) =>
+export const select = ({ label, id, options, chosen, choose, emptyLabel, isLocked, problemId }: Select) =>
   html`<span class="select"><select id=${id ?? nothing} aria-label=${label ?? nothing} ?disabled=${isLocked}
-    @change=${(event: Event) => choose(typed(event))} aria-invalid=${!!problem} aria-describedby=${problem ?? nothing}>
+    @change=${(event: Event) => choose(typed(event))} aria-invalid=${!!problemId} aria-describedby=${problemId ?? nothing}>
     ${emptyLabel === undefined ? '' : html`<option value="" .selected=${live(!chosen)}>${emptyLabel}</option>`}
     ${options.map(one => html`<option value=${one.value} .selected=${live(one.value === chosen)}>${one.label}</option>`)}
   </select>${icon('down')}</span>`;

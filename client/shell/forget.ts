@@ -12,7 +12,7 @@ import { runSql } from './database.ts';
  */
 const keptKeys = new Set<string>([
   keys.device,
-  keys.heldTopics,
+  keys.subscribedTopics,
   keys.androidPackage,
   keys.iosPackage,
   keys.root,

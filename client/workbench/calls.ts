@@ -1,6 +1,6 @@
 /**
- * Shows the call policy of each kind of page, and three more that only this screen tries. The button of a row sends two
- * calls in one request with this policy, and shows how it ended.
+ * Lists the policies for calls to the server: one for each kind of page, and three more that only this screen tries. The
+ * button of a row sends two calls in one request with its policy, and shows how the request ended.
  */
 import { html } from 'lit-html';
 import { communityService } from '../../contract/services/community.ts';
@@ -15,17 +15,18 @@ import { createRemote, type Remote } from '../remote/remote.ts';
 import { connection } from '../shell/alone.ts';
 import * as chrome from '../shell/chrome.ts';
 
-interface Kind {
+interface PolicyRow {
   name: string;
   policy: Policy;
-  /** The address of a server that replaces the policy's own. */
+  /** The server's address, if it isn't the one that the policy names. An empty address is this page's own server. */
   server?: string;
   /** Shows a failure as a message too, not only in the table. */
   showsFailure?: boolean;
 }
 const { module, start } = policies;
-const kinds: Kind[] = [
+const policyRows: PolicyRow[] = [
   ...Object.entries(policies).map(([name, policy]) => ({ name, policy })),
+  // The policies that only this screen tries.
   { name: 'development', policy: { ...module, markup: false } },
   {
     name: 'folder',
@@ -35,9 +36,9 @@ const kinds: Kind[] = [
   { name: 'same origin', policy: start, server: '', showsFailure: true },
 ];
 
-/** How the last call of each kind has ended, by the kind's name. */
+/** How the last request with each policy ended, by the name of its row. */
 const state = store({ results: {} as Record<string, string> });
-async function call({ name, policy, server = window.OVConfig[policy.server] ?? '', showsFailure }: Kind) {
+async function tryPolicy({ name, policy, server = window.OVConfig[policy.server] ?? '', showsFailure }: PolicyRow) {
   const began = performance.now();
   const remote = createRemote(server, policy, chrome, connection);
   const startCalls = (sharedRemote: Remote) => {
@@ -61,7 +62,7 @@ export const showCalls = () =>
     title: 'Calls',
     cssClass: 'workbench',
     view: () =>
-      recordTable(kinds, {
+      recordTable(policyRows, {
         Page: ({ name }) => name,
         Server: ({ policy, server }) => (server === '' ? 'its own' : policy.server),
         Cookies: ({ policy }) => yesOrNo(policy.credentials),
@@ -70,7 +71,7 @@ export const showCalls = () =>
         'Refuses repeats': ({ policy }) => yesOrNo(policy.refusesRepeats),
         'Progress bar': ({ policy }) => policy.bar,
         'Longest wait': ({ policy }) => `${policy.timeout / 1000} s`,
-        '': kind => html`<button class="chip" aria-label="Call: ${kind.name}" @click=${() => call(kind)}>Call</button>
-          ${state.results[kind.name]}`,
+        '': row => html`<button class="chip" aria-label="Call: ${row.name}" @click=${() => tryPolicy(row)}>Call</button>
+          ${state.results[row.name]}`,
       }),
   });

@@ -126,8 +126,8 @@ export function mayRead(session: Session | undefined, { module, organisation }: 
   return (
     modulesForAll.includes(module) ||
     !!store.one(
-      `select 1 from person p join account a on a.person = p.id join branch b on b.id = a.branch
-       where p.phone = ? and a.active = 1 and b.organisation = ?`,
+      `select 1 from person join account on account.person = person.id join branch on branch.id = account.branch
+       where person.phone = ? and account.active = 1 and branch.organisation = ?`,
       session.phone,
       organisation,
     )
@@ -155,6 +155,14 @@ export const isFileUsed = ({ id }: Pick<StoredFile, 'id'>) => !!store.one('selec
 const released = 1;
 /** The value of the column "freed" when no record has ever used the file. */
 const neverUsed = 2;
+function removeIfUnused(files: readonly { id: string }[]) {
+  store.transaction(() => {
+    for (const { id } of files) {
+      // Since the files were searched for, a record may have begun to use one of them.
+      if (!isFileUsed({ id })) removeFile(id);
+    }
+  });
+}
 /**
  * Removes the files that no record uses any more. This can release further files: a student's photo is no longer needed
  * once the teacher's drawing on it is removed. So the search is repeated until it finds nothing.
@@ -164,13 +172,7 @@ export function removeUnusedFiles() {
     store.all<{ id: string }>(
       `select id from file where freed = ${released} and not exists (select 1 from file_use where file = file.id)`,
     );
-  for (let files = findReleased(); files.length; files = findReleased()) {
-    store.transaction(() => {
-      for (const { id } of files) {
-        if (!isFileUsed({ id })) removeFile(id);
-      }
-    });
-  }
+  for (let files = findReleased(); files.length; files = findReleased()) removeIfUnused(files);
 }
 
 const week = 7 * dayLength;
@@ -184,11 +186,7 @@ export function removeNeverUsed() {
     `select id from file where freed = ${neverUsed} and time < ? limit 1000`,
     weekAgo,
   );
-  store.transaction(() => {
-    for (const { id } of files) {
-      if (!isFileUsed({ id })) removeFile(id);
-    }
-  });
+  removeIfUnused(files);
 }
 
 /** The refusal for a text whose file was removed before the text arrived. */

@@ -80,6 +80,7 @@ test('students are listed by section, also those whose class has none', async ()
     (await studentsOf(asha(), '10')).map(({ name }) => name),
     ['Kiran Das'],
   );
+  // Omar's coaching institute has courses and batches in place of classes and sections.
   assert.ok((await studentsOf(actAs(demoPhones.omar), 'Science 11 Morning')).some(({ name }) => name === 'Lena Voss'));
 });
 
@@ -148,8 +149,10 @@ test('two people who save the same student keep both changes', async () => {
   await assert.rejects(people(asha()).changeDetails(asNina), refused(activityCodes.duplicate));
   // Students get into a section of next year only by promotion.
   const nextYearsSection = store.one<{ id: number }>(
-    `select s.id from section s join class c on c.id = s.class join academic_session year on year.id = c.academic_session
-     where s.branch = 1 order by year.starts desc limit 1`,
+    `select section.id from section join class on class.id = section.class
+     join academic_session year on year.id = class.academic_session
+     where section.branch = ? order by year.starts desc limit 1`,
+    asha().account.branch,
   )!;
   await assert.rejects(
     people(asha()).changeDetails({ ...detailsOf(nina), from: sevenA.id, to: nextYearsSection.id }),

@@ -9,6 +9,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { connect, unwritten } from '../../client/remote/client.ts';
 import type { Remote } from '../../client/remote/remote.ts';
+import { roles } from '../../contract/records.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { courseService } from '../../contract/services/courses.ts';
 import { feedService } from '../../contract/services/feed.ts';
@@ -29,9 +30,15 @@ type Figure = [name: string, value: number, unit: string];
 const firstInstitute = 10_000;
 /** Adds a school with one branch and an administrator. The first school has the index 0. */
 const createSchool = (index: number) =>
-  applyInstitute(
-    `number: ${firstInstitute + index}\nname: School ${index}\nkind: school\nbranches:\n  Main:\n    administrators:\n      Rita Paul: ${7_000_000_000 + index}\n`,
-  );
+  applyInstitute(`
+number: ${firstInstitute + index}
+name: School ${index}
+kind: school
+branches:
+  Main:
+    administrators:
+      Rita Paul: ${7_000_000_000 + index}
+`);
 
 const schools = 30;
 /** How many suggestions each pupil sends. */
@@ -45,7 +52,8 @@ function enrolPupils(pupilsInSchool: number) {
       store.run('insert into phone(number) values (?)', phone);
       const person = store.insert('insert into person(phone, first_name) values (?, ?)', phone, `Pupil ${index}`);
       store.insert(
-        "insert into account(person, branch, role, since) select ?, id, 'S', 0 from branch where organisation = ?",
+        `insert into account(person, branch, role, since)
+         select ?, id, '${roles.student}', 0 from branch where organisation = ?`,
         person,
         firstInstitute + school,
       );

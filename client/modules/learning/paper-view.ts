@@ -21,11 +21,11 @@ interface ScreenParts<Question, Section> {
   /** Drawn beside a section's name. */
   sectionTools?(section: Section): unknown;
   /** Drawn beside a question's number. */
-  tools?(one: Numbered<Question>): unknown;
+  questionTools?(one: Numbered<Question>): unknown;
   /** Replaces the plain list of a question's options. */
   options?(question: Question): unknown;
   /** Drawn at the end of a question. */
-  below?(one: Numbered<Question>): unknown;
+  belowQuestion?(one: Numbered<Question>): unknown;
   isShown?(one: Numbered<Question>): boolean;
   marksHidden?: boolean;
   /** Drawn in sections without questions. If `empty` is undefined, sections without questions are left out. */
@@ -37,11 +37,16 @@ export const filesOf = (list: string) => {
   const files = readStoredList(list);
   return files.length ? showAttachments(files, { inPlace: true }) : '';
 };
-/** `lookOf` gets an option's index as answers store it, "0" or "1", and returns the option's style class and note. */
-export const optionList = (options: string, lookOf: (index: string) => { look?: string; note?: string } = () => ({})) =>
+/** How the result of an exam marks an option: by a class such as "right" or "wrong", and a note beside its text. */
+interface OptionMark {
+  cssClass?: string;
+  note?: string;
+}
+/** `markOf` gets an option's index as answers store it, "0" or "1". */
+export const optionList = (options: string, markOf: (index: string) => OptionMark = () => ({})) =>
   html`<ol class="options-of">${readOptions(options).map((text, index) => {
-    const { look = '', note } = lookOf(String(index));
-    return html`<li class=${look}><b>${letter(index)}.</b><span>${text}</span>${note ? html`<small>${note}</small>` : ''}</li>`;
+    const { cssClass = '', note } = markOf(String(index));
+    return html`<li class=${cssClass}><b>${letter(index)}.</b><span>${text}</span>${note ? html`<small>${note}</small>` : ''}</li>`;
   })}</ol>`;
 /** The text of a question, with its pictures and files below it. */
 export const questionContent = ({ text, files }: Pick<PaperQuestion, 'text' | 'files'>) =>
@@ -52,9 +57,9 @@ export function paperView<Question extends PaperQuestion, Section extends PaperS
   questions: readonly Numbered<Question>[],
   {
     sectionTools,
-    tools,
+    questionTools,
     options = one => optionList(one.options),
-    below,
+    belowQuestion,
     isShown = () => true,
     marksHidden,
     empty,
@@ -67,9 +72,9 @@ export function paperView<Question extends PaperQuestion, Section extends PaperS
     const marks = () => html`<span class="tag">${marksText(question.marks)}</span>`;
     return html`<article class="question" aria-label=${label}>
       <header><b>${label}</b>${isStem(question) || marksHidden ? '' : marks()}
-        ${tools?.(one)}</header>
+        ${questionTools?.(one)}</header>
       ${questionContent(question)}${question.type === 'options' && !isStem(question) ? options(question) : ''}
-      ${subQuestions.map(draw)}${below?.(one)}</article>`;
+      ${subQuestions.map(draw)}${belowQuestion?.(one)}</article>`;
   };
   return repeat(
     sections,

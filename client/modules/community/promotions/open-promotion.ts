@@ -1,4 +1,4 @@
-/** The promotion whose page is open, and what stands on that page. */
+/** The promotion whose page is open, and the content of this page. */
 import { ask } from '../../../kit/ask.ts';
 import { createReading } from '../../../kit/reading.ts';
 import { state } from '../records.ts';
@@ -10,8 +10,8 @@ export function createPromotionPage(id: string) {
     id,
     content,
     /** The promotion's row in the list. Undefined once this person can't see the promotion any more. */
-    current: () => state.promotions.find(one => one.id === id),
-    /** Loads the page. If that fails, the promotion may be withdrawn: loading the list again removes its banner. */
+    current: () => state.promotions.find(promotion => promotion.id === id),
+    /** Loads the page. If that fails, the promotion may have been withdrawn. Loading the list again then removes its banner. */
     read: () =>
       content.open(() => ask(server.page({ promotion: id }), { coversPage: true, onFailure: reloadPromotions })),
     /**

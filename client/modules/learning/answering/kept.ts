@@ -41,8 +41,10 @@ export function keepInStorage(name: string, text: string, unstored = false, acco
   }
 }
 /** The names in `localStorage` that begin with `start`. */
-export const namesInStorage = (start: string) =>
-  storage.keys().flatMap(key => (key.startsWith(storageKey(start)) ? [key.slice(storageKey('').length)] : []));
+export function namesInStorage(start: string) {
+  const keys = storage.keys().filter(key => key.startsWith(storageKey(start)));
+  return keys.map(key => key.slice(storageKey('').length));
+}
 export const removeFromStorage = (name: string) => storage.remove(storageKey(name));
 
 /* Both places together */

@@ -37,6 +37,7 @@ import { chosenTopicKeys, topicField } from './topic-field.ts';
 
 /** The code that tells the file server where an upload belongs: here, to the files of a chapter. */
 const module = 'LMSNTS';
+
 export const tagField = {
   name: 'tag',
   label: 'Tag',
@@ -166,6 +167,7 @@ async function save() {
   const { tag, topic } = form.read();
   const { chapter } = state;
   for (const { file, name } of state.uploads) {
+    const removeAfterSave = () => removeSaved(file, chapter);
     const call = courses.addFile(
       {
         chapter,
@@ -176,13 +178,14 @@ async function save() {
         tag,
         topics: chosenTopicKeys(topic),
       },
-      // `rememberSent` removes the file from the list once it is saved, even if the person has left the screen by then.
-      { entry: entryOf(`file ${file.id}`), rememberSent: () => () => removeSaved(file, chapter) },
+      // If the person leaves the screen during the call, this loop ends. `rememberSent` then removes the saved file.
+      { entry: entryOf(`file ${file.id}`), rememberSent: () => removeAfterSave },
     );
     // After a failure the files that are not saved yet stay on the screen, where "Save" can be tapped again.
     if (!(await ask(call))) break;
-    removeSaved(file, chapter);
+    removeAfterSave();
   }
+  // The chapter's list is loaded again, and scrolls to the new files.
   void showAdded(lessonContent.renew);
   if (!state.uploads.length) await closeScreen(screen);
 }

@@ -19,15 +19,12 @@ export interface Paper {
   sections: readonly SectionRow[];
   questions: readonly QuestionRow[];
 }
-/** The paper on view. */
+/** The paper that is on the screen. */
 interface OpenPaper extends Paper {
   /** Loads the paper again. Returns false if that failed. */
   reload(): Promise<boolean>;
 }
-/**
- * Whether a section has a stem, which is a text that several questions share. A section with a stem has no "Delete" in
- * its menu. All other sections have it, but the server refuses to delete a section that still has questions.
- */
+/** Whether a section has a stem, which is a text that several questions share. */
 const hasStem = ({ questions }: Paper, { id }: SectionRow) => questions.some(one => one.section === id && isStem(one));
 
 const form = createForm([
@@ -90,6 +87,10 @@ const deletionItem = (call: () => Promise<unknown>) => ({
   run: () => ask(call()),
 });
 
+/**
+ * The menu of a section. It has no "Delete" when the section has a stem. The server also refuses to delete a section with
+ * other questions.
+ */
 const sectionTools = (paper: OpenPaper, section: SectionRow) =>
   optionsButton(section.name, () =>
     showMenu(
@@ -110,11 +111,11 @@ const questionTools = (paper: OpenPaper, question: QuestionRow, label: string) =
       label,
     ),
   );
-/** The buttons beside sections and questions, which only the paper's author sees. */
+/** The buttons of sections and questions, which only the paper's author sees. */
 const authorTools = (paper: OpenPaper) => ({
   sectionTools: (section: SectionRow) => sectionTools(paper, section),
-  tools: ({ question, label }: Numbered<QuestionRow>) => questionTools(paper, question, label),
-  below: ({ question, label }: Numbered<QuestionRow>) =>
+  questionTools: ({ question, label }: Numbered<QuestionRow>) => questionTools(paper, question, label),
+  belowQuestion: ({ question, label }: Numbered<QuestionRow>) =>
     isStem(question)
       ? html`<button class="quiet" aria-label="Add Sub Question to ${label}"
           @click=${() => addQuestion(paper, question, paper.reload)}>Add Sub Question</button>`
@@ -130,9 +131,18 @@ function view(paper: OpenPaper, mayChange: boolean) {
   return html`${paperView(paper.sections, numbered(paper.questions), {
     empty: html`<p class="hint">No questions in this section yet</p>`,
     options: ({ options, correct }) =>
-      optionList(options, optionIndex => (optionIndex === correct ? { look: 'right', note: 'Correct' } : {})),
+      optionList(options, optionIndex => (optionIndex === correct ? { cssClass: 'right', note: 'Correct' } : {})),
     ...(mayChange ? authorTools(paper) : {}),
   })}`;
+}
+
+function authorActions(paper: OpenPaper) {
+  const actions = [{ label: 'Add Section', run: () => addSection(paper) }];
+  // A question needs a section to which it belongs.
+  if (paper.sections.length) {
+    actions.push({ label: 'Add Question', run: () => addQuestion(paper, undefined, paper.reload) });
+  }
+  return actions;
 }
 
 export async function openPaper(exam: ExamRow) {
@@ -149,16 +159,7 @@ export async function openPaper(exam: ExamRow) {
     cssClass: 'exam-paper',
     hidesMenu: true,
     refresh: reload,
-    actions: () =>
-      mayChange
-        ? [
-            { label: 'Add Section', run: () => addSection(paper) },
-            // A question needs a section to which it belongs.
-            ...(paper.sections.length
-              ? [{ label: 'Add Question', run: () => addQuestion(paper, undefined, reload) }]
-              : []),
-          ]
-        : [],
+    actions: () => (mayChange ? authorActions(paper) : []),
     view: () => view(paper, mayChange),
   });
 }

@@ -148,8 +148,8 @@ const optionsView = ({ options, correct, answer }: Answer) =>
   optionList(options, optionIndex => {
     const isGiven = optionIndex === answer;
     const note = isGiven ? { note: 'Your Answer' } : {};
-    if (optionIndex === correct) return { look: 'right', ...note };
-    return { look: isGiven ? 'wrong' : '', ...note };
+    if (optionIndex === correct) return { cssClass: 'right', ...note };
+    return { cssClass: isGiven ? 'wrong' : '', ...note };
   });
 function view(sheet: Sheet, { name, place, attempted, score }: CheckingRow, sections: readonly PaperSection[]) {
   const { answers, tab, shownIds } = sheet;
@@ -164,7 +164,7 @@ function view(sheet: Sheet, { name, place, attempted, score }: CheckingRow, sect
       shownIds.size
         ? paperView(sections, numbered(answers), {
             options: optionsView,
-            below: ({ question, label }) =>
+            belowQuestion: ({ question, label }) =>
               isStem(question) ? '' : html`${answerView(sheet, question, label)}${marksView(sheet, question, label)}`,
             // A stem appears with its questions. If none of them is shown, it appears only on the tab "All".
             isShown: ({ question }) => shownIds.has(question.id) || (tab === 'All' && isStem(question)),

@@ -14,14 +14,14 @@ import { navigatorAction, openQuestion } from './question.ts';
 const isResult = () => paper.settings.mode === 'result';
 /** How an option looks in the result: the right one, and a wrong one that the student chose, are marked. */
 function optionResult({ correct }: SatQuestion, optionIndex: string, isChosen: boolean) {
-  if (optionIndex === correct) return { look: 'right', note: isChosen ? 'Your Answer' : 'Correct' };
-  return isChosen ? { look: 'wrong', note: 'Your Answer' } : {};
+  if (optionIndex === correct) return { cssClass: 'right', note: isChosen ? 'Your Answer' : 'Correct' };
+  return isChosen ? { cssClass: 'wrong', note: 'Your Answer' } : {};
 }
 const optionsView = (question: SatQuestion) => {
   const options = optionList(question.options, optionIndex => {
     const isChosen = answerTo(question).answer === optionIndex;
     if (isResult()) return optionResult(question, optionIndex, isChosen);
-    return isChosen ? { look: 'own' } : {};
+    return isChosen ? { cssClass: 'own' } : {};
   });
   // A tap on the options opens the question, where one can be chosen. Screen readers use the button below them instead.
   return isResult() ? options : html`<div class="opens" @click=${() => openQuestion(question)}>${options}</div>`;
@@ -77,7 +77,7 @@ const steps = {
       paper.rows.length
         ? paperView(paper.sections, paper.rows, {
             options: optionsView,
-            below: answerBelow,
+            belowQuestion: answerBelow,
             marksHidden: paper.settings.marksHidden,
           })
         : noRows('worksheet', { text: 'This paper has no questions' })
