@@ -292,7 +292,10 @@ async function sendFile(reply: FastifyReply, file: StoredFile | undefined, { pre
     rangeHeaders['Content-Range'] = `bytes ${start}-${stored.size - 1}/${stored.size}`;
   }
   // `encodeURIComponent` doesn't replace the signs '()*, which the header doesn't allow.
-  const name = encodeURIComponent(file.name.toWellFormed()).replace(/['()*]/g, escape);
+  const name = encodeURIComponent(file.name.toWellFormed()).replace(
+    /['()*]/g,
+    sign => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`,
+  );
   return reply
     .headers({
       'Content-Type': preview ? 'image/jpeg' : file.type,

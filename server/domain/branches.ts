@@ -65,14 +65,15 @@ export const switchBranch = ({ id }: Branch, isActive: boolean) =>
   store.change('branch', id, { active: Number(isActive) });
 
 const addressColumns = ['code', 'mail', 'phone', 'address', 'postcode', 'city', 'state', 'country'];
+const addressSql = `select b.id, b.name, ${addressColumns.map(name => `coalesce(d.${name}, '') ${name}`).join()}
+  from branch b left join branch_details d on d.branch = b.id`;
+/** The address of a branch, also if it is switched off. Until somebody has entered it, its texts are empty. */
+export const addressOf = ({ id }: Branch) => store.one<BranchAddress>(`${addressSql} where b.id = ?`, id)!;
 /**
- * The addresses of the caller's branch and of all active ones, or only that of `onlyBranch`. Until somebody has entered
- * an address, its texts are empty.
- */
+ * The addresses of the caller's branch and of all active ones, or only that of `onlyBranch`. */
 export const addressesOf = ({ organisation, branch: ownBranch }: Caller, onlyBranch?: number) =>
   store.all<BranchAddress>(
-    `select b.id, b.name, ${addressColumns.map(name => `coalesce(d.${name}, '') ${name}`).join()}
-       from branch b left join branch_details d on d.branch = b.id
+    `${addressSql}
        where b.organisation = ? and (b.active = 1 or b.id = ?) and b.id = coalesce(?, b.id) order by b.id`,
     organisation,
     ownBranch,

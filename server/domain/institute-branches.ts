@@ -8,6 +8,7 @@ import { accessText, tokensOf } from '../../contract/rights.ts';
 import type { Institute } from '../institute-file.ts';
 import { store } from '../store/store.ts';
 import { now } from './clock.ts';
+import { accessLetters } from './drive.ts';
 import { type InstituteInWork, type NamedRow, type Report, syncRows } from './institute-rows.ts';
 import { fullNameSql } from './names.ts';
 import { keepPerson, type Names, personOf } from './persons.ts';
@@ -154,28 +155,29 @@ function saveHoldingBack(branch: StoredBranch, name: string, rule: BranchEntry['
 }
 
 /**
- * Adds the folders of the file to the drive. Folders of the first level are never deleted here, because the office
+ * Adds the folders of the file to the drive, for everybody. Folders of the first level are never deleted here, because the office
  * manages them in the app. Folders inside them are deleted when the file doesn't name them and they are empty.
  */
 export function saveDriveFolders({ branches }: Institute, { id, report, isUnchanged }: InstituteInWork) {
   for (const { name, value } of branches) {
     const branch = findBranch(id, name).id;
     for (const folder of value['drive folders']) {
+      // A colleague may have a private folder of this name.
       const storedFolder = store.one<{ id: number }>(
-        'select id from drive_folder where branch = ? and parent is null and lower(name) = lower(?)',
+        `select id from drive_folder
+         where branch = ? and parent is null and lower(name) = lower(?) and access <> '${accessLetters.owner}'`,
         branch,
         folder.name,
       )?.id;
       // The file has not changed, so the office has renamed or deleted the folder in the app.
       if (!storedFolder && isUnchanged) continue;
       if (!storedFolder) report.push(`${name} has the folder ${folder.name}.`);
-      const parent = storedFolder ?? store.add('drive_folder', { branch, name: folder.name, access: forEverybody });
+      const parent =
+        storedFolder ?? store.add('drive_folder', { branch, name: folder.name, access: accessLetters.everybody });
       saveFoldersIn({ branch, parent }, folder.value, report);
     }
   }
 }
-/** The drive's code for folders that everybody sees, as the file's folders are. */
-const forEverybody = 'A';
 const isEmptyFolder = (id: number) =>
   !store.one('select 1 from drive_file where folder = ? union all select 1 from drive_folder where parent = ?', id, id);
 function saveFoldersIn(
@@ -183,7 +185,7 @@ function saveFoldersIn(
   folders: BranchEntry['drive folders'],
   report: Report,
 ) {
-  const wanted = folders.map(({ name }) => ({ name, access: forEverybody }));
+  const wanted = folders.map(({ name }) => ({ name, access: accessLetters.everybody }));
   syncRows({ table: 'drive_folder', where, what: 'the folder' }, wanted, report, isEmptyFolder);
   for (const { name, value } of folders) {
     const { id } = store.one<NamedRow>(

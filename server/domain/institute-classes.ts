@@ -249,7 +249,10 @@ export function saveExams(
 type Questions = Institute['polls'][number]['questions'];
 /** The columns with a question of a poll and with its options, of which it can have up to five. */
 const questionColumns = ['text', 'a', 'b', 'c', 'd', 'e'] as const;
-/** Makes the questions of a poll the same as in the file. Returns false if they were the same already. */
+/**
+ * Makes the questions of a poll the same as in the file. Returns false if they were the same already. A question that
+ * has changed loses its answers, because people have answered the old one.
+ */
 function saveQuestions(poll: number, questions: Questions) {
   // Each row has the values of `questionColumns`. Options that the question doesn't have are null.
   const wantedRows = questions.map(({ name: text, value: options }) => {
@@ -260,25 +263,24 @@ function saveQuestions(poll: number, questions: Questions) {
     'select id, text, a, b, c, d, e from poll_question where poll = ? order by id',
     poll,
   );
-  let isChanged = storedRows.length !== wantedRows.length;
-  for (const [index, wanted] of wantedRows.entries()) {
-    const stored = storedRows[index];
-    if (!stored) {
-      store.run('insert into poll_question(poll, text, a, b, c, d, e) values (?, ?, ?, ?, ?, ?, ?)', poll, ...wanted);
-      continue;
-    }
-    if (questionColumns.every((column, position) => stored[column] === wanted[position])) continue;
-    isChanged = true;
-    // People have answered the old question, so their answers don't count for the new one.
-    store.run('delete from poll_answer where question = ?', stored.id);
-    store.run(
-      'update poll_question set text = ?, a = ?, b = ?, c = ?, d = ?, e = ? where id = ?',
-      ...wanted,
-      stored.id,
-    );
+  type StoredRow = (typeof storedRows)[number];
+  const isSame = (stored: StoredRow | undefined, wanted: readonly (string | null)[] | undefined) =>
+    questionColumns.every((column, position) => stored?.[column] === wanted?.[position]);
+  const isUnchanged =
+    storedRows.length === wantedRows.length && storedRows.every((row, i) => isSame(row, wantedRows[i]));
+  if (isUnchanged) return false;
+
+  // The questions are shown in the order of their ids. So all get new rows, which take over the answers of the old ones.
+  for (const wanted of wantedRows) {
+    const id = store.add('poll_question', {
+      poll,
+      ...Object.fromEntries(questionColumns.map((column, position) => [column, wanted[position] ?? null])),
+    });
+    const stored = storedRows.find(row => isSame(row, wanted));
+    if (stored) store.run('update poll_answer set question = ? where question = ?', id, stored.id);
   }
-  for (const { id } of storedRows.slice(wantedRows.length)) store.run('delete from poll_question where id = ?', id);
-  return isChanged;
+  for (const { id } of storedRows) store.run('delete from poll_question where id = ?', id);
+  return true;
 }
 /** Opens, changes and closes polls, which are found by their texts. A closed poll keeps its answers. */
 export function savePolls({ polls, branches }: Institute, { id, headBranch, report, isUnchanged }: InstituteInWork) {

@@ -106,13 +106,27 @@ test('a changed file keeps the marks, grades and answers that people have entere
   assert.deepEqual(gradesOfStudents(), grades);
   applyInstitute(greenfield);
 
-  // When the first question of a poll is corrected, only the answers to that question are deleted.
-  const questions = store.all<{ id: number }>('select id from poll_question where poll = 1 order by id');
+  // When the first question of a poll is corrected, or another one is put before it, the other questions keep their
+  // answers.
+  const questions = store.all<{ id: number; text: string }>(
+    'select id, text from poll_question where poll = 1 order by id',
+  );
   for (const { id } of questions)
     store.run('insert into poll_answer(question, account, option) values (?, 1, 0) on conflict do nothing', id);
+  const answeredQuestions = () =>
+    store
+      .all<{ text: string }>(
+        `select q.text from poll_answer a join poll_question q on q.id = a.question
+         where a.account = 1 and q.poll = 1 order by q.id`,
+      )
+      .map(({ text }) => text);
+  const texts = questions.map(({ text }) => text);
+  const firstQuestion = `      ${texts[0]}`;
+  assert.ok(greenfield.includes(firstQuestion));
+  applyInstitute(greenfield.replace(firstQuestion, `      Who are you?: [A pupil, A parent]\n${firstQuestion}`));
+  assert.deepEqual(answeredQuestions(), texts);
   applyInstitute(greenfield.replace('By car]', 'By train]'));
-  const answered = store.all<{ id: number }>('select question id from poll_answer where account = 1 order by question');
-  assert.deepEqual(answered, questions.slice(1));
+  assert.deepEqual(answeredQuestions(), texts.slice(1));
   applyInstitute(greenfield);
 });
 

@@ -5,6 +5,7 @@ import {
   type Address,
   addAdministrators,
   addressesOf,
+  addressOf,
   branchesOf,
   changeAddress,
   insertBranch,
@@ -61,8 +62,7 @@ serve(addressService, {
     return added;
   },
   changeAddress(caller, { branch, changed, ...entered }) {
-    // Another branch than the caller's has no row here while it is switched off.
-    const stored = addressesOf(caller, branch.id)[0] ?? entered;
+    const stored = addressOf(branch);
     const { name, ...address } = withChanges<Address & { name: string }>(stored, entered, changed);
     const renamed = name === stored.name ? {} : rename(caller.organisation, name, branch);
     if (isRefusal(renamed)) return renamed;
