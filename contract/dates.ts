@@ -14,7 +14,9 @@ export const plusDays = (day: string, days: number) =>
   new Date(Date.parse(day) + days * dayLength).toISOString().slice(0, 10);
 
 export const monthNames = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
-const fullNames = 'January February March April May June July August September October November December'.split(' ');
+const fullMonthNames = 'January February March April May June July August September October November December'.split(
+  ' ',
+);
 export const monthName = (month: number) => monthNames[month - 1] ?? '';
 /**
  * Writes a day, or the day of a moment, as people read it: "17-Apr-2018". Another form can be given, as 'dd Mmm' for
@@ -25,7 +27,7 @@ export function dateText(text: string | null | undefined, form = 'dd-Mmm-yyyy') 
   if (!date) return '';
   const parts: Record<string, string> = {
     dd: date,
-    Mmmm: fullNames[Number(month) - 1] ?? '',
+    Mmmm: fullMonthNames[Number(month) - 1] ?? '',
     Mmm: monthName(Number(month)),
     yyyy: year,
     yy: year.slice(2),

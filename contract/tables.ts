@@ -95,6 +95,7 @@ export const feedItems = table('notification', [
   'id=notid:integer time=dt:char(30) title:char(30) text=fmsg:char(30) files=fid:char(500)',
   'branch=bid:char(30) section=secid:char(30) role:char(1)',
 ]);
+/** The holidays and events of the branch. `services/feed.ts` has the letters of `type`, such as "H" for a holiday. */
 export const calendar = table('Calendar', [
   'id=holid:char(30)',
   member,
@@ -123,7 +124,10 @@ export const attendance = table('Attendance', [
   'owed=bal:char(10) owedKey=xbal:char(50)',
   placeAndRole,
 ]);
-/** The single fees. `owed` is the same in all rows: what the account owes altogether. */
+/**
+ * The fees that are on no receipt yet. `type` is "D" for a charge and "C" for a credit. `owed` is the same in all rows: what
+ * the account owes altogether.
+ */
 export const fees = table('Unbilled', [
   member,
   'name:char(100) day=dt:char(20) amount=amt:char(20) type=ttype:char(20)',
@@ -165,7 +169,7 @@ export const keptReplies = table('Exm_Kept', 'account=accountid:char(30) name:te
 
 /* The community. `account` is the `member` of the account that has loaded the row. */
 
-/** `services/community.ts` explains `audience`, `owner` and `ownerType`. */
+/** The pages of the community. `services/community.ts` explains `kind`, `audience`, `owner` and `ownerType`. */
 export const pages = table('Groups', [
   'account=uid:char(30) id=gid:char(30) key=gdid:char(30) name=gname:char(100) authorId=byid:char(30)',
   'author=byname:char(100) text=desc:char(500) time=dt:char(50) kind=app:char(1) audience=appid:char(30)',
@@ -176,6 +180,7 @@ export const posts = table('Post', [
   'author=byname:char(100) page=gname:char(100) pageId=gid:char(30) pageKey=gdid:char(30) text=desc:char(1000)',
   'time=dt:char(50) files=att:char(1000) shared=shrflg:char(1)',
 ]);
+/** The posts that the person loves. */
 export const loves = table('liked_post', 'post=pid:char(30) account=uid:char(30)');
 /** When the person last opened the notifications. The app itself doesn't use `first` and `last`. */
 export const seenNews = table(
@@ -185,12 +190,15 @@ export const seenNews = table(
 
 /* The chat. `account` is the `member` of the account that has loaded the row. */
 
-/** `type` is the type of the institute. `kind` says whether the group is for a class or for the staff. */
+/** `type` is the type of the institute, and `kind` says whether the group is for a class or for the staff. */
 export const chatGroups = table('Cht_Grp', [
   'name=gname:char(30) id=gid:char(30) account=uid:char(30) key=gdid:char(50) branch=oid:char(30) type=otype:char(5)',
   'kind=apptype:char(5)',
 ]);
-/** `state` is "D" for a message that the server has. `toId` is its addressee, or null for the whole group. */
+/**
+ * The messages that the server has: their `state` is "D". `role` is the role of the sender. `toId` is the addressee, or
+ * null for the whole group.
+ */
 export const messages = table('Cht_Msg', [
   'id=msgid:integer(30) senderId=byid:char(30) sender=by:char(50) text=msg:char(500) group=gid:char(30)',
   'groupKey=gdid:char(30) time=mdt:char(30) role:char(1) files=attch:char(1100) state=sync:char(1)',

@@ -25,7 +25,7 @@ import { routeService } from '../contract/services/routes.ts';
 import { noCopy, sessionService } from '../contract/services/sessions.ts';
 import { suggestionBox, suggestionService } from '../contract/services/suggestions.ts';
 import { topicOf, topicsOf } from '../contract/topics.ts';
-import { setClock, today } from './domain/clock.ts';
+import { momentOf, setClock, today } from './domain/clock.ts';
 import { announceSessionChanges } from './domain/moves.ts';
 import { readOutbox } from './domain/outbox.ts';
 import { notify, openStream } from './domain/push.ts';
@@ -34,14 +34,34 @@ import { store } from './store/store.ts';
 import { type ActingPerson, actAs, demoPhones, openDemo } from './testing.ts';
 
 beforeEach(openDemo);
-/** The administrator of Greenfield School, on pages with the running academic session or another one. */
-const asha = (session?: string) => actAs(demoPhones.asha, undefined, session ? { session } : {});
+/** Acts as a person on pages of the running academic session, or of the one with the id `session`. */
+const actInSession = (phone: string, session?: string) => actAs(phone, undefined, session ? { session } : {});
+/** The administrator of Greenfield School. */
+const asha = (session?: string) => actInSession(demoPhones.asha, session);
+/** The administrator of Riverside School, which has only just been added and has no sessions yet. */
+const ella = (session?: string) => actInSession(demoPhones.ella, session);
 /** The class teacher of 7 B. */
 const ravi = () => actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school);
 /** A student of 7 B. */
 const nina = () => actAs(demoPhones.nina);
+/** A student of 6 A, who is in 7 A after a promotion. */
+const younger = () => actAs(demoPhones.unnamed);
 /** Meera's brother, a student of class 10, which has no sections. His number is hers. */
 const kiran = () => actAs(demoPhones.meera, ({ className }) => className === '10');
+/** The details of an admission that make no difference to these tests. */
+const otherDetails = {
+  last: 'Das',
+  gender: 'M',
+  birth: '2018-05-04',
+  fee: false,
+  day: '',
+  mother: '',
+  father: '',
+  address: '',
+  mail: '',
+};
+/** A new student of Riverside School. */
+const newStudent = { ...otherDetails, first: 'Asim', phones: '9000000021', admissionId: '1' };
 /** The running session of Greenfield School, and the next one. Sessions are listed with the newest first. */
 async function findSessions() {
   const [next, running] = (await asha().service(sessionService).sessions()).sessions;
@@ -85,7 +105,7 @@ async function moveStudent(name: string, fromTitle: string, toTitle: string) {
   const { id, phone, mail, mother, father, address } = students.find(one => one.name === name)!;
   const [first, last] = name.split(' ');
   const details = { member: id, first, last, phones: phone, mail, mother, father, address, role: roles.student };
-  // Only the place is new. With an empty `changed`, all details would be saved too.
+  // Only the section is new. But `changed` has to name a detail, because all of them would be saved if it were empty.
   await people.changeDetails({ ...details, from: from.id, to: to.id, changed: 'mail' });
 }
 
@@ -101,7 +121,7 @@ test('students stay in last year’s class with its subjects and results until t
   const subjectsOf = async (who: ActingPerson) =>
     (await who.service(courseService).studiedSubjects()).subjects.map(({ name }) => name);
   const subjectsOfSeven = await subjectsOf(nina());
-  setClock(Date.parse(`${later.starts}T09:00:00+05:30`));
+  setClock(momentOf(later.starts, '09:00'));
   assert.ok(subjectsOfSeven.length);
   // Nina isn't promoted yet. She has the group and the subjects of her last class, and the office still sees that group.
   assert.ok((await groupsOf(asha())).includes(`7 B (${running.name})`));
@@ -125,7 +145,7 @@ test('students stay in last year’s class with its subjects and results until t
   ];
   assert.deepEqual(seenByOffice, resultsOfSeven);
   // The students who are now in class 7 study what Nina studied there.
-  assert.deepEqual(await subjectsOf(actAs(demoPhones.unnamed)), subjectsOfSeven);
+  assert.deepEqual(await subjectsOf(younger()), subjectsOfSeven);
   // When the office hides the session from students, they don't see its results any more.
   const showSessionTo = (value: string) =>
     asha().service(sessionService).switchSession({ session: running.id, value, what: 'shown', changed: 'students' });
@@ -143,38 +163,23 @@ test('students stay in last year’s class with its subjects and results until t
 
 test('a student who was admitted for the next year has a class from its first day on, and is on its sheet', async () => {
   const year = Number(today().slice(0, 4));
-  /** The administrator of a school that has only just been added. */
-  const ella = (session?: string) => actAs(demoPhones.ella, undefined, session ? { session } : {});
   const sessions = ella().service(sessionService);
   const calendarYear = (year: number, name: string) => ({ name, starts: `${year}-01-01`, ends: `${year}-12-31` });
   const { id: first } = await sessions.addSession({ ...calendarYear(year, 'A'), copy: noCopy });
   await ella().service(classService).addClass({ name: 'One', level: 2 });
   const { id: next } = await sessions.addSession({ ...calendarYear(year + 1, 'B'), copy: String(first) });
   const [place] = (await ella(String(next)).service(placeService).places({ list: 'used' })).places;
-  await ella(String(next)).service(peopleService).admitStudent({
-    first: 'Asim',
-    last: 'Das',
-    phones: '9000000021',
-    gender: 'M',
-    birth: '2018-05-04',
-    fee: false,
-    admissionId: '1',
-    place: place!.id,
-    classId: place!.classId,
-    day: '',
-    mother: '',
-    father: '',
-    address: '',
-    mail: '',
-  });
-  const asim = () => actAs('9000000021');
+  await ella(String(next))
+    .service(peopleService)
+    .admitStudent({ ...newStudent, place: place!.id, classId: place!.classId });
+  const asim = () => actAs(newStudent.phones);
   const sheet = async () => {
     const { key: group } = (await ella().service(chatService).groups()).groups.find(({ name }) => name === 'One')!;
     return ella().service(attendanceService).classSheet({ group, branch: '', type: orgTypes.school });
   };
-  setClock(Date.parse(`${year}-12-31T23:59:00+05:30`));
+  setClock(momentOf(`${year}-12-31`, '23:59'));
   assert.deepEqual([asim().account.className, (await sheet()).people], [null, []]);
-  setClock(Date.parse(`${year + 1}-01-01T00:01:00+05:30`));
+  setClock(momentOf(`${year + 1}-01-01`, '00:01'));
   assert.deepEqual([asim().account.className, await groupsOf(asim())], ['One', ['One']]);
   assert.deepEqual(
     (await sheet()).people.map(({ name }) => name),
@@ -184,7 +189,7 @@ test('a student who was admitted for the next year has a class from its first da
 
 test('a leave that goes on into the next year is shown on the sheets and in the lists of both sessions', async () => {
   const { next, running } = await findSessions();
-  const goToDay = (day: string) => setClock(Date.parse(`${day}T09:00:00+05:30`));
+  const goToDay = (day: string) => setClock(momentOf(day, '09:00'));
   const from = running.ends;
   // The leave ends on the third day of the next session, 3 April.
   const to = next.starts.replace('-01', '-03');
@@ -222,25 +227,19 @@ test('a student who still waits in last year’s class is found, counted and cha
   const seven = await findSection('7 B', running.id);
   await promote('7 B', running.id, '8 B', next.id);
   // Zara comes to 7 B after the others have been promoted.
-  await asha(running.id).service(peopleService).admitStudent({
-    first: 'Zara',
-    last: 'Khan',
-    phones: '9000000031',
-    gender: 'F',
-    birth: '2014-05-04',
-    fee: false,
-    admissionId: 'Z1',
-    place: seven.id,
-    classId: seven.classId,
-    day: '',
-    mother: '',
-    father: '',
-    address: '',
-    mail: '',
-  });
+  await asha(running.id)
+    .service(peopleService)
+    .admitStudent({
+      ...otherDetails,
+      first: 'Zara',
+      phones: '9000000031',
+      admissionId: 'Z1',
+      place: seven.id,
+      classId: seven.classId,
+    });
   const home = () => asha().service(schoolHome).home({ day: '', session: noneChosen });
   const studentCount = (await home()).figures[0]!.students;
-  setClock(Date.parse(`${next.starts}T09:00:00+05:30`));
+  setClock(momentOf(next.starts, '09:00'));
   /** What the office sees of Zara in the search and in last year's 7 B, and the figures on the home. */
   const readPages = async () => {
     const { waiting, figures } = await home();
@@ -260,12 +259,12 @@ test('a student who still waits in last year’s class is found, counted and cha
       waiting,
     };
   };
-  // Everybody but the three students of 7 B still waits in the other classes.
+  // Meera, Nina and Zara were in 7 B. Everybody else still waits in another class.
   const othersWaiting = studentCount! - 3;
   assert.deepEqual(await readPages(), {
     foundIn: `7 (${running.name})`,
-    sectionStudents: ['Zara Khan'],
-    sectionBalances: ['Zara Khan'],
+    sectionStudents: ['Zara Das'],
+    sectionBalances: ['Zara Das'],
     sectionCount: 1,
     allStudents: studentCount,
     waiting: othersWaiting + 1,
@@ -279,7 +278,7 @@ test('a student who still waits in last year’s class is found, counted and cha
     allStudents: studentCount,
     waiting: othersWaiting,
   });
-  // On pages with last year's session the office still sees who was in the class.
+  // On pages with last year's session the office still sees the three students who were in the class.
   assert.equal((await asha(running.id).service(peopleService).students({ place: seven.id })).students.length, 3);
 });
 
@@ -287,7 +286,7 @@ test('students who still wait in last year’s class can be chosen for a bus, an
   const { next, running } = await findSessions();
   const lastYearsClass = `7 (${running.name})`;
   const { section } = nina().account;
-  setClock(Date.parse(`${next.starts}T07:00:00+05:30`));
+  setClock(momentOf(next.starts, '07:00'));
   const routes = actAs(demoPhones.mohan).service(routeService);
   const [route] = (await routes.routes()).routes;
   const assignments = ravi().service(assignmentService);
@@ -326,8 +325,6 @@ test('a folder for one class is seen by the next students of that class from the
   const { id } = await drive().addFolder({ name: 'Maps', access: 'classes', classes: [nina().account.class] });
   await promote('6 A', running.id, '7 A', next.id);
   await promote('7 B', running.id, '8 B', next.id);
-  /** A student who is promoted from 6 A to 7 A. */
-  const younger = () => actAs(demoPhones.unnamed);
   /** Whether each of these people sees the folder. */
   const seeFolder = (...people: ActingPerson[]) =>
     Promise.all(
@@ -336,7 +333,7 @@ test('a folder for one class is seen by the next students of that class from the
       ),
     );
   assert.deepEqual(await seeFolder(younger(), nina()), [false, true]);
-  setClock(Date.parse(`${next.starts}T09:00:00+05:30`));
+  setClock(momentOf(next.starts, '09:00'));
   assert.deepEqual(await seeFolder(younger(), nina()), [true, false]);
   // When the office edits the folder, this year's class is selected.
   assert.deepEqual((await drive().folder({ folder: id })).classes, [{ classes: younger().account.class }]);
@@ -364,7 +361,7 @@ test('in the holidays between two sessions the office works in the later one as 
   const home = () => asha().service(schoolHome).home({ day: '', session: noneChosen });
   const [before] = (await home()).figures;
   await promote('7 B', running.id, '8 B', id);
-  setClock(Date.parse(`${starts}T09:00:00+05:30`));
+  setClock(momentOf(starts, '09:00'));
   // All students but those of 7 B still wait for their promotion.
   const { sessions: shown, waiting } = await home();
   assert.deepEqual([shown.find(({ current }) => current)?.id, waiting], [id, before!.students! - seven.students]);
@@ -384,8 +381,8 @@ test('in the holidays between two sessions the office works in the later one as 
   // Last year's class 10 still waits for promotion. Kiran last used the app in June of last year, so the reminder reaches
   // him.
   const { id: student } = kiran().account;
-  store.run('update visit set day = ? where account = ?', `${running!.starts.slice(0, 4)}-06-15`, student);
-  const places = [rows.find(row => row.class === `10 (${running!.name})`)!.key];
+  store.run('update visit set day = ? where account = ?', `${running.starts.slice(0, 4)}-06-15`, student);
+  const places = [rows.find(row => row.class === `10 (${running.name})`)!.key];
   await logins.remind({ places, period: wholeSession, text: 'Have a look', sms: true });
   assert.ok(readOutbox().some(({ text, to }) => text === 'Have a look' && to === demoPhones.meera));
 });
@@ -395,10 +392,10 @@ test('phones get a message when last year’s session ends, and when the next on
   const { next, running } = await findSessions();
   const { id, name, starts, ends } = next;
   await sessions.changeSession({ session: id, name, starts: starts.replace('-04-', '-06-'), ends, changed: 'starts' });
-  setClock(Date.parse(`${running.ends}T20:00:00+05:30`));
+  setClock(momentOf(running.ends, '20:00'));
   await announceSessionChanges();
   const phone = openPhone(kiran());
-  setClock(Date.parse(`${starts}T00:01:00+05:30`));
+  setClock(momentOf(starts, '00:01'));
   await announceSessionChanges();
   assert.deepEqual(phone.takeMessages(), [placesMessage]);
   await promote('7 B', running.id, '8 B', id);
@@ -409,9 +406,7 @@ test('phones get a message when last year’s session ends, and when the next on
 });
 
 test('until the students are promoted, a teacher who opens the attendance sheet reads who can promote them', async () => {
-  setClock(Date.parse('2027-02-28T12:00+05:30'));
-  /** The administrator of a school that has only just been added. */
-  const ella = (session?: string) => actAs(demoPhones.ella, undefined, session ? { session } : {});
+  setClock(momentOf('2027-02-28', '12:00'));
   // Two teachers whom the test adds below: Ines for the class One of session A, Uma for that of session B.
   const ines = () => actAs('9000000022');
   const uma = () => actAs('9000000023');
@@ -423,22 +418,7 @@ test('until the students are promoted, a teacher who opens the attendance sheet 
     (await ella(String(session)).service(placeService).places({ list: 'used' })).places[0]!;
   const classOne = await placeIn(first);
   const people = ella(String(first)).service(peopleService);
-  await people.admitStudent({
-    first: 'Asim',
-    last: 'Das',
-    phones: '9000000021',
-    gender: 'M',
-    birth: '2018-05-04',
-    fee: false,
-    admissionId: '1',
-    place: classOne.id,
-    classId: classOne.classId,
-    day: '',
-    mother: '',
-    father: '',
-    address: '',
-    mail: '',
-  });
+  await people.admitStudent({ ...newStudent, place: classOne.id, classId: classOne.classId });
   const chat = ella().service(chatService);
   const findGroup = async (who: ActingPerson, wanted: string) =>
     (await who.service(chatService).groups()).groups.find(({ name }) => name === wanted)!.key;
@@ -467,9 +447,9 @@ test('until the students are promoted, a teacher who opens the attendance sheet 
     const group = await findGroup(who, name);
     return (await who.service(attendanceService).classSheet({ group, branch: '', type: orgTypes.school })).people;
   };
-  setClock(Date.parse('2027-03-31T12:00+05:30'));
+  setClock(momentOf('2027-03-31', '12:00'));
   assert.equal((await readSheet(ines())).length, 1);
-  setClock(Date.parse('2027-04-01T08:00+05:30'));
+  setClock(momentOf('2027-04-01', '08:00'));
   await assert.rejects(readSheet(ines()), { message: /^The session A has ended. Ella Brook can promote/ });
   await assert.rejects(readSheet(ella()), { message: /^The session A has ended. Please promote/ });
   const nextClassOne = await placeIn(second);
@@ -545,7 +525,7 @@ test('a student who is moved to another class can finish an exam of the old one,
   };
   const begunExam = await addExam('Begun');
   const otherExam = await addExam('Other');
-  setClock(Date.parse(`${day}T10:30:00+05:30`));
+  setClock(momentOf(day, '10:30'));
   await nina().service(sittingService).openPaper({ exam: begunExam, mode: 'sit', device: 'phone' });
   const findExam = async (exam: string) =>
     (await exams.exams({ published: true, month: `${day.slice(0, 7)}-01` })).exams.find(({ key }) => key === exam)!;

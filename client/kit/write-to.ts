@@ -12,7 +12,7 @@ export interface Addressee {
   id: string;
   name: string;
   /** The id of a chat group to which both people belong. */
-  group: string | null;
+  group: string;
 }
 /** The call can send several messages at once, so most of its arguments are lists. Here each has a single item. */
 export const writeTo = (to: Addressee, text: string, written: Written, files: string | null = null) =>

@@ -10,14 +10,14 @@ import { reveal } from './secrets.ts';
 export interface Message {
   id: number;
   group: number;
-  /** The sender's account. */
+  /** The sender's account, with the name and the role of the sender. */
   sender: number;
   first_name: string | null;
   last_name: string | null;
   role: string;
   text: string;
   files: string;
-  /** The account of the only member to whom the message was written. Null for a message to the whole group. */
+  /** The account and the name of the only member to whom the message was written. Null if it is for the whole group. */
   addressee: number | null;
   to_first: string | null;
   to_last: string | null;
@@ -34,9 +34,10 @@ const messagesSql = `
   select m.id, m.chat_group "group", m.sender, sender.first_name, sender.last_name, m.role, m.text, m.files,
     m.addressee, receiver.first_name to_first, receiver.last_name to_last, m.time, m.device, m.local_id
   from chat_message m
-    join account a on a.id = m.sender join person sender on sender.id = a.person
-    left join account addressee on addressee.id = m.addressee
-    left join person receiver on receiver.id = addressee.person`;
+    join account sender_account on sender_account.id = m.sender
+    join person sender on sender.id = sender_account.person
+    left join account receiver_account on receiver_account.id = m.addressee
+    left join person receiver on receiver.id = receiver_account.person`;
 
 /** The newest messages of a group that the caller may see, newest first. Their ids are lower than `before`. */
 export const newestMessages = (caller: Caller, group: Group, limit: number, before = Number.MAX_SAFE_INTEGER) =>
@@ -65,6 +66,7 @@ export const cardsOf = (caller: Caller, groups: readonly Group[]) =>
       .map(card => [card.id, card]),
   );
 
+/** A message that is to be stored. */
 export interface Draft {
   group: Group;
   text: string;

@@ -10,8 +10,9 @@ import { richText } from '../../../kit/richtext.ts';
 import { iconOf } from './icons.ts';
 
 /**
- * Draws a student's ratings as a table. The text names four areas, and has a line for each subject with its ratings and
- * a remark: "Homework,Behaviour,Progress,Reading@@English,3,4,4,5,Reads well". Returns undefined for any other text.
+ * Draws the ratings that a student got for a parents' meeting (PTM) as a table. The text names four areas, and has a
+ * line for each subject with its ratings and a remark: "Homework,Behaviour,Progress,Reading@@English,3,4,4,5,Reads
+ * well". Returns undefined for any other text.
  */
 function reportTable(text: string) {
   const [areas = '', lines] = text.split('@@');

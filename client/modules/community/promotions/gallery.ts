@@ -17,7 +17,7 @@ export function addImages({ id: promotion, save }: PromotionPage) {
     (files, composer) => save(server.addPictures({ promotion, files }, composer), 'Posted Successfully'),
   );
 }
-async function remove({ id: promotion, save }: PromotionPage, file: string) {
+async function deletePicture({ id: promotion, save }: PromotionPage, file: string) {
   if (!(await askSure('Delete: 1 picture', { danger: true }))) return;
   if (await save(server.deletePicture({ file, promotion }))) await forgetCopy(file);
 }
@@ -28,7 +28,7 @@ export const galleryView = (page: PromotionPage, mayChange: boolean) =>
     const files = pictures.map(({ file, name, size }) => ({ id: file, name, size, duration: '' }));
     if (!mayChange) return html`<div class="cards">${showAttachments(files, { inPlace: true })}</div>`;
     return html`<ul class="cards">${files.map(
-      one => html`<li class="shown">${showAttachments([one], { inPlace: true })}
-        <button class="tool" aria-label="Delete ${one.name}" @click=${() => remove(page, one.id)}>${icon('close')}</button></li>`,
+      file => html`<li class="shown">${showAttachments([file], { inPlace: true })}
+        <button class="tool" aria-label="Delete ${file.name}" @click=${() => deletePicture(page, file.id)}>${icon('close')}</button></li>`,
     )}</ul>`;
   });

@@ -42,19 +42,19 @@ export function statistics(rows: readonly CheckingRow[]) {
   const marks = scores.map(score => score.marks);
   // All students have the same paper, so each row has the same total.
   const total = scores[0]?.total;
-  const sum = marks.reduce((sumBefore, one) => sumBefore + one, 0);
-  const most = Math.max(0, ...marks);
-  const least = rows.length ? Math.min(...marks) : 0;
+  const sum = marks.reduce((sumBefore, nextMarks) => sumBefore + nextMarks, 0);
+  const highest = Math.max(0, ...marks);
+  const lowest = rows.length ? Math.min(...marks) : 0;
   const scoreText = (score: number) => (total ? `${score}/${total}` : String(score));
   return {
     appeared: `${rows.filter(({ appeared }) => appeared).length}/${rows.length}`,
     average: sum ? (sum / rows.length).toFixed(2) : '0',
-    highestScore: scoreText(most),
-    lowestScore: scoreText(least),
-    /** The row of the student with the most marks, the first one if several have them. */
-    bestRow: most ? rows[marks.indexOf(most)] : undefined,
-    /** The row of the student with the fewest marks, the first one if several have them. */
-    lowestRow: rows[marks.indexOf(least)],
+    highestScore: scoreText(highest),
+    lowestScore: scoreText(lowest),
+    /** The first row with the highest marks. Undefined while nobody has any marks. */
+    bestRow: highest ? rows[marks.indexOf(highest)] : undefined,
+    /** The first row with the lowest marks. */
+    lowestRow: rows[marks.indexOf(lowest)],
   };
 }
 

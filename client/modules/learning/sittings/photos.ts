@@ -64,8 +64,8 @@ export function photosOf(question: string, files: string, onChange: Photos['onCh
   openPhotos.set(question, photos);
   return composer;
 }
-/** The ids of the questions whose photos are not uploaded yet. The draft of their photos is "exam answer 12 files". */
-export const questionsWithPhotosLeft = () => draftsNamed(photoDraft).map(name => name.split(' ')[0]!);
+/** The ids of the questions whose photos are not uploaded yet. For the draft "exam answer 12 files" this is "12". */
+export const questionsWithPhotosLeft = () => draftsNamed(photoDraft).map(draftEnd => draftEnd.replace(/ files$/, ''));
 
 /** Adds photos to the stored answer, when their upload ends after the paper was closed. */
 export async function addToStoredAnswer(question: string, files: string) {
