@@ -12,17 +12,17 @@ import { addHistoryEntry, connectBackButton } from './back.ts';
 import { enterPortal, leavePortal, signIn } from './session.ts';
 import { siteInstitute } from './site.ts';
 
-const newPasswordField = { kind: 'password', rule: password(8, 16) } as const;
+const newPassword = { kind: 'password', rule: password(8, 16) } as const;
 export const newPasswordFields = [
   {
-    ...newPasswordField,
+    ...newPassword,
     name: 'password',
     label: 'New password',
     // Only the form in `home.ts`, for people who are signed in, also has the field `old`.
     check: (chosen, { old }) => (chosen === old ? 'This is the old password' : undefined),
   },
   {
-    ...newPasswordField,
+    ...newPassword,
     name: 'again',
     label: 'The same again',
     check: (again, { password }) => (again === password ? undefined : texts.otherPassword),
@@ -35,7 +35,7 @@ const state = store({
   user: '',
   /** The name of the person whose account is locked. */
   lockedName: '',
-  /** Somebody has asked for a password: a hint says that it may be on its way. */
+  /** Whether the person has just asked for a password. A text then says that it may be on its way. */
   hasRequested: false,
 });
 const showSignInStep = () => {
@@ -83,6 +83,7 @@ async function unlock() {
   const opened = await ask(signIn.unlock(unlockForm.read()), {
     onErrorCode: {
       [portalCode.notUnlocked]: ({ number }) => say(`The password is wrong.\nTries left: ${number}`),
+      // Nobody is signed in any more, for example after the session has ended. The page then shows the form to sign in.
       [portalCode.signInAnew]: leavePortal,
     },
   });
@@ -126,6 +127,13 @@ const steps = {
   },
 };
 
+/** The text above the fields: whose account is locked, or that a password is on its way. */
+function introduction() {
+  if (state.step === 'unlock') return html`<p>${state.lockedName}</p>`;
+  if (state.step !== 'signIn' || !state.hasRequested) return '';
+  return html`<p>If your institute has this name with this number or address, your user id and a one-time password are
+    on their way. Nothing came? Check the name.</p>`;
+}
 function view() {
   const { title, form, button, run, secondButton } = steps[state.step];
   return html`
@@ -136,13 +144,7 @@ function view() {
         event.preventDefault();
         if (form.isValid()) void run();
       }}>
-        ${state.step === 'unlock' ? html`<p>${state.lockedName}</p>` : ''}
-        ${
-          state.step === 'signIn' && state.hasRequested
-            ? html`<p>If your institute has this name with this number or address, your user id and a one-time password are
-                on their way. Nothing came? Check the name.</p>`
-            : ''
-        }${form.fields()}
+        ${introduction()}${form.fields()}
         <button class="main">${button}</button>
         ${
           secondButton

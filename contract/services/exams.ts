@@ -38,7 +38,7 @@ const questions = 'id section parent marks# type:options-O|words-S text correct 
  * that save an answer or ask for a re-check send it as `sheet`. `row` is "7-12", the ids of sheet and question.
  * `marked` says whether the answer has a `score`. `correct` is empty until the results are published.
  */
-const satQuestions =
+const sittingQuestions =
   'row id answer answerFiles review:yes section parent marks# type:options-O|words-S text options files _ score marked:yes recheck:yes remark correct key=xd';
 /**
  * A row of the list of students whose answers a teacher checks. `hasDevice` says whether the exam is open on a device
@@ -71,7 +71,7 @@ export type ExamRow = Row<typeof exams>;
 export type GivenExam = Row<typeof givenExams>;
 export type SectionRow = Row<typeof paperSections>;
 export type QuestionRow = Row<typeof questions>;
-export type SatQuestion = Row<typeof satQuestions>;
+export type SittingQuestion = Row<typeof sittingQuestions>;
 export type CheckingRow = Row<typeof checkingRows>;
 export type CheckedAnswer = Row<typeof checkedAnswers>;
 /**
@@ -222,7 +222,7 @@ export const sittingService = service('dwrElearningService', {
     'exam:exam $eovid classes? $bid $role $otype mode:sit-S|read-V device? model?',
     {
       sections: 'schRes: id name remark',
-      questions: `subLst: ${satQuestions}`,
+      questions: `subLst: ${sittingQuestions}`,
       time: as<string>('xl'),
       /** The caller's name. */
       name: as<string>('snm'),

@@ -130,12 +130,12 @@ export const eraseAll = (group: Group) =>
     store.run('delete from chat_erasure where chat_group = ?', group.id);
     eraseBetween(group, 0, newest);
   });
-const mostErasures = 500;
-/** The erasures in a group after `known`, the id of the last one that a device has heard of. */
-export const erasedSince = ({ id }: Group, known: number) =>
+const erasuresAtOnce = 500;
+/** The next erasures in a group after `lastErasure`, the id of the last one that a device knows of. */
+export const erasedSince = ({ id }: Group, lastErasure: number) =>
   store.all<Erasure>(
     `select id, chat_group "group", first, last from chat_erasure
-     where chat_group = ? and id > ? order by id limit ${mostErasures}`,
+     where chat_group = ? and id > ? order by id limit ${erasuresAtOnce}`,
     id,
-    known,
+    lastErasure,
   );

@@ -23,7 +23,7 @@ export interface Part extends PartId {
   texts: Texts;
 }
 
-export const websiteOf = (branch: number): Part[] =>
+export const websiteParts = (branch: number): Part[] =>
   store
     .all<PartId & { texts: string }>(
       "select * from website_part where branch = ? and texts <> '{}' order by section, number",
@@ -39,7 +39,7 @@ export const isPermanent = ({ section, number }: PartId) => section === 'program
 
 /** The parts of a section that have texts. The first programmes are included before anybody has changed them. */
 export function partsOf(branch: number, section: string) {
-  const stored = websiteOf(branch).filter(part => part.section === section);
+  const stored = websiteParts(branch).filter(part => part.section === section);
   if (section !== 'programme') return stored;
   const first = firstProgrammes.map((title, index): Part => {
     const number = index + 1;
@@ -76,7 +76,7 @@ export const erasePart = (part: PartId) => replaceTexts(part, {});
  * part, and "programme.content" when one of the programmes has a text named `content`.
  */
 export function ticksOf(branch: number) {
-  const parts = websiteOf(branch);
+  const parts = websiteParts(branch);
   const isFilledIn = (tick: string) => {
     const [section, field] = tick.split('.');
     return parts.some(part => part.section === section && (!field || part.texts[field]));

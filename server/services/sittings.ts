@@ -6,7 +6,7 @@ import {
   allMonths,
   allSections,
   progressText,
-  type SatQuestion,
+  type SittingQuestion,
   sittingService,
 } from '../../contract/services/exams.ts';
 import type { Caller } from '../domain/accounts.ts';
@@ -69,7 +69,7 @@ function paperFor(exam: Exam, { student, sheet, withResult = false }: PaperOptio
   const sheetKey = answersKey(sheet);
   const questions = answersOf(exam, sheet);
   const inOrder = exam.shuffle && student ? shuffled(questions, student) : questions;
-  return inOrder.map((row): SatQuestion => {
+  return inOrder.map((row): SittingQuestion => {
     const showsMarks = withResult && !exam.marks_hidden;
     const isMarked = showsMarks && !isStem(row) && row.score != null;
     return {

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { designs, forms } from '../../contract/website.ts';
 import { siteOf } from '../domain/published.ts';
-import { savePart, websiteOf } from '../domain/website.ts';
+import { savePart, websiteParts } from '../domain/website.ts';
 import { store } from '../store/store.ts';
 import { openDemo } from '../testing.ts';
 import { firstPage } from './first-page.ts';
@@ -10,7 +10,7 @@ import { newsPage, videosPage } from './pages.ts';
 
 before(openDemo);
 /** What the pages of the website of Greenfield School's head branch are made from, as it is stored now. */
-const view = () => ({ site: siteOf('1')!, parts: websiteOf(1), design: designs[0], query: '' });
+const view = () => ({ site: siteOf('1')!, parts: websiteParts(1), design: designs[0], query: '' });
 
 test('the first page shows published videos, and messages that are only a picture', () => {
   // The website is empty, so it has no sections yet.

@@ -3,7 +3,7 @@ import type { FastifyInstance, FastifyReply } from 'fastify';
 import { pictureSite } from '../../contract/video-links.ts';
 import { type Design, designs } from '../../contract/website.ts';
 import { siteOf } from '../domain/published.ts';
-import { websiteOf } from '../domain/website.ts';
+import { websiteParts } from '../domain/website.ts';
 import { firstPage } from './first-page.ts';
 import { albumPage, newsPage, type View, videosPage } from './pages.ts';
 
@@ -33,7 +33,7 @@ export async function serveWebsites(server: FastifyInstance) {
   const serve = (path: string, draw: (view: View, number: string) => string | undefined) =>
     server.get<Address>(`/site/:branch${path}`, ({ params, query: { design: preview } }, reply) => {
       const site = siteOf(params.branch);
-      const parts = site ? websiteOf(site.branch) : [];
+      const parts = site ? websiteParts(site.branch) : [];
       // A design can be previewed before the website has any content.
       const isVisible = parts.length > 0 || isDesign(preview);
       if (!site || !isVisible) return send(reply.code(404), notFoundPage);

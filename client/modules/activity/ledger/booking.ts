@@ -1,4 +1,4 @@
-/** Books earnings and expenses of the branch. Fees are booked at the counter. */
+/** Books earnings and expenses of the branch, apart from students' fees: those are booked in `fees/counter.ts`. */
 import { html } from 'lit-html';
 import { money, text } from '../../../../contract/rules.ts';
 import { ledgerService } from '../../../../contract/services/ledger.ts';

@@ -91,6 +91,7 @@ export async function chooseTravellers({ id: route }: Route) {
 async function chooseStudents(route: string, place: string) {
   const reply = await ask(server.students({ route, place }), { coversPage: true });
   if (!reply) return;
+  // Each student has the box "Bus", which is ticked for those who travel on the route.
   const sheet = createPeopleSheet({ travels: 'Bus' });
   sheet.fill(reply.students.map(({ id, name, travels }) => ({ id, name, ticks: { travels: !!travels } })));
   const save = async () => {

@@ -1,7 +1,7 @@
 /** The preview of an exam: staff see it as its students will. Answers that they try out are not saved. */
 import { html } from 'lit-html';
 import { learningCodes } from '../../../../contract/codes.ts';
-import type { ExamRow, SatQuestion } from '../../../../contract/services/exams.ts';
+import type { ExamRow, SittingQuestion } from '../../../../contract/services/exams.ts';
 import { takePhoto } from '../../../device/capture.ts';
 import { name } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -16,15 +16,15 @@ import { sittings } from './staff.ts';
 
 /** The object URLs of the photos that were taken here, by the question's id. The photos are never uploaded. */
 const taken = store({ photos: {} as Readonly<Record<string, readonly string[]>> });
-const photosOf = ({ id }: SatQuestion) => taken.photos[id] ?? [];
-const setPhotos = ({ id }: SatQuestion, photos: readonly string[]) => {
+const photosOf = ({ id }: SittingQuestion) => taken.photos[id] ?? [];
+const setPhotos = ({ id }: SittingQuestion, photos: readonly string[]) => {
   taken.photos = { ...taken.photos, [id]: photos };
 };
-async function addPhoto(question: SatQuestion) {
+async function addPhoto(question: SittingQuestion) {
   const photo = await takePhoto();
   if (photo) setPhotos(question, [...photosOf(question), URL.createObjectURL(photo)]);
 }
-function removePhoto(question: SatQuestion, photo: string) {
+function removePhoto(question: SittingQuestion, photo: string) {
   URL.revokeObjectURL(photo);
   setPhotos(
     question,
@@ -35,7 +35,7 @@ function removeAllPhotos() {
   for (const photo of Object.values(taken.photos).flat()) URL.revokeObjectURL(photo);
   taken.photos = {};
 }
-function photosView(question: SatQuestion) {
+function photosView(question: SittingQuestion) {
   const photos = photosOf(question);
   const shot = (photo: string) => html`<li class="shot"><img src=${photo} alt=""><span class="over">
     <button class="travel" aria-label="Remove photo" @click=${() => removePhoto(question, photo)}>${icon('close')}</button></span></li>`;

@@ -3,12 +3,12 @@
  * fills it for one of these purposes, then `go(sheet)` of `sheet.ts` shows it.
  */
 import { isStem, type Numbered, numbered, totalMarks } from '../../../../contract/paper.ts';
-import type { SatQuestion } from '../../../../contract/services/exams.ts';
+import type { SittingQuestion } from '../../../../contract/services/exams.ts';
 import { store } from '../../../kit/draw.ts';
 import type { AnswerParts } from '../answering/stored-answers.ts';
 import { progressLine } from '../answering/views.ts';
 
-export type Row = Numbered<SatQuestion>;
+export type Row = Numbered<SittingQuestion>;
 interface Section {
   id: string;
   name: string;
@@ -29,19 +29,19 @@ export interface PaperSettings {
   state?: (() => string) | undefined;
   /** Called with each change of an answer. `taken` is the time at which a photo was taken. */
   onChange?:
-    | ((question: SatQuestion, part: Partial<AnswerParts>, isTyping: boolean, taken?: number) => void)
+    | ((question: SittingQuestion, part: Partial<AnswerParts>, isTyping: boolean, taken?: number) => void)
     | undefined;
   /** Draws the photos of an answer, and the buttons that add more. */
-  photosView?: ((question: SatQuestion) => unknown) | undefined;
+  photosView?: ((question: SittingQuestion) => unknown) | undefined;
   /** Whether the student may go on to another question. If not, it also tells the student why. */
-  mayLeaveQuestion?: ((question: SatQuestion) => boolean) | undefined;
+  mayLeaveQuestion?: ((question: SittingQuestion) => boolean) | undefined;
   /** Ends the exam. The last question has the button "Exit" for this, in the place of "Next". */
   endExam?: (() => unknown) | undefined;
   /** Asked before the paper is closed, like the `mayLeave` of every screen. */
   mayLeave?: (() => Promise<boolean>) | undefined;
   afterLeaving?: (() => void) | undefined;
   /** Asks the teacher to check an answer again. Only a result has it. */
-  askForRecheck?: ((question: SatQuestion) => unknown) | undefined;
+  askForRecheck?: ((question: SittingQuestion) => unknown) | undefined;
 }
 
 export const paper = store({
@@ -57,7 +57,7 @@ export const paper = store({
 
 export function fillPaper(
   settings: PaperSettings,
-  { sections, questions }: { sections: readonly Section[]; questions: readonly SatQuestion[] },
+  { sections, questions }: { sections: readonly Section[]; questions: readonly SittingQuestion[] },
 ) {
   const answers = new Map(
     questions.map(({ id, answer, answerFiles, review }) => [id, { answer, files: answerFiles, review }]),
@@ -67,11 +67,11 @@ export function fillPaper(
 }
 
 /** The key of the student's answer sheet, which every question of the paper brings along as its `key`. */
-export const sheetKeyOf = ({ key }: SatQuestion) => key;
+export const sheetKeyOf = ({ key }: SittingQuestion) => key;
 
 const noAnswer: AnswerParts = { answer: '', files: '', review: false };
-export const answerTo = ({ id }: SatQuestion) => paper.answers.get(id) ?? noAnswer;
-export const isAnswered = (question: SatQuestion) => Boolean(answerTo(question).answer || answerTo(question).files);
+export const answerTo = ({ id }: SittingQuestion) => paper.answers.get(id) ?? noAnswer;
+export const isAnswered = (question: SittingQuestion) => Boolean(answerTo(question).answer || answerTo(question).files);
 export const answerable = () => paper.rows.filter(({ question }) => !isStem(question));
 export const currentRow = () => answerable()[paper.current];
 /** "2/5" if two of five questions are answered. */
@@ -83,7 +83,7 @@ export const attemptedText = () => {
 export const maximumMarks = () => String(totalMarks(paper.rows.map(({ question }) => question)));
 
 /** `isTyping` is true while the student is still typing. `taken` is the time at which a new photo was taken. */
-export function changeAnswer(question: SatQuestion, part: Partial<AnswerParts>, isTyping = false, taken?: number) {
+export function changeAnswer(question: SittingQuestion, part: Partial<AnswerParts>, isTyping = false, taken?: number) {
   paper.answers = new Map(paper.answers).set(question.id, { ...answerTo(question), ...part });
   paper.settings.onChange?.(question, part, isTyping, taken);
 }

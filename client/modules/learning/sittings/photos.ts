@@ -34,6 +34,7 @@ export function photosOf(question: string, files: string, onChange: Photos['onCh
     alreadyOpen.onChange = onChange;
     return alreadyOpen.composer;
   }
+  // Written anew, so that it can be compared with the lists that `onChange` gets.
   let lastList = toStoredList(readStoredList(files));
   /** When the photos that are uploading were added. Undefined while none is uploading. */
   let taken: number | undefined;

@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { letter, limits, marksText, readOptions } from '../../../../contract/paper.ts';
-import type { SatQuestion } from '../../../../contract/services/exams.ts';
+import type { SittingQuestion } from '../../../../contract/services/exams.ts';
 import { drawn } from '../../../kit/draw.ts';
 import { closeScreen, go, goBack, type HeadingAction, type Screen } from '../../../kit/screens.ts';
 import { ticked, typed } from '../../../kit/typed.ts';
@@ -38,7 +38,7 @@ const navigator: Screen = {
 
 /* One question at a time */
 
-export function openQuestion(question: SatQuestion) {
+export function openQuestion(question: SittingQuestion) {
   hasMoved = false;
   paper.current = answerable().findIndex(row => row.question === question);
   go(oneQuestion);
@@ -54,7 +54,7 @@ const mayLeave = () => paper.settings.mayLeaveQuestion?.(currentRow()!.question)
 
 /** Students can't copy, cut or paste the text of an answer. */
 const preventCopying = (event: Event) => event.preventDefault();
-function answerField(question: SatQuestion) {
+function answerField(question: SittingQuestion) {
   const { answer } = answerTo(question);
   const write = (event: Event) => {
     const isTyping = true;

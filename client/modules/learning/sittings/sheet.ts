@@ -2,7 +2,7 @@
 import './exams.css';
 import { html } from 'lit-html';
 import { answerText, isStem } from '../../../../contract/paper.ts';
-import type { SatQuestion } from '../../../../contract/services/exams.ts';
+import type { SittingQuestion } from '../../../../contract/services/exams.ts';
 import { account } from '../../../frame/session.ts';
 import { avatar } from '../../../kit/avatar.ts';
 import { noRows } from '../../../kit/no-rows.ts';
@@ -13,11 +13,11 @@ import { navigatorAction, openQuestion } from './question.ts';
 
 const isResult = () => paper.settings.mode === 'result';
 /** How an option looks in the result: the right one, and a wrong one that the student chose, are marked. */
-function optionResult({ correct }: SatQuestion, optionIndex: string, isChosen: boolean) {
+function optionResult({ correct }: SittingQuestion, optionIndex: string, isChosen: boolean) {
   if (optionIndex === correct) return { cssClass: 'right', note: isChosen ? 'Your Answer' : 'Correct' };
   return isChosen ? { cssClass: 'wrong', note: 'Your Answer' } : {};
 }
-const optionsView = (question: SatQuestion) => {
+const optionsView = (question: SittingQuestion) => {
   const options = optionList(question.options, optionIndex => {
     const isChosen = answerTo(question).answer === optionIndex;
     if (isResult()) return optionResult(question, optionIndex, isChosen);
@@ -26,9 +26,9 @@ const optionsView = (question: SatQuestion) => {
   // A tap on the options opens the question, where one can be chosen. Screen readers use the button below them instead.
   return isResult() ? options : html`<div class="opens" @click=${() => openQuestion(question)}>${options}</div>`;
 };
-const recheckButton = (question: SatQuestion) =>
+const recheckButton = (question: SittingQuestion) =>
   html`<button class="quiet" @click=${() => paper.settings.askForRecheck?.(question)}>Recheck</button>`;
-function answerView(question: SatQuestion) {
+function answerView(question: SittingQuestion) {
   const { answer, files } = answerTo(question);
   const { mode, askForRecheck } = paper.settings;
   if (!isAnswered(question) || mode === 'preview') return '';
@@ -37,7 +37,7 @@ function answerView(question: SatQuestion) {
   return html`<div class="answer"><small>Answer</small>${text ? html`<p class="words">${text}</p>` : ''}${filesOf(files)}
     ${canAskForRecheck ? recheckButton(question) : ''}</div>`;
 }
-function resultView({ marked, score, marks, remark }: SatQuestion) {
+function resultView({ marked, score, marks, remark }: SittingQuestion) {
   const showsScore = marked && !paper.settings.marksHidden;
   return html`${showsScore ? html`<p class="score">Scored : ${score}/${marks}</p>` : ''}
     ${remark ? html`<p class="words"><b>Remark :</b> ${remark}</p>` : ''}`;
@@ -55,7 +55,7 @@ function answerBelow(row: Row) {
 }
 
 /** "Greenfield School - Main", also for a branch that is called "Greenfield School Main". */
-const placeText = () => {
+const branchText = () => {
   const branch = (account.branchName ?? '').replace(account.organisationName, '').trim();
   return [account.organisationName, branch].filter(Boolean).join(' - ');
 };
@@ -66,7 +66,7 @@ const continueButton = (step: typeof paper.step) =>
 const logo = `${window.OVConfig.bx_school}downloadOrg/${account.organisation}.jpeg`;
 const steps = {
   cover: () => html`<article class="card cover">
-    ${avatar(account.organisationName, logo)}<b>${placeText()}</b><h2>${paper.settings.heading}</h2>
+    ${avatar(account.organisationName, logo)}<b>${branchText()}</b><h2>${paper.settings.heading}</h2>
     <dl>${paper.settings.facts.map(([label, value]) => html`<div><dt>${label}</dt><dd>${value}</dd></div>`)}</dl>
     ${paper.settings.marksHidden ? '' : html`<p class="score">M. M. : ${maximumMarks()}</p>`}
     ${continueButton(paper.settings.instructions ? 'instructions' : 'questions')}</article>`,

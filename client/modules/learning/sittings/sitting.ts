@@ -6,7 +6,12 @@ import { html } from 'lit-html';
 import { readStoredList } from '../../../../contract/attachments.ts';
 import { learningCodes } from '../../../../contract/codes.ts';
 import { limits } from '../../../../contract/paper.ts';
-import { allMonths, type GivenExam, type SatQuestion, sittingService } from '../../../../contract/services/exams.ts';
+import {
+  allMonths,
+  type GivenExam,
+  type SittingQuestion,
+  sittingService,
+} from '../../../../contract/services/exams.ts';
 import { device } from '../../../device/device.ts';
 import { name } from '../../../frame/session.ts';
 import { ask, quietly } from '../../../kit/ask.ts';
@@ -152,7 +157,7 @@ export async function openExam(exam: GivenExam, mode: 'sit' | 'read', reload: ()
   startClock();
   go(sheet);
 }
-async function askForRecheck(question: SatQuestion) {
+async function askForRecheck(question: SittingQuestion) {
   if (!(await askSure('Ask for a recheck'))) return;
   const call = service.askForRecheck({ sheet: sheetKeyOf(question), question: question.id });
   if (await ask(call, { successText: texts.updated })) question.recheck = true;
@@ -160,7 +165,7 @@ async function askForRecheck(question: SatQuestion) {
 
 /* While the exam runs */
 
-const photosFor = (question: SatQuestion) =>
+const photosFor = (question: SittingQuestion) =>
   photosOf(question.id, answerTo(question).files, (files, taken) => {
     // An upload can end after the student has opened another exam.
     const isOnView = paper.rows.some(row => row.question === question);
@@ -186,8 +191,8 @@ const whileAnswering = {
   time: { label: 'Time', text: countdown.text },
   state: () => savedText(photosLeft()),
   onChange: saveChange,
-  photosView: (question: SatQuestion) => photosFor(question).view(),
-  mayLeaveQuestion(question: SatQuestion) {
+  photosView: (question: SittingQuestion) => photosFor(question).view(),
+  mayLeaveQuestion(question: SittingQuestion) {
     if (question.type === 'options') return true;
     const photos = photosFor(question);
     const hasTooMany = photos.files.length > limits.files;
