@@ -43,13 +43,13 @@ const opening = (async () => {
 // A failure is handled by the first job, which awaits `opening` too.
 opening.catch(() => {});
 
-let inMemory = false;
+let hasMovedToMemory = false;
 /**
  * Goes on with a copy of the database in memory when the device has no space left. The copy is lost when the window
  * closes, which callers learn from `unstored`. Without a database the copy is empty.
  */
 function moveToMemory() {
-  inMemory = true;
+  hasMovedToMemory = true;
   const memory = new sqlite.oo1.DB(':memory:');
   try {
     const bytes = database && sqlite.capi.sqlite3_js_db_export(database);
@@ -100,13 +100,13 @@ const enqueue = (work: () => void | Promise<void>) => {
 };
 
 /**
- * True once another window has taken the database over. Later jobs get no answer. The page sends them again when it gets
- * the database back.
+ * Another window has taken the database over. Later jobs get no answer: the page sends them again when it gets the
+ * database back.
  */
-let hasMoved = false;
+let isTakenOver = false;
 otherWindows.onmessage = () =>
   enqueue(async () => {
-    hasMoved = true;
+    isTakenOver = true;
     otherWindows.close();
     database?.close();
     await opening.then(
@@ -118,7 +118,7 @@ otherWindows.onmessage = () =>
   });
 self.onmessage = ({ data: { id, statements } }: MessageEvent<Job>) =>
   enqueue(async () => {
-    if (hasMoved) return;
+    if (isTakenOver) return;
     /** The statement that an error is about. */
     let currentSql = statements[0]?.sql ?? '';
     const runAll = (database: Database) =>
@@ -131,15 +131,15 @@ self.onmessage = ({ data: { id, statements } }: MessageEvent<Job>) =>
     try {
       let outcomes: Outcome[];
       try {
-        if (!inMemory) await opening;
+        if (!hasMovedToMemory) await opening;
         outcomes = runAll(database!);
       } catch (error) {
         // When SQLite itself has not loaded, there can be no database in memory either.
-        if (inMemory || !sqlite || !isFull(error)) throw error;
+        if (hasMovedToMemory || !sqlite || !isFull(error)) throw error;
         moveToMemory();
         outcomes = runAll(database!);
       }
-      self.postMessage({ id, outcomes, unstored: inMemory });
+      self.postMessage({ id, outcomes, unstored: hasMovedToMemory });
     } catch (error) {
       self.postMessage({ id, error: error instanceof Error ? error.message : String(error), statement: currentSql });
     }

@@ -22,7 +22,7 @@ import { server } from './server.ts';
 
 export const paper = store({
   test: {} as GivenTest,
-  /** The key of the student's sheet in calls; empty for a student who didn't take the test. */
+  /** The key of the sheet on which the server notes the student's choices. Empty if the student didn't take the test. */
   sheet: '',
   questions: [] as readonly TestQuestion[],
   choices: {} as Choices,
@@ -94,6 +94,20 @@ function continueTest() {
   // When a reply to `start` was lost, the server repeats it with its old time. So the clock is set once more.
   void checkForEnd();
 }
+type OpenedPaper = NonNullable<Awaited<ReturnType<typeof server.start>>>;
+/** The choices of a paper, with those that it lacks and this phone has stored. */
+async function allChoices({ questions, key: sheet, choices }: OpenedPaper, { isKept }: { isKept: boolean }) {
+  // The server's reply lacks only the choices that are not sent yet. A paper that was kept on the phone lacks all choices
+  // that the student has made since.
+  const ownChoices = isKept ? await keptAnswers(questions.map(({ key }) => testQuestionId(key))) : await readUnsent();
+  const all = { ...choices };
+  // The phone stores choices by the keys of the questions, but a paper has them by the questions' ids.
+  for (const { id, key } of questions) {
+    const entry = ownChoices.get(testQuestionId(key));
+    if (entry?.sheet === sheet) all[id] = Number(entry.answer);
+  }
+  return all;
+}
 async function loadPaper(test: GivenTest) {
   // Until the list has the student's sheet, the phone can't tell which choices belong to this test, and sends them all.
   const areAllSent = await ask(test.sheet ? sendChoices(test.sheet) : sendAll(), { coversPage: true });
@@ -116,17 +130,7 @@ async function loadPaper(test: GivenTest) {
   const { questions, key: sheet, state } = opened;
   // A paper that was kept on the phone still says "running" after the test was submitted.
   const isOpen = state === 'running' && !test.submitted;
-  // The server's reply lacks only the choices that are not sent yet. A paper that was kept on the phone lacks all choices
-  // that the student has made since.
-  const missingAnswers = reply
-    ? await readUnsent()
-    : await keptAnswers(questions.map(({ key }) => testQuestionId(key)));
-  const choices = { ...opened.choices };
-  // The phone stores answers by the keys of the questions, but `choices` has them by the questions' ids.
-  for (const { id, key } of questions) {
-    const entry = missingAnswers.get(testQuestionId(key));
-    if (entry?.sheet === sheet) choices[id] = Number(entry.answer);
-  }
+  const choices = await allChoices(opened, { isKept: !reply });
   noteTimes(opened.started ?? '', test.submitted ?? '');
   Object.assign(paper, { test, sheet: sheet ?? '', questions, choices, current: 0, isOpen });
   return true;
