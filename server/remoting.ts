@@ -62,8 +62,8 @@ interface ServedMethod {
   run: (caller: never, args: never) => unknown;
 }
 /**
- * All methods by their addresses, as "Orvell noticeService.addNotice". If only schools have the method, its address ends
- * in " S", and if only coaching institutes have it, in " C".
+ * All methods by their addresses, as "Orvell noticeService.addNotice". The address of a method that only schools have
+ * ends in " S", that of a method for coaching institutes alone in " C".
  */
 const methodsByAddress = new Map<string, ServedMethod>();
 
@@ -114,8 +114,8 @@ export interface Sender {
   device?: string;
   address?: string;
   /**
-   * The request's own key. A phone that didn't get the reply sends the request again with the same key, and gets the reply
-   * of the first time.
+   * The request's own key. A phone that didn't get the reply sends the request again with the same key, and gets the
+   * first reply.
    */
   key?: string;
 }
@@ -151,7 +151,7 @@ function handle(served: ServedMethod, sentArgs: WireCall['args'], caller: Caller
 }
 
 /** What all calls of one request share. */
-interface RequestState {
+interface SharedByCalls {
   context: string;
   visitor: Visitor;
   /** Returns the open account. It is looked up when the first call needs it. */
@@ -159,9 +159,21 @@ interface RequestState {
   /** The account for which the page was opened, as the page's address says. */
   accountOfPage: number | undefined;
 }
+function callerFinder(page: string, session: Session | undefined, login: string | undefined) {
+  let isLookedUp = false;
+  let caller: Caller | undefined;
+  return () => {
+    if (isLookedUp) return caller;
+    isLookedUp = true;
+    caller = callerInWindow(page, session, login);
+    // After an exam, a phone that was offline has some minutes to send its answers. They begin with its first call.
+    if (caller) noteCallFrom(caller.device);
+    return caller;
+  };
+}
 /** Answers one call. `key` is the call's own key, if the request has one. */
-async function answer(call: WireCall, request: RequestState, key: string | undefined) {
-  const { context, visitor, findCaller, accountOfPage } = request;
+async function answer(call: WireCall, shared: SharedByCalls, key: string | undefined) {
+  const { context, visitor, findCaller, accountOfPage } = shared;
   // A device asks for this id before its first call.
   if (call.service === '__System' && call.method === 'generateId') return randomKey();
   const openAccount = findCaller();
@@ -192,7 +204,7 @@ async function answer(call: WireCall, request: RequestState, key: string | undef
   return reply;
 }
 
-/** Answers a request with all its calls. Errors are part of the reply, in the wire's own format, and are never thrown. */
+/** Answers all calls of a request. Errors are never thrown: they are part of the reply, in the wire's own format. */
 export async function answerRequest(body: string, context: string, sender: Sender, signIn: Visitor['signIn']) {
   const session = sessionByKey(sender.session);
   const phoneOrAddress = session?.phone ?? sender.address ?? '';
@@ -202,18 +214,12 @@ export async function answerRequest(body: string, context: string, sender: Sende
   try {
     const request = decodeRequest(body);
     const asker = { device: sender.device ?? '', address: sender.address ?? '' };
-    const visitor: Visitor = { session, asker, signIn };
-    let isLookedUp = false;
-    let caller: Caller | undefined;
-    function findCaller() {
-      if (isLookedUp) return caller;
-      isLookedUp = true;
-      caller = callerInWindow(request.page, session, sender.login);
-      // After an exam, a phone that was offline has some minutes to send its answers. They begin with its first call.
-      if (caller) noteCallFrom(caller.device);
-      return caller;
-    }
-    const state: RequestState = { context, visitor, findCaller, accountOfPage: accountInAddress(request.page) };
+    const sharedByCalls: SharedByCalls = {
+      context,
+      visitor: { session, asker, signIn },
+      findCaller: callerFinder(request.page, session, sender.login),
+      accountOfPage: accountInAddress(request.page),
+    };
     const lines: string[] = [];
     let length = 0;
     const add = (answer: Answer) => {
@@ -221,14 +227,14 @@ export async function answerRequest(body: string, context: string, sender: Sende
       length += line.length;
       lines.push(line);
     };
-    // The calls run one after another, because a call may need what the one before has saved. Between two of them, calls of
+    // The calls run one after another, because a call may need what the one before has saved. In between, the calls of
     // other people get their turn.
     for (const [id, call] of request.calls.entries()) {
       const isFirst = id === 0;
       if (!isFirst) await waitForTurn(phoneOrAddress);
       try {
         if (length > longestReply) throw new BrokenCall(tooMuchAsked);
-        add({ id, result: await answer(call, state, sender.key && `${sender.key} ${id}`) });
+        add({ id, result: await answer(call, sharedByCalls, sender.key && `${sender.key} ${id}`) });
       } catch (error) {
         const message = errors.add(error, `${call.service}.${call.method}`);
         add({ id, error: error instanceof NotOpen ? { name: error.name, message } : { message } });
@@ -246,8 +252,8 @@ export async function answerRequest(body: string, context: string, sender: Sende
 export const serverFailed = 'Something went wrong on the server. Please try again.';
 
 /**
- * Collects the errors of one request for the log, so that a request with a hundred calls can't fill it: all refused calls
- * share one line, and each method that failed has one.
+ * Collects the errors of one request for the log. All refused calls share one line, and each method that failed has
+ * one, so that a request with a hundred calls can't fill the log.
  */
 class RequestErrors {
   readonly #lines = new Map<string, { event: string; where: string; error: unknown; times: number }>();

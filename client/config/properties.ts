@@ -1,6 +1,6 @@
 /**
  * Sets the addresses of this deployment's servers. An address is made of a scheme, a host label and a domain: whoever
- * runs the servers on several hosts changes the mode and the tables below.
+ * runs the servers on several hosts changes the mode and the tables below. `globals.d.ts` explains each setting.
  */
 /** 1: one process on one host plays every server; 2: test servers; 3: production. */
 const mode = 1 as 1 | 2 | 3;
@@ -54,6 +54,7 @@ const OVConfig = {
     for (const [role, label] of Object.entries(servers)) Object.assign(this, { [role]: this.serverAt(label) });
     // With several file servers, the beginning of a file's name tells which of them has the file.
     this.fsMap = { '1': host(file), '2': host(file) };
+    // The file server has the files of the open account, and the "box server" answers its calls.
     const fileServer = readStored('fsid');
     const boxServer = readStored('bxid');
     if (fileServer) this.file_server = this.serverAt(fileServer);
@@ -112,8 +113,9 @@ Object.assign(window, {
     return OVConfig.serverAt(label) + OVConfig.dwr_file_server;
   },
   cmnLogOut(kind?: string) {
-    let page = 'switch';
-    if (kind) page = kind === 'login' ? 'login' : 'logout';
+    let page = 'logout';
+    if (!kind) page = 'switch';
+    if (kind === 'login') page = 'login';
     location.replace(`${OVConfig.account}/${page}`);
   },
 });

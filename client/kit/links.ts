@@ -6,12 +6,9 @@ const mailPattern = String.raw`[\p{L}\p{N}_][\p{L}\p{N}_.%+-]{0,63}@(?:[a-z\d-]{
 const hostPattern = String.raw`(?:[\p{L}\p{N}][\p{L}\p{M}\p{N}-]{0,62}\.){1,5}\p{L}{2,20}(?![\p{L}\p{N}])(?::\d{1,5})?`;
 /** A web address without "https://", as "example.com/a". */
 const barePattern = String.raw`${hostPattern}(?:[/?#][^\s<>"]*)?`;
-/**
- * Mail addresses and addresses without "https://" don't begin in the middle of a word. The first group of a match has
- * the mail address, the second group the address without "https://".
- */
+/** Mail addresses and addresses without "https://" don't begin in the middle of a word. */
 const anyAddress = new RegExp(
-  String.raw`${webPattern}|(?<![\p{L}\p{N}@/])(?:(${mailPattern})|(${barePattern}))`,
+  String.raw`${webPattern}|(?<![\p{L}\p{N}@/])(?:(?<mail>${mailPattern})|(?<bare>${barePattern}))`,
   'giu',
 );
 
@@ -38,8 +35,11 @@ export interface Link {
   isBare: boolean;
 }
 export const linksIn = (text: string): Link[] =>
-  Array.from(text.matchAll(anyAddress), ({ 0: word, 1: mail, 2: bare, index: at }) => {
-    const typed = withoutEnd(word);
-    const scheme = (mail && 'mailto:') || (bare && 'https://') || '';
-    return { at, typed, address: scheme + typed, isBare: !!bare };
+  Array.from(text.matchAll(anyAddress), ({ 0: match, index: at, groups }) => {
+    const typed = withoutEnd(match);
+    const isBare = !!groups?.bare;
+    let scheme = '';
+    if (isBare) scheme = 'https://';
+    if (groups?.mail) scheme = 'mailto:';
+    return { at, typed, address: scheme + typed, isBare };
   });

@@ -64,7 +64,7 @@ function accountRow(account: Account) {
 }
 
 /** Fetches the person's accounts again. With `silent`, at the start of the app, no progress bar is shown. */
-export async function refresh({ silent = false } = {}) {
+export async function refreshAccounts({ silent = false } = {}) {
   if (WEB && !silent) showError('Refreshing. Please wait....', 'note');
   const person = people.users.find(({ phone }) => phone === people.number);
   if (!person || view.isLoggingOut) return;
@@ -111,7 +111,7 @@ export const accountList = () => {
       <header class="heading">
         <span class="side"></span>
         <h1 tabindex="-1">Users</h1>
-        <button class="word" @click=${() => refresh()}>Refresh</button>
+        <button class="word" @click=${() => refreshAccounts()}>Refresh</button>
         <button class="word" @click=${startLogOut}>Log Out</button>
       </header>
       <div class="scroll accounts">

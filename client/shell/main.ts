@@ -7,7 +7,7 @@ import * as keys from '../device/keys.ts';
 import { isDeviceFull } from '../device/media.ts';
 import { storage } from '../device/storage.ts';
 import { mount } from '../kit/draw.ts';
-import { accountList, contactScreen, refresh } from './accounts.ts';
+import { accountList, contactScreen, refreshAccounts } from './accounts.ts';
 import { exitQuestion, onBackKey } from './back.ts';
 import { chrome, showError } from './chrome.ts';
 import { databaseState, openDatabase } from './database.ts';
@@ -97,7 +97,7 @@ function startBackgroundWork() {
   setInterval(() => {
     void readInstalled();
   }, 4 * 60_000);
-  if (people.number) setTimeout(() => refresh({ silent: true }), 100);
+  if (people.number) setTimeout(() => refreshAccounts({ silent: true }), 100);
   if (view.screen === 'accounts' && !view.inModules) storeAccountList(home!);
 }
 // A hidden window never paints, so there the timer starts the work.

@@ -3,7 +3,7 @@ import type { AlertPlace, PushWord } from '../../contract/topics.ts';
 import { alerts } from '../device/alerts.ts';
 import { device } from '../device/device.ts';
 import { push } from '../device/push.ts';
-import { refresh } from './accounts.ts';
+import { refreshAccounts } from './accounts.ts';
 import type { CallRecord } from './database.ts';
 import { focusPage, openModule, pageOf } from './menu.ts';
 import { type Module, modules } from './modules.ts';
@@ -23,7 +23,7 @@ function functionNameFor({ push, refreshPlaces }: Module, word: PushWord, isTapp
 /** Passes a push message on to the modules' pages. With `isTapped`, the page also shows what the message announces. */
 function passOn(word: PushWord, { isTapped }: { isTapped: boolean } = { isTapped: false }) {
   // The account list names people's places too, and the device's push topics follow from it.
-  if (word === 'places') void refresh({ silent: true });
+  if (word === 'places') void refreshAccounts({ silent: true });
   for (const module of modules) {
     const functionName = functionNameFor(module, word, isTapped);
     if (!functionName) continue;

@@ -3,7 +3,7 @@ import { alerts } from '../device/alerts.ts';
 import { device } from '../device/device.ts';
 import { openFile } from '../device/open-file.ts';
 import { guardTaps } from '../kit/taps.ts';
-import { followNumber, refresh } from './accounts.ts';
+import { followNumber, refreshAccounts } from './accounts.ts';
 import * as chrome from './chrome.ts';
 import { type CallRecord, runSql, sqlQueue } from './database.ts';
 import { showFile, showLMSOvly } from './documents.ts';
@@ -27,13 +27,14 @@ const doNothing = () => {};
 
 let reopening: Promise<boolean> | undefined;
 /**
- * Opens the account again when the server has closed it, and returns whether that worked. If it didn't, the person may
- * be signed out, which a refresh of the account list finds out.
+ * Opens the account again when the server has closed it. Returns false when this fails. Several pages can call this at
+ * once, and then share one attempt.
  */
 function reopen() {
   reopening ??= (async () => {
     await signInAgain();
-    if (!opened.signedIn) await refresh({ silent: true });
+    // The server may have signed the person out. Loading the account list finds this out, and then logs out here too.
+    if (!opened.signedIn) await refreshAccounts({ silent: true });
     return !!opened.account && opened.signedIn;
   })().finally(() => {
     reopening = undefined;
@@ -81,19 +82,19 @@ const services = {
   routeIframeCall,
   getArray,
   clickRfrshUser: () => {
-    void refresh();
+    void refreshAccounts();
   },
   followNumber: (numberKey: string) => {
     void followNumber(numberKey);
   },
   /** Pages call this when the person has a new photo, which the account list shows too. */
   updProfilePic: () => {
-    void refresh({ silent: true });
+    void refreshAccounts({ silent: true });
   },
   launchGal,
   closeGallery,
   openBrowser,
-  openFile: (WEB ? showFile : openFile) as (file: Blob, name: string, id?: string) => void,
+  openFile: (WEB ? showFile : openFile) as (file: Blob, name: string, fileId?: string) => void,
   // Shows a web page in a layer over the app. Only the web edition has this layer.
   ...(WEB ? { showLMSOvly } : {}),
   /** Sent with every chat message. In the web edition it is the account's id, because people share the computer. */

@@ -25,7 +25,10 @@ const cookieDays = 365;
 const readCookie = (name: string) => window.getCookie(name).replaceAll('"', '');
 const removeCookie = (name: string) => window.setCookie(name, '', -1);
 
-/** The cookie with the address of the site that was open last. The server redirects people there later. */
+/**
+ * The cookie with the address of the site that was open last. When somebody who is still signed in opens "/login", the
+ * server redirects to this site.
+ */
 const siteCookie = 'autourl';
 export const forgetSite = () => window.setCookie(siteCookie, '', cookieDays);
 
@@ -66,8 +69,6 @@ function writeAccountCookies(account: Account) {
   }
 }
 
-/** The key under which `sessionStorage` has the id of this window's account, so that a reload opens it again. */
-const accountKey = 'account';
 /** Opens the site of an account. Returns false when this window is there already. */
 export function goToSite(account: Account) {
   const address = addressOf(account.type);
@@ -90,6 +91,8 @@ function lastOpened() {
     return undefined;
   }
 }
+/** The key under which `sessionStorage` has the id of this window's account, so that a reload opens it again. */
+const accountKey = 'account';
 /** The id of this window's account: from its address, from before a reload, or the account that was opened last. */
 function accountIdOfWindow() {
   const chosen = /^#(\d+)$/.exec(location.hash)?.[1];
@@ -126,6 +129,8 @@ export function leaveSites() {
 /** Has to be called when somebody is signed in: from then on this window notices a Log Out in another one. */
 export function watchSession() {
   window.setCookie(signedInCookie, '1', cookieDays);
+  // From now on, what pages store belongs to the person who has signed in, and must not be deleted as a leftover of the
+  // last Log Out.
   endForgetting();
   async function check() {
     // After a Log Out in another window somebody else may have signed in there.
@@ -145,7 +150,8 @@ export function watchSession() {
 
 /**
  * Continues a Log Out on the next host, because each host has a `localStorage` that only its own pages can clear. The
- * number in the address ("/logout#2") counts the hosts that are done. After the last one the sign-in opens.
+ * number in the address ("/logout#2") counts the hosts that are done. After the last one the sign-in opens. It opens at
+ * once when the Log Out deletes no data.
  */
 export function leaveNextHost({ deletesData }: { deletesData: boolean }) {
   const { account, school, coaching } = window.OVConfig;

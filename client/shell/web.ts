@@ -4,7 +4,7 @@ import { html } from 'lit-html';
 import { device } from '../device/device.ts';
 import { mount } from '../kit/draw.ts';
 import { icon } from '../kit/icons.ts';
-import { accountList, contactScreen, refresh } from './accounts.ts';
+import { accountList, contactScreen, refreshAccounts } from './accounts.ts';
 import { onBackKey } from './back.ts';
 import { chrome, showError } from './chrome.ts';
 import { openDatabase } from './database.ts';
@@ -36,7 +36,7 @@ function showSignIn() {
   if (people.number) {
     view.screen = 'accounts';
     watchSession();
-    void refresh({ silent: true });
+    void refreshAccounts({ silent: true });
   } else openSignInScreen('number');
   mount(home!, () => (view.inModules ? undefined : signInPage()));
   openDatabase();

@@ -1,7 +1,7 @@
 /**
  * The people of a branch: students by class and section, staff, their details and rights. A place is a section, or a
- * class that has none; in a coaching institute a batch of a course. `other` is a person's second phone number. `phones`
- * is the main number, or both as in "9000000001,9000000002".
+ * class that has none; in a coaching institute a batch of a course. A member is a student or a colleague. `other` is a
+ * person's second phone number. `phones` is the main number, or both as in "9000000001,9000000002".
  */
 import { orgTypes } from '../records.ts';
 import { adds, as, does, type RowOf, reads, service, sets, takesBack, valued } from '../service.ts';
@@ -92,8 +92,8 @@ export const peopleService = service('dwrCoachingOVService', {
       'schRes: name phone mail? photo? other? registration? mother? father? birth? gender? address? bloodGroup? place? unproved:yes?',
   }),
   /**
-   * Confirms the caller's second number: without a `code`, a one-time password is sent there, with it the number is
-   * proved. From then on one-time passwords go to the second number too.
+   * Confirms the caller's second number. The first call has no `code`, and sends a one-time password to the number. The
+   * second call has this password as its `code`. From then on one-time passwords go to the second number too.
    */
   proveOther: does('proveAltNo', 'anyone', 'code?'),
 });
@@ -108,9 +108,9 @@ export const placeService = service(
   'dwrCoachingOVService',
   {
     /**
-     * `promoted` is set when all students of a place have gone on to a later session, and `waiting` counts those who
-     * have not. With `all` every student counts as waiting. `earlier` marks a place of an earlier session, which is
-     * listed for the students who still wait there.
+     * The classes and sections of a session. `waiting` counts the students who were not promoted to a later session yet,
+     * and `promoted` is set when all of them were. The list "all" doesn't check this: every student counts as waiting.
+     * Classes of earlier sessions are listed too while students still wait there, and are marked as `earlier`.
      */
     places: reads(
       'getStuLstBtch',
@@ -152,7 +152,7 @@ export const profileService = service('dwrChatService', {
     relatives: `relList: ${personColumns}`,
     /** Attendance, a letter for each day of the session. */
     attendance: as<string>('att'),
-    /** Set when the student has gone on to a later session by now: fees are received there then. */
+    /** Set when the student was promoted to a later session, and so pays the fees there. */
     promoted: valued('1/0?', 'nxtSec'),
   }),
   remarks: reads('getRmkList', profileReaders, 'student:student $bid $otype', {

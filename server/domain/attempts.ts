@@ -105,9 +105,9 @@ export function hasAllowance(number: string, asker: Asker, source: string) {
  * Whether a signed-in person may have another one-time password sent to a number or mail address that is not theirs
  * yet. The limit counts for the person's account, so it locks nobody else out.
  */
-export const mayAskElsewhere = (account: number) =>
+export const maySendToUnproved = (account: number) =>
   countAttempts('sent', dayLength, 'source = ?', accountSource(account)) < mostSent.provedDevice.day;
-export const noteAskedElsewhere = (number: string, account: number) =>
+export const noteSentToUnproved = (number: string, account: number) =>
   noteAttempt('sent', number, accountSource(account));
 /** The text begins with "device", so that these passwords don't count as sent to strangers. */
 const accountSource = (account: number) => `device account ${account}`;

@@ -5,7 +5,7 @@
 import { randomInt } from 'node:crypto';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { mayAskElsewhere, noteAskedElsewhere } from './attempts.ts';
+import { maySendToUnproved, noteSentToUnproved } from './attempts.ts';
 import { minute, now } from './clock.ts';
 import { sendAtOnce } from './outbox.ts';
 import { hashCode, matchesCode } from './secrets.ts';
@@ -37,7 +37,7 @@ export async function sendConfirmation(
   const outcome = store.transaction(() => saveCode(caller, action, hash, to), caller.organisation);
   if (outcome !== 'new') return outcome;
   if (await sendAtOnce(to, 'sms', `${code} is the password to ${action}. It is valid for 10 minutes.`)) {
-    if (to !== caller.phone) noteAskedElsewhere(to, caller.account);
+    if (to !== caller.phone) noteSentToUnproved(to, caller.account);
     return 'sent';
   }
   // The person never got this code, and can ask for another one at once.
@@ -52,7 +52,7 @@ function saveCode({ account, phone }: Caller, action: string, hash: string, to: 
   );
   const earlier = waiting.find(({ what }) => what === action);
   if (!earlier && waiting.length >= mostWaiting) return 'soon';
-  if (to !== phone && !mayAskElsewhere(account)) return 'soon';
+  if (to !== phone && !maySendToUnproved(account)) return 'soon';
   const isNew = store.run(
     `insert into confirmation(account, what, hash, sent) values (?, ?, ?, ?)
      on conflict(account, what) do update set hash = excluded.hash, sent = excluded.sent, tries = 0

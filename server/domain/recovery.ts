@@ -8,7 +8,7 @@
 import { phoneNumber } from '../../contract/phones.ts';
 import { store } from '../store/store.ts';
 import { accountsOf, type Caller } from './accounts.ts';
-import { mayAskElsewhere, noteAskedElsewhere } from './attempts.ts';
+import { maySendToUnproved, noteSentToUnproved } from './attempts.ts';
 import { dayLength, now } from './clock.ts';
 import { masked, provedDestinations } from './codes.ts';
 import { appAddress, canSend, sendOut } from './outbox.ts';
@@ -85,8 +85,8 @@ export function forgetMail(caller: Caller) {
  */
 export function sendLink(caller: Caller, address: string) {
   const { account } = caller;
-  if (!mayAskElsewhere(account)) return false;
-  noteAskedElsewhere(address, account);
+  if (!maySendToUnproved(account)) return false;
+  noteSentToUnproved(address, account);
   const key = randomKey();
   saveAnswer(caller, address, fingerprint(key));
   sendOut(

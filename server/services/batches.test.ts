@@ -40,6 +40,12 @@ const fees = { admissionFee: 500, monthlyFee: 1200.5 };
 /** What a student is charged for joining a batch, 1700.50 in all, and the first payment of 1000. */
 const joiningFees = { registration: 500, fee: 1200.5, paid: 1000, mode: payMode.cash, note: 'First half' };
 
+/**
+ * What the office enters for a payment, a charge or a discount of today. Pages also send `classId`, `phone` and
+ * `first`, which the server ignores.
+ */
+const enteredToday = () => ({ mode: payMode.cash, day: today(), note: '', classId: '', phone: '', first: '' });
+
 /** Finds a batch of Summit Classes by its name. */
 const findBatch = async (name: string) =>
   (await omar().service(enrolmentService).places({ list: 'all' })).places.find(batch => batch.name === name)!;
@@ -230,16 +236,7 @@ test('payments, charges and discounts change the balance, and a batch knows what
   const { key: student } = await findLena();
   const collected = () => service.collected({ batch: morning.id, from: today(), to: today() });
   const before = await collected();
-  const booking = {
-    mode: payMode.cash,
-    day: today(),
-    note: '',
-    student,
-    batch: morning.id,
-    classId: '',
-    phone: '',
-    first: '',
-  };
+  const booking = { ...enteredToday(), student, batch: morning.id };
   // At first she owes 1800.
   for (const [type, amount, newBalance] of [
     ['payment', 500, '1300'],
@@ -271,20 +268,11 @@ test('a payment that two counters enter for the same debt is booked once, also w
   const { id: morning } = await findBatch('Morning');
   const student = lena().account.id;
   const counters = [omar(), omar()].map(one => one.service(accountService));
-  const paying = {
-    type: 'payment',
-    mode: payMode.cash,
-    day: today(),
-    amount: 1000,
-    student,
-    batch: morning,
-    classId: '',
-    phone: '',
-    first: '',
-  };
+  const paying = { ...enteredToday(), type: 'payment', amount: 1000, student, batch: morning };
   // `seen` is the balance that the person at the counter saw.
   const entry = { ...paying, note: 'First half', seen: '1800' };
   assert.equal((await counters[0]!.book(entry)).owed, '800');
+  // The second counter still shows the balance of 1800, so everything that it enters is refused.
   for (const again of [entry, { ...entry, note: 'Half' }, { ...entry, type: 'charge' }]) {
     await assert.rejects(counters[1]!.book(again), error => {
       const { code, reply } = error as Refused;
@@ -309,7 +297,7 @@ test('money goes to the batch that it was owed for, also to one that was left', 
   const { id } = await office.service(enrolmentService).enrol(joining);
   // The payment is received for "Noon". Only the 1700.50 that joining has cost are owed for it, so the rest goes to
   // "Morning", for which she owes 1800.
-  const booking = { mode: payMode.cash, day: today(), note: '', student, classId: '', phone: '', first: '' };
+  const booking = { ...enteredToday(), student };
   await account.book({ ...booking, type: 'payment', amount: 2000, batch: noon.id });
   assert.deepEqual(await received(), [299.5, 1700.5]);
   await account.book({ ...booking, type: 'charge', amount: 100, batch: noon.id });
@@ -359,16 +347,8 @@ test('somebody who has left all batches no longer counts as a student, but is li
   const reached = readOutbox().filter(({ text }) => text === 'For those who learn');
   assert.deepEqual([reached.length, reached.some(({ to }) => to === demoPhones.lena)], [7, false]);
 
-  const paying = {
-    type: 'payment',
-    mode: payMode.cash,
-    day: today(),
-    amount: 1800,
-    note: '',
-    student,
-    batch: morning.id,
-  };
-  await office.service(accountService).book({ ...paying, classId: '', phone: '', first: '' });
+  const payment = { ...enteredToday(), type: 'payment', amount: 1800, student, batch: morning.id };
+  await office.service(accountService).book(payment);
   assert.deepEqual([await owed(), await listed(), (await figures()).dues], [undefined, false, '5400']);
 
   // The office admits her again. She gets her old account back, with the mail address that was typed now.
@@ -403,17 +383,7 @@ test('a fee that was booked wrongly is cancelled in the cash book, money from th
   const newest = async () => (await office.service(ledgerService).bookings(range)).rows[0]!;
   const balance = () => balanceOf(Number(student));
   const before = balance();
-  const paying = {
-    type: 'payment',
-    mode: payMode.cash,
-    day: today(),
-    note: '',
-    student,
-    batch: morning,
-    classId: '',
-    phone: '',
-    first: '',
-  };
+  const paying = { ...enteredToday(), type: 'payment', student, batch: morning };
   await office.service(accountService).book({ ...paying, amount: 1000 });
   const wrong = await newest();
   // The first payment can be cancelled although there is a later one.
@@ -434,6 +404,7 @@ test('a fee that was booked wrongly is cancelled in the cash book, money from th
 });
 
 test('a student whose login has ended with one batch signs in again after joining another', async () => {
+  const student = lena().account.id;
   const countAccounts = () => accountsOf(demoPhones.lena).length;
   const { id } = await findBatch('Morning');
   store.run('update batch set until = ? where section = ?', today(), id);
@@ -441,12 +412,6 @@ test('a student whose login has ended with one batch signs in again after joinin
   store.run('update batch set until = ? where section = ?', dayFrom(-1), id);
   assert.equal(countAccounts(), 0);
   const noon = await findBatch('Noon');
-  const student = String(
-    store.one<{ id: number }>(
-      'select a.id from account a join person p on p.id = a.person where p.phone = ?',
-      demoPhones.lena,
-    )!.id,
-  );
   await omar()
     .service(enrolmentService)
     .enrol({ ...joiningFees, first: '', phone: '', batch: noon.id, classId: '', student });

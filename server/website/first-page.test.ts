@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
+import { toStoredList } from '../../contract/attachments.ts';
 import { designs, forms } from '../../contract/website.ts';
 import { siteOf } from '../domain/published.ts';
 import { savePart, websiteParts } from '../domain/website.ts';
@@ -16,8 +17,9 @@ test('the first page shows published videos, and messages that are only a pictur
   // The website is empty, so it has no sections yet.
   assert.doesNotMatch(firstPage(view()), /<section/);
   store.run("update library_video set website = 1 where title like 'Why is pi%'");
+  const picture = { id: 'f1', name: 'gate.jpg', size: 1, duration: '' };
   // Messages are shown in the section "Why us", which has the id "why".
-  savePart({ branch: 1, section: 'message2', number: 1 }, { files: 'f1@gate.jpg@1@,' });
+  savePart({ branch: 1, section: 'message2', number: 1 }, { files: toStoredList([picture]) });
   const page = firstPage(view());
   assert.match(page, /watch\?v=[\w-]{11}">Why is pi here/);
   assert.match(page, /id="why".*thumbnail\/f1/s);

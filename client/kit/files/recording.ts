@@ -22,7 +22,7 @@ export async function recordInto(file: Outgoing) {
   }, 1000);
   await new Promise<void>(stop => {
     file.stop = stop;
-    // The recording ends with its row: nobody is recorded after leaving the form.
+    // `onRow` gets no element when the row has left the page. Nobody is recorded after leaving the form.
     file.onRow = element => {
       if (!element) stop();
     };

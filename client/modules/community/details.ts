@@ -39,6 +39,7 @@ function problemOf(typed: string, { none: hasNoAddress }: Readonly<Record<string
 async function save({ alternate, key: person }: Details, screen: Screen) {
   if (!form.isValid()) return;
   const { email } = form.read();
+  // The server ignores `alternate` and `person`, but pages send them.
   const call = community.changeOwnMail({ email, alternate, person });
   if (await ask(call, { successText: texts.updated })) await closeScreen(screen);
 }

@@ -63,13 +63,11 @@ export function optionsToWrite({ texts, labelOf, placeholder, correct, choose, w
         @input=${change}>
       ${remove ? deleteButton() : ''}</li>`;
   };
+  const nextField = ({ text, write, add }: NonNullable<Options['next']>) =>
+    html`<li><input class="input" aria-label="Add option" placeholder="Add option" autocomplete="off"
+        .value=${live(text)} @keydown=${goToNext} @input=${(event: Event) => write(typed(event))}>
+      <button type="button" class="quiet" @click=${add}>Add</button></li>`;
   // The keys count from the last option, so that the options behind a removed one keep their elements.
   return html`<ol class="options-to-write">${repeat(texts, (_, index) => texts.length - index, row)}
-    ${
-      next
-        ? html`<li><input class="input" aria-label="Add option" placeholder="Add option" autocomplete="off"
-              .value=${live(next.text)} @keydown=${goToNext} @input=${(event: Event) => next.write(typed(event))}>
-            <button type="button" class="quiet" @click=${next.add}>Add</button></li>`
-        : ''
-    }</ol>`;
+    ${next ? nextField(next) : ''}</ol>`;
 }

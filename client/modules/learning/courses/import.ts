@@ -23,14 +23,13 @@ const server = serviceOf(importService);
 interface Class {
   name: string;
   key: string;
-  /** On "Import Content", whose classes are the head branch's: the key of the same class in this branch. */
+  /** "Import Content" lists the head branch's classes. This is the key of the same class in this branch. */
   ownClass?: string;
 }
 interface Subject {
-  id: string;
   name: string;
   key: string;
-  /** Whether this branch has copied the subject, or on "Import Content" its content, before. */
+  /** Whether this branch has copied the subject before. On "Import Content": whether it has copied the content. */
   taken?: boolean | null;
 }
 /**
@@ -156,22 +155,27 @@ const openContentImport = pageOpener({
   send: (chosen, { ownClass }) => server.takeContents({ subjects: keysOf(chosen), ownClass }),
   done: moduleTexts.imported,
 });
+/** A row for each subject, with the choice of the course that teaches it. */
+function courseTable(subjects: readonly Subject[], courses: readonly { name: string; key: string }[]) {
+  const row = ({ key, name }: Subject) => {
+    const courseChoice = select({
+      id: `link-${key}`,
+      options: optionsOf(courses, 'key'),
+      chosen: state.choices[key],
+      choose: course => choose(key, course),
+      emptyLabel: 'Select',
+    });
+    return html`<tr><td><label for="link-${key}">${name}</label></td><td>${courseChoice}</td></tr>`;
+  };
+  return html`<table class="pairs"><thead><tr><th scope="col">From</th><th scope="col">To</th></tr></thead>
+    <tbody>${subjects.map(row)}</tbody></table>`;
+}
 const openSubjectLinks = pageOpener({
   title: 'Link Subjects',
   readClasses: () => server.unlinkedClasses(),
   readSubjects: ({ key }, options) => server.unlinkedSubjects({ schoolClass: key }, options),
   subjectsIn: ({ subjects }) => subjects,
-  view: (subjects, { courses }) =>
-    html`<table class="pairs"><thead><tr><th scope="col">From</th><th scope="col">To</th></tr></thead><tbody>${subjects.map(
-      ({ key, name }) =>
-        html`<tr><td><label for="link-${key}">${name}</label></td><td>${select({
-          id: `link-${key}`,
-          options: optionsOf(courses, 'key'),
-          chosen: state.choices[key],
-          choose: course => choose(key, course),
-          emptyLabel: 'Select',
-        })}</td></tr>`,
-    )}</tbody></table>`,
+  view: (subjects, { courses }) => courseTable(subjects, courses),
   send: (chosen, schoolClass) =>
     server.linkSubjects({
       subjects: keysOf(chosen),

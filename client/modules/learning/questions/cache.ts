@@ -1,6 +1,6 @@
 /**
- * Caches each question that was opened, so that people can read it without a connection. Its answers and first comments,
- * which the server sends with it, are cached too.
+ * Caches each question that was opened, with its answers and first comments, so that people can read it without a
+ * connection.
  */
 import { type AnswerRow, type CommentRow, columns, type QuestionRow } from '../../../../contract/services/questions.ts';
 import { converterFor, keepLists, readLists } from '../cache.ts';
@@ -10,25 +10,27 @@ export interface Thread {
   answers: AnswerRow[];
   comments: CommentRow[];
 }
-const rows = {
+const converters = {
   question: converterFor(columns.question),
   answer: converterFor(columns.answer),
   comment: converterFor(columns.comment),
 };
+/** The cache also has the lists of lessons. A lesson can have the same number as a question, so questions get a "q". */
+const cacheIdOf = ({ id }: QuestionRow) => `q${id}`;
 export const cacheThread = ({ question, answers, comments }: Thread) =>
-  keepLists(`q${question.id}`, {
-    questions: [rows.question.pack(question)],
-    answers: answers.map(rows.answer.pack),
-    comments: comments.map(rows.comment.pack),
+  keepLists(cacheIdOf(question), {
+    questions: [converters.question.pack(question)],
+    answers: answers.map(converters.answer.pack),
+    comments: comments.map(converters.comment.pack),
   });
-export async function readCachedThread({ id }: QuestionRow): Promise<Thread | undefined> {
-  const lists = await readLists(`q${id}`, ['questions', 'answers', 'comments']);
+export async function readCachedThread(opened: QuestionRow): Promise<Thread | undefined> {
+  const lists = await readLists(cacheIdOf(opened), ['questions', 'answers', 'comments']);
   const { questions = [], answers = [], comments = [] } = lists ?? {};
-  const [question] = questions.map(({ id, key, parts }) => rows.question.unpack(id, key, parts));
+  const [question] = questions.map(({ id, key, parts }) => converters.question.unpack(id, key, parts));
   if (!question) return undefined;
   return {
     question,
-    answers: answers.map(({ id, key, parts }) => rows.answer.unpack(id, key, parts)),
-    comments: comments.map(({ id, key, parts }) => rows.comment.unpack(id, key, parts)),
+    answers: answers.map(({ id, key, parts }) => converters.answer.unpack(id, key, parts)),
+    comments: comments.map(({ id, key, parts }) => converters.comment.unpack(id, key, parts)),
   };
 }
