@@ -5,14 +5,18 @@
 import { relative } from 'node:path';
 import { build, type Plugin } from 'esbuild';
 
+const secondCall = 'second call';
+
 /** `firstFiles` are the files that pages start from. */
 export const screenStyles = (firstFiles: readonly string[]): Plugin => ({
   name: 'screen styles',
   setup(bundle) {
     bundle.onResolve({ filter: /\.css$/ }, async ({ path, importer, resolveDir, kind, pluginData }) => {
-      // `pluginData` marks the path that this plugin itself asks for below.
-      if (kind !== 'import-statement' || pluginData || firstFiles.includes(relative('.', importer))) return undefined;
-      const resolved = await bundle.resolve(path, { importer, resolveDir, kind, pluginData: true });
+      const isImportedByScreen = kind === 'import-statement' && !firstFiles.includes(relative('.', importer));
+      // `resolve` below calls this function again, which then leaves the search for the file to esbuild.
+      const isSecondCall = pluginData === secondCall;
+      if (!isImportedByScreen || isSecondCall) return undefined;
+      const resolved = await bundle.resolve(path, { importer, resolveDir, kind, pluginData: secondCall });
       return { ...resolved, namespace: 'screen styles', sideEffects: true };
     });
     bundle.onLoad({ filter: /./, namespace: 'screen styles' }, async ({ path }) => {

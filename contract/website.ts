@@ -66,9 +66,9 @@ export const forms = {
 export type Form = keyof typeof forms;
 
 /**
- * In the editor each section has a tick once something is in it, and "programme.content" once a programme has a
- * `content`. The ticks travel as one text, with "Y" or "N" for each in this order. The places without a name are always
- * "N": they belonged to single programmes, which share one tick.
+ * The ticks that the editor shows. "about" is set once something is in this section, and "admission.content" once the
+ * field `content` of the section is filled in. The ticks travel as one text, with "Y" or "N" for each in this order. The
+ * places without a name are always "N": they belonged to single programmes, which share one tick.
  */
 export const ticks = [
   'slide',

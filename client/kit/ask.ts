@@ -33,12 +33,12 @@ const busy = store({
 /** Whether the page is covered and waits for an answer. */
 export const isBusy = () => busy.calls > 0;
 /** Draws a transparent cover that catches taps and keys while the page waits. Only the back button works through it. */
-export function mountCover(place: HTMLElement, goBack: () => unknown) {
+export function mountCover(container: HTMLElement, goBack: () => unknown) {
   const tapThrough = ({ clientX, clientY }: MouseEvent) => {
     const elementsBelow = document.elementsFromPoint(clientX, clientY);
     if (elementsBelow.some(isBack)) return goBack();
   };
-  mount(place, () =>
+  mount(container, () =>
     busy.calls && !busy.isAsking
       ? html`<div class="busy" role="status" aria-label="Please wait" @click=${tapThrough}></div>`
       : undefined,

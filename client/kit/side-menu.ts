@@ -88,15 +88,16 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
       await reopen(wantedRecords);
     });
   }
+  const entryButton = (path: string, entry: MenuEntry) =>
+    html`<button aria-current=${isCurrent(path, entry) ? 'page' : 'false'} @click=${() => choose(path, entry)}>${
+      entry.label
+    }${entry.note ? html`<small>${entry.note}</small>` : ''}</button>`;
   /** Draws entries that lie under the path `above`. */
   const list = (all: readonly MenuEntry[], above = ''): TemplateResult =>
     html`<ul>${all.map(entry => {
       const path = `${above}/${entry.name}`;
-      return html`<li>${
-        entry.open
-          ? html`<button aria-current=${isCurrent(path, entry) ? 'page' : 'false'} @click=${() => choose(path, entry)}>${entry.label}${entry.note ? html`<small>${entry.note}</small>` : ''}</button>`
-          : html`<h3>${entry.label}</h3>`
-      }${entry.entries?.length ? list(entry.entries, path) : ''}</li>`;
+      const caption = entry.open ? entryButton(path, entry) : html`<h3>${entry.label}</h3>`;
+      return html`<li>${caption}${entry.entries?.length ? list(entry.entries, path) : ''}</li>`;
     })}</ul>`;
 
   const menu = document.createElement('nav');

@@ -6,7 +6,7 @@ import type { IconName } from '../kit/icons.ts';
 export interface Module {
   /** The module's name in updates and for its frame. */
   name: string;
-  /** The folder under the data root. */
+  /** The folder of the module's pages in the installed app. */
   folder: string;
   /** The start page for schools (S) and for coaching institutes (C). */
   pages: Record<OrgType, string>;

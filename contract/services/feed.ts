@@ -68,7 +68,10 @@ const unbilledFeeFields: WireNames<UnbilledFee> = { name: 'componentName', day: 
 export const onlinePayment = 'active-A|notActivated-I';
 /** The account's attendance and outstanding fee. */
 export interface DashboardSummary {
-  /** An attendance text for `days.ts`. A coaching student has one for each subject: "PPA@@Maths,PXP@@Physics". */
+  /**
+   * One letter for each day, "PPA" (`contract/days.ts`). A coaching student has such a text for each subject:
+   * "PPA@@Maths,PXP@@Physics".
+   */
   attendance: string;
   /** The first and the last day of the attendance. */
   starts: string | null;

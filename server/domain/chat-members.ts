@@ -20,10 +20,14 @@ export interface Member {
   session: number | null;
   starts: string | null;
   ends: string | null;
+  /** The class and section of a student in the group of a class. Null for staff. */
   class: number | null;
   section: number | null;
 }
-/** The enrolments of all years. Marks are still entered for students who have moved on to next year's class. */
+/**
+ * The enrolments of all years, except those of students who were taken out of a batch. Marks are still entered for
+ * students who have moved on to next year's class.
+ */
 const enrolmentsOfAllYearsSql = '(select * from enrolment where ended = 0)';
 const isStudentSql = `a.role = '${roles.student}'`;
 const isEnrolledSql = `(${isStudentSql} and e.id is not null)`;
@@ -139,8 +143,8 @@ export const teachersOf = (group: number) =>
       group,
     )
     .map(({ name }) => name);
-/** Copies the teachers of all classes and sections to their namesakes in another academic session. */
-export const copyTeachers = (from: number, to: number) =>
+/** Copies the teachers of one academic session to the classes and sections with the same names in another session. */
+export const copyTeachers = (fromSession: number, toSession: number) =>
   store.run(
     `insert into chat_member(chat_group, account)
      select new_group.id, m.account from class c join chat_group g on g.class = c.id
@@ -152,6 +156,6 @@ export const copyTeachers = (from: number, to: number) =>
        join chat_group new_group on new_group.class = new_class.id and new_group.section is new_section.id
          and new_group.branch = g.branch
      where c.academic_session = ? on conflict do nothing`,
-    to,
-    from,
+    toSession,
+    fromSession,
   );

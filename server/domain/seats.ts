@@ -8,7 +8,7 @@ import { dayLength, minute, now } from './clock.ts';
 
 /** Phones send times in whole seconds, so a time can be up to a second off. */
 const second = 1000;
-/** How long an answer that has no time of its own may have been on its way. */
+/** How long an answer may be on its way. One that arrives so soon after the end is not marked as late. */
 const travelTime = 5000;
 /** How long a phone may take to send the answers that it kept, once it has a network again. Photos take longest. */
 const timeToSend = 15 * minute;
@@ -30,7 +30,7 @@ export interface Sitting {
 interface Seat {
   /** When another phone took the exam over from this one; null while it has not. */
   until: number | null;
-  /** When the phone first made a call after the end; 0 as long as it has made none. */
+  /** When the phone made its first call after the end, or after `until`; 0 as long as it has made none. */
   back: number;
 }
 const seatOf = ({ kind, id, turn }: Sitting, device: string) =>
@@ -69,11 +69,12 @@ export function takeSeat(sitting: Sitting, device: string): Seat {
 /** When the student signed in on a phone. Its `device` is the hash of the session's key. */
 const signInOf = (device: string) =>
   store.one<{ created: number }>('select created from session where hash = ?', device)?.created ?? 0;
-export const hasSeats = ({ id, turn }: Pick<Sitting, 'id' | 'turn'>) =>
-  !!store.one('select 1 from seat where exam_sheet = ? and turn = ?', id, turn);
+/** Whether a phone is known to have had this turn of an exam. */
+export const isKnownTurn = (examSheet: number, turn: number) =>
+  !!store.one('select 1 from seat where exam_sheet = ? and turn = ?', examSheet, turn);
 /** Ends an exam on the phones that have it open, because another phone takes it over. */
-export const leaveSeats = (sheet: number) =>
-  store.run('update seat set until = ?, back = 0 where exam_sheet = ? and until is null', now(), sheet);
+export const leaveSeats = (examSheet: number) =>
+  store.run('update seat set until = ?, back = 0 where exam_sheet = ? and until is null', now(), examSheet);
 /** To be called after the end of an exam was changed: its phones are no longer counted as back after the end. */
 export const reopenSeats = (exam: number) =>
   store.run(

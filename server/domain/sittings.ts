@@ -10,13 +10,12 @@ import { answerParts, type GivenExam } from '../../contract/services/exams.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { withChanges } from './changes.ts';
 import { dayOf, minute, now, timeOf } from './clock.ts';
 import { type Exam, examById, partsOf } from './exams.ts';
 import { owesTooMuch } from './fees.ts';
 import { fullNameSql } from './names.ts';
 import { type ExamQuestion, hasOptions, questionsOf, typeLetters } from './papers.ts';
-import { hasSeats, leaveSeats, type Sitting, type Times, takeSeat, timesOfAnswer } from './seats.ts';
+import { isKnownTurn, leaveSeats, type Sitting, type Times, takeSeat, timesOfAnswer } from './seats.ts';
 import { fingerprint, opaque, reveal } from './secrets.ts';
 
 export interface Sheet {
@@ -54,10 +53,10 @@ export function answersByKey({ account }: Caller, key: string) {
   const [id, turn] = (reveal('exam answers', key) ?? '').split('.');
   const sheet = store.one<Sheet & { reset: number }>('select * from exam_sheet where id = ?', id);
   if (sheet?.account !== account) return undefined;
-  const sheetOfDevice = { ...sheet, turn: Number(turn) };
-  // The answers of an earlier turn count only if it is known until when the device held the exam (`seats.ts`).
-  const isUnknownTurn = sheetOfDevice.turn !== sheet.turn && !hasSeats(sheetOfDevice);
-  return sheet.reset || isUnknownTurn ? { errorCode: learningCodes.otherDevice } : sheetOfDevice;
+  const turnOfDevice = Number(turn);
+  // The answers of an earlier turn count only if it is known until when the device held the exam.
+  const countsTurn = turnOfDevice === sheet.turn || isKnownTurn(sheet.id, turnOfDevice);
+  return sheet.reset || !countsTurn ? { errorCode: learningCodes.otherDevice } : { ...sheet, turn: turnOfDevice };
 }
 /** Finds a student's part in an exam, for staff. `sheet` is undefined if the student has not opened the exam. */
 export function sittingByKey(caller: Caller, key: string) {
@@ -111,7 +110,7 @@ export function sit(
   }
   const heldSheet = sheetOf(exam, account)!;
   takeSeat(toSitting(exam, heldSheet), signInDevice);
-  // The device gets all photos with the paper, so there are none left that it doesn't know (`joinPhotos`).
+  // The device gets all photos with the paper, also those that another device has sent late.
   store.run("update exam_answer set unseen = '' where sheet = ? and unseen <> ''", heldSheet.id);
   return { sheet: heldSheet };
 }
@@ -165,12 +164,26 @@ function keepVersion(
     );
   if (!isReplaced) store.addWithoutId('exam_version', { sheet: id, question: question.id, answer, files, time });
 }
+/** The ids of all photos that the student has ever added to an answer. */
+function photosOfVersions(sheet: Sheet, question: ExamQuestion) {
+  const versions = store.all<{ files: string }>(
+    'select files from exam_version where sheet = ? and question = ?',
+    sheet.id,
+    question.id,
+  );
+  return new Set(versions.flatMap(({ files }) => readStoredList(files)).map(({ id }) => id));
+}
+/** Adds the photos that an answer doesn't have yet, as far as there is room. */
+const joinPhotos = (photos: Attachment[], added: Attachment[]) =>
+  [...photos, ...added.filter(({ id }) => !photos.some(photo => photo.id === id))].slice(0, limits.files);
 /**
- * Works out the photos of an answer when a phone sends its list of them. A phone that held the exam earlier may send
- * photos late. The phone that holds the exam now learns of them only when it opens the paper again. Until then these
- * photos are stored as "unseen", and stay although its lists lack them. Returns undefined if a list changes nothing.
+ * Works out the photos of an answer when a phone sends its list of them. `isNewer` says whether that list is newer than
+ * the stored one. Returns undefined if the list changes nothing.
+ *
+ * A phone that held the exam earlier may send photos late. The phone that holds the exam now doesn't know these photos
+ * until it opens the paper again, so its lists lack them. Until then they are stored as `unseen` too, and are kept.
  */
-function joinPhotos(
+function photosAfter(
   sheet: Sheet,
   question: ExamQuestion,
   stored: StoredAnswer | undefined,
@@ -183,78 +196,69 @@ function joinPhotos(
     photo => storedPhotos.find(({ id }) => originalOf(id) === photo.id) ?? photo,
   );
   const unseen = readStoredList(stored?.unseen);
-  /** Adds the photos that the first list doesn't have yet. */
-  const join = (photos: Attachment[], added: Attachment[]) =>
-    [...photos, ...added.filter(({ id }) => !photos.some(photo => photo.id === id))].slice(0, limits.files);
   // `sheet.turn` is that of the phone that sends the list.
   const { currentTurn } = store.one<{ currentTurn: number }>(
     'select turn currentTurn from exam_sheet where id = ?',
     sheet.id,
   )!;
-  if (sheet.turn === currentTurn) return isNewer ? { files: join(sentPhotos, unseen), unseen } : undefined;
+  if (sheet.turn === currentTurn) return isNewer ? { files: joinPhotos(sentPhotos, unseen), unseen } : undefined;
 
   // The list comes from a phone that held the exam earlier. Photos that were never stored before arrive late.
-  const versions = store.all<{ files: string }>(
-    'select files from exam_version where sheet = ? and question = ?',
-    sheet.id,
-    question.id,
-  );
-  const storedIds = new Set(versions.flatMap(({ files }) => readStoredList(files)).map(({ id }) => id));
-  const latePhotos = sentPhotos.filter(({ id }) => !storedIds.has(id));
+  const knownIds = photosOfVersions(sheet, question);
+  const latePhotos = sentPhotos.filter(({ id }) => !knownIds.has(id));
   if (!isNewer && !latePhotos.length) return undefined;
-  const files = isNewer ? sentPhotos : join(readStoredList(stored?.files), latePhotos);
-  return { files, unseen: join(unseen, latePhotos) };
+  const files = isNewer ? sentPhotos : joinPhotos(storedPhotos, latePhotos);
+  return { files, unseen: joinPhotos(unseen, latePhotos) };
 }
 /** Saves the parts of an answer that are newer than the stored ones. */
 export function keepAnswer(
   sheet: Sheet,
   question: ExamQuestion,
-  { changed, ...entered }: SentAnswer,
+  { changed, ...sent }: SentAnswer,
   { given, arrived }: Times,
 ) {
   const stored = answerIn(sheet, question);
-  const storedParts = { answer: '', files: '', review: 0, ...stored };
-  const storedTimes = { answer: stored?.time ?? 0, files: stored?.files_time ?? 0, review: stored?.review_time ?? 0 };
+  const before = { answer: '', files: '', review: 0, ...stored };
+  const timesBefore = { answer: stored?.time ?? 0, files: stored?.files_time ?? 0, review: stored?.review_time ?? 0 };
+  const sentParts = changed ? changed.split(',') : answerParts;
   // Calls may arrive in another order than the answers were given, so the times decide. An empty part is saved only if
   // there was something in its place before.
-  const isNewer = (part: keyof AnswerParts) => given >= storedTimes[part] && !!(entered[part] || storedTimes[part]);
-  const sentParts = changed ? changed.split(',') : answerParts;
+  const isNewer = (part: keyof AnswerParts) => given >= timesBefore[part] && !!(sent[part] || timesBefore[part]);
+  const savesText = sentParts.includes('answer') && isNewer('answer');
+  const savesReview = sentParts.includes('review') && isNewer('review');
   const photos = sentParts.includes('files')
-    ? joinPhotos(sheet, question, stored, entered.files, isNewer('files'))
+    ? photosAfter(sheet, question, stored, sent.files, isNewer('files'))
     : undefined;
-  const isSaved = (part: keyof AnswerParts) =>
-    part === 'files' ? !!photos : sentParts.includes(part) && isNewer(part);
-  /** The names of the parts to save, "answer,files". `withChanges` takes the other parts from the stored answer. */
-  const newParts = answerParts.filter(isSaved).join();
-  if (!newParts) return;
-  const withPhotos = { ...entered, files: toStoredList(photos?.files ?? []) };
-  const { answer, files, review } = withChanges(storedParts, withPhotos, newParts);
+  if (!savesText && !savesReview && !photos) return;
+
+  const answer = savesText ? sent.answer : before.answer;
+  const files = photos ? toStoredList(photos.files) : before.files;
+  const time = savesText ? given : timesBefore.answer;
   // Photos that arrive late can be saved although there is a newer list of photos, whose time then stays.
-  const givenTimes = { answer: given, files: Math.max(given, storedTimes.files), review: given };
-  const times = withChanges(storedTimes, givenTimes, newParts);
+  const filesTime = photos ? Math.max(given, timesBefore.files) : timesBefore.files;
   // Marking a question to look at it again doesn't change the answer itself.
-  const hasNewAnswer = answer !== storedParts.answer || files !== storedParts.files;
+  const hasNewAnswer = answer !== before.answer || files !== before.files;
   store.upsert(
     'exam_answer',
     { sheet: sheet.id, question: question.id },
     {
       answer,
       files,
-      review,
-      time: times.answer,
-      files_time: times.files,
-      review_time: times.review,
+      review: savesReview ? sent.review : before.review,
+      time,
+      files_time: filesTime,
+      review_time: savesReview ? given : timesBefore.review,
       arrived: hasNewAnswer ? arrived : stored?.arrived,
       unseen: photos ? toStoredList(photos.unseen) : (stored?.unseen ?? ''),
     },
   );
-  if (hasNewAnswer) keepVersion(sheet, question, { answer, files }, Math.max(times.answer, times.files));
+  if (hasNewAnswer) keepVersion(sheet, question, { answer, files }, Math.max(time, filesTime));
   store.change('exam_sheet', sheet.id, { saved: Math.max(sheet.saved ?? 0, given) });
 }
 interface StoredAnswer
   extends AnswerParts,
     Record<'checked' | 'time' | 'files_time' | 'review_time' | 'arrived', number | null> {
-  /** Photos that the phone which holds the exam doesn't know yet (`joinPhotos`). */
+  /** Photos that the phone which holds the exam doesn't know yet (`photosAfter`). */
   unseen: string;
 }
 const answerIn = ({ id }: Sheet, question: ExamQuestion) =>
@@ -332,7 +336,10 @@ export function answersOf(
   );
   return questionsOf(exam).map(question => ({ ...answers.get(question.id), ...question }));
 }
-/** Each student gets the questions of a section in an order of their own. Questions below a stem stay with it. */
+/**
+ * Each student gets the questions in an order of their own within each section of the paper. Questions that share a text
+ * stay together below it.
+ */
 export function shuffled<Question extends ExamQuestion>(questions: Question[], student: number) {
   const sortKey = ({ id, parent }: Question) => fingerprint(`${student} ${parent ?? id}`);
   const inOrder = (one: Question, other: Question) =>
@@ -350,6 +357,7 @@ export interface Result {
   /** How many answers arrived only after the end. */
   late: number;
 }
+/** Texts that several questions share are stored as questions with 0 marks, and don't count here. */
 export const resultOf = (exam: Pick<Exam, 'id'>, sheet: Sheet | undefined) =>
   store.one<Result>(
     `select count(*) questions, count(*) filter (where ${isAnsweredSql}) answered,

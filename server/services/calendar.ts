@@ -33,7 +33,7 @@ serve(calendarService, {
     showOnWebsite(entry, website);
     return {};
   },
-  // `confirmed` is always true, and no part of the entry.
+  // The app also sends `confirmed`, which is always true and doesn't belong to the entry.
   announceEntry(caller, { confirmed: _, ...entry }) {
     if (!endsAfterStart(entry)) return invalid;
     return announceBySms(caller, entry) ?? {};

@@ -1,4 +1,4 @@
-/** The handlers of the courses. They check names, texts and links. */
+/** The handlers for the subjects of the learning page, with their chapters, topics, summaries, files and videos. */
 import { joinName, splitFileName } from '../../contract/files.ts';
 import { orgTypes } from '../../contract/records.ts';
 import { colours, courseService, offeredTags, toSessionDays } from '../../contract/services/courses.ts';
@@ -46,6 +46,12 @@ import { serve } from '../remoting.ts';
 
 /** The topic that a form has sent. A form has room for one, so the list has one topic or none. */
 const chosenTopicId = ([topic]: readonly TopicRecord[]) => String(topic?.id ?? '');
+/**
+ * The topics that a form has changed, or undefined to keep the stored ones: these can be several, although the form shows
+ * only one.
+ */
+const newTopics = (stored: { topic: string }, merged: { topic: string }, topics: readonly TopicRecord[]) =>
+  merged.topic === stored.topic ? undefined : topics;
 /** The reply of calls that add a record. */
 const idAndKey = (kind: string, id: number) => ({ id, key: opaque(kind, id) });
 const areTopicsOf = (chapter: number, topics: readonly TopicRecord[]) =>
@@ -132,9 +138,7 @@ serve(courseService, {
     const stored = { heading: summary.title, text: summary.text, topic: firstTopicId(summary) };
     const merged = withSeenChanges(stored, { heading, text, topic: chosenTopicId(topics) }, changed, seen);
     if (!merged) return outdated;
-    // Without new topics the summary keeps all that it has, which can be more than the one in the form.
-    const newTopics = merged.topic === stored.topic ? undefined : topics;
-    changeMaterial(summary, { title: merged.heading, text: merged.text }, newTopics);
+    changeMaterial(summary, { title: merged.heading, text: merged.text }, newTopics(stored, merged, topics));
     return {};
   },
   deleteSummary: (_, { summary }) => remove('material', summary.id),
@@ -156,8 +160,8 @@ serve(courseService, {
     };
     const merged = withSeenChanges(stored, { name, tag, topic: chosenTopicId(topics) }, changed, seen);
     if (!merged) return outdated;
-    const newTopics = merged.topic === stored.topic ? undefined : topics;
-    changeMaterial(chapterFile, { title: joinName(merged.name, extension), tag: merged.tag }, newTopics);
+    const fields = { title: joinName(merged.name, extension), tag: merged.tag };
+    changeMaterial(chapterFile, fields, newTopics(stored, merged, topics));
     return {};
   },
   deleteFile: (_, { chapterFile }) => remove('material', chapterFile.id),
@@ -175,8 +179,8 @@ serve(courseService, {
     if (!merged) return outdated;
     // The sent picture belongs to the sent video. If the link of a colleague's newer video is kept, so is its picture.
     const mergedPicture = merged.link === video ? picture : chapterVideo.text;
-    const newTopics = merged.topic === stored.topic ? undefined : topics;
-    changeMaterial(chapterVideo, { title: merged.title, link: merged.link, text: mergedPicture }, newTopics);
+    const fields = { title: merged.title, link: merged.link, text: mergedPicture };
+    changeMaterial(chapterVideo, fields, newTopics(stored, merged, topics));
     return {};
   },
   deleteVideo: (_, { chapterVideo }) => remove('material', chapterVideo.id),

@@ -34,11 +34,10 @@ import {
 import { isListed, rights } from './rights.ts';
 
 const view = store({
-  /** Whether the server has answered since the page was opened. */
-  live: false,
+  serverHasAnswered: false,
   /** Whether the last request for new posts failed. */
   failed: false,
-  /** The posts kept on the device, which are shown until `live`. */
+  /** The posts kept on the device, which are shown until the server has answered. */
   cached: [] as Post[],
 });
 
@@ -48,8 +47,8 @@ const view = store({
  */
 function dropDeleted(idsBefore: readonly string[], receivedIds: readonly string[]) {
   // A reply with fewer posts than asked for has all posts of the feed.
-  const oldest = receivedIds.length < postsAtOnce ? 0 : Number(receivedIds.at(-1));
-  const gone = idsBefore.filter(id => !receivedIds.includes(id) && Number(id) >= oldest);
+  const oldestId = receivedIds.length < postsAtOnce ? 0 : Number(receivedIds.at(-1));
+  const gone = idsBefore.filter(id => !receivedIds.includes(id) && Number(id) >= oldestId);
   homeFeed.ids = homeFeed.ids.filter(id => !gone.includes(id));
   // Posts of a withdrawn page leave the feed but stay in `posts`: people who manage the page can still read them on it.
   const withdrawn = state.pages.filter(page => !page.active).map(({ id }) => id);
@@ -79,7 +78,7 @@ export const refreshFeed = createRefresher(async () => {
   );
   showInFeeds(ids);
   fillShortFeeds();
-  view.live = true;
+  view.serverHasAnswered = true;
   view.cached = [];
   void savePages(reply.pages);
   void savePosts(reply.posts);
@@ -97,7 +96,7 @@ state.promotions = savedPromotions();
 /** Shows the pages and posts kept on the device, unless the server has answered already. */
 export async function showCached() {
   const [pages, rows] = await Promise.all([savedPages(), savedPosts()]);
-  if (view.live) return;
+  if (view.serverHasAnswered) return;
   state.pages = pages;
   // Old posts can still have marks for emoji pictures that the app no longer has.
   view.cached = rows.map(row => toPost({ ...row, text: withoutMarks(row.text) }));
@@ -121,7 +120,7 @@ function cachedFeed() {
 function feed() {
   const list = postsOf(homeFeed);
   if (list.length) return postList(list, { openPage });
-  if (!view.live) return cachedFeed();
+  if (!view.serverHasAnswered) return cachedFeed();
   return html`<div class="nothing">${icon('share')}<b>Nothing here yet</b>
     <p>What your institute posts on its pages appears here.${
       isAdmin ? ' Classes, staff and students are set up in Erp.' : ''

@@ -40,8 +40,10 @@ export const { show: showFranchise } = recordSection('detail', {
     }),
 });
 
-/** The sample texts of the programmes that every school has from the beginning. */
+/** The programmes that every school has from the beginning. Each has sample texts of its own, which have this name. */
 const firstProgrammes = ['programme1', 'programme2', 'programme3'] as const;
+/** The sample texts that all programmes added later share. */
+const samplesOfAddedProgrammes = 'programme4';
 export const { show: showProgrammes, records: programmes } = recordSection('programme', {
   title: 'Our Programs',
   recordName: 'Program',
@@ -51,7 +53,7 @@ export const { show: showProgrammes, records: programmes } = recordSection('prog
   remove: ({ id }) => server.deleteProgramme({ programme: id }),
   isPermanent: ({ number }) => number <= firstProgrammes.length,
   describe: ({ title, age }) => ({ title, note: age ?? undefined }),
-  samples: ({ number }) => firstProgrammes[number - 1] ?? 'programme4',
+  samples: ({ number }) => firstProgrammes[number - 1] ?? samplesOfAddedProgrammes,
   belowFields: (programme, saveWritten) =>
     picturePlace({
       label: 'Picture',

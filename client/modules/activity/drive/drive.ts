@@ -7,7 +7,7 @@ import { hueOf } from '../../../kit/avatar.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRowsYet, notLoaded } from '../../../kit/no-rows.ts';
 import { may } from '../institute.ts';
-import { currentFolder, type DriveRow, drive, isFile, openFolder } from './open-folder.ts';
+import { currentFolder, type DriveRow, drive, type Folder, isFile, openFolder } from './open-folder.ts';
 
 /**
  * Only the folders on the top level can be edited: they are on view while the path has nothing but the root. The folders
@@ -15,7 +15,11 @@ import { currentFolder, type DriveRow, drive, isFile, openFolder } from './open-
  */
 const mayEditFolders = () => drive.path.length === 1 && may('drive');
 /** The forms for folders and files are loaded when somebody needs them. */
-const loadActions = () => import('./folders.ts');
+const loadForms = () => import('./folders.ts');
+const addFolder = async () => (await loadForms()).addFolder();
+const editFolder = async ({ id }: Folder) => (await loadForms()).editFolder(id);
+const addFiles = async ({ id, name }: Folder) => (await loadForms()).addFiles(id, name);
+const removeFile = async (key: string, file: Attachment) => (await loadForms()).removeFile(key, file);
 
 const folderRow = (folder: DriveRow) =>
   html`<li class="record"><button class="row" @click=${() => openFolder([...drive.path, folder])}>
@@ -23,17 +27,17 @@ const folderRow = (folder: DriveRow) =>
     <span class="text"><b>${folder.name}</b></span>
     ${icon('next')}</button>${
       mayEditFolders()
-        ? html`<button class="tool" aria-label="Edit ${folder.name}" @click=${async () => (await loadActions()).editFolder(folder.id)}>
+        ? html`<button class="tool" aria-label="Edit ${folder.name}" @click=${() => editFolder(folder)}>
               ${icon('edit')}</button>
-            <button class="tool" aria-label="Add files to ${folder.name}"
-              @click=${async () => (await loadActions()).addFiles(folder.id, folder.name)}>${icon('upload')}</button>`
+            <button class="tool" aria-label="Add files to ${folder.name}" @click=${() => addFiles(folder)}>
+              ${icon('upload')}</button>`
         : ''
     }</li>`;
 
 const removeButton = (file: Attachment) => {
   const key = may('drive') && drive.removalKeys.get(file.id);
   return key
-    ? html`<button class="tool" aria-label="Delete ${file.name}" @click=${async () => (await loadActions()).removeFile(key, file)}>
+    ? html`<button class="tool" aria-label="Delete ${file.name}" @click=${() => removeFile(key, file)}>
         ${icon('bin')}</button>`
     : '';
 };
@@ -48,13 +52,9 @@ const trail = (path: typeof drive.path) =>
       ? html`<b aria-current="location">${folder.name}</b>`
       : html`<button @click=${() => openFolder(path.slice(0, index + 1))}>${folder.name}</button>${icon('next')}`,
   )}</nav>`;
-const addFolderButton = () =>
-  html`<button class="add-folder" @click=${async () => (await loadActions()).addFolder()}>${icon('plus')}Add Folder</button>`;
-function addFilesButton() {
-  const { id, name } = currentFolder();
-  return html`<button class="add-folder" @click=${async () => (await loadActions()).addFiles(id, name)}>
-    ${icon('upload')}Add Files</button>`;
-}
+const addFolderButton = () => html`<button class="add-folder" @click=${addFolder}>${icon('plus')}Add Folder</button>`;
+const addFilesButton = () =>
+  html`<button class="add-folder" @click=${() => addFiles(currentFolder())}>${icon('upload')}Add Files</button>`;
 
 export function driveView(): TemplateResult {
   const { path, rows = [] } = drive;

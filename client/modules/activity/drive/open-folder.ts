@@ -24,7 +24,7 @@ export interface DriveRow {
 const countOfFile = '-1';
 export const isFile = ({ fileCount }: DriveRow) => fileCount === countOfFile;
 
-type Folder = Pick<DriveRow, 'id' | 'key' | 'name'>;
+export type Folder = Pick<DriveRow, 'id' | 'key' | 'name'>;
 /** The root is no folder of the server. On the device, the rows in it have its id as their `parent`. */
 const root: Folder = { id: '-1', key: '', name: 'Drive' };
 export const drive = store({

@@ -64,6 +64,7 @@ function remind(students: readonly Owing[]) {
         html`<p>${students.length === 1 ? `To ${students[0]!.name}` : `To ${students.length} students`}</p>`,
       save: values =>
         ask(
+          // The server ignores the balances and names, and reads its own.
           server.remind({
             students: students.map(({ id }) => id),
             balances: students.map(({ balance }) => balance),

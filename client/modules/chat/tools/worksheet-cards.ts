@@ -28,6 +28,8 @@ const loadScript = (name: string) =>
 let catalogue: Promise<unknown> | undefined;
 /** Loads the module's lists: "wsdb" sets `window.wrkshtArr`, all worksheets, and "drawing" the pictures to colour. */
 export const loadCatalogue = () => (catalogue ??= Promise.all([loadScript('wsdb'), loadScript('drawing')]));
+/** False when the phone could not load the list of all worksheets, for example while the module is being updated. */
+export const hasCatalogue = () => !!window.wrkshtArr;
 async function loadSheets(day: string, place: string, options: Parameters<typeof ask>[1]) {
   const sheets = (await ask(server.worksheets({ day, group: place }), options))?.worksheets;
   // When a worksheet is missing in the module's list, a newer version of the module may have been installed meanwhile.

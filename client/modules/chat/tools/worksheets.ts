@@ -17,6 +17,7 @@ import type { Group } from '../state.ts';
 import {
   createWorksheetCards,
   entryOf,
+  hasCatalogue,
   loadCatalogue,
   moduleAddress,
   pictureFor,
@@ -28,10 +29,11 @@ type StudentRow = Standing[number];
 
 /**
  * Opens the worksheet module, where the teacher hands out a worksheet. The module then calls `showWrkshtHw` (below), so
- * that this screen opens the day of the new worksheet.
+ * that this screen opens the day of the new worksheet. `place` is "12" for a section, or "c7" for a class without
+ * sections.
  */
 function handOut(group: Group, place: string) {
-  if (!window.wrkshtArr) return say('Please wait. Updating..', 'note');
+  if (!hasCatalogue()) return say('Please wait. Updating..', 'note');
   const query = { account: account.id, section: place, group: group.name };
   const address = `${moduleAddress}give?${new URLSearchParams(query)}`;
   const portrait = 'p';
@@ -145,11 +147,12 @@ export async function showWorksheets(group: Group) {
     if (day) await list.open(day);
     return true;
   }
+  const deleteOrRestoreButton = (sheet: Sheet) =>
+    html`<button class="tool" aria-label=${sheet.deleted ? 'Restore' : 'Delete'}
+      @click=${() => deleteOrRestore(sheet, list)}>${icon(sheet.deleted ? 'refresh' : 'bin')}</button>`;
   const details = (sheet: Sheet) => html`<p>${sheet.deleted ? 'Deleted' : `${sheet.done} out of ${sheet.students}`}</p>
   <div><button class="quiet" @click=${() => showStatus(sheet)}>Status</button>
-    <button class="tool" aria-label=${sheet.deleted ? 'Restore' : 'Delete'} @click=${() => deleteOrRestore(sheet, list)}>${icon(
-      sheet.deleted ? 'refresh' : 'bin',
-    )}</button></div>`;
+    ${deleteOrRestoreButton(sheet)}</div>`;
   if (!(await load(state.month))) return;
   offer({ showWrkshtHw: ([day]) => load(monthOf(String(day)), String(day)) });
   go({
