@@ -23,7 +23,10 @@ export interface OpenLesson {
 export const lessonIdOfTopic = (id: number) => `t${id}`;
 export const isTopic = ({ id }: Pick<OpenLesson, 'id'>) => id.startsWith('t');
 
-/** Converts the rows of a list to rows of the cache, and back. */
+/**
+ * Converts the rows of a list to rows of the cache, and back. A cached row has an id, a key, and `parts`: the list of all
+ * its other values.
+ */
 interface Converter<Row> {
   pack(row: Row): KeptRow;
   unpack(id: string, key: string, parts: string[]): unknown;
