@@ -15,7 +15,8 @@ const answerKey = 'alerts';
 const tappedNotification = location.hash.slice(1);
 
 async function subscribe() {
-  const { account: server } = window.OVConfig;
+  // The server for accounts also keeps the push subscriptions.
+  const server = window.OVConfig.account;
   const { pushManager } = await navigator.serviceWorker.ready;
   const applicationServerKey = await (await fetch(`${server}/push/key`)).text();
   const createSubscription = () => pushManager.subscribe({ userVisibleOnly: true, applicationServerKey });

@@ -44,8 +44,8 @@ interface WaitingJob extends Job {
 }
 
 /**
- * `scriptAddress` is that of the worker's script. `onMoved` is called when another window takes the database over: jobs
- * then wait until `open` is called again.
+ * Connects with the database through a worker, whose script is at `scriptAddress`. `onMoved` is called when another
+ * window takes the database over: jobs then wait until `open` is called again.
  */
 export function createDatabase(scriptAddress: string, onMoved: () => void) {
   const waiting = new Map<number, WaitingJob>();

@@ -45,13 +45,15 @@ export async function upload(source: Source, settings: Upload) {
     composer.reset();
     return close();
   }
+  function cancel() {
+    composer.discard();
+    close();
+  }
   close = showOverlay(
     'Upload',
     () => html`<div class="upload"><h2>Upload</h2>${composer.view()}${form?.fields()}
-      <div class="answers"><button class="main soft" @click=${() => {
-        composer.discard();
-        close();
-      }}>Cancel</button><button class="main" @click=${saveFile}>Save</button></div></div>`,
+      <div class="answers"><button class="main soft" @click=${cancel}>Cancel</button>
+        <button class="main" @click=${saveFile}>Save</button></div></div>`,
     { ignoresTapsBeside: true, onClose: composer.discard },
   );
 }

@@ -41,7 +41,9 @@ const fellowRow = (fellow: Fellow) =>
 
 export async function showFellows(title: string, read: () => ReturnType<typeof server.staff>) {
   state.search = '';
-  if (!(await fellows.load(async () => (await ask(read(), { coversPage: true }))?.people))) return;
+  const readPeople = async () => (await ask(read(), { coversPage: true }))?.people;
+  const hasLoaded = await fellows.load(readPeople);
+  if (!hasLoaded) return;
   go({
     title,
     hidesMenu: true,

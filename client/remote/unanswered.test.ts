@@ -12,7 +12,10 @@ Object.assign(globalThis, {
   },
 });
 
-/** A notice whose writer gets no answer, so that the same call or a corrected one may be sent again. */
+/**
+ * The call that adds a notice. Its writer gets no answer, and may send it again or correct it before. `entry` is the name
+ * that the form has given to the new notice.
+ */
 const call = { words: 'Fair on Moday', address: 'noticeService.addNotice', entry: '1 notice' };
 
 test('a call that is sent again has the same key, and a notice keeps its entry key when its text is corrected', () => {

@@ -4,6 +4,7 @@ import { adds, type RowOf, reads, service, sets } from '../service.ts';
 /** How interested somebody is in the place. */
 export const levels = { low: 'Low', medium: 'Medium', high: 'High' } as const;
 export type Level = keyof typeof levels;
+/** Behind each word of `levelKind` and `sourceKind` is the letter or digit that travels and is stored. */
 export const levelKind = 'low-L|medium-M|high-H';
 /** Where somebody heard of the institute. */
 export const sources = {

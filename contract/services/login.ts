@@ -70,10 +70,11 @@ export const appLoginService = service(
     checkPin: does('validatePin', 'public', 'numberKey pin', { code: as<number>() }),
     /**
      * Returns the people and accounts of the number that `checkOtp` or `checkPin` has signed in. A `pin` becomes the
-     * number's new PIN. Without `numberKey` and `pin`, the call asks who is signed in on this device.
+     * number's new PIN. Without `numberKey` and `pin`, the call asks who is signed in on this device. The server ignores
+     * `uuid`, `model` and `token`, which describe the phone.
      */
     signIn: does('refreshUser', 'public', 'numberKey uuid model token pin', signedIn),
-    /** Does the same for people who have no names yet, and saves their names. */
+    /** Signs in people who have no names yet, and saves their names. */
     register: does('addUser', 'public', 'numberKey firstName lastName uuid model token pin', signedIn),
     /** Whether one of the institutes has worksheets, and whether the number can open them in any institute. */
     findWorksheets: reads('chkWrksht', 'public', 'organisations phone', {

@@ -11,7 +11,7 @@ export interface Payment {
   amount: string;
   commission: string;
   /** The surcharge for paying by card. */
-  charge: string;
+  surcharge: string;
   /** The amount with the surcharge. */
   total: string;
   firstName: string;
@@ -40,7 +40,7 @@ export interface Payment {
 const paymentFields: WireNames<Payment> = {
   byWallet: 'paytm:yes',
   address: 'url',
-  charge: 'convAmt',
+  surcharge: 'convAmt',
   total: 'totAmt',
   firstName: 'fname',
   lastName: 'lname',

@@ -38,7 +38,7 @@ test('the payment page refuses an address that was changed by hand, and two wind
   ] as const)
     assert.equal((await visit(change)).statusCode, 404, what);
   // People pay the bank's surcharge with the fee, but the institute doesn't get it.
-  assert.deepEqual([first.amount, first.charge, first.total], ['2500', '50', '2550']);
+  assert.deepEqual([first.amount, first.surcharge, first.total], ['2500', '50', '2550']);
   assert.match((await visit({})).body, /Rs\. 2550/);
 
   const receiptsBefore = receiptsOf(student).length;
@@ -57,7 +57,7 @@ test('the payment page refuses an address that was changed by hand, and two wind
   const [trip] = await activities();
   const tripPayment = await begin(trip!.key);
   // Activities are paid by the wallet, which has no surcharge.
-  assert.deepEqual([tripPayment.amount, tripPayment.charge, tripPayment.total], ['450', '0', '450']);
+  assert.deepEqual([tripPayment.amount, tripPayment.surcharge, tripPayment.total], ['450', '0', '450']);
   await pay(tripPayment);
   assert.deepEqual(await activities(), []);
   await assert.rejects(begin(trip!.key), { message: 'You have no outstanding fees' });
@@ -84,7 +84,10 @@ test("the module of a deployment's bank sets the surcharge, and without its func
     const payment = await lena
       .service(paymentService)
       .beginPayment({ paidFor: toPaidFor(opaque('fee', lena.account.id)) });
-    assert.deepEqual([payment.amount, payment.charge, Number(payment.total)], ['1800', charge, 1800 + Number(charge)]);
+    assert.deepEqual(
+      [payment.amount, payment.surcharge, Number(payment.total)],
+      ['1800', charge, 1800 + Number(charge)],
+    );
   }
   settings.bank = undefined;
   rmSync(folder, { recursive: true });

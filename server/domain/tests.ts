@@ -31,7 +31,7 @@ export interface TestFields {
   text: string;
   /** How many options each question has. */
   options: number;
-  /** A letter of `answersShown`. */
+  /** When students see the right answers: a letter of `answersShown`. */
   reveal: string;
   /** How long a chapter's test should take. Null for the test of a subject. */
   minutes: number | null;
@@ -164,7 +164,13 @@ export function questionRow({ id, text, options, correct }: StoredQuestion, with
     answer: withAnswer ? correct : null,
   };
 }
-export const addQuestion = (test: number, { text = '', options = [] as string[], correct = null as number | null }) =>
+interface NewQuestion {
+  text: string;
+  options: readonly string[];
+  correct: number | null;
+}
+/** Adds a question. In an answer sheet it has no texts, and its right option can be set later. */
+export const addQuestion = (test: number, { text = '', options = [], correct = null }: Partial<NewQuestion> = {}) =>
   store.add('test_question', { test, text, options: JSON.stringify(options), correct });
 
 /** Adds a test of a chapter, or of the whole subject if `chapter` is null. */

@@ -12,7 +12,7 @@ import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { demoPhones, openDemo, resetClock } from '../testing.ts';
 
-const number = demoPhones.meera;
+const meerasNumber = demoPhones.meera;
 let cookie: string | undefined;
 let asker = { device: 'phone', address: 'home' };
 
@@ -34,17 +34,17 @@ const remote = {
 } as unknown as Remote;
 const accounts = connect(appLoginService, remote);
 
-async function sendOtp(phone = number) {
+async function sendOtp(phone = meerasNumber) {
   const { ownId } = await accounts.otpTargets({ phone });
   // Phones send the kind "p", which the server ignores.
   return accounts.sendOtp({ phone, kind: 'p', target: ownId });
 }
 /** Asks for a one-time password and returns the digits in the newest message. */
-async function newOtp(phone = number) {
+async function newOtp(phone = meerasNumber) {
   await sendOtp(phone);
   return /^\d+/.exec(readOutbox()[0]!.text)![0]!;
 }
-const enterOtp = (otp: string, phone = number) => accounts.checkOtp({ phone, otp });
+const enterOtp = (otp: string, phone = meerasNumber) => accounts.checkOtp({ phone, otp });
 const enterPin = (numberKey: string | null, pin: string) => accounts.checkPin({ numberKey, pin });
 /** Gets the people and accounts of a number that was proved in this session, and sets a new PIN if there is one. */
 const signIn = (numberKey: string | null, newPin: string | null = null) =>
@@ -78,7 +78,7 @@ test('a one-time password works once, for a while, and allows few tries', async 
 
 test('however often strangers ask for codes, the owner of the number can sign in and gets few messages', async () => {
   const owner = asker;
-  const countMessages = () => readOutbox().filter(({ to }) => to === number).length;
+  const countMessages = () => readOutbox().filter(({ to }) => to === meerasNumber).length;
   const countBefore = countMessages();
   const ownersCode = await newOtp();
   for (const address of ['the same Wi-Fi', ...Array.from({ length: 60 }, (_, n) => `botnet ${n}`)]) {
@@ -122,7 +122,7 @@ test('somebody who tries codes of many numbers is stopped, while others on the s
   const usualAsker = asker;
   // The last of these numbers is the neighbour's, and codes are tried for the 22 others.
   const numbers = store
-    .all<{ number: string }>('select number from phone where number <> ? limit 23', number)
+    .all<{ number: string }>('select number from phone where number <> ? limit 23', meerasNumber)
     .map(one => one.number);
   const neighbour = numbers.pop()!;
   asker = { device: 'script', address: 'one address' };
@@ -146,7 +146,7 @@ test('nobody gets accounts without having proved the number', async () => {
   cookie = undefined;
   const { numberKey } = await enterOtp(await newOtp());
   const ownSession = cookie;
-  const lostPhoneSession = startSession(number, { byOtp: false });
+  const lostPhoneSession = startSession(meerasNumber, { byOtp: false });
   assert.deepEqual(
     (await signIn(numberKey, '4321')).accounts?.map(({ firstName }) => firstName),
     ['Meera', 'Kiran'],
@@ -199,7 +199,7 @@ test('a call that makes no sense is refused in words and changes nothing', async
   // Both arguments have to be texts.
   await assert.rejects(call('validatePin', [['x']], {}), /wrong type/);
   await assert.rejects(call('getTimestamp', 'one', 'too many'), /Too many/);
-  assert.equal((await accounts.sendOtp({ phone: number, kind: 'p', target: 'made up' })).code, loginCode.notSent);
+  assert.equal((await accounts.sendOtp({ phone: meerasNumber, kind: 'p', target: 'made up' })).code, loginCode.notSent);
 });
 
 test('the trial number has the same password for everybody, and nobody can set a PIN for it', async () => {

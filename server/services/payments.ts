@@ -23,6 +23,7 @@ serve(paymentService, {
     if (!merchant || (!activity && !isFee)) return notAllowed;
     // A payment of the fee covers the whole balance, so it has no single charge.
     const charge = activity ? chargeForActivity(caller, activity) : null;
+    // The activity is over, or the student has paid for it already.
     if (charge === undefined) return nothingDue;
     // Activities are paid by wallet, without a surcharge. The fee is paid by card.
     const byWallet = !!activity;
@@ -38,7 +39,7 @@ serve(paymentService, {
       address: '',
       amount: rupees(payment.amount),
       commission: '0',
-      charge: rupees(payment.surcharge),
+      surcharge: rupees(payment.surcharge),
       total,
       firstName,
       lastName: otherNames.join(' '),
@@ -49,6 +50,7 @@ serve(paymentService, {
       hash: opaque('sum', `${payment.id} ${total}`),
       merchant,
       subject: subjectOf(payment),
+      // The payment page's address has places for notes, which this server doesn't use.
       note1: '',
       note2: '',
       note3: '',

@@ -108,7 +108,7 @@ function add(type: Test['type'], fields: TestFields, rows: number, subject: numb
   const count = type === 'sheet' ? rows : 0;
   if (!Number.isInteger(count) || count < 0 || count > limits.rows) return invalid;
   const id = addTest(subject, type, fields, chapter);
-  for (let row = 0; row < count; row++) addQuestion(id, {});
+  for (let row = 0; row < count; row++) addQuestion(id);
   return idAndKey('test', id);
 }
 /** What a call sends beside the new fields of a test. `changed` and `seen` are explained at `withSeenChanges`. */
@@ -184,7 +184,7 @@ serve(testService, {
   },
   addRows(_, { test }) {
     if (isQuiz(test) || questionsOf(test).length >= limits.rows) return invalid;
-    return idAndKey('test question', addQuestion(test.id, {}));
+    return idAndKey('test question', addQuestion(test.id));
   },
   saveKey(_, { rows, correct }) {
     // An empty text removes the right option of a row.

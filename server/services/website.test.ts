@@ -16,9 +16,10 @@ const website = () => actAs(demoPhones.asha).service(websiteService);
 const account = () => Number(actAs(demoPhones.asha).account.id);
 /** Uploads a picture in a module of the app, usually the website's editor. Calls take the text that it returns. */
 const newPicture = (module = 'WEBSITE') => toEntry(addPicture(account(), module, 'cup.jpg'));
-/** With an empty `seen`, texts are saved whatever is stored there. */
+/** With an empty `seen`, a text is saved even if a colleague has changed it meanwhile. */
 const seen: string[] = [];
-const branch = {
+/** A branch that tests add to the branches on the website. */
+const newBranch = {
   name: 'Hilltop',
   phone: '1',
   mail: 'a@example.org',
@@ -53,6 +54,7 @@ test('each change sets its own tick, and taking the last one away clears it', as
     [6, () => hers.saveMessagePicture({ picture: newPicture(), section: 'message1' })],
     [7, () => mine.saveMessage({ title: 'Welcome', content: 'Come in.', section: 'message2', seen })],
     [undefined, () => mine.addProgramme({})],
+    // Programme 3 is one of those that every website begins with.
     [8, () => mine.saveProgramme({ title: 'KG', age: '5', content: 'We play.', number: '3', seen })],
     [12, () => mine.saveFeature({ text: 'Small classes', slot: '' })],
     [undefined, () => mine.saveAdmissionFile({ file: newPicture() })],
@@ -62,7 +64,7 @@ test('each change sets its own tick, and taking the last one away clears it', as
     [17, () => mine.chooseDesign({ design: 'Harbour' })],
     [undefined, () => mine.saveFranchisePicture({ picture: newPicture() })],
     [18, () => mine.addDetail({ heading: 'Open a school', content: '' })],
-    [19, () => mine.addBranch(branch)],
+    [19, () => mine.addBranch(newBranch)],
   ];
   const expected: number[] = [];
   for (const [tick, change] of steps) {
@@ -89,7 +91,7 @@ test('each change sets its own tick, and taking the last one away clears it', as
 test('a save keeps texts that its form does not show, and two people can add a feature at once', async () => {
   const mine = website();
   const hers = website();
-  // The contact form has no field for `other`, the second mail address.
+  // The contact form has no field for `other`, the second mail address. A blank changes nothing.
   savePart({ branch: ashasBranch, section: 'contact', number: 1 }, { other: 'head@example.org' });
   await mine.saveContact({ ...contact, other: ' ' });
   assert.equal((await hers.contact()).contact[0]!.other, 'head@example.org');
@@ -99,7 +101,7 @@ test('a save keeps texts that its form does not show, and two people can add a f
 
   // The first test has deleted its only feature, so the numbers begin with 1.
   const added = await Promise.all(
-    [mine, hers].map((one, index) => one.saveFeature({ text: `Feature ${index}`, slot: '' })),
+    [mine, hers].map((editor, index) => editor.saveFeature({ text: `Feature ${index}`, slot: '' })),
   );
   assert.deepEqual(
     added.map(({ slot }) => slot),
@@ -112,10 +114,10 @@ test('a save keeps texts that its form does not show, and two people can add a f
   });
 
   // The number of a branch that was deleted is given to no other, so nobody changes the wrong one.
-  const { id: deleted } = await mine.addBranch(branch);
+  const { id: deleted } = await mine.addBranch(newBranch);
   await hers.deleteBranch({ branch: deleted });
-  await mine.addBranch({ ...branch, name: 'Newtown' });
-  await assert.rejects(hers.changeBranch({ ...branch, branch: deleted, seen }), refused(commonCodes.notAllowed));
+  await mine.addBranch({ ...newBranch, name: 'Newtown' });
+  await assert.rejects(hers.changeBranch({ ...newBranch, branch: deleted, seen }), refused(commonCodes.notAllowed));
 });
 
 test('a picture that is sent twice is in its album once', async () => {

@@ -24,9 +24,9 @@ export interface View {
 export const addressOf = ({ site, query }: View, path = '') => `/site/${site.branch}${path}${query}`;
 export const nameOf = ({ site: { name, branchName } }: View) => (branchName ? `${name}, ${branchName}` : name);
 
-/** The first words of a longer text, with "…" behind them. */
-export const shortened = (text: string, most: number) =>
-  text.length > most ? `${text.slice(0, most).replace(/\s+\S*$/, '')} …` : text;
+/** Ends a text that is too long after a whole word: "Swimming lessons on …". */
+const shortened = (text: string, maxLength: number) =>
+  text.length > maxLength ? `${text.slice(0, maxLength).replace(/\s+\S*$/, '')} …` : text;
 
 interface Page {
   title?: string;
@@ -84,16 +84,17 @@ export const newsPage = (view: View) =>
     title: 'News',
     main: html`<main id="main"><section><h1>News</h1><ul class="news">${websiteNewsOf(view.site).map(newsItem)}</ul></section></main>`,
   });
+
+type Videos = ReturnType<typeof websiteVideosOf>;
 /** The card links to the video site, because the pages of a website run no scripts and so can't have a player. */
-function videoCard({ video, title, category, picture: preview }: ReturnType<typeof websiteVideosOf>[number]) {
+function videoCard({ video, title, category, picture: preview }: Videos[number]) {
   // The policy in `serve.ts` lets browsers load previews only from `pictureSite`.
   const isAllowed = preview.startsWith(`${pictureSite}/`);
   const image = isAllowed && html`<img loading="lazy" referrerpolicy="no-referrer" src="${preview}" alt="">`;
   return html`<li><h3><a class="whole" href="${watchAddress(video)}">${title}</a></h3>
       <small>${category}</small>${image}</li>`;
 }
-export const videoCards = (videos: ReturnType<typeof websiteVideosOf>) =>
-  html`<ul class="cards videos">${videos.map(videoCard)}</ul>`;
+export const videoCards = (videos: Videos) => html`<ul class="cards videos">${videos.map(videoCard)}</ul>`;
 /** Undefined when the website has no videos: it has no such page then. */
 export function videosPage(view: View) {
   const videos = websiteVideosOf(view.site);

@@ -16,8 +16,8 @@ import { messageText } from './message-text.ts';
 import { type Group, isMine } from './state.ts';
 import { hasFiles, type Part, type Row, type RowContext, threadParts } from './thread-parts.ts';
 
-/** "1:05 PM", "09:05 AM" */
-function hourText(time: Date) {
+/** The time in a bubble: "09:05 AM", "12:05 PM", "1:05 PM". Only hours before noon have a zero in front. */
+function bubbleTime(time: Date) {
   const clock = clockText(time.getTime()).slice(11, 16);
   const hour = time.getHours();
   if (hour < 12) return `${clock} AM`;
@@ -73,7 +73,7 @@ function bubble(
           ${mine || context.hasSameSender ? '' : html`<b class="from tone-text" style=${hueOf(message.sender)}>${message.sender}</b>`}
           ${showsAddressee ? addresseeLine(message.toId, message.toName) : ''}
           ${fileList(message.files)}${messageText(message.text)}
-          <span class="state"><time>${hourText(source.timeOf(message.time))}</time>${
+          <span class="state"><time>${bubbleTime(source.timeOf(message.time))}</time>${
             mine ? html`<span role="img" aria-label="Sent">${icon('check')}</span>` : ''
           }</span>
         </div>
@@ -95,7 +95,7 @@ const waitingBubble = (entry: OutgoingMessage, context: RowContext, actions: Bub
       <div class="bubble ${entry.refused ? 'refused' : ''}">
         ${addresseeLine(entry.toId, entry.toName)}
         ${fileList(entry.files)}${messageText(entry.text)}
-        <span class="state"><time>${hourText(new Date(entry.time))}</time>${
+        <span class="state"><time>${bubbleTime(new Date(entry.time))}</time>${
           entry.refused ? 'Not sent' : html`<span role="img" aria-label="Sending">${icon('clock')}</span>`
         }</span>
       </div>

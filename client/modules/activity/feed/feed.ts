@@ -54,8 +54,9 @@ const state = store({
   failed: false,
 });
 
-async function showPage(first = 1) {
-  await pages.refresh(first);
+/** Reads from the device whatever the feed shows. Its page begins with the item at `position`, counted from 1. */
+async function showStored(position = 1) {
+  await pages.refresh(position);
   const titles = await ownRows<{ title: string }>(feedItems, { columnsSql: `DISTINCT ${columns.title} AS title` });
   state.kinds = kindsIn(titles.map(({ title }) => title));
   if (isStudent) {
@@ -123,7 +124,7 @@ async function fetchNew() {
   if (items[0]) {
     await storeItems(items);
     // A person who reads an older page of the feed stays there until there is something new.
-    await showPage(items[0].id > newestStored ? 1 : pages.page?.first);
+    await showStored(items[0].id > newestStored ? 1 : pages.page?.first);
   }
   state.hasAnswered = true;
   return items.length > 0;
@@ -138,7 +139,7 @@ async function loadOffer() {
 
 /** Shows the items on the device, then looks for new ones. */
 export async function refreshFeed() {
-  if (!pages.page?.rows.length) await Promise.all([showPage(), loadOffer()]);
+  if (!pages.page?.rows.length) await Promise.all([showStored(), loadOffer()]);
   await lookForNew();
 }
 
@@ -147,7 +148,7 @@ setInterval(redraw, 60_000);
 
 export function showKind(kind: string) {
   state.kind = kind;
-  void showPage();
+  void showStored();
 }
 
 const emptyList = (iconName: IconName) =>

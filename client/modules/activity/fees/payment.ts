@@ -33,13 +33,13 @@ function paymentPageOf(payment: Payment, activity: PaidActivity | undefined): st
 export async function pay(key: string, activity?: PaidActivity) {
   const payment = await ask(server.beginPayment({ paidFor: toPaidFor(key) }), { coversPage: true });
   if (!payment) return;
-  const { id, charge, total, phone } = payment;
+  const { id, surcharge, total, phone } = payment;
   const address = paymentPageOf(payment, activity);
   if (!address) return say('Online payment is not activated');
   const facts = {
     For: activity?.name ?? 'Fees',
     Amount: amount(payment.amount),
-    ...(!payment.byWallet && { Charge: amount(charge), Total: amount(total) }),
+    ...(!payment.byWallet && { Charge: amount(surcharge), Total: amount(total) }),
     Name: nameAndClass(),
     'Phone Number': phone,
   };

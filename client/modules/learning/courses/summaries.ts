@@ -1,4 +1,4 @@
-/** The summaries of a lesson, which students read and staff write. */
+/** The summaries of the open lesson, which is a chapter or a topic. Students read them and staff write them. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { text } from '../../../../contract/rules.ts';
@@ -22,6 +22,7 @@ const form = createForm([
 const fieldsOf = ({ heading, text, topics }: Summary) => ({ heading, text, topic: firstTopicId(topics) });
 /** Opens the form for a new summary, or to change the given one. */
 function write(edited?: Summary) {
+  // Only students open topics, so the lesson is a chapter here.
   const chapter = openLessonKey();
   const screen = formScreen({
     title: edited ? 'Edit Summary' : 'Add Summary',

@@ -93,7 +93,7 @@ function view(answerKey: AnswerKey) {
     html`<button class="tool" aria-label="Delete question ${index + 1}" @click=${() => remove(answerKey, row)}>${icon('bin')}</button>`;
   return html`<p class="standing" role="status">${stateText(answerKey)}</p>
     ${answerRows(rows, {
-      options: test.options,
+      optionCount: test.options,
       chosen: row => answerOf(answerKey, row),
       choose: ({ id }, option) => setUnsaved(answerKey, { ...unsaved, [id]: option }),
       ...(canChangeRows(test) ? { tools: deleteButton } : {}),

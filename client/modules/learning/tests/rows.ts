@@ -5,7 +5,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 
 interface RowSettings<Row> {
   /** How many options each row has. */
-  options: number;
+  optionCount: number;
   /** Returns the number of the marked option, from 1. */
   chosen(row: Row): number | null | undefined;
   /** Called when an option is tapped. Undefined when the rows can't be changed any more. */
@@ -15,21 +15,22 @@ interface RowSettings<Row> {
   /** Draws buttons behind the options of a row. */
   tools?(row: Row, index: number): unknown;
 }
+/** What screen readers say after the option's number. */
 const resultText = { right: ', right', wrong: ', wrong' };
 
 export function answerRows<Row extends { id: number }>(
   rows: readonly Row[],
-  { options, chosen, choose, result, tools }: RowSettings<Row>,
+  { optionCount, chosen, choose, result, tools }: RowSettings<Row>,
 ) {
-  const numbers = Array.from({ length: options }, (_, index) => index + 1);
+  const numbers = Array.from({ length: optionCount }, (_, index) => index + 1);
   const circle = (row: Row, option: number) => {
     const isChosen = chosen(row) === option;
-    const look = result?.(row, option);
+    const outcome = result?.(row, option);
     const tap = () => {
       if (!isChosen) choose?.(row, option);
     };
-    return html`<button role="radio" aria-checked=${isChosen} aria-label=${`${option}${look ? resultText[look] : ''}`}
-      aria-disabled=${choose ? nothing : 'true'} class=${look ?? ''}
+    return html`<button role="radio" aria-checked=${isChosen} aria-label=${`${option}${outcome ? resultText[outcome] : ''}`}
+      aria-disabled=${choose ? nothing : 'true'} class=${outcome ?? ''}
       @click=${tap}><i>${option}</i></button>`;
   };
   return html`<p class="answer-heads" aria-hidden="true"><span>S. no</span><span>Options</span>${

@@ -109,7 +109,7 @@ function questionView() {
 
 const rowsView = () =>
   answerRows(paper.questions, {
-    options: paper.test.options,
+    optionCount: paper.test.options,
     chosen: choiceOf,
     choose: paper.isOpen ? choose : undefined,
     result: optionResult,
