@@ -3,6 +3,7 @@ import type { WordOf } from './kinds.ts';
 
 export const pageSize = 10;
 
+/** These words travel as "0", "1" and "2". */
 const direction = 'first-0|newer-1|older-2';
 /** The parameters of every method that answers one page of a list. */
 export const pageParams = `direction:${direction} anchor` as const;

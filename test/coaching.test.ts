@@ -2,7 +2,7 @@ import { batchService } from '../contract/services/batches.ts';
 import { courseService } from '../contract/services/courses.ts';
 import { enrolmentService } from '../contract/services/enrolments.ts';
 import { accountService } from '../contract/services/fees.ts';
-import { coachingBox } from '../contract/services/suggestions.ts';
+import { coachingSuggestionBox } from '../contract/services/suggestions.ts';
 import { callsOf, dayFrom, expect, farZone, people, test } from './fixture.ts';
 
 // The phone is in another time zone. Payments and lessons must still have the institute's date.
@@ -184,7 +184,7 @@ test('a student pays online, suggests something to the office, and joins a secon
   await student.getByLabel('Title').fill('Lights');
   await student.getByLabel('Suggestion', { exact: true }).fill('The lamp over the last row flickers.');
   // The reply to the suggestion is lost. The list shows the suggestion, and sending it again doesn't add it twice.
-  await lena.loseReply(callsOf(coachingBox, 'addSuggestion'));
+  await lena.loseReply(callsOf(coachingSuggestionBox, 'addSuggestion'));
   await student.getByRole('button', { name: 'Send' }).click();
   await expect(student.getByRole('list', { name: 'Previous Suggestions' })).toContainText('Lights');
   await student.getByRole('button', { name: 'Send' }).click();

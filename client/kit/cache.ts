@@ -38,6 +38,7 @@ export async function prepareTables(tables: readonly Table[], nextStatements: re
   if (additions.length || nextStatements.length) await sql([...additions, ...nextStatements]);
 }
 
+/** The section or batch of the open account, as the local tables store it: without one, the text is empty. */
 export const section = account.section ?? '';
 type OwnColumn = 'member' | 'branch' | 'section' | 'role';
 /**

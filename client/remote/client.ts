@@ -36,9 +36,9 @@ export interface Written extends CallOptions {
 /** The options for a record that a person adds with a tap, without writing anything. */
 export const unwritten: Written = { entry: undefined };
 
-type AddingCall<Params extends string, Answer, Adding extends unknown[]> = (
+type AddingCall<Params extends string, Answer, WrittenParam extends unknown[]> = (
   args: CallArgs<Params>,
-  ...written: Adding
+  ...written: WrittenParam
 ) => Promise<Reply<Answer>>;
 /** When every parameter is optional, the call can be made without arguments. */
 type OtherCall<Params extends string, Answer> =
@@ -46,13 +46,13 @@ type OtherCall<Params extends string, Answer> =
     ? (args?: CallArgs<Params>, options?: CallOptions) => Promise<Reply<Answer>>
     : (args: CallArgs<Params>, options?: CallOptions) => Promise<Reply<Answer>>;
 /**
- * A function for each method of a service. `Adding` has the further parameters of methods that add a record: their
- * options are obligatory in the app, and optional in tests, which have no forms.
+ * A function for each method of a service. Methods that add a record have the further parameter `written`. It is
+ * obligatory in the app, and optional in tests, which have no forms.
  */
-export type Client<Methods, Adding extends unknown[] = [written: Written]> = {
+export type Client<Methods, WrittenParam extends unknown[] = [written: Written]> = {
   readonly [Name in keyof Methods]: Methods[Name] extends Method<infer Params, infer Answer, infer Effect>
     ? 'adds' extends Effect
-      ? AddingCall<Params, Answer, Adding>
+      ? AddingCall<Params, Answer, WrittenParam>
       : OtherCall<Params, Answer>
     : never;
 };
@@ -83,11 +83,11 @@ function argumentOf({ name, isFromAccount, isList }: Param, args: Args, accountV
 }
 
 /** Makes a function of each method of a service. `readAccount` returns the values of the open account. */
-export function connect<M, Adding extends unknown[] = [written: Written]>(
+export function connect<M, WrittenParam extends unknown[] = [written: Written]>(
   service: Service<M>,
   remote: Remote,
   readAccount: () => AccountValues = () => ({}),
-): Client<M, Adding> {
+): Client<M, WrittenParam> {
   async function send(method: Method, args: Args = {}, options: CallOptions = {}) {
     const accountValues = readAccount();
     const values = paramsOf(method.params).map(param => paramToWire(param, argumentOf(param, args, accountValues)));
@@ -112,5 +112,6 @@ export function connect<M, Adding extends unknown[] = [written: Written]>(
     return call;
   };
   const methods = Object.entries(service.methods as Record<string, Method>);
-  return Object.fromEntries(methods.map(([name, method]) => [name, callerOf(method)])) as unknown as Client<M, Adding>;
+  const callers = methods.map(([name, method]) => [name, callerOf(method)]);
+  return Object.fromEntries(callers) as Client<M, WrittenParam>;
 }

@@ -19,7 +19,7 @@ export const suggestionBox = service('dwrFCMService', {
   addSuggestion: adds('addSuggestion', 'student', 'title text $bid $eovid sender $otype'),
 });
 /** Students of coaching institutes send their suggestions to another service. */
-export const coachingBox = service(
+export const coachingSuggestionBox = service(
   'dwrCoachingOVService',
   { addSuggestion: adds('addSuggestion', 'student', 'title text $bid $eovid $name $sid $otype') },
   { onlyFor: orgTypes.coaching },

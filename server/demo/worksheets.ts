@@ -1,13 +1,13 @@
-/** Worksheets that the demo's fifth class has as homework. */
+/** The worksheets that class 5 of Greenfield School has as homework. */
 import { roles } from '../../contract/records.ts';
 import { store } from '../store/store.ts';
 import { accountOf, dayFrom } from './people.ts';
 
-export function fillWorksheets(main: number) {
-  const creator = accountOf('Asha', main, roles.administrator);
+export function fillWorksheets(branch: number) {
+  const creator = accountOf('Asha', branch, roles.administrator);
   /**
    * Gives a worksheet to all sections of class 5. `day` is 0 for today and -1 for yesterday. `code` names the worksheet,
-   * and `stars` is how many stars the students have to collect in it.
+   * and `stars` is how many stars the students have to collect in it: none in a picture that they colour.
    */
   const give = (day: number, code: string, subject: string, topic: string, stars = 0) =>
     store.run(
@@ -21,7 +21,7 @@ export function fillWorksheets(main: number) {
       topic,
       stars,
       creator,
-      main,
+      branch,
     );
   give(0, 'count-10', 'Mathematics', 'Counting', 5);
   give(0, 'colour-fish', 'Drawing', 'Under water');

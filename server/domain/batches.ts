@@ -13,8 +13,9 @@ export interface BatchDetails {
   name: string;
   starts: string;
   ends: string | null;
-  /** The last day on which its students may sign in. */
+  /** The last day on which the batch's students may sign in. */
   until: string | null;
+  /** Both fees are in paise. */
   admissionFee: number;
   monthlyFee: number;
 }
@@ -106,6 +107,7 @@ interface Slot {
   subject: number;
   /** The teacher's account. */
   teacher: number;
+  /** Times such as "17:00". */
   starts: string;
   ends: string | null;
 }

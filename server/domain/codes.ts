@@ -59,23 +59,23 @@ export const provedDestinations = (number: string): Destination[] =>
     .all<{ address: string }>('select address from recovery where phone = ? order by since desc, address', number)
     .map(({ address }) => ({ address, channel: address.includes('@') ? 'mail' : 'sms' }));
 /**
- * The places to which a one-time password for a number can be sent. Strangers can ask for them too, so phone and mail
- * are masked. The ids can be decoded, so they contain no address either: each stands for "own", "sms" or "mail" and the
- * number that was asked about.
+ * The phones and the mail address to which a one-time password for a number can be sent. Strangers can ask for them too,
+ * so they are masked. The ids can be decoded, so they contain no address either, only "own" (the number itself), "sms"
+ * or "mail", and the number that was asked about.
  */
 export function otpTargets(number: string) {
-  const target = (place: 'own' | Channel) => opaque('target', `${place} ${number}`);
+  const targetId = (target: 'own' | Channel) => opaque('target', `${target} ${number}`);
   const destinations = provedDestinations(number);
   const newestAddress = (channel: Channel) =>
     canSend(channel) ? destinations.find(destination => destination.channel === channel)?.address : undefined;
   const phone = newestAddress('sms');
   const mail = newestAddress('mail');
   return {
-    ownId: target('own'),
+    ownId: targetId('own'),
     phone: phone ? masked(phone) : null,
-    phoneId: phone ? target('sms') : null,
+    phoneId: phone ? targetId('sms') : null,
     mail: mail ? masked(mail) : null,
-    mailId: mail ? target('mail') : null,
+    mailId: mail ? targetId('mail') : null,
   };
 }
 
@@ -91,12 +91,12 @@ interface SentCode {
 /** Which password somebody gets: a new own one, a new shared one, or the shared one that was sent `before`. */
 type Choice = { kind: 'own' | 'shared' } | { kind: 'before'; sent: number };
 
-/** Sends a new password to the place that somebody chose. `target` is the id that `otpTargets` gave to this place. */
-export async function sendOtp(number: string, target: string, asker: Asker): Promise<Sent> {
-  const [place, numberInTarget] = reveal('target', target)?.split(' ') ?? [];
+/** Sends a new password to the phone or mail address that somebody chose. `targetId` is its id from `otpTargets`. */
+export async function sendOtp(number: string, targetId: string, asker: Asker): Promise<Sent> {
+  const [target, numberInId] = reveal('target', targetId)?.split(' ') ?? [];
   const destination =
-    place === 'own' ? smsTo(number) : provedDestinations(number).find(({ channel }) => channel === place);
-  if (!destination || numberInTarget !== number || !phoneOf(number)) return { outcome: 'unknown' };
+    target === 'own' ? smsTo(number) : provedDestinations(number).find(({ channel }) => channel === target);
+  if (!destination || numberInId !== number || !phoneOf(number)) return { outcome: 'unknown' };
   return sendOtpBy(destination, number, asker);
 }
 export const smsTo = (address: string): Destination => ({ channel: 'sms', address });
@@ -119,6 +119,7 @@ export async function sendOtpBy(
       `${code} is your Orvellium one-time password. It is valid for ${minutes} minutes.${more}`,
     );
 
+  // The device or the address for which attempts are counted.
   const source = sourceOf(number, asker);
   const time = now();
   const sharedDevice = `${sharedPrefix}${fingerprint(address + more)}`;

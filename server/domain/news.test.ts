@@ -26,8 +26,11 @@ import { numberKeyOf } from './signin.ts';
 
 before(openDemo);
 afterEach(resetClock);
+/** The administrator of Greenfield School. */
 const asha = () => actAs(demoPhones.asha);
+/** A teacher of the school, who also works at a coaching institute. */
 const ravi = () => actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school);
+/** Students of the school. Kiran is Meera's brother and uses the same number. */
 const meera = () => actAs(demoPhones.meera);
 const kiran = () => actAs(demoPhones.meera, ({ firstName }) => firstName === 'Kiran');
 const nina = () => actAs(demoPhones.nina);
@@ -56,6 +59,8 @@ test('each event is told once, and only to the people whom it concerns', async (
   const office = { branch: main, account: idOf(asha()), name: 'Asha Rao' } as Caller;
   const member = { id: idOf(meera()) } as Member;
   addUpload(asha(), { id: 'f1', module: 'DOC', name: 'Marks.pdf', type: 'application/pdf' });
+  /** The students of class 7, for whom "Unit Test 1" is. */
+  const classSeven = 'Arjun Aryan Maya Meera Nina Zoya';
   const exam = () => store.one<Exam>("select * from exam where title = 'Unit Test 1'")!;
   const readsSuggestions = accessText([tokenOf('suggestions'), tokenOf('chat')]);
   const changeRights = (access: string) =>
@@ -64,7 +69,7 @@ test('each event is told once, and only to the people whom it concerns', async (
       .changeRights({ member: opaque('member', idOf(ravi())), access, before: '' });
   const suggest = () =>
     nina().service(suggestionBox).addSuggestion({ title: 'Chess club', text: 'On Fridays', sender: '' });
-  const enter = (pin: string) =>
+  const enterPinOfNina = (pin: string) =>
     meera()
       .service(appLoginService)
       .checkPin({ numberKey: numberKeyOf(demoPhones.nina), pin });
@@ -72,15 +77,15 @@ test('each event is told once, and only to the people whom it concerns', async (
     "select text from institute_file where text like '%Greenfield%'",
   )!;
   const withoutResults = instituteFile.replaceAll('students see results: yes', 'students see results: no');
-  const ten = store.one<{ id: number }>(
+  const classTen = store.one<{ id: number }>(
     "select c.id from class c join running_session r on r.id = c.academic_session where r.branch = ? and c.name = '10'",
     main,
   )!;
   const newestCharge = () => openCharges(member.id).at(-1)!;
 
   const cases: [string, () => unknown, ...string[]][] = [
-    ['results are withdrawn', () => publishResults(exam(), false), 'Examination: Arjun Aryan Maya Meera Nina Zoya'],
-    ['results are published', () => publishResults(exam(), true), 'Examination: Arjun Aryan Maya Meera Nina Zoya'],
+    ['results are withdrawn', () => publishResults(exam(), false), `Examination: ${classSeven}`],
+    ['results are published', () => publishResults(exam(), true), `Examination: ${classSeven}`],
     ['results are published a second time', () => publishResults(exam(), true)],
     [
       'a document is added',
@@ -96,10 +101,10 @@ test('each event is told once, and only to the people whom it concerns', async (
     ['the charge is taken back', () => removeCharge(newestCharge()), 'Unbilled Transaction: Meera'],
     [
       'students of a class are charged',
-      () => chargeForClass([member.id, idOf(kiran())], ten.id, 'new year'),
+      () => chargeForClass([member.id, idOf(kiran())], classTen.id, 'new year'),
       'Unbilled Transaction: Kiran Meera',
     ],
-    ['the same students are charged again', () => chargeForClass([member.id, idOf(kiran())], ten.id, 'new year')],
+    ['the same students are charged again', () => chargeForClass([member.id, idOf(kiran())], classTen.id, 'new year')],
     [
       'a student applies for leave',
       () => nina().service(leaveService).addLeave({ from: today(), to: today(), reason: 'Fever' }),
@@ -112,23 +117,23 @@ test('each event is told once, and only to the people whom it concerns', async (
     [
       'a wrong PIN is entered four times',
       async () => {
-        for (const pin of ['1', '2', '3', '4']) await enter(pin);
+        for (const pin of ['1', '2', '3', '4']) await enterPinOfNina(pin);
       },
     ],
-    ['a fifth wrong PIN locks the account', () => enter('5'), 'Failed Login Attempt: Nina'],
-    ['a sixth wrong PIN is entered', () => enter('6')],
+    ['a fifth wrong PIN locks the account', () => enterPinOfNina('5'), 'Failed Login Attempt: Nina'],
+    ['a sixth wrong PIN is entered', () => enterPinOfNina('6')],
     ['the institute file withdraws results', () => applyInstitute(withoutResults)],
   ];
   for (const [what, happens, ...expected] of cases) assert.deepEqual(await newsOf(happens), expected, what);
   // The institute file publishes the results of several exams again.
   const published = await newsOf(() => applyInstitute(instituteFile));
-  assert.ok(published.includes('Examination: Arjun Aryan Maya Meera Nina Zoya'));
+  assert.ok(published.includes(`Examination: ${classSeven}`));
   assert.equal(new Set(published).size, published.length);
 
   // The office is reminded of an enquiry at 8 in the morning, and only once. Tests begin at noon, so this is tomorrow.
   setClock(Date.parse(`${today()}T07:00+05:30`) + dayLength);
   const enquiry = { name: 'Gita', phone: '5550100100', alternate: '', address: '', note: '', reminder: today() };
-  addEnquiry(office, ten as never, { ...enquiry, level: 'medium', source: 'reference' });
+  addEnquiry(office, classTen as never, { ...enquiry, level: 'medium', source: 'reference' });
   assert.deepEqual(await newsOf(remindOfEnquiries), []);
   setClock(Date.parse(`${today()}T08:00+05:30`));
   const reminders = await newsOf(remindOfEnquiries);
@@ -164,10 +169,10 @@ test('what the server saves without a call also waits for its turn among the sav
   // Each of the functions below needs something to save: enquiries that are due, an open payment, an item to be mailed.
   store.run("update enquiry set reminder = '2027-03-01' where branch = ? and open = 1", branch);
   charge(idOf(nina()), { name: 'Fee', amount: 100 });
-  const payment = openPayment(idOf(nina()), null)!;
+  const feePayment = openPayment(idOf(nina()), null)!;
   setClock(Date.parse('2027-03-01T09:00+05:30'));
   addFeedItem({ type: orgTypes.school, kind: 'Test', text: '', audience: [], mailedFrom: Number(branch) });
-  for (const happens of [remindOfEnquiries, () => tellOfLockedPin(phone), () => takePayment(payment), mailFeed]) {
+  for (const happens of [remindOfEnquiries, () => tellOfLockedPin(phone), () => takePayment(feePayment), mailFeed]) {
     turns = [];
     await happens();
     assert.deepEqual([...new Set(turns)], [Number(organisation)]);

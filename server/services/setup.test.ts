@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
 import { activityCodes, commonCodes } from '../../contract/codes.ts';
 import { roles } from '../../contract/records.ts';
+import { accessText, tokenOf } from '../../contract/rights.ts';
 import { calendarService } from '../../contract/services/calendar.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { classService, masterClasses, masterClassOf, sectionService } from '../../contract/services/classes.ts';
@@ -28,8 +29,10 @@ const meera = () => actAs(demoPhones.meera);
 const year = Number(today().slice(0, 4));
 /** What the form for a new class sends. Level 2 stands for "Class 1" in `masterClasses`. */
 const classOne = { name: 'One', level: 2 };
-/** An uploaded file as the drive's calls send it: its id, name and size. */
-const riversFile = 'f1@Rivers.pdf@10@,';
+/** Asha uploads a file, "Rivers.pdf". */
+const uploadRivers = () => addUpload(asha(), { id: 'f1', module: 'DRVE', name: 'Rivers.pdf', type: '', size: 10 });
+/** The file as the call that adds it to a folder sends it. `files` has its id, name and size. */
+const riversFile = { ids: ['f1'], names: [], files: 'f1@Rivers.pdf@10@,' };
 
 test('a new school adds its first session with classes, and copies them into the next one', async () => {
   // Ella Brook is the administrator of a school that has only just been added.
@@ -157,7 +160,7 @@ test('a class or section can’t be deleted while any other record uses it', asy
   const { account } = meera();
   await assert.rejects(classes.deleteClass({ schoolClass: account.class }), refused(activityCodes.inUse));
   await assert.rejects(classes.deleteSection({ section: account.section }), refused(activityCodes.inUse));
-  const { id } = await classes.addClass({ name: 'Robotics', level: 1 });
+  const { id } = await classes.addClass({ ...classOne, name: 'Robotics' });
   const { id: subject } = await classes.addSubject({ name: 'Motors', schoolClass: id });
   // Neither a subject of the learning module nor an empty chat group keeps a class from being deleted.
   store.run('insert into subject_class(learning_subject, class) select min(id), ? from learning_subject', id);
@@ -201,7 +204,7 @@ test('attendance stays with its dates when the first day of a session is changed
   const sessions = asha().service(sessionService);
   const before = (await meera().service(feedService).dashboard({ part: 'own' })).summary;
   const { id, name, ends } = (await sessions.sessions()).sessions.find(({ starts }) => starts === before.starts)!;
-  await sessions.changeSession({ session: id, name, starts: before.starts!.replace('-01', '-11'), ends });
+  await sessions.changeSession({ session: id, name, starts: plusDays(before.starts!, 10), ends });
   const after = (await meera().service(feedService).dashboard({ part: 'own' })).summary;
   // The attendance text has a letter for each day of the session, "X" where no attendance was taken. The session now
   // begins ten days later, so the first ten letters are gone.
@@ -249,16 +252,15 @@ test('students see a folder only if it is for their class, and staff only with t
   assert.ok(!(await folders(dev())).includes('Maps'));
   const isha = () => actAs(demoPhones.isha);
   assert.ok(!(await folders(isha())).includes('Maps'));
-  // "mnMnu_32" is the right for the drive.
-  store.run("update account set access = '@@mnMnu_32@' where id = ?", isha().account.id);
+  store.change('account', { id: isha().account.id }, { access: accessText([tokenOf('drive')]) });
   assert.ok((await folders(isha())).includes('Maps'));
-  const addFile = () => drive.addFiles({ folder: id, ids: ['f1'], names: [], files: riversFile });
+  const addFile = () => drive.addFiles({ folder: id, ...riversFile });
   // People can only add files that they have uploaded themselves.
   await assert.rejects(addFile(), refused(commonCodes.notValid));
-  addUpload(asha(), { id: 'f1', module: 'DRVE', name: 'Rivers.pdf', type: '', size: 10 });
+  uploadRivers();
   await addFile();
-  const news = async (who = meera()) => (await who.service(feedService).studentFeed({ after: 0 })).items[0]!.text;
-  assert.match(await news(), /Maps/);
+  const newestNews = async (who = meera()) => (await who.service(feedService).studentFeed({ after: 0 })).items[0]!.text;
+  assert.match(await newestNews(), /Maps/);
   // Only the person who has added a file can remove it.
   const filesOf = async (who: ActingPerson) =>
     (await who.service(feedService).folder({ folder: opaque('folder', id) })).files;
@@ -268,11 +270,11 @@ test('students see a folder only if it is for their class, and staff only with t
   assert.equal((await filesOf(asha()))[0]?.isOwn, true);
   await drive.removeFile({ file: file!.key });
   assert.deepEqual(await filesOf(asha()), []);
-  // The demo's folder "Mathematics" lies inside one for class 7. Only students who see the outer folder hear of new files in it.
+  // The demo's folder "Mathematics" lies inside a folder for class 7. So only students of class 7 hear of its new files.
   const inner = store.one<{ id: number }>("select id from drive_folder where name = 'Mathematics'")!;
-  await drive.addFiles({ folder: inner.id, ids: ['f1'], names: [], files: riversFile });
-  assert.match(await news(), /Mathematics/);
-  assert.doesNotMatch(await news(dev()), /Mathematics/);
+  await drive.addFiles({ folder: inner.id, ...riversFile });
+  assert.match(await newestNews(), /Mathematics/);
+  assert.doesNotMatch(await newestNews(dev()), /Mathematics/);
   await drive.changeFolder({ folder: id, name: 'Atlas', access: 'staff', classes });
   assert.ok(!(await folders(meera())).includes('Atlas'));
   assert.deepEqual(await drive.folder({ folder: id }), {
@@ -282,7 +284,7 @@ test('students see a folder only if it is for their class, and staff only with t
   });
 });
 
-test('homework and files for a class reach only the students of the own branch, also if another branch has the class', async () => {
+test('homework and files for a class reach its students in this branch, but not those in another branch', async () => {
   /** The administrator of the other branch. */
   const leela = actAs(demoPhones.leela);
   const { places } = await leela.service(placeService).places({ list: 'used' });
@@ -317,11 +319,11 @@ test('homework and files for a class reach only the students of the own branch, 
   const [subject] = (await chat.subjects({ group, type: '', toolRole: '' })).subjects;
   const homework = { subject: subject!.name, subjectKey: subject!.key, text: 'Read on', files: [], names: [] };
   await chat.giveHomework({ ...homework, group, type: '', branch: '' });
-  addUpload(asha(), { id: 'f1', module: 'DRVE', name: 'Rivers.pdf', type: '', size: 10 });
+  uploadRivers();
   const drive = asha().service(driveService);
   const classes = [kiran().account.class, meera().account.class];
   const { id } = await drive.addFolder({ name: 'Maps', access: 'classes', classes });
-  await drive.addFiles({ folder: id, ids: ['f1'], names: [], files: riversFile });
+  await drive.addFiles({ folder: id, ...riversFile });
 
   /** What kinds of news somebody got about the homework and the folder. */
   const newsOf = async (who: () => ActingPerson) =>
@@ -450,7 +452,8 @@ test('a section that is promoted twice moves and is charged only once', async ()
   await assert.rejects(promoteTo(from, target), refused(commonCodes.notValid));
   await promoteTo(to, target);
   await promoteTo(to, target);
-  // The profile says of an earlier session that the student has been promoted since. Fees are not received there any more.
+  // The profile of an earlier session says that the student has been promoted, because fees are received in the running
+  // one now. The next session hasn't begun yet, so the profile of the running session doesn't say it.
   const sessionBefore = sessions[runningIndex + 1]!;
   const profile = { student: opaque('member', meera().account.id), role: roles.student, place: '' };
   const profiles = asha().service(profileService);

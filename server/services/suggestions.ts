@@ -1,5 +1,5 @@
 /** The suggestions of students: what the office reads, and the box in which a student writes. */
-import { coachingBox, suggestionBox, suggestionService } from '../../contract/services/suggestions.ts';
+import { coachingSuggestionBox, suggestionBox, suggestionService } from '../../contract/services/suggestions.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { wireTime } from '../domain/clock.ts';
 import { invalid } from '../domain/refusals.ts';
@@ -16,14 +16,12 @@ serve(suggestionService, {
   }),
 });
 
-/** How many letters a title and a text may have. */
-const limits = { title: 120, text: 1000 };
-const isLongEnough = (text: string) => text.length >= 5;
+const hasLength = (text: string, shortest: number, longest: number) =>
+  text.length >= shortest && text.length <= longest;
 function addSuggestion(caller: Caller, sent: { title: string; text: string }) {
   const title = sent.title.trim();
   const text = sent.text.trim();
-  if (!isLongEnough(title) || !isLongEnough(text)) return invalid;
-  if (title.length > limits.title || text.length > limits.text) return invalid;
+  if (!hasLength(title, 5, 120) || !hasLength(text, 5, 1000)) return invalid;
   suggest(caller, title, text);
   return {};
 }
@@ -33,4 +31,4 @@ serve(suggestionBox, {
   }),
   addSuggestion,
 });
-serve(coachingBox, { addSuggestion });
+serve(coachingSuggestionBox, { addSuggestion });

@@ -14,6 +14,7 @@ create table subject_class(
   id integer primary key, learning_subject integer not null references learning_subject on delete cascade,
   class integer not null references class on delete cascade, unique (learning_subject, class));
 create index studied_in on subject_class(class);
+-- The authors of a subject are the staff who write its chapters, material and exams.
 create table subject_author(
   id integer primary key, learning_subject integer not null references learning_subject on delete cascade,
   account integer not null references account on delete cascade, unique (learning_subject, account));
@@ -41,9 +42,11 @@ create table topic(
   source integer references topic, changed integer not null default 0, removed integer not null default 0);
 create index topic_of on topic(chapter);
 create index topic_by_source on topic(source) where source is not null;
--- "kind" is "S" for a summary, with a title and a text. "F" is a file: "title" is its name, "link" its id on the file
--- server, "tag" says what it contains, as "Notes". "V" is a video: "link" is its id at the video site, "text" the
--- address of its picture.
+-- The "kind" of material is one of these:
+-- "S" a summary, with a title and a text.
+-- "F" a file: "title" is its name, "link" its id on the file server, and "tag" says what it contains, as "Notes".
+-- "V" a video: "link" is its id at the video site, and "text" the address of its picture.
+-- "account" is whoever added the material, and "time" when.
 create table material(
   id integer primary key, chapter integer not null references chapter on delete cascade, kind text not null,
   title text not null, text text not null default '', link text not null default '', size integer not null default 0,

@@ -176,24 +176,40 @@ export async function receiveFee(student: Student) {
     form,
     closesAfterSave: true,
     async save({ paid, mode, day, bank, chequeDay, ...references }) {
-      const lines = bill.chosen();
       const { balance, balanceKey } = bill.state;
-      const carried = signedPaise(balance);
+      const earlierBalance = signedPaise(balance);
+      const feeLines = bill.chosen().map(fee => ({
+        key: fee.key,
+        name: lineTitle(fee),
+        day: fee.day,
+        amount: fee.due,
+        type: fee.type,
+        waived: fee.waivedByHand || '0',
+      }));
+      // The last line of a receipt is the balance that earlier receipts left open.
+      const balanceLine = {
+        key: balanceKey,
+        name: 'PBal',
+        day: schoolDay(),
+        amount: rupees(Math.abs(earlierBalance)),
+        type: earlierBalance < 0 ? 'paidBefore' : 'owedBefore',
+        waived: '0',
+      };
+      const lines = [...feeLines, balanceLine];
       // Only the field of the chosen way of paying can be filled in.
       const reference = referenceFields.map(({ name }) => (references as Record<string, string>)[name]).find(Boolean);
       const call = server.addReceipt(
         {
-          // The last line of a receipt is the balance that it carries over.
-          names: [...lines.map(lineTitle), 'PBal'],
-          days: [...lines.map(({ day }) => day), schoolDay()],
-          amounts: [...lines.map(({ due }) => due), rupees(Math.abs(carried))],
+          names: lines.map(({ name }) => name),
+          days: lines.map(({ day }) => day),
+          amounts: lines.map(({ amount }) => amount),
           total: rupees(bill.sum()),
-          types: [...lines.map(({ type }) => type), carried < 0 ? 'paidBefore' : 'owedBefore'],
+          types: lines.map(({ type }) => type),
           student: studentKey,
-          lines: [...lines.map(({ key }) => key), balanceKey],
+          lines: lines.map(({ key }) => key),
           details: [reference, bank, chequeDay],
           classId,
-          waived: [...lines.map(({ waivedByHand }) => waivedByHand || '0'), '0'],
+          waived: lines.map(({ waived }) => waived),
           previous: balance,
           payable: rupees(bill.payable()),
           name: studentName,

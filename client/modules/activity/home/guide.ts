@@ -16,19 +16,19 @@ interface Step {
 }
 const loadClassScreens = () => import('../classes/classes.ts');
 
-const staff = (): Step => ({
+const staffStep = (): Step => ({
   label: 'Staff',
   hint: 'Colleagues and their rights',
   // The administrator who reads this is one of the staff.
   done: (institute.figures?.staff ?? 0) > 1,
   open: wayTo('staff'),
 });
-const firstStudent: Step = {
+const firstStudentStep = (): Step => ({
   label: 'First student',
   hint: 'Signs in with the number that you enter',
   done: false,
   open: wayTo('addStudent'),
-};
+});
 
 const schoolSteps = (): Step[] => [
   {
@@ -55,14 +55,14 @@ const schoolSteps = (): Step[] => [
     done: institute.classes.length > 0 && institute.classes.every(({ subjects }) => subjects),
     open: async () => (await loadClassScreens()).showSubjects(),
   },
-  staff(),
+  staffStep(),
   {
     label: 'Teachers',
     hint: 'Who takes attendance and gives homework in each class',
     done: institute.classes.length > 0 && institute.classes.every(({ untaught }) => !untaught),
     open: async () => (await loadClassScreens()).showTeachers(),
   },
-  firstStudent,
+  firstStudentStep(),
 ];
 const coachingSteps = (): Step[] => [
   {
@@ -77,8 +77,8 @@ const coachingSteps = (): Step[] => [
     done: institute.classes.some(({ batches }) => batches),
     open: wayTo('addBatch'),
   },
-  staff(),
-  firstStudent,
+  staffStep(),
+  firstStudentStep(),
 ];
 
 /** Suggested when a new school year begins, as long as there are students in last year's classes. */
@@ -97,27 +97,24 @@ const newYearSteps = (): Step[] => [
   },
 ];
 
+const stepRow = ({ label, hint, done, open }: Step, number: number, isNext: boolean) => html`
+  <li><button class="row" @click=${open} aria-current=${isNext ? 'step' : 'false'}>
+    <span class="step">${done ? icon('check') : number}</span>
+    <span class="text"><b>${label}</b><small>${done ? 'Done' : hint}</small></span>${icon('next')}</button></li>`;
+function stepList(title: string, steps: readonly Step[]) {
+  const nextIndex = steps.findIndex(({ done }) => !done);
+  return html`<section class="guide" aria-label=${title}>
+    <h2>${title}</h2>
+    <ol>${steps.map((step, index) => stepRow(step, index + 1, index === nextIndex))}</ol></section>`;
+}
 export function guide() {
   const { figures, session, unpromoted, isOffice } = institute;
-  if (unpromoted) return steps('A new school year', newYearSteps());
+  if (unpromoted) return stepList('A new school year', newYearSteps());
   // False until the home has loaded its figures.
   const hasNoStudents = figures?.students === 0;
   // The home shows a school year that is not the current one.
   const isOtherYear = !!session && !session.current;
   // A head branch whose students are all in other branches (`isOffice`) needs no setting up.
   if (!isAdmin || isOffice || !hasNoStudents || isOtherYear) return '';
-  return isSchool ? steps('Set up your school', schoolSteps()) : steps('Set up your institute', coachingSteps());
-}
-function steps(title: string, all: readonly Step[]) {
-  const next = all.findIndex(({ done }) => !done);
-  return html`<section class="guide" aria-label=${title}>
-    <h2>${title}</h2>
-    <ol>${all.map(
-      (
-        { label, hint, done, open },
-        index,
-      ) => html`<li><button class="row" @click=${open} aria-current=${index === next ? 'step' : 'false'}>
-        <span class="step">${done ? icon('check') : index + 1}</span>
-        <span class="text"><b>${label}</b><small>${done ? 'Done' : hint}</small></span>${icon('next')}</button></li>`,
-    )}</ol></section>`;
+  return isSchool ? stepList('Set up your school', schoolSteps()) : stepList('Set up your institute', coachingSteps());
 }

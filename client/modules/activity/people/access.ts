@@ -31,7 +31,10 @@ export function accessTab(member: string, access: string | null): MemberTab {
     if (!marked.delete(token!)) marked.add(token!);
     state.marked = marked;
   }
-  /** The rights that are marked now, as the text that the server stores. */
+  /**
+   * The rights that are marked now, as the text that the server stores. Personal rights have no button, so the colleague
+   * keeps them.
+   */
   const markedAccess = () =>
     accessText([
       ...groupsOfInstitute.flatMap(({ buttons }) => buttons.filter(isMarked).flatMap(({ tokens }) => tokens)),

@@ -3,7 +3,7 @@
  */
 import { text } from '../../../../contract/rules.ts';
 import type { RowOf } from '../../../../contract/service.ts';
-import { coachingBox, senderText, suggestionBox } from '../../../../contract/services/suggestions.ts';
+import { coachingSuggestionBox, senderText, suggestionBox } from '../../../../contract/services/suggestions.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { account, isSchool, name } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -15,7 +15,7 @@ import { go } from '../../../kit/screens.ts';
 
 const server = serviceOf(suggestionBox);
 /** Students of coaching institutes send their suggestions here, but read them from `server` like everybody else. */
-const coaching = serviceOf(coachingBox);
+const coaching = serviceOf(coachingSuggestionBox);
 
 type Suggestion = RowOf<typeof suggestionBox, 'suggestions', 'suggestions'>;
 /** What the student has suggested before, newest first. */

@@ -21,6 +21,7 @@ const form = createForm([
     kind: 'select',
     options: optionsFromLabels({ [answersShown.atOnce]: 'Immediate', [answersShown.byHand]: 'Manual' }),
   },
+  // The number of options of each question, the number of questions, and the description.
   ...paperFields,
 ]);
 const screenSettings = { form, closesAfterSave: true } as const;
@@ -60,12 +61,12 @@ const fieldsOf = ({ type, title, text, options, reveal }: Test) => ({
   text,
   options: String(options),
   reveal,
-  // The form for a changed test doesn't show the number of rows, but checks it all the same.
+  // The form for a changed test doesn't show the number of questions, but checks it all the same.
   rows: '1',
 });
-/** The fields that can be changed later. The type and the number of rows are only chosen when a test is added. */
+/** The fields that can be changed later. The type and the number of questions are only chosen when a test is added. */
 const changeable = ['title', 'reveal', 'options', 'text'] as const;
-export function changeTest(test: Test, open: OpenSubject) {
+export function changeTest(test: Test, openSubject: OpenSubject) {
   const { id, key, type } = test;
   form.begin(`test ${id}`, fieldsOf(test));
   const screen = formScreen({
@@ -79,13 +80,13 @@ export function changeTest(test: Test, open: OpenSubject) {
       const saved = await ask(call, {
         async onFailure() {
           // A colleague may have changed the test meanwhile. The form then takes over the newer values.
-          await open.reload();
-          const newer = open.tests.find(one => one.id === id);
+          await openSubject.reload();
+          const newer = openSubject.tests.find(one => one.id === id);
           // The teacher may have opened another test in the same form since.
           if (newer && screenOnTop() === screen) form.takeNewer(fieldsOf(newer));
         },
       });
-      if (saved) void open.reload();
+      if (saved) void openSubject.reload();
       return saved;
     },
   });

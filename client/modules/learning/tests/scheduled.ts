@@ -84,7 +84,8 @@ const scheduledRow = (test: BatchTest, openBatch: OpenBatch) => {
 };
 const offeredRow = (test: BatchTest, openBatch: OpenBatch) => html`<li class="record">
   <span class="row"><span class="text"><b>${test.title}</b><small>${testKind(test)}</small></span></span>
-  <button class="tool" aria-label="Add ${test.title}" @click=${() => schedule(test, openBatch)}>${icon('plus')}</button></li>`;
+  <button class="tool" aria-label="Add ${test.title}"
+    @click=${() => schedule(test, openBatch)}>${icon('plus')}</button></li>`;
 
 export function scheduledTests(openBatch: OpenBatch) {
   // A master is the test that staff have written. Scheduling it makes a copy for the batch.
