@@ -89,6 +89,7 @@ export async function buildWeb(shared: BuildOptions, app: string, target: string
     if (/\.(js|css|wasm)$/.test(path)) writeFileSync(`${file}.gz`, gzipSync(data, { level: 9 }));
     if (!path.endsWith('.html')) continue;
     const html = path === shellPage ? toShellPage(String(data), tag) : addWideStyles(String(data), dirname(path));
+    // People open these pages at other addresses than that of their file, such as /school.
     const hasOtherAddress = [shell, ...webPages].some(page => path === `${page.path}.html`);
     writeFileSync(file, addHashes(hasOtherAddress ? addBase(html, path) : html, dirname(path), files));
   }
@@ -100,7 +101,7 @@ function addHashes(page: string, folder: string, files: Record<string, Uint8Arra
   const addressesWithoutHash = /(?<=<(?:script|link).* (?:src|href)=")(?!\/|part-)[^"]+/g;
   return page.replace(addressesWithoutHash, address => `${address}?ver=${hashOf(files[join(folder, address)]!)}`);
 }
-/** Lets a page find its files in /web/, although people open it at another address, such as /school. */
+/** Lets a page that was opened at another address find its files in /web/. */
 const addBase = (page: string, path: string) => page.replace('<head>', `<head>\n  <base href="/web/${path}">`);
 /** The icon becomes part of the page, because loading it as a file of its own would take as long as a small page. */
 const icon = readFileSync('client/start/icon.svg', 'utf8').replace(/\n\s*/g, '');

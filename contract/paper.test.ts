@@ -3,7 +3,8 @@ import { test } from 'node:test';
 import { letter, marksScale, numbered } from './paper.ts';
 
 test('questions have numbers, and the questions of a stem have letters too', () => {
-  // Each question is "id parent marks"; the expected text has its label, and the id of its stem in brackets.
+  // Each question is "id parent marks". The parent is the question's stem, or -1 (`noStem`). A stem itself has 0 marks.
+  // The expected text has the label of each question, and in brackets the id of the stem that is shown above it.
   const papers: [paper: string, labels: string][] = [
     ['1 -1 0, 2 1 2, 3 1 2, 4 -1 5, 5 -1 5', 'Q1, Q1A(1), Q1B(1), Q2, Q3'],
     // Question 5 belongs to stem 2 but doesn't follow it.

@@ -49,7 +49,7 @@ async function markAbsent(teacher: Person, student: string) {
     notified: [people.find(({ name }) => name === student)!.id],
     // Today's letter of each account in `notified`: "A" is absent.
     codes: ['A'],
-    known: false,
+    allHaveRecords: false,
     notify: true,
   });
 }

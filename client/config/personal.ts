@@ -1,12 +1,20 @@
 /**
- * The editions of the app, by their code: the institutes that an edition shows, its style sheet and its colour. The
- * `oType` of a school is "S".
+ * Gives the app its look. Most people have the usual edition, which shows all institutes. An institute can have an
+ * edition of its own, with another style sheet and colour, that shows only this institute. `globals.d.ts` explains the
+ * names in `window`, which separately installed pages use too.
  */
-const editions: Record<string, { validOrgList: { orgId: string; oType: string }[]; css: string; colour: string }> = {
-  mossbeck: { validOrgList: [{ orgId: '197', oType: 'S' }], css: 'mossBeck', colour: '#653b7b' },
+
+interface Edition {
+  validOrgList: typeof window.validOrgList;
+  styleSheet: string;
+  colour: string;
+}
+/** The editions of single institutes, by their code. */
+const editions: Record<string, Edition> = {
+  mossbeck: { validOrgList: [{ orgId: '197', oType: 'S' }], styleSheet: 'mossBeck', colour: '#653b7b' },
 };
 
-let edition: (typeof editions)[string] | undefined;
+let edition: Edition | undefined;
 try {
   const code = localStorage.getItem('appCode') ?? '';
   if (Object.hasOwn(editions, code)) edition = editions[code];
@@ -15,7 +23,7 @@ try {
 }
 
 window.validOrgList = edition?.validOrgList ?? [];
-window.validPrsnlCss = edition?.css ?? 'orvellium';
+window.validPrsnlCss = edition?.styleSheet ?? 'orvellium';
 window.validPrsnlStatusBar = edition?.colour ?? '#5185eb';
 window.validateOrg = (organisation, type) =>
   !window.validOrgList.length ||

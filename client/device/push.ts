@@ -1,6 +1,7 @@
 /**
- * Push messages come through a stream from the server, which is opened for the topics that the device is subscribed to.
- * A message is a single word, such as "chat", and makes the modules that know this word look for news.
+ * Push messages come through a stream from the server. Each is sent to a topic, which stands for some people, such as the
+ * students of a class. The device subscribes to the topics of its accounts. A message is a single word, such as "chat",
+ * and makes the modules that know this word look for news.
  */
 import type { PushWord } from '../../contract/topics.ts';
 import * as keys from './keys.ts';

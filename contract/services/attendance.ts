@@ -6,17 +6,19 @@
 import { orgTypes } from '../records.ts';
 import { as, type ReplyOf, reads, service, sets, valued } from '../service.ts';
 
-/** `id` is the person's account. `record` and `days` are null until attendance is first taken for that person. */
+/**
+ * `id` is the person's account, and `record` the id of the stored attendance. `record` and `days` are null until
+ * attendance is first taken for that person.
+ */
 const personRow = 'record? days? id name';
 /** `place` and `className` are the class or section of a class's sheet. They are null in the sheet of the staff. */
 const sessionRow = 'place? session starts ends className?';
 /** `id` is the account of the student who is on leave. */
 const leaveRow = 'id from to reason name';
-/** `records` are the `record` ids of the rows, without rows that have none. */
+/** `records` has the `record` of each row that has one. */
 const studentLists = 'ids[] records[] session group:classGroup days[] notified[] codes[] absent[] present[] late[]';
 const colleagueLists = 'ids[] records[] session days[] notified[] codes[] absent[] present[] late[] first[] second[]';
-/** `known` says that all rows have a record. */
-const sheetParams = '$bid $hbid known:O/N $eovid type';
+const sheetParams = '$bid $hbid allHaveRecords:O/N $eovid type';
 const nameLists = `presentNames[] lateNames[] absentNames[] date className ${sheetParams}`;
 
 export const attendanceService = service('dwrChatService', {
@@ -57,7 +59,7 @@ export const attendanceService = service('dwrChatService', {
 
   /**
    * The caller's own days in the running session, and as `before` in the previous one. `checkIn` says where and when
-   * the staff check in.
+   * the staff check in: who comes after `latest` is late.
    */
   ownAttendance: reads('getEmpAtt', 'staff', '$eovid $bid $hbid $otype', {
     records: 'attList: record? days? id _ came? left?',
@@ -122,7 +124,10 @@ export const lessonService = service(
 );
 export type LessonSheet = ReplyOf<typeof lessonService, 'lessonSheet'>;
 
-/** The settings for where and when the staff of a branch check in. Times are "HH:MM", the range is in metres. */
+/**
+ * The settings for where and when the staff of a branch check in. Times are "HH:MM", the range is in metres. Who comes
+ * after `latest` is late.
+ */
 export const checkInService = service('dwrFCMService', {
   checkInRules: reads('getSmrtAttSett', 'admin', '$bid $otype', {
     rules: 'mrkList: latitude longitude range starts latest ends',

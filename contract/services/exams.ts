@@ -20,10 +20,10 @@ import {
 
 /**
  * A row of the staff's list of exams. `classIds` and `places` ("7 - B") list the same sections in the same order, and
- * `subjectIds` and `subjects` the same subjects, all joined by ",". `readSections` reads `sections`, which has the ids
- * and names of the sections. An exam is `locked` once it has been published, also after it became a draft again.
- * `results` says whether its results are published, `rechecks` whether students may ask the teacher to check an answer
- * again.
+ * `subjectIds` and `subjects` the same subjects, all joined by ",". `subject` has all subjects as people read them,
+ * "Maths, Science". `readSections` reads `sections`, which has the ids and names of the sections. An exam is `locked`
+ * once it has been published, also after it became a draft again. `results` says whether its results are published,
+ * `rechecks` whether students may ask the teacher to check an answer again.
  */
 const exams =
   'id title classIds places subjectIds subject startDay startTime endDay endTime shuffle:yes instructions _ author students# appeared# checked# results:yes rechecks:yes sections locked:yes subjects marksHidden:yes kind:exam-E|practice-P key=xd';
@@ -256,11 +256,8 @@ export const sittingService = service('dwrElearningService', {
   versions: reads('getAnsRev', 'staff', 'sitting:examSheet question $otype', {
     versions: 'schRes: _ answer files time',
   }),
-  /**
-   * The device on which the student has the exam open, or no row. `device` is its model, `login` the time when the
-   * student opened the exam there, and `name` the student's name.
-   */
-  device: reads('getExamDevice', 'staff', 'sitting:examSheet $otype', { devices: 'schRes: _ device login name' }),
+  /** `devices` has one row, for the device on which the student has the exam open, or none. `name` is the student's. */
+  device: reads('getExamDevice', 'staff', 'sitting:examSheet $otype', { devices: 'schRes: _ model opened name' }),
   /**
    * Lets the student open the exam on another device: with "keep" the answers stay, with "reset" the student starts
    * anew. `seenProgress` is the `progressText` of the row that the teacher saw.

@@ -1,13 +1,16 @@
 /**
- * The calls of the website's editor. A picture is sent as a list of one file. Every call that changes something returns
- * the new ticks. A record's `id` is the opaque id that calls take, and its `number` the plain one within its section.
- * `$status`, `$picture` and `$file` are always sent as null.
+ * The calls of the website's editor, which shows a tick at each section that is filled in. Every call that changes
+ * something returns these ticks anew. A picture is sent as a list of one file. `$status`, `$picture` and `$file` are
+ * always sent as null.
+ *
+ * A record's `id` is what other subjects call its `key`: the id that the server has signed. Its `number` counts the
+ * records of its section.
  */
 import { joiner } from '../attachments.ts';
 import { websiteEditors as editors } from '../rights.ts';
 import { adds, as, reads, service, sets, takesBack } from '../service.ts';
 
-/** Which sections are filled in, as a text for `readTicks`. */
+/** The ticks travel as a text, which `readTicks` reads. */
 const newTicks = { ticks: as<string>('stat') };
 /** The caller's branch, type of institute and key, which most calls send. */
 const context = '$bid $otype $eovid';
@@ -26,7 +29,7 @@ export function readHeadings(text: string | null): Headings {
   const [heading = '', subHeading = ''] = text?.split(joiner) ?? [];
   return { heading, subHeading };
 }
-/** The designs that can be chosen travel in one text: "Meadow,Harbour". It is null once a design is chosen. */
+/** The designs to choose from travel in one text, "Meadow,Harbour". Once a design is chosen, null is sent instead. */
 export const joinDesigns = (designs: readonly string[]) => designs.join();
 export const readDesigns = (choice: string | null) => choice?.split(',') ?? [];
 
@@ -73,7 +76,7 @@ export const websiteService = service(
     saveMessage: sets('setWhy', editors, `title content $picture ${message} ${context} $status ${written}`, newTicks),
     saveMessagePicture: sets('setWhyImg', editors, `picture ${message} ${context} $status`, newTicks),
 
-    /** The programmes 1 to 3 always exist. */
+    /** The programmes with the numbers 1 to 3 can't be deleted. */
     programmes: reads('getProg', editors, context, {
       programmes: 'prog: title=title content=content? age=age? number#=flg files=img? id=xi',
     }),

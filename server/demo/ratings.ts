@@ -5,7 +5,7 @@
 import { orgTypes } from '../../contract/records.ts';
 import { areaCount } from '../../contract/services/meetings.ts';
 import { areasOf, type Cycle, chooseAreas } from '../domain/meetings.ts';
-import { tellReports } from '../domain/ratings.ts';
+import { addReportsToFeeds } from '../domain/ratings.ts';
 import { store } from '../store/store.ts';
 import { doInThePast } from './past.ts';
 
@@ -36,7 +36,7 @@ export function fillRatings(main: number) {
   );
   // The pupils find their reports in the feed.
   doInThePast(16, '10:00', () =>
-    tellReports(
+    addReportsToFeeds(
       { type: orgTypes.school, branch: main },
       store.one<Cycle>('select * from cycle where id = ?', publishedCycle)!,
     ),

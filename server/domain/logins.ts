@@ -20,10 +20,13 @@ export function lastSilentDay(caller: Caller, period: keyof typeof periods, sess
 export interface SilentStudent {
   account: number;
   name: string;
-  /** The day of the last visit. */
-  last: string | null;
+  /** The day on which the student last opened the account; null if that never happened. */
+  lastVisit: string | null;
 }
-/** The students of a class or section whose last visit was on `lastDay` or earlier. */
+/**
+ * The students of a class or section whose last visit was on `lastDay` or earlier. Students who have gone on to a later
+ * class by this session are left out.
+ */
 export const silentStudentsIn = (
   { branch }: Caller,
   { class: classId, section }: Place,
@@ -31,7 +34,7 @@ export const silentStudentsIn = (
   session: AcademicSession | undefined,
 ) =>
   store.all<SilentStudent>(
-    `select a.id account, ${nameOrNumberSql} name, v.day last
+    `select a.id account, ${nameOrNumberSql} name, v.day lastVisit
      from enrolment e join account a on a.id = e.account join person p on p.id = a.person
        left join visit v on v.account = a.id
      where e.class = ? and e.section is ? and e.ended = 0 and a.active = 1 and a.branch = ?

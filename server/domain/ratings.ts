@@ -130,7 +130,7 @@ export const areaNamesFor = ({ class: classId }: Pick<Pupil, 'class'>) =>
  * Puts the reports of a published cycle into the feeds of the pupils who were rated in it. A report is a text such as
  * "Attention,Homework,Behaviour,Progress@@English,5,4,3,-".
  */
-export function tellReports(caller: Pick<Caller, 'type' | 'branch'>, cycle: Cycle) {
+export function addReportsToFeeds(caller: Pick<Caller, 'type' | 'branch'>, cycle: Cycle) {
   const areaNames = areaNamesIn(cycle.academic_session).join();
   // A comma in the subject's name would move the ratings to the next areas.
   const lineOf = ({ name, values }: Report) => [name.replaceAll(',', ' '), ...values.map(value => value || '-')].join();

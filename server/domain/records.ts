@@ -62,20 +62,26 @@ const finders = {
   colleague: colleagueOf,
   charge: chargeOf,
   comment: commentByKey,
+  /** A question, an answer or a comment below a chapter. */
   contribution: contributionByKey,
   cycle: cycleOf,
   document: documentOf,
   enquiry: enquiryOf,
   enrolment: enrolmentOf,
+  /** An entry of the calendar. */
   entry: entryOf,
   exam: examByKey,
+  /** The caller's own answers in an exam. */
   examAnswers: answersByKey,
+  /** An unpublished exam that the caller wrote. */
   examDraft: draftByKey,
   examQuestion: examQuestionOf,
   examSection: examSectionOf,
+  /** One student's part in an exam, for the teacher who checks the answers. */
   examSheet: sittingByKey,
   /** A person whose card the caller may open. */
   fellow: fellowOf,
+  /** A folder of the drive, on any level. */
   anyFolder: anyFolderOf,
   /** A folder on the top level. Only these folders can be edited. */
   folder: folderOf,
@@ -103,8 +109,10 @@ const finders = {
   promotionContact: contactOf,
   promotionDetail: detailOf,
   route: routeOf,
+  /** A batch's copy of a test, with its own times. */
   scheduledTest,
   section: sectionOf,
+  /** A question that somebody asked about a chapter. */
   question: questionByKey,
   rating: ratingOf,
   receipt: receiptOf,
@@ -112,18 +120,21 @@ const finders = {
   student: studentOf,
   slot: slotOf,
   subject: subjectOf,
+  /** A student's answer to an assignment. */
   submission: submissionByKey,
   subjectAuthor: linkOf('subject author'),
   subjectClass: linkOf('subject class'),
   summary: materialOf('summary', 'summary'),
   termExam: termExamOf,
   teacher: teacherOf,
+  /** Either a `writtenTest` or a `scheduledTest`. */
   test: testByKey,
   testQuestion: testQuestionByKey,
   testSheet: sheetByKey,
   topic: topicOf,
   traveller: travellerOf,
   videoCategory: categoryOf,
+  /** A file that the caller has uploaded and that no record uses yet. */
   upload: uploadOf,
   websiteAlbum: partByKey('album'),
   websiteBranch: partByKey('branch'),
@@ -132,6 +143,7 @@ const finders = {
   websiteProgramme: partByKey('programme'),
   worksheet: worksheetOf,
   worksheetSubmission: submissionOf,
+  /** A test as staff wrote it, not a batch's copy. */
   writtenTest,
 };
 type Finders = typeof finders;

@@ -25,7 +25,7 @@ const mostTries = 5;
  * Whether the caller has proved to own the number. A portal password proves nothing, nor does the trial number. The
  * caller's `device` is the hash of the session.
  */
-export const holdsNumber = ({ phone, device }: Caller) =>
+export const hasProvedNumber = ({ phone, device }: Caller) =>
   !isEverybodysNumber(phone) && !isPortalSession({ hash: device });
 
 export const isProved = (phone: string, address: string) =>
@@ -58,7 +58,7 @@ export function mailQuestionFor(caller: Caller) {
     // records could write an address of their own there: if people confirmed it unread, it would open all accounts of
     // their number, also that of a parent who works at a school.
     mail: answer?.address ?? (accountsOf(phone).every(isStudent) ? mailInRecord : null),
-    isAskedForMail: canSend('mail') && !isAnswered() && !hasProvedMail && holdsNumber(caller),
+    isAskedForMail: canSend('mail') && !isAnswered() && !hasProvedMail && hasProvedNumber(caller),
   };
 }
 

@@ -12,36 +12,33 @@ import { opaque } from './secrets.ts';
 before(openDemo);
 afterEach(resetClock);
 
-/** The row of an exam or test. */
-interface TimedRow {
-  id: number;
-  starts: number;
-  ends: number;
-}
 /**
- * Functions that open an exam or a test an hour before its end. The `save` that they return sends an answer to the
- * first question. `given` is when the student gave the answer, as the phone says, or empty if the phone doesn't say it.
+ * Each function lets a student open an exam or test an hour before its end. The `save` that it returns answers the first
+ * question. `given` is the time when the student gave the answer, as the phone says, or empty if the phone says none.
  */
 const openers = {
   async exam() {
-    const { id, ends } = store.one<TimedRow>("select id, starts, ends from exam where title = 'Unit Test 2'")!;
-    const starts = ends - hour;
+    const { id, ends } = store.one<{ id: number; ends: number }>(
+      "select id, ends from exam where title = 'Unit Test 2'",
+    )!;
+    const opened = ends - hour;
     const person = actAs(demoPhones.nina);
-    setClock(starts);
+    setClock(opened);
     const sitting = person.service(sittingService);
     const { questions } = await sitting.openPaper({ exam: opaque('exam', id), mode: 'sit', device: 'phone' });
     const { id: question, key: sheet } = questions[0]!;
     const save = (answer: number, given: number | '') =>
       sitting.saveAnswer({ answer, files: '', review: false, sheet, question, given });
-    return { starts, ends, person, save };
+    return { opened, ends, person, save, answerTable: 'exam_answer' };
   },
-  async test() {
-    const { id, ends } = store.one<TimedRow>(
-      "select id, starts, ends from test where title = 'Laws of motion' and ends > 0",
+  async 'online test'() {
+    // Only the batch's copy of this test has times. The test that the teacher wrote has none.
+    const { id, ends } = store.one<{ id: number; ends: number }>(
+      "select id, ends from test where title = 'Laws of motion' and ends > 0",
     )!;
-    const starts = ends - hour;
+    const opened = ends - hour;
     const person = actAs(demoPhones.lena);
-    setClock(starts);
+    setClock(opened);
     const tests = person.service(testService);
     const { key: sheet, questions } = await tests.start({
       test: opaque('test', id),
@@ -50,14 +47,13 @@ const openers = {
     });
     const save = (option: number, given: number | '') =>
       tests.saveChoice({ sheet, question: questions[0]!.key, option, submits: false, given });
-    return { starts, ends, person, save };
+    return { opened, ends, person, save, answerTable: 'test_choice' };
   },
 };
 
-for (const [kind, open] of Object.entries(openers)) {
-  test(`late answers to an ${kind === 'exam' ? kind : 'online test'} count for as long as the phone may have had no network`, async () => {
-    const { starts, ends, person, save } = await open();
-    const answerTable = kind === 'exam' ? 'exam_answer' : 'test_choice';
+for (const [name, open] of Object.entries(openers)) {
+  test(`late answers to an ${name} count for as long as the phone may have had no network`, async () => {
+    const { opened, ends, person, save, answerTable } = await open();
     const lateAnswers = () =>
       store.one<{ count: number }>(`select count(*) count from ${answerTable} where arrived > 0`)!.count;
     const refused = (answer: number, given: number | '', why: string) =>
@@ -65,11 +61,13 @@ for (const [kind, open] of Object.entries(openers)) {
     /** Another phone on which the same student has signed in. */
     const otherPhone = actAs(person.account.phone!);
     await save(1, '');
+
+    // The phone has had no network since then, and now sends what it kept.
     setClock(ends + 2 * hour);
     const twoSeconds = 2000;
     await refused(2, ends + twoSeconds, 'given after the end');
-    await refused(2, '', 'without a time');
-    await refused(2, starts - hour, 'before the paper was there');
+    await refused(2, '', 'without a time it counts as given now');
+    await refused(2, opened - hour, 'a time before the paper was opened is ignored');
     await save(2, ends - 10 * minute);
     assert.equal(lateAnswers(), 1);
     await refused(3, ends + hour, 'given after the end');
@@ -80,15 +78,16 @@ for (const [kind, open] of Object.entries(openers)) {
     // The phone makes another call, so it has a network again and has to send its answers soon.
     await person.service(courseService).studiedSubjects();
     setClock(ends + 3 * hour);
-    await refused(3, ends - minute, 'it could have sent this long ago');
+    await refused(3, ends - minute, 'the phone has had a network for an hour');
     forgetCalls();
     await save(3, ends - minute);
     forgetCalls();
     setClock(ends + 24 * hour);
-    await refused(1, ends - 1, 'a day after the end nothing is accepted any more');
+    await refused(1, ends - minute, 'a day after the end nothing is accepted any more');
+
     setClock(ends + hour);
     // From now on `save` sends from the other phone.
     Object.assign(person.sender, otherPhone.sender);
-    await refused(1, ends - 1, 'on a phone that never had the paper');
+    await refused(1, ends - minute, 'on a phone that never had the paper');
   });
 }

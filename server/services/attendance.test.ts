@@ -38,7 +38,7 @@ const ignoredFields = {
   absent: [],
   present: [],
   late: [],
-  known: false,
+  allHaveRecords: false,
   type: orgTypes.school,
   notify: true,
 };

@@ -51,7 +51,7 @@ import {
 import { fileOf } from '../domain/files.ts';
 import { profileOf } from '../domain/profile.ts';
 import { promotionsOf } from '../domain/promotions.ts';
-import { forgetMail, holdsNumber, mailQuestionFor, sendLink } from '../domain/recovery.ts';
+import { forgetMail, hasProvedNumber, mailQuestionFor, sendLink } from '../domain/recovery.ts';
 import { invalid, isRefusal, notAllowed, refuse } from '../domain/refusals.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { type FileStrip, filesBy, postsBy } from '../domain/timelines.ts';
@@ -108,7 +108,7 @@ serve(timelineService, {
   // is sent there has been opened.
   changeOwnMail(caller, { email }) {
     // Somebody who signed in with a portal password has not proved to own the phone number.
-    if (!holdsNumber(caller)) return notAllowed;
+    if (!hasProvedNumber(caller)) return notAllowed;
     if (email && !isMail(email)) return invalid;
     if (!email) forgetMail(caller);
     else if (!sendLink(caller, email)) return tooManyLinks;

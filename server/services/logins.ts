@@ -38,10 +38,10 @@ serve(loginService, {
     // Only the rows of sections have these columns.
     const emptyColumns = { class: null, students: null, classId: null, active: null, key: null };
     return {
-      rows: silentStudentsIn(caller, place, lastDay, session).map(({ name, last }) => ({
+      rows: silentStudentsIn(caller, place, lastDay, session).map(({ name, lastVisit }) => ({
         ...emptyColumns,
         name,
-        last,
+        last: lastVisit,
       })),
     };
   },

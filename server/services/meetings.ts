@@ -1,4 +1,6 @@
-/** The areas and cycles of the meetings with parents. */
+/**
+ * Handlers for the meetings with parents. Teachers rate the students in four areas. One round of ratings is a cycle.
+ */
 import { meetingService } from '../../contract/services/meetings.ts';
 import type { Named } from '../domain/classes.ts';
 import {
@@ -12,7 +14,7 @@ import {
   switchCycle,
 } from '../domain/meetings.ts';
 import { duplicate, isNameTaken, removeUnused, rename } from '../domain/names.ts';
-import { tellReports } from '../domain/ratings.ts';
+import { addReportsToFeeds } from '../domain/ratings.ts';
 import { noSession, refuse } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
@@ -51,7 +53,7 @@ serve(meetingService, {
     if (isOn && field === 'open' && isAnotherCycleOpen(caller, cycle)) return anotherIsOpen;
     const isNewlyPublished = isOn && field === 'published' && !isPublished(cycle);
     switchCycle(cycle, field, isOn);
-    if (isNewlyPublished) tellReports(caller, cycle);
+    if (isNewlyPublished) addReportsToFeeds(caller, cycle);
     return { record: cycle.id };
   },
 });

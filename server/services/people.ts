@@ -35,7 +35,7 @@ import {
 } from '../domain/people.ts';
 import { placesOf, waitingPlacesOf } from '../domain/places.ts';
 import { classNameOf, profileOf } from '../domain/profile.ts';
-import { holdsNumber, isProved, prove } from '../domain/recovery.ts';
+import { hasProvedNumber, isProved, prove } from '../domain/recovery.ts';
 import { codeNotSent, invalid, isRefusal, notAllowed, refuse } from '../domain/refusals.ts';
 import { isStudent } from '../domain/roles.ts';
 import { opaque } from '../domain/secrets.ts';
@@ -80,7 +80,7 @@ async function onceProved<T extends object>(
   { phone, what, code }: Record<'phone' | 'what' | 'code', string>,
   save: () => T,
 ) {
-  if (!holdsNumber(caller)) return notAllowed;
+  if (!hasProvedNumber(caller)) return notAllowed;
   if (!code) {
     const outcome = await sendConfirmation(caller, what, phone);
     if (outcome === 'unsent') return codeNotSent;
@@ -203,7 +203,7 @@ serve(peopleService, {
   profile(caller) {
     const profile = profileOf({ id: caller.account });
     const { phone, other } = profile;
-    const canProveOther = !!other && other !== phone && !isProved(phone, other) && holdsNumber(caller);
+    const canProveOther = !!other && other !== phone && !isProved(phone, other) && hasProvedNumber(caller);
     return { people: [{ ...profile, place: classNameOf(caller), unproved: canProveOther || null }] };
   },
   proveOther(caller, { code }) {

@@ -189,7 +189,7 @@ test('one device holds the exam until a teacher frees it; a reset starts it anew
 
   const sitting = (await rowFor(key)).key;
   const [device] = (await ravi().device({ sitting })).devices;
-  assert.deepEqual([device?.name, device?.device], ['Nina Paul', 'Pixel']);
+  assert.deepEqual([device?.name, device?.model], ['Nina Paul', 'Pixel']);
   await ravi().freeDevice({ sitting, answers: 'keep' });
   await save(question!.key);
   const [onTablet] = (await openPaper(key, 'tablet')).questions;

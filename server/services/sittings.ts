@@ -207,7 +207,7 @@ serve(sittingService, {
     versions: versionsOf(sheet, question).map(({ time, ...version }) => ({ ...version, time: wireTime(time) })),
   }),
   device: (_, { sitting: { student, sheet } }) => ({
-    devices: sheet?.held ? [{ device: sheet.model, login: wireTime(sheet.login), name: nameOfAccount(student) }] : [],
+    devices: sheet?.held ? [{ model: sheet.model, opened: wireTime(sheet.login), name: nameOfAccount(student) }] : [],
   }),
   freeDevice(_, { sitting: { exam, sheet }, answers, seenProgress }) {
     const startsAnew = answers === 'reset';

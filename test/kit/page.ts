@@ -230,6 +230,7 @@ async function openNames() {
 }
 
 const students = ['Meera Das', 'Kiran Das', 'Nina Paul', 'Tara Sen'].map((name, index) => ({ id: `${index}`, name }));
+/** Has two boxes for each student. Without a tick, the box "present" reads "A" for absent. */
 const sheet = createPeopleSheet({ present: 'A/P', late: 'L' }, ['present']);
 function openSheet() {
   sheet.fill(
@@ -243,7 +244,7 @@ function openSheet() {
   );
   go({ title: 'Sheet', hidesMenu: true, view: () => sheet.view({ notice: 'The Attendance is already taken' }) });
 }
-const ratedHeads = ['Enthusiastic', 'Manners', 'Neatness', 'Reading'];
+const ratedAreas = ['Enthusiastic', 'Manners', 'Neatness', 'Reading'];
 const marksGrid = createScoreGrid();
 const gradesGrid = createScoreGrid();
 const ratingsGrid = createScoreGrid();
@@ -430,7 +431,7 @@ const entries: [label: string, open: () => unknown][] = [
   ['Sheet', openSheet],
   ['Marks', () => openScores('Marks', marksGrid, ['Marks'], { maximum: 100 })],
   ['Grades', () => openScores('Grades', gradesGrid, ['Grade'], { grades: ['A1', 'A2', 'B1', 'B2', 'C'] })],
-  ['Ratings', () => openScores('Ratings', ratingsGrid, ratedHeads, { ratedAreas: ratedHeads })],
+  ['Ratings', () => openScores('Ratings', ratingsGrid, ratedAreas, { ratedAreas })],
   ['Search', findSubject],
   ['Pieces', () => go(piecesScreen)],
   ['Question', askQuestion],
@@ -446,6 +447,7 @@ const textWithMarkup = 'See www.example.org, <b>bold</b>, <script>alert(1)</scri
 startPage({
   frame: 'kit',
   menuItem: 'Kit',
+  // A test calls these as the shell would, to see that the page survives a callback that fails.
   callbacks: {
     refresh: () => {
       state.refreshCount++;

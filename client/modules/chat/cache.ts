@@ -12,7 +12,7 @@ import { replaceRows, rows, sql } from '../../kit/cache.ts';
 import { clockText } from '../../kit/dates.ts';
 import { wait } from '../../kit/draw.ts';
 import type { Source, ThreadPage } from './source.ts';
-import { chat, type Group, groupOf, readSeen, state } from './state.ts';
+import { chat, type Group, groupOf, readNewestSeen, state } from './state.ts';
 
 const member = account.member;
 /** The storage key for the ids of the last erasures, by group. */
@@ -116,7 +116,7 @@ async function countUnread(groupId: string) {
     `SELECT count(*) count FROM ${messageTable} WHERE ${isInThreadSql} AND ${idColumn}>? AND ${columns.senderId}<>?`,
     member,
     groupId,
-    readSeen()[groupId] ?? 0,
+    readNewestSeen()[groupId] ?? 0,
     member,
   );
   return unread?.count ?? 0;

@@ -3,7 +3,7 @@ import { type ChatMessage, fullPageLetters, leastOlderMessages } from '../../../
 import { connection } from '../../frame/server.ts';
 import { ask } from '../../kit/ask.ts';
 import { serverText, serverTime } from '../../kit/dates.ts';
-import { chat, type Group, isMine, mergeMessages, readSeen } from './state.ts';
+import { chat, type Group, isMine, mergeMessages, readNewestSeen } from './state.ts';
 
 export interface ThreadPage {
   messages: readonly ChatMessage[];
@@ -53,7 +53,7 @@ const threadsInMemory = new Map<number, readonly ChatMessage[]>();
  * The id of the newest message that came from the server, by group. It starts with the newest message that the person
  * has seen, so that the first poll brings the unread ones.
  */
-const newestFetched = readSeen();
+const newestFetched = readNewestSeen();
 const noteFetched = (groupId: number, messageId: number) => {
   newestFetched[groupId] = Math.max(newestFetched[groupId] ?? 0, messageId);
 };
@@ -102,7 +102,7 @@ export const fromServer: Source = {
     if (remaining) threadsInMemory.set(group, remaining);
   },
   async countUnread(group) {
-    const lastSeen = readSeen()[group] ?? 0;
+    const lastSeen = readNewestSeen()[group] ?? 0;
     const messages = threadsInMemory.get(group) ?? [];
     return messages.filter(message => message.id > lastSeen && !isMine(message)).length;
   },

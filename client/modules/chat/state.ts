@@ -11,7 +11,7 @@ export const chat = serviceOf(chatService);
 /** Tells which device has sent a message. It is "page" when this page was opened without the shell. */
 export const deviceId = shell.getDeviceID?.() ?? 'page';
 
-/** A group as the screens show it. Groups from the device's cache have no `primary` and `erased`. */
+/** A group as the screens show it. `primary` and `erased` are missing in groups that come from the device's cache. */
 export interface Group extends Omit<ChatGroup, 'primary' | 'erased'>, Partial<Pick<ChatGroup, 'primary' | 'erased'>> {
   name: string;
   /** The number of unread messages. */
@@ -29,7 +29,7 @@ export const state = store({
   outgoing: [] as readonly OutgoingMessage[],
 });
 
-/** What the office allows this account beyond its role. */
+/** What the office allows this account. Each time the groups are loaded, the server says it anew. */
 export const rights = {
   /** Sees a button to call each student. */
   callsStudents: true,
@@ -59,12 +59,12 @@ export const isMine = ({ senderId }: Pick<ChatMessage, 'senderId'>) => senderId 
 export const groupOf = (groupId: number) => state.groups.find(({ id }) => id === groupId);
 
 /** The storage key for the ids of the newest messages that the person has seen, by group. */
-const seenKey = `gpdta${account.id}`;
-export const readSeen = () => storage.read<Record<string, number>>(seenKey) ?? {};
+const newestSeenKey = `gpdta${account.id}`;
+export const readNewestSeen = () => storage.read<Record<string, number>>(newestSeenKey) ?? {};
 /** Adds new groups to the seen messages, with 0, and drops groups that are not on the list any more. */
 export function updateSeenGroups(groups: readonly Group[]) {
-  const before = readSeen();
-  storage.write(seenKey, Object.fromEntries(groups.map(({ id }) => [id, before[id] ?? 0])));
+  const before = readNewestSeen();
+  storage.write(newestSeenKey, Object.fromEntries(groups.map(({ id }) => [id, before[id] ?? 0])));
 }
 /** Marks all messages of the open thread as seen. */
 export function markThreadSeen() {
@@ -74,8 +74,8 @@ export function markThreadSeen() {
   // Messages sent from this device have no `groupKey` until a poll brings the server's copies. They don't count,
   // because older messages of other people may still be missing.
   const newest = messages.findLast(({ groupKey }) => groupKey)?.id ?? 0;
-  const seen = readSeen();
-  if (newest > (seen[group.id] ?? 0)) storage.write(seenKey, { ...seen, [group.id]: newest });
+  const seen = readNewestSeen();
+  if (newest > (seen[group.id] ?? 0)) storage.write(newestSeenKey, { ...seen, [group.id]: newest });
 }
 
 /**

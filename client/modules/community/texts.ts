@@ -1,4 +1,4 @@
-/** The texts of the Share page. */
+/** The texts of the Share page. They stay as people know them, even where a word is misspelt. */
 import { communityCodes } from '../../../contract/codes.ts';
 import { textTable } from '../../kit/messages.ts';
 

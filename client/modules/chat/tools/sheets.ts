@@ -49,8 +49,7 @@ export function attendanceParameters(
     days: rows.map(({ days }, index) => withLetter(days, letters[index]!, schoolDay(), starts, format)),
     notified: ids,
     codes: letters,
-    // Whether all of these people have stored attendance already.
-    known: records.length === rows.length,
+    allHaveRecords: records.length === rows.length,
     date: dateText(schoolDay()),
   };
 }

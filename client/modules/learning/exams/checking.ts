@@ -56,8 +56,8 @@ async function askToFreeDevice(checking: Checking, { key, name }: CheckingRow) {
   const [openDevice] = reply.devices;
   const question = openDevice
     ? `Name - ${openDevice.name || name}
-Device - ${openDevice.device}
-Login Time - ${hourText(openDevice.login)}
+Device - ${openDevice.model}
+Login Time - ${hourText(openDevice.opened)}
 Proceed clearing this device?`
     : 'Are you sure?';
   if (!(await showConfirm(question))) return;
