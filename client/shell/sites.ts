@@ -164,6 +164,7 @@ export function leaveNextHost({ deletesData }: { deletesData: boolean }) {
 
 /** The cookie with the date of the build that this browser used last. After an update people have to sign in again. */
 const buildCookie = 'edate';
+/** Whether this browser runs the build for the first time. The next call returns false. */
 export function isNewBuild() {
   const build = document.querySelector<HTMLMetaElement>('meta[name=edate]')?.content ?? '';
   if (readCookie(buildCookie) === build) return false;

@@ -11,8 +11,8 @@ export const messageService = service('dwrCoachingOVService', {
     rows: 'schRes: date text used balance? id',
   }),
   /**
-   * `to` is the id of the class or place, or a list of phone numbers: "9000000001,9000000002". The server ignores
-   * `class`.
+   * `to` is the id of the class or place, or a list of phone numbers: "9000000001,9000000002". For the other
+   * audiences pages send "0". The server ignores `class`.
    */
   send: adds(
     'sendSms',

@@ -22,7 +22,7 @@ export const bloodGroups = ['A+', 'A-', 'B+', 'B-', 'AB+', 'AB-', 'O+', 'O-'];
 /**
  * The parameters of a change. `changed` lists the changed fields, as in "name,phone", so that two people who save the
  * same record don't undo each other's changes. `code` is the one-time password that was sent to the caller's own new
- * number. A student who moves goes `from` one place `to` another.
+ * number. `from` and `to` are the old and the new place of a student who changes to another class or section.
  */
 const changedDetails =
   'first last phones mail $bid $otype member:member role from:place? to:place? mother father address changed? code? gender? birth? blood? postcode?';
@@ -108,9 +108,9 @@ export const placeService = service(
   'dwrCoachingOVService',
   {
     /**
-     * The classes and sections of a session. `waiting` counts the students who were not promoted to a later session yet,
-     * and `promoted` is set when all of them were. The list "all" doesn't check this: every student counts as waiting.
-     * Classes of earlier sessions are listed too while students still wait there, and are marked as `earlier`.
+     * The classes and sections of a session. `waiting` counts the students who were not promoted to a later session
+     * yet, and `promoted` is set when all of them were. The list "all" doesn't check this: every student counts as
+     * waiting. Classes of earlier sessions are listed too while students still wait there, and are marked as `earlier`.
      */
     places: reads(
       'getStuLstBtch',

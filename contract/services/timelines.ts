@@ -12,7 +12,7 @@ export const timelinePostsAtOnce = 25;
 export const filesInStrip = 4;
 
 export interface PostedFile extends Attachment {
-  /** The key of the file's post. As `anchor` it asks for the files of older posts. */
+  /** The key of the file's post. `postedFiles` takes it as its `anchor`, and returns the files of older posts. */
   key: string;
 }
 const fileFields = { id: 'surl', duration: 'dur', key: 'xi' };

@@ -46,6 +46,9 @@ const joiningFees = { registration: 500, fee: 1200.5, paid: 1000, mode: payMode.
  */
 const enteredToday = () => ({ mode: payMode.cash, day: today(), note: '', classId: '', phone: '', first: '' });
 
+/** What pages send with an SMS that isn't for a single class or batch. */
+const toNoPlace = { to: '0', class: '0' };
+
 /** Finds a batch of Summit Classes by its name. */
 const findBatch = async (name: string) =>
   (await omar().service(enrolmentService).places({ list: 'all' })).places.find(batch => batch.name === name)!;
@@ -166,7 +169,7 @@ test('a student in two batches has the groups, lessons and notices of both, unti
       polls: (await lena().service(feedService).dashboard({ part: 'all' })).polls.length,
     };
   };
-  // The batches have lessons on every day but Sunday.
+  // On every day but Sunday, "Morning" has two lessons and "Noon" has one.
   const monday = [0, 1, 2, 3, 4, 5, 6].map(dayFrom).find(day => weekdayOf(day) === 1)!;
   const lessons = async () =>
     (await lena().service(coachingHome).home({ day: monday, session: noneChosen })).lessons.length;
@@ -343,7 +346,7 @@ test('somebody who has left all batches no longer counts as a student, but is li
   assert.deepEqual([(await owed())?.placeName, await listed()], ['Science 11 - Morning', true]);
   // The seven other students are left, but the dues still have her 1800.
   assert.deepEqual([(await figures()).students, (await figures()).dues], [7, '7200']);
-  await office.service(messageService).send({ audience: 'students', text: 'For those who learn', to: '0', class: '0' });
+  await office.service(messageService).send({ audience: 'students', text: 'For those who learn', ...toNoPlace });
   const reached = readOutbox().filter(({ text }) => text === 'For those who learn');
   assert.deepEqual([reached.length, reached.some(({ to }) => to === demoPhones.lena)], [7, false]);
 
@@ -430,7 +433,7 @@ test('an SMS reaches the students of a batch, or a whole group, once each', asyn
   assert.deepEqual(newMessages.map(({ to }) => to).sort(), students.map(({ phone }) => phone).sort());
   const toUnknownBatch = sms.send({ audience: 'place', text: 'x', to: '1', class: '' });
   await assert.rejects(toUnknownBatch, refused(commonCodes.notValid));
-  await sms.send({ audience: 'staff', text: 'Meeting at four', to: '0', class: '0' });
+  await sms.send({ audience: 'staff', text: 'Meeting at four', ...toNoPlace });
   assert.equal(readOutbox()[0]!.text, 'Meeting at four');
 });
 
