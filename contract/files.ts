@@ -54,6 +54,7 @@ const twoDigits = (number: number) => String(number).padStart(2, '0');
 export const durationText = (seconds: number) => `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(seconds % 60)}`;
 /** The seconds in a duration "mm:ss"; undefined for any other text. */
 export function secondsOf(text: string) {
-  const [minutes = 0, seconds = Number.NaN] = text.split(':').map(Number);
-  return Number.isNaN(seconds) ? undefined : minutes * 60 + seconds;
+  const [minutes = Number.NaN, seconds = Number.NaN] = text.split(':').map(Number);
+  const length = minutes * 60 + seconds;
+  return Number.isNaN(length) ? undefined : length;
 }

@@ -60,12 +60,19 @@ const otherDetails = {
   address: '',
   mail: '',
 };
+/** The first class of Riverside School. In the list of standard classes, the level 2 is "Class 1". */
+const newClass = { name: 'One', level: 2 };
 /** A new student of Riverside School. */
 const newStudent = { ...otherDetails, first: 'Asim', phones: '9000000021', admissionId: '1' };
 /** The running session of Greenfield School, and the next one. Sessions are listed with the newest first. */
 async function findSessions() {
   const [next, running] = (await asha().service(sessionService).sessions()).sessions;
   return { next: next!, running: running! };
+}
+/** Lets a session begin in June, not in April, so that there are two months of holidays before it. */
+async function addHolidaysBefore({ id, name, starts, ends }: Awaited<ReturnType<typeof findSessions>>['next']) {
+  const firstDay = starts.replace('-04-', '-06-');
+  await asha().service(sessionService).changeSession({ session: id, name, starts: firstDay, ends, changed: 'starts' });
 }
 const groupsOf = async (who: ActingPerson) => (await who.service(chatService).groups()).groups.map(({ name }) => name);
 /** Finds a section by its title, as "7 B". */
@@ -164,10 +171,14 @@ test('students stay in last year’s class with its subjects and results until t
 test('a student who was admitted for the next year has a class from its first day on, and is on its sheet', async () => {
   const year = Number(today().slice(0, 4));
   const sessions = ella().service(sessionService);
-  const calendarYear = (year: number, name: string) => ({ name, starts: `${year}-01-01`, ends: `${year}-12-31` });
-  const { id: first } = await sessions.addSession({ ...calendarYear(year, 'A'), copy: noCopy });
-  await ella().service(classService).addClass({ name: 'One', level: 2 });
-  const { id: next } = await sessions.addSession({ ...calendarYear(year + 1, 'B'), copy: String(first) });
+  const sessionOfYear = (inYear: number, name: string) => ({
+    name,
+    starts: `${inYear}-01-01`,
+    ends: `${inYear}-12-31`,
+  });
+  const { id: first } = await sessions.addSession({ ...sessionOfYear(year, 'A'), copy: noCopy });
+  await ella().service(classService).addClass(newClass);
+  const { id: next } = await sessions.addSession({ ...sessionOfYear(year + 1, 'B'), copy: String(first) });
   const [place] = (await ella(String(next)).service(placeService).places({ list: 'used' })).places;
   await ella(String(next))
     .service(peopleService)
@@ -351,30 +362,29 @@ test('a folder for one class is seen by the next students of that class from the
 });
 
 test('in the holidays between two sessions the office works in the later one as soon as it has students', async () => {
-  const sessions = asha().service(sessionService);
   const { next, running } = await findSessions();
-  const { id, name, starts, ends } = next;
-  // The next session begins two months later than before, so there are holidays in between.
-  const firstDay = starts.replace('-04-', '-06-');
-  await sessions.changeSession({ session: id, name, starts: firstDay, ends, changed: 'starts' });
+  const firstHoliday = next.starts;
+  await addHolidaysBefore(next);
   const seven = await findSection('7 B');
   const home = () => asha().service(schoolHome).home({ day: '', session: noneChosen });
   const [before] = (await home()).figures;
-  await promote('7 B', running.id, '8 B', id);
-  setClock(momentOf(starts, '09:00'));
+  await promote('7 B', running.id, '8 B', next.id);
+  setClock(momentOf(firstHoliday, '09:00'));
   // All students but those of 7 B still wait for their promotion.
   const { sessions: shown, waiting } = await home();
-  assert.deepEqual([shown.find(({ current }) => current)?.id, waiting], [id, before!.students! - seven.students]);
+  assert.deepEqual([shown.find(({ current }) => current)?.id, waiting], [next.id, before!.students! - seven.students]);
   // Without a chosen session the office gets the classes of the later one, as for new students.
-  assert.equal((await findSection('7 B')).id, (await findSection('7 B', id)).id);
+  assert.equal((await findSection('7 B')).id, (await findSection('7 B', next.id)).id);
   // There is no attendance in the holidays.
   const ownAttendance = ravi().service(attendanceService).ownAttendance();
   await assert.rejects(ownAttendance, { message: /^The session .* begins on 01/ });
   // Suggestions and visits from the holidays also belong to the later session.
   await nina().service(suggestionBox).addSuggestion({ title: 'Garden', text: 'Flowers', sender: '' });
-  const suggestions = await asha(id).service(suggestionService).suggestions({ direction: 'first', anchor: noAnchor });
+  const suggestions = await asha(next.id)
+    .service(suggestionService)
+    .suggestions({ direction: 'first', anchor: noAnchor });
   assert.equal(suggestions.rows[0]?.title, 'Garden');
-  const logins = asha(id).service(loginService);
+  const logins = asha(next.id).service(loginService);
   const { rows } = await logins.logins({ place: allPlaces, period: wholeSession });
   // In the row of a section, `last` is the section's id.
   assert.equal(rows.find(({ last }) => last === nina().account.section)?.active, 1);
@@ -388,19 +398,18 @@ test('in the holidays between two sessions the office works in the later one as 
 });
 
 test('phones get a message when last year’s session ends, and when the next one gets its first student in the holidays', async () => {
-  const sessions = asha().service(sessionService);
   const { next, running } = await findSessions();
-  const { id, name, starts, ends } = next;
-  await sessions.changeSession({ session: id, name, starts: starts.replace('-04-', '-06-'), ends, changed: 'starts' });
+  const firstHoliday = next.starts;
+  await addHolidaysBefore(next);
   setClock(momentOf(running.ends, '20:00'));
   await announceSessionChanges();
   const phone = openPhone(kiran());
-  setClock(momentOf(starts, '00:01'));
+  setClock(momentOf(firstHoliday, '00:01'));
   await announceSessionChanges();
   assert.deepEqual(phone.takeMessages(), [placesMessage]);
-  await promote('7 B', running.id, '8 B', id);
+  await promote('7 B', running.id, '8 B', next.id);
   // The second promotion changes nothing for this phone: the next session is already the running one.
-  await promote('6 A', running.id, '7 A', id);
+  await promote('6 A', running.id, '7 A', next.id);
   assert.deepEqual(phone.takeMessages(), [placesMessage]);
   phone.close();
 });
@@ -413,7 +422,7 @@ test('until the students are promoted, a teacher who opens the attendance sheet 
   const sessionFrom = (year: number, name: string) => ({ name, starts: `${year}-04-01`, ends: `${year + 1}-03-31` });
   const sessions = ella().service(sessionService);
   const { id: first } = await sessions.addSession({ ...sessionFrom(2026, 'A'), copy: noCopy });
-  await ella().service(classService).addClass({ name: 'One', level: 2 });
+  await ella().service(classService).addClass(newClass);
   const placeIn = async (session: number) =>
     (await ella(String(session)).service(placeService).places({ list: 'used' })).places[0]!;
   const classOne = await placeIn(first);

@@ -131,7 +131,7 @@ export const menuEntries = () =>
       .map(actionInMenu),
   ].toSorted((one, other) => placeInMenu(one) - placeInMenu(other));
 
-const refresh = {
+const refreshButton = {
   label: 'Refresh',
   icon: 'refresh' as const,
   run: () => Promise.all([loadInstitute(), refreshDashboard(), refreshFeed(), refreshDrive()]),
@@ -144,8 +144,8 @@ const tabPageTitle = () => (WEB && room.hasMenu && state.tab !== 'activity' ? cu
 const title = () => tabPageTitle() || (institute.session?.name ?? 'ERP');
 function heading(): TemplateResult {
   if (tabPageTitle()) return titleView(title());
-  const session = html`<button class="session" @click=${showSessions}><span>${title()}</span>${icon('down')}</button>`;
-  return html`<h1>${institute.session ? session : title()}</h1>${shownEntries('heading').map(
+  const sessionButton = html`<button class="session" @click=${showSessions}><span>${title()}</span>${icon('down')}</button>`;
+  return html`<h1>${institute.session ? sessionButton : title()}</h1>${shownEntries('heading').map(
     entry => html`<button aria-label=${entry.label} @click=${entry.open}>${icon(entry.icon)}</button>`,
   )}`;
 }
@@ -159,7 +159,7 @@ export const home: Screen = {
   heading,
   purpose: isStudent ? nameAndClass : branchIfSeveral(),
   // The home of a coaching student has no "Refresh" button.
-  corner: () => (isStudent && !isSchool ? undefined : refresh),
+  corner: () => (isStudent && !isSchool ? undefined : refreshButton),
   /** Other screens can have changed the figures, which only the home of staff shows. */
   refresh() {
     if (!isStudent) void refreshInstitute();
