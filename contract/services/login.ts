@@ -76,7 +76,10 @@ export const appLoginService = service(
     signIn: does('refreshUser', 'public', 'numberKey uuid model token pin', signedIn),
     /** Signs in people who have no names yet, and saves their names. */
     register: does('addUser', 'public', 'numberKey firstName lastName uuid model token pin', signedIn),
-    /** Whether one of the institutes has worksheets, and whether the number can open them in any institute. */
+    /**
+     * `institute` tells whether one of the institutes has worksheets, `number` whether the phone number can open them in
+     * any institute.
+     */
     findWorksheets: reads('chkWrksht', 'public', 'organisations phone', {
       code: as<number>(),
       institute: valued('yes', 'ecode'),

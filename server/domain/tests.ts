@@ -390,7 +390,7 @@ export function saveChoices({ device }: Caller, sheet: Sheet, choices: readonly 
     const isRepeated = !submits && choices.every(choice => isChoiceSaved(sheet, choice));
     return isRepeated ? undefined : learningCodes.submitted;
   }
-  // A call without choices only submits the test. Then the present time, for which 0 stands, has to be before the end.
+  // A call without choices only submits the test, which has to be in time too. 0 stands for the present time.
   const phoneTimes = choices.length ? choices.map(({ givenAt }) => givenAt) : [0];
   const times = phoneTimes.map(phoneTime => timesOfAnswer(toSitting(test, sheet), device, phoneTime));
   const areInTime = times.every(time => {
