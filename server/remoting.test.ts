@@ -20,7 +20,10 @@ before(openDemo);
 
 /** The id of Lakeside, the second branch of Greenfield School. */
 const lakeside = 2;
-/** Answers a request of somebody who has signed in already, so it can't start a session. */
+/**
+ * Answers a request to the modules' services, whose addresses begin with "/Orvell". The sender has signed in already,
+ * so no session is started.
+ */
 const answerTo = (body: string, sender: Sender) => answerRequest(body, 'Orvell', sender, () => '');
 
 test('a call with a record of another institute is refused before its handler runs', async () => {
@@ -44,9 +47,12 @@ test('a message that was written in one account still arrives after the person h
   const school = actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school);
   const { sender } = actAs(demoPhones.ravi, ({ type }) => type === orgTypes.coaching);
   const staff = (await school.service(chatService).groups()).groups.find(({ name }) => name === 'Staff')!;
-  /** Calls the chat from a page that was opened for this account, while the sender's coaching account is open. */
-  const callFrom = async (account: string, method: string, args: unknown[], app = '/device') => {
-    const page = `${app}/chat/index?account=${account}`;
+  /**
+   * Calls the chat from a page that was opened for this account, while the sender's coaching account is open. The pages
+   * of the phone's edition are in the folder "/device", those of the web edition in "/web".
+   */
+  const callFrom = async (account: string, method: string, args: unknown[], folder = '/device') => {
+    const page = `${folder}/chat/index?account=${account}`;
     const body = encodeRequest([{ service: 'dwrChatService', method, args }], { batchId: 0, page });
     const [answer] = decodeReply(await answerTo(body, sender), 0).answers;
     return answer && 'result' in answer ? answer.result : answer;
@@ -117,8 +123,13 @@ test('no method gives a student a personal record of another student', async () 
       holds({ role: roles.student, access: null }, method.right) &&
       paramsOf(method.params).some(({ recordKind }) => recordKind && personalKinds.includes(recordKind)),
   );
-  // If the filter above found nothing, for example after a kind was renamed, the loop below would test nothing.
-  assert.ok(methodsOfStudents.length > 7);
+  // Each kind needs a method here, and some have several. Otherwise the loop below would test too little, for example
+  // after a kind was renamed.
+  const kindsOfMethods = methodsOfStudents.flatMap(({ method }) =>
+    paramsOf(method.params).map(param => param.recordKind),
+  );
+  for (const kind of personalKinds) assert.ok(kindsOfMethods.includes(kind), kind);
+  assert.ok(methodsOfStudents.length > personalKinds.length);
   for (const served of methodsOfStudents) {
     // The records belong to students of the school, so a student of the same school tries all methods that schools have.
     // The addresses of methods that only coaching institutes have end in "C".

@@ -114,6 +114,7 @@ test('lists are shown as tables, and stay beside the record that is opened from 
 
   await modules.getByRole('button', { name: 'Chat' }).click();
   const chat = page.frameLocator('iframe[title="Chat"]');
+  // The list of groups stays beside an open group, so the second one can be opened from it too.
   for (const group of ['7 B', 'Staff']) {
     await chat
       .getByRole('list', { name: 'Groups' })

@@ -1,4 +1,4 @@
-/** The one set of icons: strokes in a box of 24, in the colour of the text around them. */
+/** All icons of the app. They are lines in a square of 24 by 24, and have the colour of the text around them. */
 import { html, type SVGTemplateResult, svg } from 'lit-html';
 
 const paths = {
@@ -64,7 +64,7 @@ const paths = {
 export type IconName = keyof typeof paths;
 
 const drawings = new Map<IconName, SVGTemplateResult>();
-/** Icons are decoration: the control around them has the name. */
+/** Screen readers skip icons, so a button that has only an icon needs an `aria-label`. */
 export function icon(name: IconName) {
   let drawing = drawings.get(name);
   if (!drawing) {

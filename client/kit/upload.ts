@@ -20,13 +20,13 @@ export interface Upload {
   /** Called with the picked file, before it is uploaded. */
   picked?(file: Attachment): unknown;
   /** The message when "Save" finds no uploaded file. */
-  unready?: string;
+  unreadyText?: string;
   /** Returns undefined when the file was refused: the file then stays on view. */
   save(file: Attachment, writtenIn: Written): Promise<unknown>;
 }
 
 export async function upload(source: Source, settings: Upload) {
-  const { module, form, picked, unready = 'Please upload image to save', save } = settings;
+  const { module, form, picked, unreadyText = 'Please upload image to save', save } = settings;
   /** Closes the overlay, once it is open. */
   let close = () => {};
   const composer = createComposer({ module, sources: [], onEmptied: () => close() });
@@ -39,7 +39,7 @@ export async function upload(source: Source, settings: Upload) {
     if (composer.hasPendingFiles && !(await composer.isReady())) return undefined;
     // People can choose several pictures in the gallery. Only the last one is saved.
     const file = composer.files.at(-1);
-    if (!file) return say(unready);
+    if (!file) return say(unreadyText);
     if (form && !form.isValid()) return undefined;
     if (!(await save(file, composer))) return undefined;
     composer.reset();

@@ -22,6 +22,8 @@ const state = store({
   id: '',
 });
 
+/** Loads the page of an online viewer again while the viewer is busy. */
+let retryTimer: ReturnType<typeof setTimeout> | undefined;
 /** The element that had the focus before the file opened. It can be within the frame of a module. */
 let focusBefore: HTMLElement | undefined;
 function openLayer(shown: Partial<typeof state>) {
@@ -30,7 +32,9 @@ function openLayer(shown: Partial<typeof state>) {
     focusBefore = (active?.contentDocument?.activeElement ?? active ?? undefined) as HTMLElement | undefined;
   }
   clearTimeout(retryTimer);
-  if (shown.local !== undefined) releaseLater(state.local);
+  // Without `local`, the layer shows the same file in another way.
+  const isOtherFile = shown.local !== undefined;
+  if (isOtherFile) releaseLater(state.local);
   Object.assign(state, shown);
   // Gives the focus to the content, so that the space key pauses a video and the arrow keys scroll a text.
   const findInLayer = (selector: string) => document.querySelector<HTMLElement>(`.document ${selector}`);
@@ -126,7 +130,6 @@ async function showUnplayable() {
   else state.kind = 'none';
 }
 
-let retryTimer: ReturnType<typeof setTimeout> | undefined;
 const viewerFrame = () => document.getElementById('docIframe') as HTMLIFrameElement | null;
 /**
  * Shows the page of an online viewer. A busy viewer may send nothing, so until its page has loaded, it is loaded again

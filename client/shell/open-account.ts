@@ -39,6 +39,7 @@ export const opened = store({
   owes: false,
 });
 
+/** The address that signs an account in. It is on the "box server", which also answers the calls of the modules. */
 function loginAddress({ type, role, loginId, loginKey, boxServer }: Account) {
   if (!/^[\w-]+(\.[\w-]+)*$/.test(boxServer)) throw new Error('This account has no server.');
   const context = { S: 'School', C: 'Coaching' }[type];
@@ -93,7 +94,7 @@ const isOpen = (account: Account) => fieldsThatPagesUse.every(name => opened.acc
 let openingNumber = 0;
 export const currentOpening = () => openingNumber;
 
-/** Closes the open account and signs in a student. Worksheets then upload their files in this student's name. */
+/** Closes the open account. If there is a student, worksheets then upload their files in this student's name. */
 export async function signInForUploads(student: Account | undefined) {
   openingNumber++;
   Object.assign(opened, { account: undefined, marked: '', cookies: '' });
@@ -113,8 +114,8 @@ export async function openAccount(account: Account) {
   Object.assign(opened, { account: undefined, marked: account.id, owes: false });
   blankFrames();
   const answer = signIn(account);
-  // In the web edition the pages load during the sign-in, as if it had already succeeded. Their first calls wait until
-  // it has. If it fails, `closeAccount` removes the pages.
+  // In the web edition the pages load during the sign-in, as if it had already succeeded. Their first calls wait for the
+  // sign-in. If it fails, `closeAccount` removes the pages.
   const arePagesLoading = WEB && isSiteOf(account);
   if (arePagesLoading) void loadPages(account, { signedIn: true });
   const login = await answer;
@@ -237,7 +238,7 @@ async function loadPages(account: Account, { signedIn }: { signedIn: boolean }) 
     // The web edition's database starts empty, so the first screen doesn't need it.
     openDatabase();
   } else {
-    // "ov" covers the window, "none" takes the cover away. While it is held, the loading page can't do that.
+    // "ov" covers the window, and "none" uncovers it. While the cover is held, the page that loads can't uncover it.
     switchCover('ov');
     holdCover(true);
     load(firstModule);

@@ -10,7 +10,7 @@ import { type Member, registrationSql } from './people.ts';
 import { leftBehindSql } from './places.ts';
 
 /** A student or a member of staff, as a search and the list of a student's relatives show them. */
-export interface KnownPerson {
+export interface BranchPerson {
   id: number;
   name: string;
   role: string;
@@ -27,7 +27,7 @@ export interface KnownPerson {
  * session are among them, and their class has that session's name behind it, "7 (2025-26)". A coaching institute has no
  * sessions.
  */
-const knownPeopleSql = `
+const branchPeopleSql = `
   select a.id, ${nameOrNumberSql} name, a.role, p.phone, d.other, e.class, e.section,
     c.name || coalesce((
       select ' (' || name || ')' from academic_session where id = e.session and id <> @session), '') className,
@@ -41,8 +41,8 @@ const knownPeopleSql = `
 
 /** People whose name contains the text. Names that begin with it come first, then those with a later word that does. */
 export const searchPeople = ({ branch }: Caller, text: string, session: AcademicSession | undefined) =>
-  store.all<KnownPerson>(
-    `select * from (${knownPeopleSql}) known where lower(name) like @any escape '\\'
+  store.all<BranchPerson>(
+    `select * from (${branchPeopleSql}) people where lower(name) like @any escape '\\'
      order by lower(name) like @first escape '\\' desc, lower(name) like @word escape '\\' desc, lower(name), id
      limit ${searchLimit}`,
     { branch, session: session?.id ?? null, ...searchPatterns(text.toLowerCase().replace(/[\\%_]/g, '\\$&')) },
@@ -51,8 +51,8 @@ const searchPatterns = (text: string) => ({ any: `%${text}%`, first: `${text}%`,
 
 /** The other students with the same mobile number, who are mostly brothers and sisters. */
 export const siblingsOf = ({ branch }: Caller, { id, person }: Member, session: AcademicSession | undefined) =>
-  store.all<KnownPerson>(
-    `select * from (${knownPeopleSql}) known where role = '${roles.student}' and id <> @id
+  store.all<BranchPerson>(
+    `select * from (${branchPeopleSql}) people where role = '${roles.student}' and id <> @id
        and phone = (select phone from person where id = @person) order by lower(name)`,
     { branch, id, person, session: session?.id ?? null },
   );

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
+import { noAnchor } from '../../contract/pages.ts';
 import { filesInStrip, timelineService } from '../../contract/services/timelines.ts';
 import { type ActingPerson, actAs, demoPhones, openDemo } from '../testing.ts';
 
@@ -12,6 +13,7 @@ test('a post on several pages is found there and in its writer’s timeline, by 
   const inAnotherInstitute = actAs(demoPhones.omar);
   const ashasService = asha.service(timelineService);
   const ashasKey = (await ashasService.contacts()).people[0]!.key;
+  // "0" stands for a phone that has no posts yet.
   const pages = (await ashasService.newPosts({ newest: '0' })).pages.filter(({ name }) => /Sports|Library/.test(name));
   const keys = pages.map(({ key }) => key);
   const text = 'Sports day on Friday';
@@ -45,8 +47,7 @@ test('a post on several pages is found there and in its writer’s timeline, by 
   assert.deepEqual(documents, []);
   const picturesAfter = async (anchor: string) =>
     (await ashasService.postedFiles({ person: ashasKey, kind: 'pictures', anchor })).files;
-  // "0" asks for the newest pictures.
-  const allPictures = await picturesAfter('0');
+  const allPictures = await picturesAfter(noAnchor);
   assert.ok(allPictures.length);
   assert.deepEqual(pictures, allPictures.slice(0, filesInStrip));
   assert.deepEqual(await picturesAfter(allPictures.at(-1)!.key), []);
@@ -57,8 +58,9 @@ test('when two people change the name and the reach of a page at once, both chan
   const sciencePage = async () =>
     (await asha!.newPosts({ newest: '0' })).pages.find(({ name }) => /^Science/.test(name))!;
   const { key: page, name } = await sciencePage();
-  // Both send the page as they have seen it, apart from their own change.
-  const seen = { page, name, text: '', kind: 'branch', audience: ['0'], replies: true, active: true, owner: '' };
+  const ignoredByServer = { audience: [], owner: '' };
+  // Both send the page as they have seen it, apart from their own change. The page's reach travels as `kind`.
+  const seen = { page, name, text: '', kind: 'branch', replies: true, active: true, ...ignoredByServer };
   await asha!.changePage({ ...seen, name: 'Science Evenings', changed: 'name' });
   await isha!.changePage({ ...seen, kind: 'institute', changed: 'reach' });
   const { name: newName, kind } = await sciencePage();

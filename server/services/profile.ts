@@ -11,8 +11,8 @@ import { balanceOf } from '../domain/fees.ts';
 import {
   addRemark,
   attendanceOf,
+  type BranchPerson,
   hasGoneOn,
-  type KnownPerson,
   profileOf,
   remarksOn,
   searchPeople,
@@ -25,7 +25,7 @@ import { serve } from '../remoting.ts';
 const keyOf = ({ id }: { id: number }) => opaque('member', id);
 /** Both phone numbers of a person, as in "9000000001,9000000002", or the only one. */
 const phonesOf = ({ phone, other }: { phone: string; other: string | null }) => (other ? `${phone},${other}` : phone);
-const personRow = (person: KnownPerson) => ({
+const personRow = (person: BranchPerson) => ({
   name: person.name,
   id: person.id,
   key: keyOf(person),

@@ -65,6 +65,7 @@ serve(videoService, {
     categories: categoriesOf(caller).map(({ lastWatched, videos, ...category }) => ({
       ...toEntered(category),
       id: category.id,
+      // Categories have no signed key: calls name them by their id.
       key: category.id,
       videos,
       watched: lastWatched === null ? null : true,

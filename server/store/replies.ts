@@ -9,7 +9,10 @@ create table reply(
 create index reply_at on reply(time);
 `;
 
-/** The records that a call has added, as "receipt 12". Once they are deleted, its reply is no longer valid. */
+/**
+ * The column `made` names the records that a call has added, "receipt 12,receipt 13". Once all of them are deleted or
+ * cancelled, the stored reply is no longer valid.
+ */
 export const repliesOfRecords = `
 alter table reply add column made text;
 create index reply_made on reply(made) where made is not null;

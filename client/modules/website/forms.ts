@@ -1,4 +1,4 @@
-/** The sections that are a single form, some with a picture or a file. */
+/** The sections of the institute's website that staff edit in a single form, such as "Contact Us". */
 import { html } from 'lit-html';
 import { readStoredList, toEntry } from '../../../contract/attachments.ts';
 import { joinName, splitFileName } from '../../../contract/files.ts';
@@ -10,7 +10,7 @@ import { texts } from '../../kit/messages.ts';
 import { askSure } from '../../kit/screens.ts';
 import { upload } from '../../kit/upload.ts';
 import { formSection } from './form-section.ts';
-import { module, picturePlace, unready } from './pictures.ts';
+import { module, picturePlace, unreadyText } from './pictures.ts';
 import { save, server } from './server.ts';
 
 export const openContact = formSection('contact', {
@@ -37,6 +37,7 @@ export const openAim = aboutSection('aim', 'Aim');
 export const openMission = aboutSection('mission', 'Mission');
 export const openVision = aboutSection('vision', 'Vision');
 
+/** The website has room for two messages of the principal, each with a picture. */
 function messageSection(number: 1 | 2) {
   const section = `message${number}` as const;
   const state = store({ files: null as string | null });
@@ -72,7 +73,7 @@ const fileNameForm = createForm([{ name: 'name', label: 'Enter File Name', rule:
 const uploadAdmissionForm = (saveWritten: () => Promise<void>) =>
   upload('document', {
     module,
-    unready,
+    unreadyText,
     form: fileNameForm,
     picked: ({ name }) => fileNameForm.fill({ name: splitFileName(name).name.slice(0, longestFileName) }),
     async save(file) {

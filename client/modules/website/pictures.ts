@@ -11,7 +11,7 @@ import { type Saved, save } from './server.ts';
 /** The module code of the website's uploads. */
 export const module = 'WEBSITE';
 /** The message for people who tap "Save" before the upload has ended. */
-export const unready = 'Please wait. Upload in progress';
+export const unreadyText = 'Please wait. Upload in progress';
 
 interface PicturePlace {
   label: string;
@@ -33,7 +33,7 @@ export function picturePlace({ label, files, savePicture, onSaved, saveWritten }
     await saveWritten?.();
     return saved;
   }
-  const settings = { module, unready, save: (file: Attachment) => saveAll(toEntry(file)) };
+  const settings = { module, unreadyText, save: (file: Attachment) => saveAll(toEntry(file)) };
   const choose = () =>
     showMenu(
       [

@@ -9,24 +9,24 @@ import { texts } from '../../../kit/messages.ts';
 import { noteList } from '../../../kit/notes.ts';
 import { createReading } from '../../../kit/reading.ts';
 import { go } from '../../../kit/screens.ts';
+import type { Student } from './student.ts';
 
 const server = serviceOf(profileService);
 
-/** `key` is the opaque id of the student. */
-export async function showRemarks({ key, name }: { key: string; name: string }) {
+export async function showRemarks(student: Pick<Student, 'key' | 'name'>) {
   const remarks = createReading<readonly Remark[]>();
-  const readRemarks = async () => (await ask(server.remarks({ student: key }), { coversPage: true }))?.remarks;
+  const readRemarks = async () => (await ask(server.remarks({ student: student.key }), { coversPage: true }))?.remarks;
   if (!(await remarks.open(readRemarks))) return;
   const form = createForm([
     { name: 'text', label: 'Remark', kind: 'area', rule: text(1, 500), placeholder: 'Type your remark here...' },
   ]);
-  form.begin(`remark ${key}`);
+  form.begin(`remark ${student.key}`);
   go(
     formScreen({
       title: 'Remarks',
-      purpose: name,
+      purpose: student.name,
       form,
-      save: ({ text }) => ask(server.addRemark({ student: key, text }, form), { successText: texts.saved }),
+      save: ({ text }) => ask(server.addRemark({ student: student.key, text }, form), { successText: texts.saved }),
       belowFields: () =>
         noteList(
           'Previous Remarks',

@@ -32,10 +32,13 @@ function table({ columns, rows, hasTotalRow, textsBelow = [] }: Panel) {
       )}</tbody></table>
     ${textsBelow.filter(Boolean).map(text => html`<p>${text}</p>`)}</div>`;
 }
-const panelRow = (panel: Panel, isOpen: boolean, toggle: () => unknown) => html`<li>
-    <button class="row" aria-expanded=${isOpen} @click=${toggle}><span class="text"><b>${panel.title}</b></span>${panel.note ? html`<span class="tag">${panel.note}</span>` : ''}
+function panelRow(panel: Panel, isOpen: boolean, toggle: () => unknown) {
+  const note = panel.note ? html`<span class="tag">${panel.note}</span>` : '';
+  return html`<li>
+    <button class="row" aria-expanded=${isOpen} @click=${toggle}><span class="text"><b>${panel.title}</b></span>${note}
       ${icon('down')}</button>
     ${isOpen ? table(panel) : ''}</li>`;
+}
 function showPanels(title: string, panels: readonly Panel[], emptyText: string) {
   const state = store({ open: undefined as Panel | undefined });
   const row = (panel: Panel) => {

@@ -85,9 +85,9 @@ const timeText = (time: string | null | undefined) => (time === '00:00' ? '' : t
 function createScreen(group: Group) {
   const state = store({
     tab: 'Take Attendance' as Tab,
-    /** When colleagues came and left today. */
+    /** The reply for the tab "In/Out": when colleagues came and left today. */
     times: [] as readonly StaffReport[],
-    /** The attendance texts of all colleagues, by the session's id. */
+    /** The replies for the tab "Summary": the attendance texts of all colleagues, by the session's id. */
     days: {} as Record<string, readonly StaffReport[]>,
   });
   const sheet = createPeopleSheet({ first: 'FH', second: 'SH', late: 'L' }, ['first', 'second']);

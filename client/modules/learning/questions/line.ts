@@ -22,19 +22,19 @@ interface OneLineForm {
   /** Returns something falsy when the text was not saved: then it stays in the line. */
   send(text: string, writtenIn: Written): Promise<unknown>;
 }
-/** `problem` says what was wrong with the text that was sent last, and `draft` is the name of that text's draft. */
-const refused = store({ draft: '', problem: '' });
+/** The draft that somebody tried to send last, and what is wrong with its text. Empty when nothing is. */
+const lastSent = store({ draft: '', problem: '' });
 
 export function oneLineForm({ draft, label, button, rule, ignoresBlanks, send }: OneLineForm) {
   const entry = entryOf(draft);
-  const problem = refused.draft === draft ? refused.problem : '';
+  const problem = lastSent.draft === draft ? lastSent.problem : '';
   async function submit(event: SubmitEvent) {
     event.preventDefault();
     const sentText = readDraft(draft);
     const text = sentText.trim();
     if (ignoresBlanks && !text) return (event.target as HTMLFormElement).querySelector('input')!.focus();
-    Object.assign(refused, { draft, problem: checkRule(text, rule) ?? '' });
-    if (refused.problem) return;
+    Object.assign(lastSent, { draft, problem: checkRule(text, rule) ?? '' });
+    if (lastSent.problem) return;
     // Empties the line, unless the person has typed something else since.
     const clearSent = () => {
       if (readDraft(draft) === sentText) writeDraft(draft, '');
@@ -46,7 +46,7 @@ export function oneLineForm({ draft, label, button, rule, ignoresBlanks, send }:
     writeDraft(draft, typed(event));
     // What is typed into an emptied line is a new text, not a repetition of one whose reply was lost.
     if (!readDraft(draft)) forgetEntry(entry);
-    refused.problem = '';
+    lastSent.problem = '';
   };
   return html`<form class="say" @submit=${submit}>
     <input class="input" aria-label=${label} placeholder=${label} autocomplete="off" enterkeyhint="send"

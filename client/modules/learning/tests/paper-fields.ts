@@ -4,14 +4,14 @@ import { limits } from '../../../../contract/services/tests.ts';
 import type { Field } from '../../../kit/form.ts';
 import { optionsFromLabels } from '../../../kit/select.ts';
 
-/** The choice between a quiz and an answer sheet ("OMR"). `quiz` is the form's label for a quiz. */
-export const typeField = (quiz: string) =>
+/** The choice between a quiz and an answer sheet ("OMR"). */
+export const typeField = (quizLabel: string) =>
   ({
     name: 'type',
     label: 'Type',
     kind: 'choice',
     initialValue: 'quiz',
-    options: optionsFromLabels({ quiz, sheet: 'OMR' }),
+    options: optionsFromLabels({ quiz: quizLabel, sheet: 'OMR' }),
     oldDraftValues: { A: 'quiz', O: 'sheet' },
   }) as const satisfies Field;
 export const paperFields = [
