@@ -67,7 +67,9 @@ const services = {
   // Pages call these two when they open and close an overlay that fills the window. It hides the menu.
   openOvrly: menu.openOvrly,
   closeOvrly: menu.closeOvrly,
+  // The Activity page calls this when it knows whether the student owes fees. Who owes some can't open other modules.
   followDues: menu.followDues,
+  // These two tell whether a module is on view, and whether it is in the small frame beside the open module.
   checkMenu: menu.checkMenu,
   isBeside: menu.isBeside,
   getWidth: menu.getWidth,
@@ -75,6 +77,7 @@ const services = {
   // Pages call this when the back key finds nothing to close. In the web edition that key never leaves the modules.
   routeSwitch: WEB ? doNothing : menu.routeSwitch,
   reopen,
+  // Turns the screen to landscape or portrait.
   switchMode: menu.switchMode,
   // Separately installed pages call these two when they open or leave their home screen. The shell needs neither.
   dispHome: doNothing,
