@@ -4,7 +4,7 @@ import { handOut, stateLetters } from '../domain/assignments.ts';
 import { dayLength, now } from '../domain/clock.ts';
 import { placeOf } from '../domain/places.ts';
 import { store } from '../store/store.ts';
-import type { Institutes } from './classes.ts';
+import type { DemoBranches } from './classes.ts';
 import { accountOf, dayFrom } from './people.ts';
 
 interface DemoAssignment {
@@ -100,7 +100,7 @@ function fill(branch: number, firstNames: readonly string[], assignments: readon
     }
   }
 }
-export function fillAssignments({ main, summit }: Institutes) {
+export function fillAssignments({ main, summit }: DemoBranches) {
   fill(main, ['Meera', 'Nina'], class7);
   fill(summit, ['Lena'], science11);
 }

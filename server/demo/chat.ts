@@ -4,7 +4,7 @@
 import { copyTeachers } from '../domain/chat-members.ts';
 import { addMissingGroups } from '../domain/places.ts';
 import { store } from '../store/store.ts';
-import type { Institutes } from './classes.ts';
+import type { DemoBranches } from './classes.ts';
 import { momentAgo } from './past.ts';
 
 /** The account in a branch that belongs to the person with this first name. */
@@ -50,7 +50,7 @@ function addMessages(group: number, branch: number, lines: string) {
   }
 }
 
-export function fillChat({ main, summit }: Institutes) {
+export function fillChat({ main, summit }: DemoBranches) {
   for (const { id } of store.all<{ id: number }>('select id from organisation')) addMissingGroups(id);
 
   const sevenB = groupNamed(main, '7 B');

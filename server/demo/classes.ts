@@ -78,4 +78,4 @@ export function fillInstitutes() {
  * The ids of the demo's branches. `main` and `lakeside` belong to Greenfield School, `summit` and `harbour` are coaching
  * institutes, and the others are schools with one branch.
  */
-export type Institutes = ReturnType<typeof fillInstitutes>;
+export type DemoBranches = ReturnType<typeof fillInstitutes>;

@@ -3,7 +3,7 @@ import { roles } from '../../contract/records.ts';
 import { colours } from '../../contract/services/courses.ts';
 import { addMaterial } from '../domain/material.ts';
 import { store } from '../store/store.ts';
-import type { Institutes } from './classes.ts';
+import type { DemoBranches } from './classes.ts';
 import { addDocument } from './files.ts';
 import { accountOf } from './people.ts';
 
@@ -183,7 +183,7 @@ function splitAtColon(text: string): [string, string] {
   return [before, after.join(': ')];
 }
 
-export function fillCourses({ main, summit }: Institutes) {
+export function fillCourses({ main, summit }: DemoBranches) {
   const classSeven = store.one<{ id: number }>(
     `select c.id from class c join running_session r on r.id = c.academic_session where r.branch = ? and c.name = '7'`,
     main,

@@ -14,7 +14,7 @@ import {
 import { addQuestion, addSection, questionsOf, typeLetters } from '../domain/papers.ts';
 import { keepAnswer, saveMarks, sheetOf } from '../domain/sittings.ts';
 import { store } from '../store/store.ts';
-import type { Institutes } from './classes.ts';
+import type { DemoBranches } from './classes.ts';
 import { doInThePast } from './past.ts';
 import { accountOf } from './people.ts';
 
@@ -119,7 +119,7 @@ interface DemoExam extends Partial<ExamFields> {
   paper: string;
 }
 
-export function fillExams({ main }: Institutes) {
+export function fillExams({ main }: DemoBranches) {
   const ravi = accountOf('Ravi', main, roles.staff);
   const class7 = store.one<{ id: number }>(
     `select c.id from class c join running_session r on r.id = c.academic_session where r.branch = ? and c.name = '7'`,

@@ -15,7 +15,7 @@ import { tellOfLockedPin } from '../domain/news.ts';
 import type { Member } from '../domain/people.ts';
 import { weekdayOf } from '../domain/timetable.ts';
 import { store } from '../store/store.ts';
-import type { Institutes } from './classes.ts';
+import type { DemoBranches } from './classes.ts';
 import { addDocument } from './files.ts';
 import { doInThePast, momentAgo, schoolDayFrom } from './past.ts';
 import { accountOf } from './people.ts';
@@ -47,7 +47,7 @@ function addNews(type: OrgType, author: number, audiences: Record<string, Audien
   }
 }
 
-export function fillFeed({ main, summit }: Institutes) {
+export function fillFeed({ main, summit }: DemoBranches) {
   const section7B = store.one<{ id: number; class: number }>(
     `select s.id, s.class from running_session r join class c on c.academic_session = r.id
      join section s on s.class = c.id and s.branch = r.branch where r.branch = ? and c.name = '7' and s.name = 'B'`,

@@ -8,7 +8,7 @@ import { topicOf } from '../../contract/topics.ts';
 import { today } from '../domain/clock.ts';
 import { audienceLetters } from '../domain/notices.ts';
 import { store } from '../store/store.ts';
-import type { Institutes } from './classes.ts';
+import type { DemoBranches } from './classes.ts';
 
 /** How many months ago the oldest notice was written. */
 const oldestMonthAgo = 20;
@@ -46,7 +46,7 @@ function fillBranch(branch: number, type: OrgType) {
   }
 }
 
-export function fillNotices({ main, summit }: Institutes) {
+export function fillNotices({ main, summit }: DemoBranches) {
   fillBranch(main, orgTypes.school);
   fillBranch(summit, orgTypes.coaching);
 }

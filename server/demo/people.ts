@@ -2,7 +2,7 @@
 import { roles } from '../../contract/records.ts';
 import { now, plusDays, today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
-import type { Institutes } from './classes.ts';
+import type { DemoBranches } from './classes.ts';
 
 /** The date that is `offset` days from today, such as "2026-07-15". */
 export const dayFrom = (offset: number) => plusDays(today(), offset);
@@ -93,7 +93,10 @@ export const accountOf = (firstName: string, branch: number, role: string) =>
   )!.id;
 
 /** Adds the people whom tests mention by name. `demoPhones` in `server/testing.ts` says who they are. */
-export function fillPeople({ main, lakeside, summit, mossbeck, sunrise, riverside, harbour }: Institutes, pin: string) {
+export function fillPeople(
+  { main, lakeside, summit, mossbeck, sunrise, riverside, harbour }: DemoBranches,
+  pin: string,
+) {
   const withPin = (number: string) => addPhone(number, pin);
   const withoutPin = (number: string) => addPhone(number, null);
   addAccount(addPerson(withPin('9000000001'), 'Asha Rao'), main, roles.administrator);

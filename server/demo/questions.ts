@@ -5,7 +5,7 @@ import { filesModule } from '../../contract/services/questions.ts';
 import { hour, now } from '../domain/clock.ts';
 import { fullNameSql } from '../domain/names.ts';
 import { store } from '../store/store.ts';
-import type { Institutes } from './classes.ts';
+import type { DemoBranches } from './classes.ts';
 import { addPicture } from './files.ts';
 
 interface DemoQuestion {
@@ -170,7 +170,7 @@ function addQuestions(branch: number, questions: readonly DemoQuestion[]) {
   }
 }
 
-export function fillQuestions({ main, summit }: Institutes) {
+export function fillQuestions({ main, summit }: DemoBranches) {
   addQuestions(main, class7);
   addQuestions(summit, science11);
 }

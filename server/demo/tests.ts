@@ -7,7 +7,7 @@ import { answersShown } from '../../contract/services/tests.ts';
 import { dayLength as day, minute, now } from '../domain/clock.ts';
 import { addQuestion, addTest, noEnd, questionsOf, schedule } from '../domain/tests.ts';
 import { store } from '../store/store.ts';
-import type { Institutes } from './classes.ts';
+import type { DemoBranches } from './classes.ts';
 import { accountOf } from './people.ts';
 
 /** Each line is a question with its options. "*" marks the right one. */
@@ -28,7 +28,7 @@ A bag of 10 kg stands on a shelf. How much work does the shelf do in an hour? | 
 A car goes twice as fast. What becomes of its kinetic energy? | It stays | It doubles | *It is four times as much | It is halved
 Which of these is a unit of energy? | Newton | Watt | *Joule | Kilogram`;
 
-export function fillTests({ summit }: Institutes) {
+export function fillTests({ summit }: DemoBranches) {
   const subjectId = (name: string) =>
     store.one<{ id: number }>('select id from learning_subject where branch = ? and name = ?', summit, name)!.id;
   const lena = accountOf('Lena', summit, roles.student);

@@ -4,7 +4,7 @@ import { roles } from '../../contract/records.ts';
 import type { Form } from '../../contract/website.ts';
 import { addPart, savePart, type Texts } from '../domain/website.ts';
 import { store } from '../store/store.ts';
-import type { Institutes } from './classes.ts';
+import type { DemoBranches } from './classes.ts';
 import { addDocument, addPicture } from './files.ts';
 
 const texts: Partial<Record<Form, Texts>> = {
@@ -42,7 +42,7 @@ const programmes = [
 const features = ['A library with time to read in it every day', 'Science is done, not only read about', 'Safe buses'];
 const pictures = ['garden', 'books', 'rocket', 'cup', 'forces'];
 
-export function fillWebsite({ lakeside: branch }: Institutes) {
+export function fillWebsite({ lakeside: branch }: DemoBranches) {
   /** The account of the branch's administrator, who has uploaded the files. */
   const { id: office } = store.one<{ id: number }>(
     `select id from account where branch = ? and role = '${roles.administrator}'`,

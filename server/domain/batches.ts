@@ -46,6 +46,7 @@ export const coursesOf = ({ branch, head }: Caller) =>
        where s.class = c.id and s.branch = :branch) "all", (
        select count(*) from enquiry where class = c.id and branch = :branch and open = 1) enquiries
      from class c where c.branch = :head and c.academic_session is null order by c.position, c.id`,
+    // `batchRunsSql` compares the days of a batch with :day.
     { branch, head, day: today() },
   );
 

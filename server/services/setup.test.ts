@@ -26,6 +26,8 @@ beforeEach(openDemo);
 const asha = () => actAs(demoPhones.asha);
 /** A student of class 7 B at Greenfield School. */
 const meera = () => actAs(demoPhones.meera);
+/** Acts as a person who has chosen another academic session than the running one. */
+const actInSession = (phone: string, session: string) => actAs(phone, undefined, { session });
 const year = Number(today().slice(0, 4));
 /** What the form for a new class sends. Level 2 stands for "Class 1" in `masterClasses`. */
 const classOne = { name: 'One', level: 2 };
@@ -63,7 +65,7 @@ test('a new school adds its first session with classes, and copies them into the
   ] as const)
     await assert.rejects(sessions.addSession({ ...next, copy: id, ...change }), refused(code), JSON.stringify(change));
   const { id: session } = await sessions.addSession({ ...next, copy: id });
-  const inNextSession = actAs(demoPhones.ella, undefined, { session: String(session) });
+  const inNextSession = actInSession(demoPhones.ella, String(session));
   const [copied] = (await inNextSession.service(classService).classes({ list: 'names' })).classes;
   assert.equal(copied?.name, 'One');
   assert.notEqual(copied?.id, String(firstClass));
@@ -371,14 +373,10 @@ test('two people who change different fields of an entry, a session or a folder 
   const sessions = asha().service(sessionService);
   const before = (await sessions.sessions()).sessions[0]!;
   await sessions.changeSession({ ...before, session: before.id, name: 'Renamed', changed: 'name' });
-  await sessions.changeSession({
-    ...before,
-    session: before.id,
-    ends: before.ends.replace(/-\d\d$/, '-20'),
-    changed: 'ends',
-  });
+  const earlierEnd = plusDays(before.ends, -10);
+  await sessions.changeSession({ ...before, session: before.id, ends: earlierEnd, changed: 'ends' });
   const after = (await sessions.sessions()).sessions[0]!;
-  assert.deepEqual([after.name, after.ends.slice(-3)], ['Renamed', '-20']);
+  assert.deepEqual([after.name, after.ends], ['Renamed', earlierEnd]);
   // Two people saw that the session was shown to everybody. One now hides it from staff, the other one from students.
   await sessions.switchSession({ session: before.id, value: 'students', what: 'shown', changed: 'staff' });
   await sessions.switchSession({ session: before.id, value: 'staff', what: 'shown', changed: 'students' });
@@ -428,12 +426,13 @@ test('a section that is promoted twice moves and is charged only once', async ()
   // Sessions are listed with the newest first.
   const { sessions } = await asha().service(sessionService).sessions();
   const runningIndex = sessions.findIndex(({ starts }) => starts <= today());
-  const target = sessions[runningIndex - 1]!;
-  const source = sessions[runningIndex]!;
+  const next = sessions[runningIndex - 1]!;
+  const running = sessions[runningIndex]!;
+  const previous = sessions[runningIndex + 1]!;
   const places = async (session: string) =>
-    (await actAs(demoPhones.asha, undefined, { session }).service(placeService).places({ list: 'used' })).places;
-  const from = (await places(source.id)).find(({ id }) => id === meera().account.section)!;
-  const to = (await places(target.id)).find(({ className, name }) => className === '8' && name === 'A')!;
+    (await actInSession(demoPhones.asha, session).service(placeService).places({ list: 'used' })).places;
+  const from = (await places(running.id)).find(({ id }) => id === meera().account.section)!;
+  const to = (await places(next.id)).find(({ className, name }) => className === '8' && name === 'A')!;
   store.run("insert into class_fee(class, name, amount) values (?, 'Year', 100000)", Number(to.classId));
   /** Promotes Meera's section to a place of an academic session. */
   const promoteTo = (place: { id: string; classId: string }, session: { id: string }) =>
@@ -448,23 +447,23 @@ test('a section that is promoted twice moves and is charged only once', async ()
         charges: true,
       });
   // Students can't be promoted within their session, nor to a class that the next session doesn't have.
-  await assert.rejects(promoteTo(from, source), refused(commonCodes.notValid));
-  await assert.rejects(promoteTo(from, target), refused(commonCodes.notValid));
-  await promoteTo(to, target);
-  await promoteTo(to, target);
+  await assert.rejects(promoteTo(from, running), refused(commonCodes.notValid));
+  await assert.rejects(promoteTo(from, next), refused(commonCodes.notValid));
+  await promoteTo(to, next);
+  await promoteTo(to, next);
   // The profile of an earlier session says that the student has been promoted, because fees are received in the running
   // one now. The next session hasn't begun yet, so the profile of the running session doesn't say it.
-  const sessionBefore = sessions[runningIndex + 1]!;
   const profile = { student: opaque('member', meera().account.id), role: roles.student, place: '' };
   const profiles = asha().service(profileService);
   const isPromoted = async (session: string) => (await profiles.student({ ...profile, session })).promoted;
-  assert.deepEqual([await isPromoted(sessionBefore.id), await isPromoted(source.id)], [true, null]);
-  const otherSection = (await places(target.id)).find(({ className, name }) => className === '8' && name === 'B')!;
-  await assert.rejects(promoteTo(otherSection, target), refused(commonCodes.withReason));
+  assert.deepEqual([await isPromoted(previous.id), await isPromoted(running.id)], [true, null]);
+  // All students of 7 B are in 8 A now, so they can't be promoted to 8 B.
+  const otherSection = (await places(next.id)).find(({ className, name }) => className === '8' && name === 'B')!;
+  await assert.rejects(promoteTo(otherSection, next), refused(commonCodes.withReason));
   const chargeCount = store.all("select 1 from charge where name = 'Year'").length;
   assert.equal(chargeCount, Number(from.students));
-  assert.equal((await places(target.id)).find(({ id }) => id === to.id)?.students, from.students);
-  assert.equal((await places(source.id)).find(({ id }) => id === from.id)?.promoted, true);
+  assert.equal((await places(next.id)).find(({ id }) => id === to.id)?.students, from.students);
+  assert.equal((await places(running.id)).find(({ id }) => id === from.id)?.promoted, true);
 });
 
 test('an SMS can be sent to a whole class or to one of its sections', async () => {

@@ -46,7 +46,7 @@ create index topic_by_source on topic(source) where source is not null;
 -- "S" a summary, with a title and a text.
 -- "F" a file: "title" is its name, "link" its id on the file server, and "tag" says what it contains, as "Notes".
 -- "V" a video: "link" is its id at the video site, and "text" the address of its picture.
--- "account" is whoever added the material, and "time" when.
+-- "account" is whoever added the material; copies from the head branch have none.
 create table material(
   id integer primary key, chapter integer not null references chapter on delete cascade, kind text not null,
   title text not null, text text not null default '', link text not null default '', size integer not null default 0,
