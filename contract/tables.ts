@@ -125,8 +125,8 @@ export const attendance = table('Attendance', [
   placeAndRole,
 ]);
 /**
- * The fees that are on no receipt yet. `type` is "D" for a charge and "C" for a credit. `owed` is the same in all rows: what
- * the account owes altogether.
+ * The fees that are on no receipt yet. `type` is "D" for a charge and "C" for a credit. `owed` is the same in all rows:
+ * what the account owes altogether.
  */
 export const fees = table('Unbilled', [
   member,
@@ -139,17 +139,18 @@ export const fees = table('Unbilled', [
 
 /**
  * The rows of all lists: subjects, chapters, files and so on. `type` says from which list a row is, and `parent` is the
- * record to which that list belongs, such as the subject of a chapter. `names` has a row's values, joined by "@@".
- * `about` has a subject's classes and authors. The app itself doesn't use the columns from `mapid` to `sdid`.
+ * record to which that list belongs, such as the subject of a chapter. `joinedParts` has the texts of a row with "@@"
+ * between them. `about` has a subject's classes and authors. The app itself doesn't use the columns from `mapid` to
+ * `sdid`.
  */
-export const lessons = table('Elearn', [
-  'parent=pid:char(30) id=cid:char(30) key=cdid:char(30) names=name:char(800) type:char(4)',
+export const learningRows = table('Elearn', [
+  'parent=pid:char(30) id=cid:char(30) key=cdid:char(30) joinedParts=name:char(800) type:char(4)',
   member,
   placeAndRole,
   'mapid:char(20) mapdid:char(20) sid:char(20) sdid:char(20) about=clasAthr:text',
 ]);
 /** The topics that were last opened from the search page. */
-export const visits = table('ElearnRecent', [
+export const openedTopics = table('ElearnRecent', [
   'id=tid:char(30) key=tdid:char(30) name:char(100)',
   member,
   placeAndRole,

@@ -5,7 +5,7 @@
 import { escapeName, joiner, unescapeName } from '../../../contract/attachments.ts';
 import { rowFromTexts, rowToTexts } from '../../../contract/replies.ts';
 import type { Row as ReplyRow } from '../../../contract/service.ts';
-import { lessons, visits } from '../../../contract/tables.ts';
+import { learningRows, openedTopics } from '../../../contract/tables.ts';
 import type { Statement } from '../../device/database.ts';
 import { account } from '../../frame/session.ts';
 import { ownRowsOf, prepareTables, rows, section, sql } from '../../kit/cache.ts';
@@ -48,10 +48,10 @@ export const converterFor = <const S extends string>(columns: S) => ({
 });
 
 /** The condition for the rows of the open account: all accounts of a device share the tables. */
-const ownRows = ownRowsOf(lessons);
-const { columns } = lessons;
+const ownRows = ownRowsOf(learningRows);
+const { columns } = learningRows;
 /** Resolves when the tables exist with all their columns. All functions that read or write the tables wait for this. */
-const tablesReady = prepareTables([lessons, visits]).catch(console.error);
+const tablesReady = prepareTables([learningRows, openedTopics]).catch(console.error);
 
 /** A row of the table. */
 interface StoredRow {
@@ -59,8 +59,7 @@ interface StoredRow {
   parent: string;
   id: string;
   key: string;
-  /** The joined `parts`. */
-  names: string;
+  joinedParts: string;
   type: (typeof typeCodes)[ListName];
   /** The classes and authors of a subject. */
   about: string | null;
@@ -74,13 +73,13 @@ const accountColumns = {
 };
 const partJoiner = '@@';
 const joinParts = (parts: KeptRow['parts']) => parts.map(part => escapeName(String(part ?? ''))).join(partJoiner);
-const splitParts = (names: string) => names.split(partJoiner).map(unescapeName);
+const splitParts = (joinedParts: string) => joinedParts.split(partJoiner).map(unescapeName);
 
 const columnNames = [
   columns.parent,
   columns.id,
   columns.key,
-  columns.names,
+  columns.joinedParts,
   columns.type,
   columns.about,
   ...Object.keys(accountColumns),
@@ -95,11 +94,11 @@ export async function keepLists(parent: string | number, lists: Partial<Record<L
   await sql(
     entries.flatMap(([name, list]): Statement[] => [
       {
-        sql: `DELETE FROM ${lessons.name} WHERE ${columns.parent} = ? AND ${columns.type} = ? AND ${ownRows.sql}`,
+        sql: `DELETE FROM ${learningRows.name} WHERE ${columns.parent} = ? AND ${columns.type} = ? AND ${ownRows.sql}`,
         values: [String(parent), typeCodes[name], ...ownRows.values],
       },
       {
-        sql: `INSERT INTO ${lessons.name}(${columnNames}) VALUES(${columnNames.map(() => '?')})`,
+        sql: `INSERT INTO ${learningRows.name}(${columnNames}) VALUES(${columnNames.map(() => '?')})`,
         each: list.map(({ id, key, parts, classes = '', authors = '' }) => [
           String(parent),
           id,
@@ -115,9 +114,9 @@ export async function keepLists(parent: string | number, lists: Partial<Record<L
 }
 
 type ReadRow = Omit<KeptRow, 'parts'> & { parts: string[] };
-function toReadRow({ id, key, names, about }: StoredRow): ReadRow {
+function toReadRow({ id, key, joinedParts, about }: StoredRow): ReadRow {
   const [classes = '', authors = ''] = (about ?? '').split(joiner);
-  return { id, key, parts: splitParts(names), classes, authors };
+  return { id, key, parts: splitParts(joinedParts), classes, authors };
 }
 /** The cached lists of one parent, or undefined when none of them has a row. */
 export async function readLists(
@@ -126,7 +125,7 @@ export async function readLists(
 ): Promise<Partial<Record<ListName, ReadRow[]>> | undefined> {
   await tablesReady;
   const storedRows = await rows<StoredRow>(
-    `SELECT ${lessons.selectList} FROM ${lessons.name}
+    `SELECT ${learningRows.selectList} FROM ${learningRows.name}
      WHERE ${columns.parent} = ? AND ${columns.type} IN (${listNames.map(() => '?')}) AND ${ownRows.sql} ORDER BY rowid`,
     String(parent),
     ...listNames.map(name => typeCodes[name]),
@@ -158,7 +157,7 @@ export interface Hit {
 export async function searchKept(text: string) {
   await tablesReady;
   const storedRows = await rows<StoredRow>(
-    `SELECT ${lessons.selectList} FROM ${lessons.name}
+    `SELECT ${learningRows.selectList} FROM ${learningRows.name}
      WHERE ${columns.type} IN (?, ?, ?) AND ${ownRows.sql} ORDER BY rowid`,
     typeCodes.subjects,
     typeCodes.chapters,
@@ -166,7 +165,8 @@ export async function searchKept(text: string) {
     ...ownRows.values,
   );
   const rowsOf = (name: ListName) => storedRows.filter(row => row.type === typeCodes[name]);
-  const partAt = ({ names }: StoredRow, index: number) => unescapeName(names.split(partJoiner)[index] ?? '');
+  const partAt = ({ joinedParts }: StoredRow, index: number) =>
+    unescapeName(joinedParts.split(partJoiner)[index] ?? '');
   // The parts of a subject begin with its name and its colour.
   const colourOfSubject = new Map(rowsOf('subjects').map(row => [row.id, partAt(row, 1)]));
   const subjectOfChapter = new Map(rowsOf('chapters').map(row => [row.id, row.parent]));
@@ -194,30 +194,30 @@ export interface Visit {
   name: string;
   subject: string;
 }
-const mostVisits = 25;
-const visitColumns = [
-  visits.columns.id,
-  visits.columns.key,
-  visits.columns.name,
-  visits.columns.subject,
+const mostOpenedTopics = 25;
+const topicColumns = [
+  openedTopics.columns.id,
+  openedTopics.columns.key,
+  openedTopics.columns.name,
+  openedTopics.columns.subject,
   ...Object.keys(accountColumns),
 ];
 /** Records that a topic was opened. Returns the topics that were opened last, each once and the newest first. */
 export async function keepVisit({ id, key, name, subject }: Visit): Promise<Visit[]> {
-  const latestRowsSql = `SELECT max(rowid) FROM ${visits.name} WHERE ${ownRows.sql}
-    GROUP BY ${visits.columns.id} ORDER BY max(rowid) DESC LIMIT ${mostVisits}`;
+  const latestRowsSql = `SELECT max(rowid) FROM ${openedTopics.name} WHERE ${ownRows.sql}
+    GROUP BY ${openedTopics.columns.id} ORDER BY max(rowid) DESC LIMIT ${mostOpenedTopics}`;
   await tablesReady;
   const outcomes = await sql([
     {
-      sql: `INSERT INTO ${visits.name}(${visitColumns}) VALUES(${visitColumns.map(() => '?')})`,
+      sql: `INSERT INTO ${openedTopics.name}(${topicColumns}) VALUES(${topicColumns.map(() => '?')})`,
       values: [id, key, name, subject, ...Object.values(accountColumns)],
     },
     {
-      sql: `DELETE FROM ${visits.name} WHERE ${ownRows.sql} AND rowid NOT IN (${latestRowsSql})`,
+      sql: `DELETE FROM ${openedTopics.name} WHERE ${ownRows.sql} AND rowid NOT IN (${latestRowsSql})`,
       values: [...ownRows.values, ...ownRows.values],
     },
     {
-      sql: `SELECT ${visits.selectList} FROM ${visits.name} WHERE ${ownRows.sql} ORDER BY rowid DESC`,
+      sql: `SELECT ${openedTopics.selectList} FROM ${openedTopics.name} WHERE ${ownRows.sql} ORDER BY rowid DESC`,
       values: ownRows.values,
     },
   ]);

@@ -39,7 +39,7 @@ const lastGiven = new Map<string, number>();
 const typingPauseMs = 2000;
 let typingTimer: ReturnType<typeof setTimeout> | undefined;
 /** Stores an answer on the device and sends it. */
-export function save(entry: GivenAnswer, isTyping = false) {
+export function saveAnswer(entry: GivenAnswer, isTyping = false) {
   // The server keeps the answer with the latest time, so each needs a time of its own, even within one millisecond.
   const previous = lastGiven.get(entry.question) ?? 0;
   const given = Math.max(previous + 1, Math.round(entry.given));

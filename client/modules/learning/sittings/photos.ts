@@ -9,7 +9,7 @@ import { connection } from '../../../frame/server.ts';
 import { type Composer, createComposer } from '../../../kit/composer.ts';
 import { draftsNamed } from '../../../kit/drafts.ts';
 import { wait } from '../../../kit/draw.ts';
-import { save } from '../answering/answers.ts';
+import { saveAnswer } from '../answering/answers.ts';
 import { clock } from '../answering/clock.ts';
 import { photoDraft, readAnswer } from '../answering/stored-answers.ts';
 
@@ -58,8 +58,8 @@ export function photosOf(question: string, files: string, onChange: Photos['onCh
       },
     },
   });
-  // These photos were still uploading when the page was closed. With the time 0, `save` counts them as given right
-  // after the question's last answer, and not now.
+  // These photos were still uploading when the page was closed. With the time 0, `saveAnswer` counts them as given
+  // right after the question's last answer, and not now.
   if (composer.hasPendingFiles) taken = 0;
   const photos: Photos = { composer, onChange };
   openPhotos.set(question, photos);
@@ -71,7 +71,7 @@ export const questionsWithPhotosLeft = () => draftsNamed(photoDraft).map(draftEn
 /** Adds photos to the stored answer, when their upload ends after the paper was closed. */
 export async function addToStoredAnswer(question: string, files: string) {
   const answer = await readAnswer(question);
-  if (answer) save({ question, sheet: answer.sheet, given: answer.given, files });
+  if (answer) saveAnswer({ question, sheet: answer.sheet, given: answer.given, files });
 }
 /** Continues the uploads that were not finished when the page was closed. */
 export async function sendLeftPhotos() {

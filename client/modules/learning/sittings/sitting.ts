@@ -20,7 +20,7 @@ import { store, wait } from '../../../kit/draw.ts';
 import { fetchAhead } from '../../../kit/files/received.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { askSure, closeScreen, go, showConfirm, showOverlay } from '../../../kit/screens.ts';
-import { onRefusals, outbox, save, sendAll, service } from '../answering/answers.ts';
+import { onRefusals, outbox, saveAnswer, sendAll, service } from '../answering/answers.ts';
 import { clock } from '../answering/clock.ts';
 import { countdown, keptText, savedText } from '../answering/countdown.ts';
 import { keepPaper, keptAnswers, keptPaper } from '../answering/papers.ts';
@@ -183,7 +183,7 @@ function photosLeft() {
  */
 const saveChange: NonNullable<PaperSettings['onChange']> = (question, part, isTyping, taken = clock.now()) => {
   const given = Math.min(taken, endOf(state.exam));
-  save({ ...part, question: question.id, sheet: sheetKeyOf(question), given }, isTyping);
+  saveAnswer({ ...part, question: question.id, sheet: sheetKeyOf(question), given }, isTyping);
 };
 
 const whileAnswering = {

@@ -11,7 +11,7 @@ import { serverTime } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { askSure } from '../../../kit/screens.ts';
-import { onRefusals, save, sendAll } from '../answering/answers.ts';
+import { onRefusals, saveAnswer, sendAll } from '../answering/answers.ts';
 import { clock } from '../answering/clock.ts';
 import { countdown, keptText } from '../answering/countdown.ts';
 import { keepPaper, keptAnswers, keptPaper } from '../answering/papers.ts';
@@ -175,7 +175,7 @@ export function choose(question: TestQuestion, option: number) {
   if (!paper.isOpen) return;
   paper.choices = { ...paper.choices, [question.id]: option };
   const given = Math.min(clock.now(), endOf(paper.test));
-  save({ question: testQuestionId(question.key), sheet: paper.sheet, answer: String(option), given });
+  saveAnswer({ question: testQuestionId(question.key), sheet: paper.sheet, answer: String(option), given });
 }
 /** Choices are sent as they are made. The button "Save" only tells the student whether all of them have arrived. */
 export async function saveNow() {
