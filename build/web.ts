@@ -87,12 +87,17 @@ export async function buildWeb(shared: BuildOptions, app: string, target: string
   for (const [path, data] of Object.entries(files)) {
     const file = join(target, path);
     if (/\.(js|css|wasm)$/.test(path)) writeFileSync(`${file}.gz`, gzipSync(data, { level: 9 }));
-    if (!path.endsWith('.html')) continue;
-    const html = path === shellPage ? toShellPage(String(data), tag) : addWideStyles(String(data), dirname(path));
-    // People open these pages at other addresses than that of their file, such as /school.
-    const hasOtherAddress = [shell, ...webPages].some(page => path === `${page.path}.html`);
-    writeFileSync(file, addHashes(hasOtherAddress ? addBase(html, path) : html, dirname(path), files));
+    if (path.endsWith('.html')) writeFileSync(file, toWebPage(String(data), path, tag, files));
   }
+}
+
+/** Adds to a page what only the web edition has. `path` is the page's own, and `files` has all files of the edition. */
+function toWebPage(page: string, path: string, tag: string, files: Record<string, Uint8Array>) {
+  const folder = dirname(path);
+  const html = path === shellPage ? toShellPage(page, tag) : addWideStyles(page, folder);
+  // People open these pages at other addresses than that of their file, such as /school.
+  const hasOtherAddress = [shell, ...webPages].some(other => path === `${other.path}.html`);
+  return addHashes(hasOtherAddress ? addBase(html, path) : html, folder, files);
 }
 
 /** Adds their hashes to the addresses of a page's scripts and style sheets. `folder` is the page's folder. */

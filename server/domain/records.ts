@@ -50,6 +50,7 @@ interface Branch {
 const finders = {
   assignment: assignmentByKey,
   batch: batchOf,
+  /** The link between a batch and a chapter that is taught there. */
   batchChapter: batchChapterOf,
   booking: bookingOf,
   branch: ({ organisation }: Caller, id: string) =>
@@ -92,6 +93,7 @@ const finders = {
   /** A learning subject of the head branch that the caller's branch can copy. */
   headSubject: headSubjectOf,
   learningSubject: learningSubjectOf,
+  /** A whole chapter, or one topic of it. */
   lesson: lessonOf,
   libraryVideo: libraryVideoOf,
   notice: noticeOf,
@@ -118,11 +120,14 @@ const finders = {
   receipt: receiptOf,
   session: sessionOf,
   student: studentOf,
+  /** A weekly lesson in the timetable of a batch. */
   slot: slotOf,
   subject: subjectOf,
   /** A student's answer to an assignment. */
   submission: submissionByKey,
+  /** The link between a learning subject and one of its authors. */
   subjectAuthor: linkOf('subject author'),
+  /** The link between a learning subject and a class that studies it. */
   subjectClass: linkOf('subject class'),
   summary: materialOf('summary', 'summary'),
   termExam: termExamOf,
