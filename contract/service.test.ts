@@ -31,6 +31,7 @@ test('a reply and the records in it travel under the names of the wire', () => {
     assert.deepEqual(replyToWire(shape, ours), wire);
     assert.deepEqual(replyFromWire(shape, wire), ours);
   }
+  // A reply can also be a single record.
   assert.deepEqual(replyToWire(as<Question>(undefined, question), { id: 3, text: 'How?' }), {
     quesId: 3,
     ques: 'How?',
@@ -38,7 +39,7 @@ test('a reply and the records in it travel under the names of the wire', () => {
 });
 
 test('booleans, numbers and words travel as texts, and are read from replies that were kept as texts', () => {
-  const kinds = {
+  const reply = {
     mayWrite: valued('yes', 'acc'),
     rows: 'schRes: id students#? website:yes current:1/0=cur state:open-O|closed-C?',
     days: as<{ late: boolean }[]>('att', { late: 'lt:yes' }),
@@ -54,13 +55,13 @@ test('booleans, numbers and words travel as texts, and are read from replies tha
     schRes: [{ data1: '7', data2: '30', data3: 'Y', cur: '0', data4: 'C' }],
     att: [{ lt: 'N' }],
   };
-  assert.deepEqual(replyToWire(kinds, ours), wire);
+  assert.deepEqual(replyToWire(reply, ours), wire);
   // Handlers can also return the numbers that SQL has for booleans.
-  assert.deepEqual(replyToWire(kinds, { ...ours, rows: [{ ...row, website: 1, current: 0 }] }), wire);
-  assert.deepEqual(replyFromWire(kinds, wire), ours);
+  assert.deepEqual(replyToWire(reply, { ...ours, rows: [{ ...row, website: 1, current: 0 }] }), wire);
+  assert.deepEqual(replyFromWire(reply, wire), ours);
   const keptRow = { ...row, students: '30', website: 'Y', current: '0', state: 'C' };
-  assert.deepEqual(readKeptReply(kinds, { ...ours, mayWrite: 'Y', rows: [keptRow] }), ours);
-  assert.deepEqual(readKeptReply(kinds, ours), ours);
+  assert.deepEqual(readKeptReply(reply, { ...ours, mayWrite: 'Y', rows: [keptRow] }), ours);
+  assert.deepEqual(readKeptReply(reply, ours), ours);
 });
 
 test('a row is stored as texts, with the letters of the wire', () => {
@@ -87,6 +88,7 @@ test('papers and lists of exams that earlier versions of the app have stored are
   assert.deepEqual(readKeptReply(givenExams.reply, { exams }).exams, [
     { id: '2', results: false, marksHidden: false, kind: 'practice' },
   ]);
+  // The same holds for records whose names on the wire are listed in `WireNames`.
   const questions = [{ id: 1, text: 'Why?' }];
   for (const kept of [
     { questions },

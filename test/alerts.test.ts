@@ -32,16 +32,18 @@ async function markAbsent(teacher: Person, student: string) {
   const groupKey = groups.find(({ name }) => name === '7 B')!.key;
   const type = orgTypes.school;
   const { people, sessions } = await sheets.classSheet({ group: groupKey, branch: greenfield, type });
-  // Pages also send these lists, names and numbers, but the server doesn't use them.
-  const emptyLists = { ids: [], records: [], days: [], absent: [], present: [], late: [] };
-  const noNames = { presentNames: [], lateNames: [], absentNames: [], className: '' };
-  const noCounts = { absentCount: 0, presentCount: 0, lateCount: 0 };
+  // Pages also send all these fields, but the server ignores them.
+  const ignoredLists = { ids: [], records: [], days: [], absent: [], present: [], late: [] };
+  const ignoredNames = { presentNames: [], lateNames: [], absentNames: [], className: '' };
+  const ignoredCounts = { absentCount: 0, presentCount: 0, lateCount: 0 };
+  const ignoredSwitches = { allHaveRecords: false, notify: true };
   // The sheet is read by the key of the chat group, but saved by the id of the section, which is its `place`.
   const { place, session } = sessions[0]!;
   await sheets.saveClassSheet({
-    ...emptyLists,
-    ...noNames,
-    ...noCounts,
+    ...ignoredLists,
+    ...ignoredNames,
+    ...ignoredCounts,
+    ...ignoredSwitches,
     type,
     group: place,
     session,
@@ -49,8 +51,6 @@ async function markAbsent(teacher: Person, student: string) {
     notified: [people.find(({ name }) => name === student)!.id],
     // Today's letter of each account in `notified`: "A" is absent.
     codes: ['A'],
-    allHaveRecords: false,
-    notify: true,
   });
 }
 
@@ -143,7 +143,7 @@ test('a phone whose app is closed shows a notification of a notice, and a tap op
   await deliver(await addNotice('No school on Tuesday'));
   await deliver(await addNotice('No school on Wednesday'));
   await expect.poll(notifications).toEqual([absence, 'Nina Paul: Notice']);
-  // A tap on the notification opens a window with the address of the news. Here Nina's page opens this address instead.
+  // A tap on the notification of the absence would open a window. Here Nina's page opens the window's address instead.
   await worker!.evaluate('clients.openWindow = async address => (self.opened = address)');
   await dispatch('notificationclick', '{ notification: (await registration.getNotifications())[0] }');
   await nina.page.goto(server.url + (await worker!.evaluate<string>('opened')));
@@ -154,7 +154,7 @@ test('a phone whose app is closed shows a notification of a notice, and a tap op
   await home.getByRole('tab', { name: 'More' }).click();
   await home.getByRole('button', { name: 'Leave Application' }).click();
   await expect(home.getByLabel('Reason')).toBeVisible();
-  // The service worker would send the open app this account and `word`, which stands for a module. Here the test does.
+  // After a tap, the service worker sends the open app an account and the `word` of a module. Here the test sends them.
   const { account, word } = await addNotice('No school on Thursday');
   await nina.page.evaluate(data => navigator.serviceWorker.dispatchEvent(new MessageEvent('message', { data })), {
     account,

@@ -46,7 +46,8 @@ async function holdUpdates(page: Page) {
 /** The path of a new archive. Its name ends in its time, which has to be later than that of the installed archive. */
 const newArchive = (archives: string, module: string, secondsAhead: number) =>
   join(archives, `${module}-${Math.floor(Date.now() / 1000) + secondsAhead}.zip`);
-/** Publishes a release in which the scripts of the module's later screens have other file names. */
+
+/** Publishes a module whose screens load scripts with new file names. */
 function publishRenamedScripts(archives: string, module: string, folder: string) {
   const withNewNames = (data: Uint8Array) => Buffer.from(Buffer.from(data).toString().replaceAll('part-', 'part-NEW'));
   const files = Object.entries(filesIn(join('dist/app', folder))).map(([name, data]) => [
@@ -56,6 +57,7 @@ function publishRenamedScripts(archives: string, module: string, folder: string)
   // This archive has to be later than those of `publishNewTitle`.
   writeArchive(newArchive(archives, module, 2000), Object.fromEntries(files));
 }
+
 /** Publishes a module whose page has the new title "Brand new". Returns the path of the archive. */
 function publishNewTitle(archives: string, module: string, folder: string, page = 'index.html') {
   const files = filesIn(join('dist/app', folder));
@@ -200,7 +202,7 @@ testWithArchives(
 );
 
 testWithArchives(
-  'a phone without free space tells so, and its person can still read and write',
+  'the app says that the phone has no free space, and people can still read and write',
   async ({ someone }) => {
     const { page, server } = someone;
     const tools = await page.context().newCDPSession(page);
@@ -215,7 +217,8 @@ testWithArchives(
     await limitSpace();
     await page.getByRole('button', { name: 'Retry' }).click();
     await someone.signIn(people.nina.number);
-    await limitSpace(await page.evaluate(async () => ((await navigator.storage.estimate()).usage ?? 0) + 1000));
+    const { usage = 0 } = await page.evaluate(() => navigator.storage.estimate());
+    await limitSpace(usage + 1000);
     await page.reload();
     await someone.open('Nina Paul');
     await expect(page.getByText('This device could not store anything.')).toBeVisible();
@@ -239,8 +242,8 @@ testWithArchives(
     await someone.open('Nina Paul');
     const written = (await openGroup()).getByRole('listitem').filter({ hasText: 'Written on a full phone' });
     await expect(written).toHaveCount(1);
-    const messages = async () => (await someone.service(chatService).groups()).groups.map(({ text }) => text);
-    await expect.poll(messages).toContain('Written on a full phone');
+    const lastMessages = async () => (await someone.service(chatService).groups()).groups.map(({ text }) => text);
+    await expect.poll(lastMessages).toContain('Written on a full phone');
   },
 );
 
@@ -267,6 +270,7 @@ test('the first screen has the colours of the edition, and people find the trial
   // Uma also works at Greenfield School, but this edition shows only the accounts at Mossbeck school.
   await expect(page.getByRole('listitem')).toHaveCount(1);
   await expect(page.getByRole('listitem')).toHaveText(/Mossbeck school/);
+  // Below the accounts, the app advertises the trial number with its code.
   await expect(page.getByText('OTP - 4321')).toBeVisible();
 
   const meera = new Person(await (await browser.newContext()).newPage(), server);

@@ -14,6 +14,8 @@ import { go } from './screens.ts';
 const chat = serviceOf(chatService);
 const state = store({ staff: [] as ChatCandidate[] });
 
+const isTeacher = ({ membershipId }: ChatCandidate) => membershipId !== null;
+
 /** Moves a person who was added or removed to the end of the other list. */
 const move = (person: ChatCandidate, membership: string | null) => {
   // The reply has no `membershipId`. This screen only checks whether there is one, so `membership` can stand in for it.
@@ -30,12 +32,11 @@ async function remove(person: ChatCandidate) {
 
 function view(groupKey: string) {
   const row = (person: ChatCandidate) => {
-    const isTeacher = person.membershipId !== null;
-    const control = isTeacher
+    const control = isTeacher(person)
       ? html`<button class="tool" aria-label="Remove ${person.name}" @click=${() => remove(person)}>${icon('close')}</button>`
       : html`<button class="tool" aria-label="Add ${person.name}" @click=${() => add(person, groupKey)}>${icon('plus')}</button>`;
     // People who teach here because the timetable says so have no `membership`, and can't be removed on this screen.
-    const isFixed = isTeacher && !person.membership;
+    const isFixed = isTeacher(person) && !person.membership;
     return recordRow({
       title: person.name,
       note: isFixed ? 'Has lessons here' : undefined,
@@ -47,13 +48,9 @@ function view(groupKey: string) {
     <h2 class="section">${title}</h2>
     <ul class="list" aria-label=${title}>${repeat(people, ({ id }) => id, row)}</ul>
     ${people.length ? '' : html`<p class="none">No records</p>`}`;
-  return html`${list(
-    'Added Employee',
-    state.staff.filter(({ membershipId }) => membershipId !== null),
-  )}${list(
-    'Employee List',
-    state.staff.filter(({ membershipId }) => membershipId === null),
-  )}`;
+  const teachers = state.staff.filter(isTeacher);
+  const others = state.staff.filter(person => !isTeacher(person));
+  return html`${list('Added Employee', teachers)}${list('Employee List', others)}`;
 }
 
 export async function chooseTeachers({ key, name, branch, type }: Pick<ChatGroup, 'key' | 'name' | 'branch' | 'type'>) {

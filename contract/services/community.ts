@@ -7,7 +7,7 @@ import { adds, as, type Row, reads, service, sets, takesBack } from '../service.
 export const postsAtOnce = 15;
 /** The most characters of a comment. There is a limit because all comments of a post are loaded at once. */
 export const longestComment = 5000;
-/** Joins text, link and picture within the `text` of a post that shares a video. */
+/** Joins the title, the link and the picture within the `text` of a post that shares a video. */
 export const videoJoiner = '@kq0431ov@';
 
 /**
@@ -81,10 +81,10 @@ export const communityService = service('dwrCommunityGroupService', {
     posts: `postList: ${posts}`,
   }),
   /**
-   * The newest posts of a page or a person, or a single post: `key` is the key of what `of` names. For a page, `owner`
-   * is the id of its branch or institute.
+   * The newest posts of a page or a person, or a single post. With `of: 'page'`, `key` is the key of a page, and the
+   * reply has the id of the page's branch or institute as `owner`.
    */
-  post: reads('getPost', 'anyone', 'key of:page-P|post-N|person-I', {
+  posts: reads('getPost', 'anyone', 'key of:page-P|post-N|person-I', {
     posts: `postList: ${posts}`,
     owner: as<string>('orgId'),
   }),
@@ -140,6 +140,6 @@ export const communityService = service('dwrCommunityGroupService', {
     'share',
     `name text kind:${reach} audience[] replies:yes page:page active:A/B $otype owner $eovid $name changed?`,
   ),
-  /** Withdraws, publishes or deletes a page. */
+  /** Withdraws, publishes or deletes a page. The server ignores `type`. */
   setPageState: takesBack('stopGroup', 'share', 'page:page action:withdraw-S|publish-R|delete-D type'),
 });

@@ -22,15 +22,15 @@ const { methods } = communityService;
 export const timelineService = service('dwrCommunityGroupService', {
   ...methods,
   /** For a person, the reply also has the newest files that the person has posted. */
-  post: reads('getPost', 'anyone', methods.post.params, {
-    ...methods.post.reply,
+  posts: reads('getPost', 'anyone', methods.posts.params, {
+    ...methods.posts.reply,
     pictures: strip('imgList'),
     media: strip('vdoList'),
     documents: strip('fileList'),
   }),
   pages: reads('getGroup', 'anyone', '$eaccountid $role $eovid $otype $bid', { pages: methods.newPosts.reply.pages }),
   /** `flags` needs an entry for each page, but the server ignores them. */
-  postsOfPages: reads('getPostI', 'anyone', 'pages[] flags[]', { posts: methods.post.reply.posts }),
+  postsOfPages: reads('getPostI', 'anyone', 'pages[] flags[]', { posts: methods.posts.reply.posts }),
   /** The kind `media` is audio and video. */
   postedFiles: reads('getUsrFilesS', 'anyone', 'person kind:pictures-P|media-V|documents-F anchor', {
     files: as<PostedFile[]>('fileList', fileFields),

@@ -23,6 +23,7 @@ const setTime = (time: string, day = today()) => setClock(Date.parse(`${day}T${t
 const setNoon = (day: string) => setTime('12:00', day);
 beforeEach(openDemo);
 
+// Asha is the school's administrator, Ravi and Isha teach 7 B, and Meera is a student there.
 const asha = () => actAs(demoPhones.asha);
 const ravi = () => actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school);
 const raviAtSummit = () => actAs(demoPhones.ravi, ({ type }) => type === orgTypes.coaching);
@@ -133,7 +134,8 @@ test('in a session of a year and a day, the last day does not overwrite the firs
   const { save, letters, load } = await openSheet();
   await save({ Meera: 'L' });
   assert.match(await letters(), /^ML/);
-  assert.equal((await load()).people[0]!.days![0], 'A');
+  const { days } = (await load()).people.find(({ name }) => name === 'Meera Das')!;
+  assert.equal(days![0], 'A');
 });
 
 test('a save for another class or day, with other letters, or by a colleague of another class is refused', async () => {
@@ -144,8 +146,12 @@ test('a save for another class or day, with other letters, or by a colleague of 
   const { place, session } = sessions[0]!;
   const sent = { ...ignoredClassFields, group: place, session, notified: [meera().account.member], codes: ['A'] };
   const service = ravi().service(attendanceService);
-  await assert.rejects(service.saveClassSheet({ ...sent, date: '01-Jan-2020' }), refused(commonCodes.withReason));
-  // Ravi doesn't teach class 10, whose id is 6, and account 1 is Asha Rao's.
+  await assert.rejects(
+    service.saveClassSheet({ ...sent, date: '01-Jan-2020' }),
+    refused(commonCodes.withReason),
+    'the phone has a wrong date',
+  );
+  // Ravi doesn't teach class 10, whose `place` is "c6", and account 1 is Asha Rao's.
   await assert.rejects(
     service.saveClassSheet({ ...sent, group: 'c6', date: today() }),
     refused(commonCodes.notAllowed),
@@ -344,7 +350,8 @@ test('a coaching institute takes attendance for each subject, with new days ever
   // The teacher signs in again each time, because a sign-in doesn't last until the next of these days.
   const lessons = () => raviAtSummit().service(lessonService);
   const load = (subject = physics) => lessons().lessonSheet({ group, branch: '', subject, type: orgTypes.coaching });
-  // The position of each day's letter. 29 February always has a letter of its own, at position 59.
+  // The position of each day's letter. 29 February always has a letter of its own, at position 59. In other years it is
+  // "X", as for every day without attendance.
   for (const [day, position] of [
     ['2026-12-31', 365],
     ['2027-03-01', 60],
@@ -399,8 +406,8 @@ test('each batch of a course has its own attendance, and takes over the days of 
   const lena = actAs(demoPhones.lena);
   const { student, morning, enrolments } = await joinSecondBatch();
   /**
-   * Opens the physics sheet of a batch. `letters` are Lena's letters of 15, 16 and 17 June, or "---" while the sheet has
-   * no attendance of hers. `take` saves her letter of today.
+   * Opens the physics sheet of a batch. `letters` are Lena's letters of 15, 16 and 17 June, with "X" for a day without
+   * attendance, or "---" while the sheet has no attendance of hers. `take` saves her letter of today.
    */
   const openPhysicsSheet = async (batch: string) => {
     const group = await groupKeyOf(raviAtSummit(), batch);

@@ -127,7 +127,7 @@ serve(timelineService, {
   },
 
   // `key` is that of a post, a person or a page, as `of` says.
-  post(caller, { key, of }) {
+  posts(caller, { key, of }) {
     if (of === 'post') return { posts: postList(caller, key), owner: '' };
     if (of === 'person') {
       // A post can have several files, so there may be more than were asked for.

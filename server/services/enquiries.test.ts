@@ -14,6 +14,7 @@ test('an enquiry needs a name, a number and a day to call', async () => {
   const { classId } = store.one<{ classId: number }>('select class classId from enquiry where branch = 1')!;
   const details = {
     name: "S. Leela D'Souza",
+    // The number. An alternate one could follow after the comma.
     phones: '5550100123,',
     mail: '',
     address: '',

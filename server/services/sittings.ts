@@ -102,6 +102,30 @@ function pastExams(caller: Caller, month: string) {
   return examsWhere(caller, 'e.ends <= :now and e.starts >= :from and e.starts < :until', { now: now(), ...span });
 }
 
+/** A student's row in the list from which a teacher opens the answers. */
+function checkingRow(exam: Exam, { id, name, admission, place }: ReturnType<typeof sitters>[number]) {
+  const sheet = sheetOf(exam, id);
+  const result = resultOf(exam, sheet);
+  const key = sittingKey(exam, id);
+  return {
+    student: id,
+    admission: textOf(admission),
+    name,
+    // Without a sheet, `result` counts the questions with options as checked.
+    checked: `${sheet ? result.checked : 0}/${result.questions}`,
+    score: `${result.score}/${result.total}`,
+    appeared: !!sheet,
+    answered: result.answered,
+    hasDevice: !!sheet?.held,
+    ...attemptOf(sheet, result),
+    place,
+    ended: sheet?.saved ? wireTime(sheet.saved) : null,
+    late: result.late || null,
+    key,
+    studentKey: key,
+  };
+}
+
 serve(sittingService, {
   givenExams(caller, { over, month }) {
     if (over && month !== allMonths && !isDay(month)) return invalid;
@@ -141,33 +165,9 @@ serve(sittingService, {
   },
 
   sheets(_, { exam, section }) {
-    return {
-      // `sitters` returns the students of all sections. It needs `section` only for students of several batches.
-      students: sitters(exam, section)
-        .filter(student => section === allSections || student.section === section)
-        .map(({ id, name, admission, place }) => {
-          const sheet = sheetOf(exam, id);
-          const result = resultOf(exam, sheet);
-          const key = sittingKey(exam, id);
-          return {
-            student: id,
-            admission: textOf(admission),
-            name,
-            // Without a sheet, `result` counts the questions with options as checked.
-            checked: `${sheet ? result.checked : 0}/${result.questions}`,
-            score: `${result.score}/${result.total}`,
-            appeared: !!sheet,
-            answered: result.answered,
-            hasDevice: !!sheet?.held,
-            ...attemptOf(sheet, result),
-            place,
-            ended: sheet?.saved ? wireTime(sheet.saved) : null,
-            late: result.late || null,
-            key,
-            studentKey: key,
-          };
-        }),
-    };
+    // `sitters` returns the students of all sections. It needs `section` only for students of several batches.
+    const students = sitters(exam, section).filter(student => section === allSections || student.section === section);
+    return { students: students.map(student => checkingRow(exam, student)) };
   },
   sheet(_, { exam, student }) {
     if (!isOver(exam)) return { errorCode: learningCodes.checkedAfter };
@@ -219,6 +219,7 @@ serve(sittingService, {
     if (sheet) freeDevice(sheet, !startsAnew);
     return {};
   },
+  /** Replaces a photo on which a teacher has drawn with the one that the student sent. */
   restorePhoto(_, { file, sitting: { sheet }, question }) {
     const original = fileOf(originalOf(file));
     if (!sheet || !original) return invalid;

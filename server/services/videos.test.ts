@@ -74,6 +74,7 @@ test('videos reach those whom their category is for, once they are published', a
     websiteVideosOf({ branch: Number(account.branch), organisation: Number(account.organisation) }).map(
       ({ title }) => title,
     );
+  // The category is still for the whole institute, so the website of Leela's branch shows the video too.
   await ashasVideos.publishVideo({ libraryVideo: video, place: 'website', published: true });
   assert.deepEqual([asha, leela, omar].map(onWebsiteOf), [['Rain'], ['Rain'], []]);
   await ashasVideos.changeCategory({ ...details, audience: 'staff', category: id, changed: 'reach', seen: [] });
@@ -88,7 +89,7 @@ test('videos reach those whom their category is for, once they are published', a
       changed: 'audience,reach',
       seen,
     });
-  await assert.rejects(changeWhenSeen(['A', 'B']), refused(commonCodes.changedMeanwhile));
+  await assert.rejects(changeWhenSeen(['A', 'B']), refused(commonCodes.changedMeanwhile), '"A" is everybody');
   await changeWhenSeen(['E', 'B']);
   await changeWhenSeen(['students', 'branch']);
 

@@ -35,7 +35,7 @@ function createPageScreen(page: Page): Screen {
   async function load() {
     view.failed = false;
     const callNumber = nextSequenceNumber();
-    const reply = await ask(community.post({ key: page.key, of: 'page' }));
+    const reply = await ask(community.posts({ key: page.key, of: 'page' }));
     view.failed = !reply;
     if (!reply) return;
     feed.ended = reply.posts.length < postsAtOnce;
@@ -85,7 +85,7 @@ export function openPage(page: Page) {
 /** Opens a single post from its notification, or says that the post was deleted meanwhile. */
 export async function openPost(postKey: string) {
   const callNumber = nextSequenceNumber();
-  const reply = await ask(community.post({ key: postKey, of: 'post' }), { coversPage: true });
+  const reply = await ask(community.posts({ key: postKey, of: 'post' }), { coversPage: true });
   if (!reply) return;
   const feed = createFeed();
   addToFeed(feed, keepPosts(reply.posts, callNumber));

@@ -1,4 +1,4 @@
-/** Buttons for the sample texts. A sample is shown first; "Select" then puts it into the field. */
+/** Buttons under a text field of the website's forms. Each shows a sample text, which "Select" puts into the field. */
 import { html } from 'lit-html';
 import { showOverlay } from '../../kit/screens.ts';
 import type { samples } from './sample-texts.ts';

@@ -47,7 +47,8 @@ const join = ({ id: student, name, phone }: Student, enrolments: Enrolments, onC
             const saved = await ask(call, { successText: texts.added });
             if (!saved) return false;
             const id = String(saved.id);
-            // A student who comes back to a former batch has a row for it already, which the new one replaces.
+            // A student who comes back to a former batch has a row for it already. This row is removed first, because
+            // the list scrolls only to a row that it didn't have before.
             enrolments.remove({ id });
             enrolments.add({
               id,

@@ -107,7 +107,7 @@ function createRemarks(
 }
 
 async function openEnquiry(enquiry: Enquiry) {
-  const { id, name, phone, other, address, source } = enquiry;
+  const { id, name, phone, other: alternatePhone, address, source } = enquiry;
   const reply = await ask(server.remarks({ enquiry: id }), { coversPage: true });
   if (!reply) return;
   enquiries.markOpened(enquiry);
@@ -125,7 +125,7 @@ async function openEnquiry(enquiry: Enquiry) {
     name,
     phone,
     address,
-    other: other ?? '',
+    other: alternatePhone ?? '',
     reminder: reminderDay(enquiry),
     level: levelOf(enquiry),
     source: sources[source],
@@ -162,7 +162,7 @@ async function openEnquiry(enquiry: Enquiry) {
     otherForms: [remarks.form],
     editsRecord: true,
     save({ name, phone, other, address, reminder }) {
-      // The server calls the second number `alternate`.
+      // The field `other` has the alternate number, which the server calls `alternate`.
       const changed = form.changed().replace('other', 'alternate');
       const phones = `${phone},${other}`;
       const call = server.changeEnquiry({ enquiry: id, name, phones, address, reminder, change: 'save', changed });

@@ -11,8 +11,8 @@ import { moduleTexts } from '../texts.ts';
 
 export async function share({ title, video, picture }: LibraryVideo) {
   const activePages = state.pages.filter(page => page.active && isListed(page));
-  const mainPages = activePages.filter(page => isMainPage(page) || isInstitutePage(page));
-  const page = mainPages.find(one => !isInstitutePage(one)) ?? mainPages[0];
+  const branchPage = activePages.find(page => isMainPage(page) && !isInstitutePage(page));
+  const page = branchPage ?? activePages.find(isInstitutePage);
   if (!page) return say(moduleTexts.pageGone);
   const text = [title, addressOf(video), picture].join(videoJoiner);
   if (await sendPost({ pages: [page], text, everywhere: isInstitutePage(page) }, unwritten)) say('Posted Successfully');

@@ -32,7 +32,9 @@ const reasons: Record<number, string> = {
   [learningCodes.examOver]: 'It came too late.',
 };
 const asTyped = (answer: string) => answer;
-const state = store({ rows: [] as readonly (Refusal & Partial<Question>)[] });
+/** A refused answer with its question. The question is missing if its paper is no longer stored on this phone. */
+type RefusedAnswer = Refusal & Partial<Question>;
+const state = store({ rows: [] as readonly RefusedAnswer[] });
 
 /** The questions of a stored paper, each with the id that its answer has in the field `question`. */
 type Questions = [id: string, Question][];
@@ -67,7 +69,7 @@ async function open() {
   state.rows = refusals.map(refusal => ({ ...refusal, ...questions.get(refusal.question) }));
   go(screen);
 }
-const row = ({ title, text, wordsOf = asTyped, answer = '', files = '', given, code }: (typeof state.rows)[number]) => {
+const row = ({ title, text, wordsOf = asTyped, answer = '', files = '', given, code }: RefusedAnswer) => {
   const time = serverText(given);
   return html`<li class="card"><small>${title ?? 'Answer'} · ${dateText(time, 'dd-Mmm')} ${hourText(time)}</small>
     ${text ? html`<b class="words">${text}</b>` : ''}<p class="words">${wordsOf(answer)}</p>

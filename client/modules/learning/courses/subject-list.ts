@@ -39,6 +39,7 @@ const names = createNaming<Subject>({
     { label: 'Assign Author', run: async () => (await import('./links.ts')).showAuthors(subject) },
   ],
 });
+// Restores a name that was typed for a new subject, but not added.
 names.begin(account.id);
 
 /** Opens the subject that the page's address names, after the page was reloaded. It has to read the subjects first. */
@@ -88,26 +89,26 @@ const row = (subject: Subject) => {
     </span>${icon('next')}</button>${managesCourses() ? names.menuButton(subject) : ''}</li>`;
 };
 
-/** The search field and the class filter. The filter offers the classes that study at least one of the subjects. */
-function filters(list: readonly Subject[]) {
+/** A filter with the classes that study at least one of the subjects. */
+function classFilter(list: readonly Subject[]) {
   const studyingClasses = new Set(list.flatMap(({ classes }) => readNames(classes)));
   // Classes that are missing in `classOrder` come last.
   const classes = [...new Set([...classOrder().filter(name => studyingClasses.has(name)), ...studyingClasses])];
+  if (!classes.length) return '';
+  return select({
+    label: 'Class',
+    options: classes.map(name => ({ value: name, label: name })),
+    chosen: subjectFilter.class,
+    choose: name => Object.assign(subjectFilter, { class: name, search: '' }),
+    emptyLabel: 'All',
+  });
+}
+function filters(list: readonly Subject[]) {
   const searchField = searchBox('Search subject or author', subjectFilter.search, search =>
     Object.assign(subjectFilter, { search }),
   );
   return html`<div class="narrow">${searchField}
-    ${
-      classes.length
-        ? select({
-            label: 'Class',
-            options: classes.map(name => ({ value: name, label: name })),
-            chosen: subjectFilter.class,
-            choose: name => Object.assign(subjectFilter, { class: name, search: '' }),
-            emptyLabel: 'All',
-          })
-        : ''
-    }</div>`;
+    ${classFilter(list)}</div>`;
 }
 function isShown({ name, authors, classes }: Subject) {
   const isFound = nameContains(name, subjectFilter.search) || nameContains(authors, subjectFilter.search);
