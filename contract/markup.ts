@@ -27,8 +27,8 @@ function mapTexts(value: unknown, change: (text: string) => string): unknown {
 }
 
 /**
- * Escapes the texts that calls send, and unescapes those that they receive. The calls of the shell and the website leave
- * texts as they are: for them, `asMarkup` is false.
+ * Escapes the texts that calls send, and unescapes those that they receive. For calls of the shell and the website,
+ * `asMarkup` is false, and the texts stay as they are.
  */
 export const textsThatTravel = (asMarkup: boolean) => ({
   write: (value: unknown) => (asMarkup ? mapTexts(value, toMarkup) : value),

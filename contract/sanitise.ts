@@ -47,10 +47,10 @@ const escapeBrackets = (text: string) => text.replace(/</g, '&lt;').replace(/>/g
 /** Writes a start tag anew. Of the attributes in `text` it keeps those that are allowed. */
 function startTag(name: string, text: string) {
   const allowedAttributes = allowed.get(name)!.split(' ');
-  const written = Array.from(text.matchAll(attributePattern), ([, word = '', ...values]) => {
+  const written = Array.from(text.matchAll(attributePattern), ([, word = '', inQuotes, inApostrophes, unquoted]) => {
     const attribute = word.toLowerCase();
     if (!allowedAttributes.includes(attribute)) return '';
-    const value = (values.find(Boolean) ?? '').trim();
+    const value = (inQuotes || inApostrophes || unquoted || '').trim();
     if (/^(href|cite)$/.test(attribute) && !allowedAddress.test(value)) return '';
     return ` ${attribute}="${escapeBrackets(value).replace(/"/g, '&quot;')}"`;
   });

@@ -63,6 +63,7 @@ test('a message that was written in one account still arrives after the person h
     ({ name }) => (values as Record<string, unknown>)[name] ?? [''],
   );
   const sent = await callFrom(school.account.id, 'addMsg', message);
+  // A reply has the code null when the server has done what the call asked for.
   assert.equal((sent as { errorCode: null }).errorCode, null);
   const accountOfSomebodyElse = actAs(demoPhones.asha).account.id;
   assert.deepEqual(await callFrom(accountOfSomebodyElse, 'addMsg', message), { errorCode: lateCallCode });

@@ -114,8 +114,8 @@ export async function openAccount(account: Account) {
   Object.assign(opened, { account: undefined, marked: account.id, owes: false });
   blankFrames();
   const answer = signIn(account);
-  // In the web edition the pages load during the sign-in, as if it had already succeeded. Their first calls wait for the
-  // sign-in. If it fails, `closeAccount` removes the pages.
+  // In the web edition the pages load during the sign-in, as if it had already succeeded. Only their first calls wait
+  // for it. If the sign-in fails, `closeAccount` removes the pages.
   const arePagesLoading = WEB && isSiteOf(account);
   if (arePagesLoading) void loadPages(account, { signedIn: true });
   const login = await answer;
@@ -168,20 +168,6 @@ function recordAccount(account: Account) {
 /** The address of the folder that has the modules' folders. */
 export const appRoot = () => (!WEB && storage.get(keys.appRoot)) || '../';
 
-/** `loadPages` sets these two functions, and waits until the page of the first module has called them. */
-let tellFirstReady = () => {};
-let tellFirstFilled = () => {};
-/** A module's page calls this when it has drawn its first screen. */
-export function pageReady(frame: string) {
-  if (frame === firstModule.frame?.id) tellFirstReady();
-}
-/**
- * A module's page calls this when it shows the server's data, or knows that there is none. In the web edition the
- * database and the other modules wait until the first page has called this.
- */
-export function pageFilled(frame: string) {
-  if (frame === firstModule.frame?.id) tellFirstFilled();
-}
 /** The module that opens with an account. Students who owe fees may only open the Activity page. */
 function chooseFirstModule() {
   const moduleNamed = (wanted: string | null) => modules.find(({ name, frame }) => frame && name === wanted);
@@ -190,10 +176,34 @@ function chooseFirstModule() {
 }
 let firstModule = chooseFirstModule();
 
+/** `loadPages` sets these two functions, and waits until the page of the first module has called them. */
+let tellFirstReady = () => {};
+let tellFirstFilled = () => {};
+/** A module's page calls this when it has drawn its first screen. */
+export function pageReady(frameId: string) {
+  if (frameId === firstModule.frame?.id) tellFirstReady();
+}
+/**
+ * A module's page calls this when it shows the server's data, or knows that there is none. In the web edition the
+ * database and the other modules wait until the first page has called this.
+ */
+export function pageFilled(frameId: string) {
+  if (frameId === firstModule.frame?.id) tellFirstFilled();
+}
+
 /** Stores whether the student owes fees. Offline nobody knows, and the Activity page uses what the server said last. */
 function noteDues({ signedIn }: { signedIn: boolean }) {
   if (signedIn) storage.set(keys.isLetIn, opened.owes ? 'N' : 'Y');
   else storage.remove(keys.isLetIn);
+}
+
+/** Separately installed pages read the open account's person from the database. */
+function savePersonOf(account: Account) {
+  const person = personOf(account);
+  if (!person) return;
+  const firstName = storage.get(keys.firstName) ?? '';
+  const lastName = storage.get(keys.lastName) ?? '';
+  saveRows(activeUser, [{ ...person, firstName, lastName }]);
 }
 
 /** Stores an account as the open one and loads its pages: first the one that people see, then the others. */
@@ -204,13 +214,7 @@ async function loadPages(account: Account, { signedIn }: { signedIn: boolean }) 
   storage.write(keys.openedAccounts, [...new Set([...openedHere(), account.id])]);
   noteDues({ signedIn });
   firstModule = chooseFirstModule();
-  // Separately installed pages read the open account's person from the database.
-  const person = personOf(account);
-  if (person) {
-    const firstName = storage.get(keys.firstName) ?? '';
-    const lastName = storage.get(keys.lastName) ?? '';
-    saveRows(activeUser, [{ ...person, firstName, lastName }]);
-  }
+  savePersonOf(account);
   Object.assign(opened, { account, signedIn });
   menu.moduleBefore = '';
 

@@ -61,7 +61,7 @@ const science11: readonly DemoAssignment[] = [
 ];
 
 /** Hands out assignments to the students with these first names, who are all in the same class. */
-function fill(branch: number, firstNames: readonly string[], assignments: readonly DemoAssignment[]) {
+function handOutAll(branch: number, firstNames: readonly string[], assignments: readonly DemoAssignment[]) {
   const teacher = accountOf('Ravi', branch, roles.staff);
   const accounts = new Map(firstNames.map(name => [name, accountOf(name, branch, roles.student)]));
   const students = [...accounts.values()];
@@ -101,6 +101,6 @@ function fill(branch: number, firstNames: readonly string[], assignments: readon
   }
 }
 export function fillAssignments({ main, summit }: DemoBranches) {
-  fill(main, ['Meera', 'Nina'], class7);
-  fill(summit, ['Lena'], science11);
+  handOutAll(main, ['Meera', 'Nina'], class7);
+  handOutAll(summit, ['Lena'], science11);
 }

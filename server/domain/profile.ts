@@ -24,8 +24,8 @@ export interface BranchPerson {
 }
 /**
  * SQL for the staff and students of a branch in an academic session. Students who still wait in a class of an earlier
- * session are among them, and their class has that session's name behind it, "7 (2025-26)". A coaching institute has no
- * sessions.
+ * session are among them. Their class is followed by the name of that session, "7 (2025-26)". A coaching institute has
+ * no sessions.
  */
 const branchPeopleSql = `
   select a.id, ${nameOrNumberSql} name, a.role, p.phone, d.other, e.class, e.section,

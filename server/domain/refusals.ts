@@ -1,4 +1,4 @@
-/** Replies that refuse a call. Handlers and rules return them; errors are thrown only for calls that no page sends. */
+/** Replies that refuse a call. Handlers and rules return them instead of throwing errors. */
 import { activityCodes, commonCodes } from '../../contract/codes.ts';
 import type { Refusal } from '../../contract/service.ts';
 

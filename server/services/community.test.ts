@@ -39,6 +39,7 @@ test('a post on several pages is found there and in its writer’s timeline, by 
   assert.equal(await countSeenBy(inAnotherBranch), 0);
   assert.equal(await countSeenBy(inAnotherInstitute), 0);
   const { posts } = await ashasService.postsOfPages({ pages: keys, flags: [] });
+  // The newest posts come first: this one, once for each of the two pages.
   assert.deepEqual(new Set(posts.slice(0, 2).map(({ pageKey }) => pageKey)), new Set(keys));
   assert.ok(posts.every(({ pageKey }) => keys.includes(pageKey)));
 
