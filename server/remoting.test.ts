@@ -76,7 +76,7 @@ test('a message that was written in one account still arrives after the person h
   assert.equal((refusal as { error: Error }).error.name, accountNotOpen);
 });
 
-test('the reply to a request with many calls stays within a limit, and other people don’t wait for it', async () => {
+test('the reply to a request with many calls stays within a limit, and other people don’t wait for it', async t => {
   const { service, sender } = actAs(demoPhones.asha);
   const group = (await service(chatService).groups()).groups[0]!;
   // Each reply with these messages has about a million bytes. So only some of the 100 calls below fit into the limit.
@@ -90,8 +90,7 @@ test('the reply to a request with many calls stays within a limit, and other peo
     );
   }
   const calls = Array.from({ length: 100 }, () => ({ service: 'dwrChatService', method: 'getMsg', args: [group.key] }));
-  const logLines: string[] = [];
-  console.log = line => logLines.push(line);
+  const log = t.mock.method(console, 'log', () => {});
   const largeReply = answerTo(encodeRequest(calls, { batchId: 0 }), sender);
   const firstReply = await Promise.race([largeReply, actAs(demoPhones.nina).service(chatService).groups()]);
   // The large reply is a text, so an object is the reply to the single call of the other person.
@@ -100,7 +99,7 @@ test('the reply to a request with many calls stays within a limit, and other peo
   // The last reply that begins within the limit is still sent whole.
   assert.ok(reply.length < 2 * longestReply);
   // All refused calls of a request share one line of the log.
-  assert.equal(logLines.length, 1);
+  assert.equal(log.mock.callCount(), 1);
   const { answers } = decodeReply(reply, 0);
   assert.ok('result' in answers[0]! && 'error' in answers[99]!);
 });
