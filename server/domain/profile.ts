@@ -42,10 +42,10 @@ const branchPeopleSql = `
 /** People whose name contains the text. Names that begin with it come first, then those with a later word that does. */
 export const searchPeople = ({ branch }: Caller, text: string, session: AcademicSession | undefined) =>
   store.all<BranchPerson>(
-    `select * from (${branchPeopleSql}) people where lower(name) like @any escape '\\'
-     order by lower(name) like @first escape '\\' desc, lower(name) like @word escape '\\' desc, lower(name), id
+    `select * from (${branchPeopleSql}) people where lower(name) like lower(@any) escape '\\'
+     order by lower(name) like lower(@first) escape '\\' desc, lower(name) like lower(@word) escape '\\' desc, lower(name), id
      limit ${searchLimit}`,
-    { branch, session: session?.id ?? null, ...searchPatterns(text.toLowerCase().replace(/[\\%_]/g, '\\$&')) },
+    { branch, session: session?.id ?? null, ...searchPatterns(text.replace(/[\\%_]/g, '\\$&')) },
   );
 const searchPatterns = (text: string) => ({ any: `%${text}%`, first: `${text}%`, word: `% ${text}%` });
 
