@@ -109,18 +109,25 @@ export function createNames<Row extends Named>(options: Options<Row>) {
     if ((await askSure(`Delete: ${row.name}`, { danger: true })) && (await remove?.(row))) records.remove(row);
   }
 
+  function renamingView(row: Row) {
+    const problem = problems[row.id];
+    const submit = (event: Event) => {
+      event.preventDefault();
+      void saveName(row);
+    };
+    const readInput = (event: Event) => {
+      typedNames[row.id] = typed(event);
+      if (problems[row.id]) problems[row.id] = checkRule(typed(event).trim(), rule);
+    };
+    return html`<form class="row" @submit=${submit}>
+      <span class="field"><input class="input" id=${inputId(row)} aria-label="${rowKind} Name" placeholder="${rowKind} Name"
+        .value=${typedNames[row.id]!} aria-invalid=${!!problem} @input=${readInput}>${
+          problem ? html`<p class="problem" role="alert">${problem}</p>` : ''
+        }</span>
+      <button class="tool" aria-label="Save">${icon('check')}</button></form>`;
+  }
   function nameView(row: Row) {
-    if (typedNames[row.id] !== undefined) {
-      return html`<form class="row" @submit=${(event: Event) => {
-        event.preventDefault();
-        void saveName(row);
-      }}><span class="field"><input class="input" id=${inputId(row)} aria-label="${rowKind} Name" placeholder="${rowKind} Name" .value=${typedNames[row.id]!}
-        aria-invalid=${!!problems[row.id]} @input=${(event: Event) => {
-          typedNames[row.id] = typed(event);
-          if (problems[row.id]) problems[row.id] = checkRule(typed(event).trim(), rule);
-        }}>${problems[row.id] ? html`<p class="problem" role="alert">${problems[row.id]}</p>` : ''}</span>
-        <button class="tool" aria-label="Save">${icon('check')}</button></form>`;
-    }
+    if (typedNames[row.id] !== undefined) return renamingView(row);
     const text = html`${pictureOf?.(row)}<span class="text"><b>${row.name}</b></span>`;
     const choose = () => {
       records.markOpened(row);

@@ -6,7 +6,6 @@ import type { Period } from './period.ts';
 Object.assign(globalThis, { window: { parent: {}, addEventListener() {} } });
 const { dateText } = await import('./dates.ts');
 const { dayOf, lastMonths, monthOf, shiftPeriod, periodText } = await import('./period.ts');
-const { joinPhones, splitName } = await import('./people.ts');
 
 test('the arrows of a period lead to the next and previous day or month', () => {
   const cases: [period: Period, name: string, lastDay: string][] = [
@@ -28,11 +27,4 @@ test('a date is written in the form that is asked for', () => {
     ["Mmm 'yy", 'dd Mmm', 'Mmmm yyyy'].map(form => dateText('2018-09-05 10:22:00', form)),
     ["Sep '18", '05 Sep', 'September 2018'],
   );
-});
-
-test('a name is split into first and last name, and two phone numbers are joined', () => {
-  assert.deepEqual(splitName(' Asha Devi Rao '), { first: 'Asha', last: 'Devi Rao' });
-  assert.deepEqual(splitName('Asha'), { first: 'Asha', last: '' });
-  assert.equal(joinPhones('9000000001', ''), '9000000001');
-  assert.equal(joinPhones('9000000001', '9000000002'), '9000000001,9000000002');
 });

@@ -13,12 +13,14 @@ import { CallError, createRemote } from '../remote/remote.ts';
 
 /** The archive that holds the whole app. Its name is the same for all versions. */
 const firstArchive = 'update_25-03-2023.zip';
-const { accsrv, updates } = window.appConfig as unknown as Record<'accsrv' | 'updates', string>;
+/** The addresses in `config.ts`. */
+type Addresses = Record<'accsrv' | 'updates', string>;
+const { accsrv: accountsServer, updates: archiveFolder } = window.appConfig as unknown as Addresses;
 
 const doNothing = () => {};
 // This page shows the progress and the failures itself, so the functions with which calls show them do nothing.
 const remote = createRemote(
-  accsrv,
+  accountsServer,
   policies.start,
   {
     startOperation: doNothing,
@@ -54,10 +56,10 @@ async function install() {
     const isInstalled = !!storage.get(keys.appRoot) && (await readInstalled())?.key === UPDATE_KEY;
     if (!isInstalled) {
       // The server is asked before the download: it refuses the call when the app was opened at a wrong address.
-      const stamp = await accounts.timestamp();
-      if (!stamp) throw new ArchiveError('The server does not know this version yet.');
+      const newestStamp = await accounts.timestamp();
+      if (!newestStamp) throw new ArchiveError('The server does not know this version yet.');
       await installArchive({
-        url: updates + firstArchive,
+        url: archiveFolder + firstArchive,
         publicKey: UPDATE_KEY,
         onProgress: progress => {
           state.progress = progress;
@@ -66,8 +68,8 @@ async function install() {
           state.step = 'unpack';
         },
       });
-      await fetchDeployment(accsrv);
-      storage.set(keys.installedStamp, stamp);
+      await fetchDeployment(accountsServer);
+      storage.set(keys.installedStamp, newestStamp);
       storage.set(keys.root, '/');
       storage.set(keys.appRoot, dataRoot);
       // The table may have the version stamps of an earlier installation. The app makes a new one.

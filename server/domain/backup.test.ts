@@ -18,10 +18,12 @@ import { keepFile, pathOf, prepareFileFolders, receiveFile, removeFile } from '.
 import { sessionByKey } from './signin.ts';
 
 const root = mkdtempSync(join(tmpdir(), 'orvellium-backup-'));
+const copy = join(root, 'copy');
 after(() => rmSync(root, { recursive: true }));
 // Keeps the server's log out of the output of these tests.
 console.log = () => {};
 const usesPostgres = !!settings.database;
+const rowCount = (table: string) => store.all(`select 1 from ${table}`).length;
 
 test('a backup that is made while people add and delete files has every file that its database names', {
   // The test opens the copied database file, which only SQLite has.
@@ -31,6 +33,8 @@ test('a backup that is made while people add and delete files has every file tha
   store.open(settings.data);
   await fillDemo();
   await prepareFileFolders();
+  const demoNotices = rowCount('notice');
+  const demoFiles = rowCount('file');
   const { sender, service } = actAs(demoPhones.asha);
   const caller = callerOf(sessionByKey(sender.session), sender.login)!;
   const notice = { title: 'Notice', text: 'Text', audience: 'everybody', ids: [], names: [], website: false } as const;
@@ -48,22 +52,23 @@ test('a backup that is made while people add and delete files has every file tha
     }
   };
   const adding = addNotices();
-  for (let backup = 0; backup < 3; backup++) await backUp(settings, join(root, 'copy'));
+  for (let backup = 0; backup < 3; backup++) await backUp(settings, copy);
   areBackupsDone = true;
   await adding;
-  const noticeCount = store.all('select 1 from notice').length;
+  const noticeCount = rowCount('notice');
   store.close();
   // When the data disk isn't mounted, its folder is missing or empty. The backup then has to keep its files.
   for (const folder of ['nowhere', ''])
-    await assert.rejects(backUp({ ...settings, data: join(root, folder) }, join(root, 'copy')), /no files in/);
+    await assert.rejects(backUp({ ...settings, data: join(root, folder) }, copy), /no files in/);
 
-  settings.data = join(root, 'copy');
+  settings.data = copy;
   store.open(settings.data);
   assert.deepEqual(store.one('pragma integrity_check'), { integrity_check: 'ok' });
+  // The copy also has notices and files that people added while the backups were made.
   const files = store.all<{ id: string }>('select id from file');
-  assert.ok(files.length > 3 && files.every(({ id }) => existsSync(pathOf(id))));
-  const copiedCount = store.all('select 1 from notice').length;
-  assert.ok(copiedCount > 3 && copiedCount <= noticeCount);
+  assert.ok(files.length > demoFiles && files.every(({ id }) => existsSync(pathOf(id))));
+  const copiedCount = rowCount('notice');
+  assert.ok(copiedCount > demoNotices && copiedCount <= noticeCount);
   // A server that runs on the backup answers calls.
   await actAs(demoPhones.asha).service(noticeService).count();
   store.close();

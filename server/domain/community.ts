@@ -1,4 +1,7 @@
-/** The community's pages, posts and comments: who sees and changes them, and who is notified. */
+/**
+ * The community's pages, posts and comments: who sees and changes them, and who is notified. The app's menu calls the
+ * community "Share", and so do its right and its push messages.
+ */
 import { communityCodes } from '../../contract/codes.ts';
 import { letterOf, wordOf } from '../../contract/kinds.ts';
 import { holds } from '../../contract/rights.ts';
@@ -133,7 +136,7 @@ export interface StoredPost {
   loved: number;
 }
 /** Whether a post `p` is for the caller's branch, or for all branches of the institute. */
-export const isSeenSql = `p.organisation = :organisation and (p.branch is null or p.branch = :branch)`;
+export const isPostVisibleSql = `p.organisation = :organisation and (p.branch is null or p.branch = :branch)`;
 /** The posts that the caller can read. `cross join` makes SQLite read the posts first, in the order of their ids. */
 export const postsSql = `
   select p.*, page.name page_name, page.branch page_branch, a.role, ${authorNameSql} author_name,
@@ -142,7 +145,7 @@ export const postsSql = `
     exists (select 1 from post_love l where l.post = p.id and l.account = :account) loved
   from post p cross join community_page page on page.id = p.page join account a on a.id = p.author
     join person author on author.id = a.person
-  where ${isSeenSql}`;
+  where ${isPostVisibleSql}`;
 
 export const postRow = (row: StoredPost): PostRow => ({
   id: String(row.id),
@@ -182,7 +185,7 @@ export function newestPosts(caller: Caller, newestOnPhone: string, least: number
     .all<StoredPost>(
       `${postsSql} and page.active = 1 order by p.id desc
        limit (select case when count(*) > :least then count(*) else :least end from post p
-         where ${isSeenSql} and p.id > :newestId)`,
+         where ${isPostVisibleSql} and p.id > :newestId)`,
       { ...sqlValues(caller), newestId, least },
     )
     .map(postRow);
@@ -196,13 +199,13 @@ export function newestPosts(caller: Caller, newestOnPhone: string, least: number
 export function olderPosts(caller: Caller, anchor: string | undefined, pages: readonly string[], most: number) {
   const ids = pages.map(key => Number(reveal('page', key) ?? 0));
   const before = anchor === undefined ? afterAll : postId(anchor);
-  const isChosen = Number(ids.length > 0);
+  const namesPages = Number(ids.length > 0);
   return store
     .all<StoredPost>(
-      `${postsSql} and p.id < :before and (page.active = 1 or (:manager and :isChosen))
-       and (not :isChosen or p.page in (select cast(value as integer) from json_each(:pages)))
+      `${postsSql} and p.id < :before and (page.active = 1 or (:manager and :namesPages))
+       and (not :namesPages or p.page in (select cast(value as integer) from json_each(:pages)))
        order by p.id desc limit :most`,
-      { ...sqlValues(caller), before, pages: JSON.stringify(ids), isChosen, most },
+      { ...sqlValues(caller), before, pages: JSON.stringify(ids), namesPages, most },
     )
     .map(postRow);
 }
@@ -271,7 +274,7 @@ export function newsFor(
       select n.id, n.kind, n.post, n.created, ${authorNameSql} who from post_news n cross join post p on p.id = n.post
         join community_page page on page.id = p.page join account a on a.id = n.actor
         join person author on author.id = a.person
-      where ${isForCallerSql} and n.actor <> :account and n.id > :after and n.id < :before and ${isSeenSql}
+      where ${isForCallerSql} and n.actor <> :account and n.id > :after and n.id < :before and ${isPostVisibleSql}
         and (page.active = 1 or :manager)
       order by n.id desc limit :most) n`;
   // News for the caller alone and news for everybody are read separately, so that each search can use its index.
@@ -355,7 +358,7 @@ export const addPost = (caller: Caller, { page, branch, text, files, time }: New
 export const removePost = ({ id }: StoredPost) => store.run('delete from post where id = ?', id);
 export const showOnWebsite = ({ id }: StoredPost, isShown: boolean) =>
   store.change('post', id, { website: Number(isShown) });
-/** A person loves a post only once. Returns false when that was saved before. */
+/** Saves that the caller loves a post. Returns false if this was saved before. */
 export const love = ({ account }: Caller, { id }: StoredPost) =>
   !!store.addIfMissing('post_love', { post: id, account });
 
@@ -391,7 +394,7 @@ interface PageFields {
   reach: PageReach;
   name: string;
   text: string;
-  /** Stored as it was sent, but nothing reads it. Pages always send true. */
+  /** Whether members may reply. The app always sends true, and the server doesn't read it. */
   replies: boolean;
 }
 export const reachOf = ({ branch }: Pick<Page, 'branch'>): PageReach => (branch === null ? 'institute' : 'branch');

@@ -9,8 +9,8 @@ export interface InstituteInWork {
   headBranch: number;
   report: Report;
   /**
-   * Whether this part of the file is the same as when it was last applied. Then records that it doesn't name were added
-   * or renamed in the app, and have to stay.
+   * Whether the part of the file that is being applied, such as the classes, is the same as the last time. Then records
+   * that the file doesn't name were added or renamed in the app, and have to stay.
    */
   isUnchanged?: boolean;
 }

@@ -4,7 +4,7 @@ import { type FileKind, fileKind } from '../../contract/files.ts';
 import type { PostedFile } from '../../contract/services/timelines.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { afterAll, isSeenSql, postId, postRow, postsSql, type StoredPost, sqlValues } from './community.ts';
+import { afterAll, isPostVisibleSql, postId, postRow, postsSql, type StoredPost, sqlValues } from './community.ts';
 import { opaque, reveal } from './secrets.ts';
 
 /**
@@ -46,7 +46,7 @@ const mostSearched = 1000;
 export function filesBy(caller: Caller, person: string, strip: FileStrip, anchor: string, least: number) {
   const posts = store.all<{ id: number; files: string }>(
     `select p.id, p.files from post p join community_page page on page.id = p.page
-     where ${isSeenSql} and ${isByPersonSql} and p.files is not null order by p.id desc limit :most`,
+     where ${isPostVisibleSql} and ${isByPersonSql} and p.files is not null order by p.id desc limit :most`,
     valuesFor(caller, person, anchor, mostSearched),
   );
   const postedFiles: PostedFile[] = [];

@@ -6,7 +6,7 @@ import { watchFiles } from './files.ts';
 
 export const community = `
 -- "main" is 1 for the page that a branch or institute has from the beginning. "replies" is 1 if members may reply, as
--- on all pages that the app makes today.
+-- on all pages that the app makes today. "active" is 0 for a withdrawn page, which only managers see.
 create table community_page(
   id integer primary key, organisation integer not null references organisation on delete cascade,
   branch integer references branch on delete cascade,

@@ -1,12 +1,10 @@
-/**
- * The tables of questions about chapters, with their answers, comments and likes. `closed` is when staff closed a
- * question, `closed_by` the name of who did. `staff` is 1 for an answer by staff.
- */
+/** The tables of questions about chapters, with their answers, comments and likes. */
 import { watchFiles } from './files.ts';
 
 export const questions = `
 -- "place" is the author's class on the day of the question, "7-B". Ids are never used again (autoincrement), because
 -- phones may still send likes for a question that was deleted.
+-- "closed" is the time at which a member of staff closed the question, and "closed_by" the name of that person.
 create table question(
   id integer primary key autoincrement, chapter integer not null references chapter on delete cascade,
   topic integer references topic on delete set null, author integer not null references account on delete cascade,
@@ -19,7 +17,8 @@ create index question_by_author on question(author);
 create index question_by_topic on question(topic) where topic is not null;
 ${watchFiles({ table: 'question' })}
 
--- Each person answers a question once. The accepted answer is the first by a member of staff, or else the first of all.
+-- Each person answers a question once. "staff" is 1 for an answer by a member of staff. The first of these is the
+-- accepted answer, or else the first of all answers.
 create table answer(
   id integer primary key autoincrement, question integer not null references question on delete cascade,
   author integer not null references account on delete cascade, staff integer not null,

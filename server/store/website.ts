@@ -2,7 +2,7 @@
 import { watchFiles } from './files.ts';
 
 export const website = `
--- A section has one part, or several with numbers, as slides and albums do. The texts are a JSON record.
+-- A section has one part, with the number 1, or several, as slides and albums do. "texts" is a JSON record.
 -- A deleted part keeps its row with an empty record, so that no other part gets its number.
 create table website_part(
   branch integer not null references branch on delete cascade, section text not null, number integer not null,

@@ -4,6 +4,7 @@
  */
 export const worksheets = `
 -- "code" names the worksheet in the worksheet module. "stars" is how many a student has to collect in it.
+-- "deleted" is 1 after a teacher took the worksheet back.
 create table worksheet(
   id integer primary key, branch integer not null references branch, class integer not null references class,
   section integer references section, day text not null, code text not null, subject text not null, topic text not null,

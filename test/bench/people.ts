@@ -76,6 +76,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   await asha.signIn(people.asha.number);
   await asha.open('Asha Rao');
   const home = await asha.go('Erp');
+  // The page of the module "Erp" is at this address.
   const frame = asha.frame('/notification/');
 
   /**
@@ -88,13 +89,13 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
           const start = performance.now();
           const observer = new MutationObserver(() => {
             const rows = [...document.querySelectorAll(`.screen:not(.covered) ul[aria-label="${list}"] li`)];
-            if (!rows.some(one => one.textContent?.includes(row))) return;
+            if (!rows.some(element => element.textContent?.includes(row))) return;
             observer.disconnect();
             requestAnimationFrame(() => done(performance.now() - start));
           });
           observer.observe(document, { childList: true, subtree: true, characterData: true });
           const screen = document.querySelector('.screen:not(.covered)')!;
-          if (tap) [...screen.querySelectorAll('button')].find(one => one.textContent?.includes(tap))!.click();
+          if (tap) [...screen.querySelectorAll('button')].find(button => button.textContent?.includes(tap))!.click();
           const field = screen.querySelector<HTMLInputElement>('.search');
           if (type && field) {
             field.value = type;
@@ -103,26 +104,27 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
         }),
       step,
     );
-  const lists: number[] = [];
+  const listTimes: number[] = [];
   await home.getByRole('list', { name: 'Figures' }).getByRole('button', { name: 'Student' }).click();
+  // Each section has students named Aarav, because the first names take turns.
   for (const section of ['Z11', 'Z12', 'Z13', 'Z14', 'Z15', 'Z16', 'Z17']) {
     await home.getByRole('button', { name: `- ${section}` }).waitFor();
-    lists.push(await measure({ tap: `- ${section}`, list: 'Students', row: 'Aarav' }));
+    listTimes.push(await measure({ tap: `- ${section}`, list: 'Students', row: 'Aarav' }));
     await home.getByRole('button', { name: 'Back' }).click();
   }
   await home.getByRole('button', { name: 'Back' }).click();
   await home.getByRole('button', { name: 'Search' }).click();
   await home.getByRole('searchbox').waitFor();
-  const searches: number[] = [];
+  const searchTimes: number[] = [];
   // Each of these first names can be found by its first two letters.
   for (const name of ['Zoya', 'Leela', 'Omkar', 'Kiara', 'Myra', 'Pari']) {
     const firstLetters = name.slice(0, 2).toLowerCase();
-    searches.push(await measure({ type: firstLetters, list: 'Student List', row: name }));
+    searchTimes.push(await measure({ type: firstLetters, list: 'Student List', row: name }));
   }
   await browser.close();
   await server.end();
   return [
-    [`list of a section of ${studentsInSection} in a branch of ${students} students`, median(lists), 'ms'],
-    ['somebody found there by two letters', median(searches), 'ms'],
+    [`list of a section of ${studentsInSection} in a branch of ${students} students`, median(listTimes), 'ms'],
+    ['somebody found there by two letters', median(searchTimes), 'ms'],
   ];
 }

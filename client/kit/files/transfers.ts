@@ -94,7 +94,7 @@ async function followArrival(tryName: string, size: number, attempt: Attempt, is
 /** Sends a file and returns its id on the server. */
 export function upload(
   file: Blob,
-  /** `uploadName` stays the same when the upload is tried again: so the server recognises a file that it already has. */
+  /** `uploadName` stays the same when an upload is tried again: so the server recognises a file that it already has. */
   about: { name: string; module: string; preview?: Blob; uploadName: string },
   { signal, onProgress, onRetry }: Transfer,
 ): Promise<string> {
@@ -150,11 +150,11 @@ export function download<T>(
   { signal, onProgress, onRetry }: Transfer,
   keep: (data: Blob) => Promise<T>,
 ): Promise<T | undefined> {
-  const parts = `${mediaParts}/${file.id}`;
+  const partsFolder = `${mediaParts}/${file.id}`;
   const fetchAndKeep = async () => {
     const cache = WEB ? 'default' : 'no-store';
     const options = { signal, onRetry, onProgress, credentials: 'include', cache } as const;
-    const data = await fetchInParts(fileAddress(file.id), parts, options).catch(error => {
+    const data = await fetchInParts(fileAddress(file.id), partsFolder, options).catch(error => {
       if (error instanceof ErrorAnswer && error.status === 404) return undefined;
       throw error;
     });
@@ -163,7 +163,7 @@ export function download<T>(
     try {
       return await keep(data);
     } finally {
-      await removeMedia(parts);
+      await removeMedia(partsFolder);
     }
   };
   return inTurn(fetchAndKeep, { signal, urgent });

@@ -16,9 +16,7 @@ export async function openMembers() {
   const { group } = thread;
   if (!group) return;
   const { branch, type, kind, key } = group;
-  const reply = await ask(chat.members({ branch, group: key, type, kind }), {
-    coversPage: true,
-  });
+  const reply = await ask(chat.members({ branch, group: key, type, kind }), { coversPage: true });
   if (!reply) return;
   const { members } = reply;
   go({ title: 'Members', cssClass: 'members', hidesMenu: true, view: () => membersView(members, kind === 'class') });
@@ -32,6 +30,7 @@ function memberRow(member: ChatMember) {
   const name = nameOf(member);
   const mayCall = member.phone && (!isStudentMember(member) || rights.callsStudents);
   const isSelf = member.account === account.member;
+  // The lists of a coaching institute show no photos.
   const picture = member.photo && isSchool ? portraitAddress(member.photo) : null;
   return html`
     <li class="member">

@@ -10,7 +10,7 @@ import { texts } from '../../kit/messages.ts';
 import { askSure } from '../../kit/screens.ts';
 import { upload } from '../../kit/upload.ts';
 import { formSection } from './form-section.ts';
-import { module, picturePlace, unreadyText } from './pictures.ts';
+import { module, pictureButton, unreadyText } from './pictures.ts';
 import { save, server } from './server.ts';
 
 export const openContact = formSection('contact', {
@@ -51,7 +51,7 @@ function messageSection(number: 1 | 2) {
     save: values => server.saveMessage({ ...values, section }),
     samples: () => section,
     belowFields: saveWritten =>
-      picturePlace({
+      pictureButton({
         label: 'Picture',
         saveWritten,
         files: state.files,

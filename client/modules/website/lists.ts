@@ -1,7 +1,7 @@
 /** The sections that are lists: branches, franchise and programmes. */
 import { store } from '../../kit/draw.ts';
 import { unwritten } from '../../remote/client.ts';
-import { picturePlace } from './pictures.ts';
+import { pictureButton } from './pictures.ts';
 import { recordSection } from './record-section.ts';
 import { server } from './server.ts';
 
@@ -30,7 +30,7 @@ export const { show: showFranchise } = recordSection('detail', {
   remove: ({ id }) => server.deleteDetail({ detail: id }),
   describe: ({ heading, content }) => ({ title: heading, note: content ?? '' }),
   viewAbove: () =>
-    picturePlace({
+    pictureButton({
       label: 'Picture',
       files: franchise.files,
       savePicture: picture => server.saveFranchisePicture({ picture }),
@@ -55,7 +55,7 @@ export const { show: showProgrammes, records: programmes } = recordSection('prog
   describe: ({ title, age }) => ({ title, note: age ?? undefined }),
   samples: ({ number }) => firstProgrammes[number - 1] ?? samplesOfAddedProgrammes,
   belowFields: (programme, saveWritten) =>
-    picturePlace({
+    pictureButton({
       label: 'Picture',
       saveWritten,
       files: programme.files,

@@ -13,7 +13,7 @@ export const module = 'WEBSITE';
 /** The message for people who tap "Save" before the upload has ended. */
 export const unreadyText = 'Please wait. Upload in progress';
 
-interface PicturePlace {
+interface PictureButton {
   label: string;
   /** The picture, as a stored list of one file. */
   files: string | null | undefined;
@@ -24,7 +24,7 @@ interface PicturePlace {
   /** Saves the texts beside the picture. People who tap "Save" for a picture expect that their texts are saved too. */
   saveWritten?: () => Promise<void>;
 }
-export function picturePlace({ label, files, savePicture, onSaved, saveWritten }: PicturePlace) {
+export function pictureButton({ label, files, savePicture, onSaved, saveWritten }: PictureButton) {
   const [picture] = readStoredList(files);
   async function saveAll(newPicture: string) {
     const saved = await save(savePicture(newPicture));

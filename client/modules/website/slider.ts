@@ -4,14 +4,14 @@ import { joinHeadings, readHeadings } from '../../../contract/services/website.t
 import { mostSlides } from '../../../contract/website.ts';
 import { store } from '../../kit/draw.ts';
 import { formSection } from './form-section.ts';
-import { picturePlace } from './pictures.ts';
+import { pictureButton } from './pictures.ts';
 import { server } from './server.ts';
 
 const slideNumbers = Array.from({ length: mostSlides }, (_, index) => index + 1);
 /** The picture of each slide, by its name in the server's reply, "f1" to "f6". Calls name the slides "s1" to "s6". */
 const slides = store({} as Record<string, string | null>);
 const slideView = (number: number, saveWritten: () => Promise<void>) =>
-  html`<li>${picturePlace({
+  html`<li>${pictureButton({
     label: `Slide ${number}`,
     saveWritten,
     files: slides[`f${number}`],

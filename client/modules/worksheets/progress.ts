@@ -10,18 +10,20 @@ export interface Progress {
   /** How often the worksheet was done. */
   rounds: number;
 }
-/** The stars (`s`) and rounds (`d`) by `workKey`. Separately installed pages read these names, so they stay. */
+/**
+ * The stars (`s`) and rounds (`d`) of each student's worksheets, by the `workKey` of `page.ts`, such as "17-301".
+ * Separately installed pages read these names, so they stay.
+ */
 type StoredProgress = Record<string, { s: number; d: number }>;
 const readAll = () => storage.read<StoredProgress>(worksheetStars) ?? {};
 
-/** `work` is the `workKey` of the worksheet's page. */
-export function readProgress(work: string): Progress {
-  const { s: stars, d: rounds } = readAll()[work] ?? { s: 0, d: 0 };
+export function readProgress(workKey: string): Progress {
+  const { s: stars, d: rounds } = readAll()[workKey] ?? { s: 0, d: 0 };
   return { stars, rounds };
 }
-export const keepProgress = (work: string, { stars, rounds }: Progress) =>
-  storage.write(worksheetStars, { ...readAll(), [work]: { s: stars, d: rounds } });
-export function removeProgress(work: string) {
-  const { [work]: _, ...others } = readAll();
+export const keepProgress = (workKey: string, { stars, rounds }: Progress) =>
+  storage.write(worksheetStars, { ...readAll(), [workKey]: { s: stars, d: rounds } });
+export function removeProgress(workKey: string) {
+  const { [workKey]: _, ...others } = readAll();
   storage.write(worksheetStars, others);
 }

@@ -13,7 +13,7 @@ import type { Group } from '../state.ts';
 
 export const server = serviceOf(attendanceService);
 export const alreadyTaken = 'The Attendance is already taken';
-/** Stands on the sheets of a class without students, as in April before last year's students are promoted. */
+/** Shown on the sheets of a class without students, as in April before last year's students are promoted. */
 export const noStudentsYet = {
   text: 'No students yet',
   hint: 'The office admits students, and promotes those of last year.',
@@ -70,6 +70,7 @@ interface PeopleSheet<Row> {
   isChanged(): boolean;
   /** Called before a save. The changes that it sends count as unsaved until `markSaved` is called. */
   markUnconfirmed(): void;
+  /** Takes these rows for saved, or without `rows` all that is on the sheet. */
   markSaved(rows?: readonly Row[]): void;
 }
 /** How the sheet of a group is loaded and read, which differs between classes and the staff. */
@@ -77,7 +78,7 @@ interface SheetOptions<Loaded, Person, Row> {
   group: Group;
   sheet: PeopleSheet<Row>;
   load(): Promise<Loaded>;
-  /** The row of a person, with the boxes as the server has them. */
+  /** The row of a person. Its boxes are ticked as the server has saved them. */
   rowOf(person: Person, loaded: Loaded): Row;
   /** Whether today's attendance of this person is stored. */
   isMarked(person: Person, loaded: Loaded): boolean;

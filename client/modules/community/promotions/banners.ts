@@ -10,7 +10,7 @@ import { prefersLessMotion } from '../../../kit/motion.ts';
 import { state } from '../records.ts';
 import { wordsOf } from './banner.ts';
 
-export const publishedPromotions = () => state.promotions.filter(one => one.published);
+export const publishedPromotions = () => state.promotions.filter(({ published }) => published);
 export const openPromotion = async ({ id }: Pick<PromotionRow, 'id'>) => (await import('./page.ts')).showPromotion(id);
 
 const pauseMs = 2500;
@@ -80,14 +80,22 @@ function startStrip(element?: Element) {
 const bannerButton = (promotion: PromotionRow, { isCopy = false } = {}) =>
   html`<button class="banner look${promotion.colour}" aria-hidden=${isCopy} tabindex=${isCopy ? -1 : 0} @click=${() => openPromotion(promotion)}>
     ${wordsOf(promotion)}<small>More Info</small></button>`;
+/** Stops the banners or lets them move on. It has a dot for each banner, and marks the one on view. */
+const stopButton = (count: number) => {
+  const dots = Array.from({ length: count }, (_, index) => html`<i class=${index === turning.index ? 'on' : ''}></i>`);
+  const toggle = () => {
+    turning.stopped = !turning.stopped;
+  };
+  const label = turning.stopped ? 'Turn the promotions' : 'Stop the promotions';
+  const symbol = icon(turning.stopped ? 'play' : 'stop');
+  return html`<button class="turning" aria-label=${label} @click=${toggle}>${dots}${symbol}</button>`;
+};
 const bannerStrip = (all: readonly PromotionRow[]): TemplateResult => html`
   <div class="strip" ${ref(startStrip)} @scroll=${followScrolling} @touchstart=${touchListener} @touchend=${touchListener} @touchcancel=${touchListener}>
     ${bannerButton(all.at(-1)!, { isCopy: true })}
-    ${all.map(one => bannerButton(one))}
+    ${all.map(promotion => bannerButton(promotion))}
     ${bannerButton(all[0]!, { isCopy: true })}</div>
-  <button class="turning" aria-label=${turning.stopped ? 'Turn the promotions' : 'Stop the promotions'} @click=${() => {
-    turning.stopped = !turning.stopped;
-  }}>${all.map((_, index) => html`<i class=${index === turning.index ? 'on' : ''}></i>`)}${icon(turning.stopped ? 'play' : 'stop')}</button>`;
+  ${stopButton(all.length)}`;
 
 export function banners() {
   const all = publishedPromotions();

@@ -156,23 +156,23 @@ const studentSearch = () =>
     search.student = text;
   })}</div>`;
 
-const addingView = () => html`<div class="form">
+const noWorksheetHint = () =>
+  html`<p class="hint">This chapter has no file to hand out. Open the chapter under "Files", and add one with the tag
+    "Assignment".</p>`;
+const allOrNone = () => html`<p class="all-or-none">
+  <button class="quiet" @click=${() => form.write('students', everybody())}>All students</button>
+  <button class="quiet" @click=${() => form.write('students', '')}>None</button></p>`;
+
+function addingView() {
+  const hasNoWorksheet = form.values.chapter && lists.worksheets?.length === 0;
+  const hasStudents = !!lists.students?.length;
+  return html`<div class="form">
     ${form.fields(['title', 'subject', 'chapter', 'file'])}
-    ${
-      form.values.chapter && lists.worksheets?.length === 0
-        ? html`<p class="hint">This chapter has no file to hand out. Open the chapter under "Files", and add one with the tag
-            "Assignment".</p>`
-        : ''
-    }
+    ${hasNoWorksheet ? noWorksheetHint() : ''}
     ${form.fields(['due', 'place'])}
-    ${WEB && lists.students?.length ? studentSearch() : ''}${form.values.place ? form.fields(['students']) : ''}${
-      lists.students?.length
-        ? html`<p class="all-or-none">
-            <button class="quiet" @click=${() => form.write('students', everybody())}>All students</button>
-            <button class="quiet" @click=${() => form.write('students', '')}>None</button></p>`
-        : ''
-    }
+    ${WEB && hasStudents ? studentSearch() : ''}${form.values.place ? form.fields(['students']) : ''}${hasStudents ? allOrNone() : ''}
     ${form.fields(['instructions'])}</div>`;
+}
 /**
  * Opens the form for a new assignment. `refresh` reads the list again after a failure; `showDue` opens the tab and
  * month that list assignments due on a day.

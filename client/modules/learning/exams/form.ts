@@ -74,7 +74,10 @@ const common = { title: 'Create Assessment', cssClass: 'exam-form', form } as co
 /** The typed values as parameters of a call. */
 const toParams = (values: typeof form.values) => ({ ...values, shuffle: form.isYes('shuffle') });
 
-/** `showDraftsOfMonth` shows the drafts of the month in which a day lies, `showPaper` opens the paper of an exam. */
+/**
+ * Opens the form for a new exam. `reload` reads the list of exams again, `showDraftsOfMonth` shows the drafts of the
+ * month in which a day lies, and `showPaper` opens the paper of an exam.
+ */
 export function addExam(
   reload: () => unknown,
   showDraftsOfMonth: (day: string) => unknown,
@@ -96,7 +99,7 @@ export function addExam(
         added = reply && { key: reply.key, day: values.startDay };
         return added;
       },
-      // The next screen asks who sits the exam; it opens over the list.
+      // The screen that asks who sits the exam opens when the form is closed, so its Back button leads to the list.
       afterLeaving() {
         if (!added) return;
         const { key, day } = added;
