@@ -3,13 +3,14 @@
  * But if the server refused people beyond a limit, a stranger could use the limit up and lock the owner of a number
  * out. So everybody gets a password, and the limits only decide which kind:
  *
- * - An own password has four digits and works on the device that asked for it. Devices that have proved the number have
- *   a limit of their own; all others together get own passwords as long as few were sent to the number.
+ * - A device password has four digits and works only on the device that asked for it. Each device that has proved the
+ *   number has its own limit of such passwords. All other devices share one limit for the number.
  * - Beyond these limits, and after many wrong tries, there is a shared password of twelve digits for all devices. While
  *   it is valid it isn't sent again, because the message is already on the phone. It can be tried without limit: at ten
  *   thousand tries a second, guessing it would take years.
  *
- * Four digits can be guessed, so an own password allows only a few tries. They are counted for each device or address.
+ * Four digits can be guessed, so a device password allows only a few tries, which are counted for each device or
+ * address.
  */
 import { randomInt } from 'node:crypto';
 import { settings } from '../settings.ts';
@@ -29,13 +30,9 @@ import { type Channel, canSend, sendAtOnce } from './outbox.ts';
 import { fingerprint, hashCode, matchesCode, opaque, reveal, signature } from './secrets.ts';
 import { isEverybodysNumber, type Outcome, phoneOf } from './signin.ts';
 
-/** An own password: its digits, how long it is valid, and how often it can be tried. */
-const ownDigits = 4;
-const ownLifetime = 5 * minute;
-const ownTries = 5;
-/** A shared password. */
-const sharedDigits = 12;
-const sharedLifetime = 30 * minute;
+/** `lifetime` is how long a password is valid, and `tries` how often it can be tried. */
+const devicePassword = { digits: 4, lifetime: 5 * minute, tries: 5 };
+const sharedPassword = { digits: 12, lifetime: 30 * minute };
 /** A shared password that is valid for less than this gives nobody time to type it, so a new one is sent. */
 const shortestRemainingTime = 5 * minute;
 /**
@@ -88,8 +85,8 @@ interface SentCode {
   before?: Date;
 }
 
-/** Which password somebody gets: a new own one, a new shared one, or the shared one that was sent `before`. */
-type Choice = { kind: 'own' | 'shared' } | { kind: 'before'; sent: number };
+/** Which password somebody gets: a new one for the device, a new shared one, or the shared one that was sent `before`. */
+type Choice = { kind: 'device' | 'shared' } | { kind: 'before'; sent: number };
 
 /** Sends a new password to the phone or mail address that somebody chose. `targetId` is its id from `otpTargets`. */
 export async function sendOtp(number: string, targetId: string, asker: Asker): Promise<Sent> {
@@ -111,7 +108,7 @@ export async function sendOtpBy(
   more = '',
 ): Promise<Sent> {
   // The trial number has a fixed password, which everybody knows.
-  if (isEverybodysNumber(number)) return { outcome: 'sent', digits: ownDigits };
+  if (isEverybodysNumber(number)) return { outcome: 'sent', digits: devicePassword.digits };
   const send = (code: string, minutes: number) =>
     sendAtOnce(
       address,
@@ -123,35 +120,36 @@ export async function sendOtpBy(
   const source = sourceOf(number, asker);
   const time = now();
   const sharedDevice = `${sharedPrefix}${fingerprint(address + more)}`;
-  const sharedCode = randomDigits(sharedDigits);
+  const sharedCode = randomDigits(sharedPassword.digits);
   // A password is counted before it is sent. Otherwise several requests at the same time could exceed the limit.
   const choice = inTurn(number, (): Choice => {
     if (hasAllowance(number, asker, source)) {
       noteAttempt('sent', number, source, time);
-      return { kind: 'own' };
+      return { kind: 'device' };
     }
     const earlier = store.one<{ sent: number }>(
       'select sent from one_time_password where phone = ? and device = ? and sent > ?',
       number,
       sharedDevice,
-      time - sharedLifetime + shortestRemainingTime,
+      time - sharedPassword.lifetime + shortestRemainingTime,
     );
     if (earlier) return { kind: 'before', sent: earlier.sent };
     saveOtp(number, sharedDevice, sharedHash(number, sharedCode), time);
     return { kind: 'shared' };
   });
-  if (choice.kind === 'before') return { outcome: 'sent', digits: sharedDigits, before: new Date(choice.sent) };
+  const sharedReply = { outcome: 'sent', digits: sharedPassword.digits } as const;
+  if (choice.kind === 'before') return { ...sharedReply, before: new Date(choice.sent) };
   if (choice.kind === 'shared') {
-    if (await send(sharedCode, sharedLifetime / minute)) return { outcome: 'sent', digits: sharedDigits };
+    if (await send(sharedCode, sharedPassword.lifetime / minute)) return sharedReply;
     // Nobody got this password. Without its row, the next request sends a new one.
     store.run('delete from one_time_password where phone = ? and device = ? and sent = ?', number, sharedDevice, time);
     return { outcome: 'unsent' };
   }
-  const ownCode = randomDigits(ownDigits);
-  const hash = await hashCode(number, ownCode);
-  if (await send(ownCode, ownLifetime / minute)) {
+  const deviceCode = randomDigits(devicePassword.digits);
+  const hash = await hashCode(number, deviceCode);
+  if (await send(deviceCode, devicePassword.lifetime / minute)) {
     saveOtp(number, fingerprint(asker.device), hash, now());
-    return { outcome: 'sent', digits: ownDigits };
+    return { outcome: 'sent', digits: devicePassword.digits };
   }
   // The message could not be sent, so it doesn't count.
   store.run(`delete from attempt where what = 'sent' and ${isFromSourceSql} and time = ?`, number, source, time);
@@ -164,16 +162,16 @@ const sharedHash = (number: string, code: string) => signature(`code ${number} $
 const saveOtp = (number: string, device: string, hash: string, sent: number) =>
   store.upsert('one_time_password', { phone: number, device }, { hash, sent, tries: 0 });
 
-/** Counts a try of an own password. Returns the stored hash to compare with, or the reason why the try failed. */
-function tryOwnPassword(number: string, asker: Asker, source: string) {
+/** Counts a try of a device password. Returns the stored hash to compare with, or the reason why the try failed. */
+function tryDevicePassword(number: string, asker: Asker, source: string) {
   // When somebody seems to be guessing, each password can be tried only once.
-  const allowedTries = isSomebodyGuessing(number, asker, source) ? 1 : ownTries;
+  const allowedTries = isSomebodyGuessing(number, asker, source) ? 1 : devicePassword.tries;
   const device = fingerprint(asker.device);
   const sent = store.one<{ hash: string; tries: number }>(
     `update one_time_password set tries = tries + 1 where phone = ? and device = ? and sent > ? returning hash, tries`,
     number,
     device,
-    now() - ownLifetime,
+    now() - devicePassword.lifetime,
   );
   // This device has no valid password.
   if (!sent) return 'wrong';
@@ -188,14 +186,14 @@ function useSharedPassword(number: string, code: string, { device }: Asker) {
     'select device from one_time_password where phone = ? and hash = ? and sent > ?',
     number,
     sharedHash(number, code),
-    now() - sharedLifetime,
+    now() - sharedPassword.lifetime,
   );
   if (!password) return false;
   const thisDevice = fingerprint(device);
   if (password.device === thisDevice) return true;
   const wasUsedElsewhere = !password.device.startsWith(sharedPrefix);
   if (wasUsedElsewhere) return false;
-  // A device can have only one password for a number, so the shared one takes the place of its own.
+  // A device can have only one password for a number, so the shared one replaces its device password.
   store.run('delete from one_time_password where phone = ? and device = ?', number, thisDevice);
   store.run(
     'update one_time_password set device = ? where phone = ? and device = ?',
@@ -205,7 +203,7 @@ function useSharedPassword(number: string, code: string, { device }: Asker) {
   );
   return true;
 }
-export const isSharedCode = (text: string) => text.length === sharedDigits && /^\d+$/.test(text);
+export const isSharedCode = (text: string) => text.length === sharedPassword.digits && /^\d+$/.test(text);
 
 export async function checkOtp(number: string, code: string, asker: Asker): Promise<Outcome> {
   if (isEverybodysNumber(number)) return code === settings.deployment.trial!.code ? 'right' : 'wrong';
@@ -213,7 +211,7 @@ export async function checkOtp(number: string, code: string, asker: Asker): Prom
   if (isSharedCode(code)) {
     if (!store.transaction(() => useSharedPassword(number, code, asker))) return 'wrong';
   } else {
-    const sent = inTurn(number, () => tryOwnPassword(number, asker, source));
+    const sent = inTurn(number, () => tryDevicePassword(number, asker, source));
     if (typeof sent === 'string') return sent;
     if (!(await matchesCode(number, code, sent.hash))) return 'wrong';
   }
