@@ -56,7 +56,7 @@ export const provedDestinations = (number: string): Destination[] =>
     .all<{ address: string }>('select address from recovery where phone = ? order by since desc, address', number)
     .map(({ address }) => ({ address, channel: address.includes('@') ? 'mail' : 'sms' }));
 /**
- * The phones and the mail address to which a one-time password for a number can be sent. Strangers can ask for them too,
+ * The phones and the mail address to which a one-time password for a number can be sent. Strangers can ask for them,
  * so they are masked. The ids can be decoded, so they contain no address either, only "own" (the number itself), "sms"
  * or "mail", and the number that was asked about.
  */
@@ -85,7 +85,7 @@ interface SentCode {
   before?: Date;
 }
 
-/** Which password somebody gets: a new one for the device, a new shared one, or the shared one that was sent `before`. */
+/** Somebody gets a new password for the device, a new shared one, or the shared one that was sent `before`. */
 type Choice = { kind: 'device' | 'shared' } | { kind: 'before'; sent: number };
 
 /** Sends a new password to the phone or mail address that somebody chose. `targetId` is its id from `otpTargets`. */

@@ -32,8 +32,8 @@ export function accessTab(member: string, access: string | null): MemberTab {
     state.marked = marked;
   }
   /**
-   * The rights that are marked now, as the text that the server stores. Personal rights have no button, so the colleague
-   * keeps them.
+   * The rights that are marked now, as the text that the server stores. Personal rights have no button, so the
+   * colleague keeps them.
    */
   const markedAccess = () =>
     accessText([
