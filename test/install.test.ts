@@ -5,6 +5,8 @@ import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { filesIn, writeArchive } from '../build/archives.ts';
 import * as keys from '../client/device/keys.ts';
+import { modules } from '../client/shell/modules.ts';
+import { orgTypes } from '../contract/records.ts';
 import { chatService } from '../contract/services/chat.ts';
 import { appLoginService } from '../contract/services/login.ts';
 import { callsOf, expect, Person, people, startServer, test } from './fixture.ts';
@@ -47,8 +49,10 @@ async function holdUpdates(page: Page) {
 const newArchive = (archives: string, module: string, secondsAhead: number) =>
   join(archives, `${module}-${Math.floor(Date.now() / 1000) + secondsAhead}.zip`);
 
+const moduleNamed = (wanted: string) => modules.find(({ name }) => name === wanted)!;
 /** Publishes a module whose screens load scripts with new file names. */
-function publishRenamedScripts(archives: string, module: string, folder: string) {
+function publishRenamedScripts(archives: string, module: string) {
+  const { folder } = moduleNamed(module);
   const withNewNames = (data: Uint8Array) => Buffer.from(Buffer.from(data).toString().replaceAll('part-', 'part-NEW'));
   const files = Object.entries(filesIn(join('dist/app', folder))).map(([name, data]) => [
     name.replace('part-', 'part-NEW'),
@@ -58,8 +62,10 @@ function publishRenamedScripts(archives: string, module: string, folder: string)
   writeArchive(newArchive(archives, module, 2000), Object.fromEntries(files));
 }
 
-/** Publishes a module whose page has the new title "Brand new". Returns the path of the archive. */
-function publishNewTitle(archives: string, module: string, folder: string, page = 'index.html') {
+/** Publishes a module whose start page has the new title "Brand new". Returns the path of the archive. */
+function publishNewTitle(archives: string, module: string) {
+  const { folder, pages } = moduleNamed(module);
+  const page = `${pages[orgTypes.school]}.html`;
   const files = filesIn(join('dist/app', folder));
   const changed = Buffer.from(files[page]!)
     .toString()
@@ -95,12 +101,12 @@ testWithArchives(
   async ({ archives, someone }) => {
     const { page } = someone;
     await someone.signIn(people.nina.number);
-    publishNewTitle(archives, 'Framework', 'app', 'login.html');
-    damage(publishNewTitle(archives, 'Activity', 'notification'));
-    publishNewTitle(archives, 'Chat', 'chat');
-    publishNewTitle(archives, 'Worksheet', 'tandrel', 'level.html');
+    publishNewTitle(archives, 'Framework');
+    damage(publishNewTitle(archives, 'Activity'));
+    publishNewTitle(archives, 'Chat');
+    publishNewTitle(archives, 'Worksheet');
     // The download of this module never ends. The other modules are still updated.
-    publishNewTitle(archives, 'Community', 'wall');
+    publishNewTitle(archives, 'Community');
     await page.route('**/Community-*.zip', () => {});
     await page.reload();
     const worksheetProgress = page.getByRole('button', { name: 'WorkSheet 100% done' }).waitFor();
@@ -115,8 +121,8 @@ testWithArchives(
     expect(await someone.frame('/notification/').title()).not.toBe('Brand new');
 
     // While an account is open, an update replaces the module's scripts. Its screens can still be opened.
-    publishRenamedScripts(archives, 'Activity', 'notification');
-    publishRenamedScripts(archives, 'Chat', 'chat');
+    publishRenamedScripts(archives, 'Activity');
+    publishRenamedScripts(archives, 'Chat');
     const allowUpdate = await holdUpdates(page);
     await page.reload();
     await expect(page).toHaveTitle('Brand new');
@@ -177,7 +183,7 @@ testWithArchives(
   async ({ archives, someone: nina }) => {
     await nina.signIn(people.nina.number);
     // The browser deletes the files while the phone is loading an update.
-    publishNewTitle(archives, 'Chat', 'chat');
+    publishNewTitle(archives, 'Chat');
     const allowUpdate = await holdUpdates(nina.page);
     const updateRequested = nina.page.waitForRequest(callsOf(appLoginService, 'moduleUpdate'));
     await nina.page.reload();

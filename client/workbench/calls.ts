@@ -42,9 +42,9 @@ async function tryPolicy({ name, policy, server = window.OVConfig[policy.server]
   const began = performance.now();
   const remote = createRemote(server, policy, chrome, connection);
   const startCalls = (sharedRemote: Remote) => {
-    const { contacts, news } = connect(communityService, sharedRemote, context);
+    const { ownDetails, news } = connect(communityService, sharedRemote, context);
     // With "0" the server sends the latest news, as to a phone that has none yet.
-    return Promise.all([contacts(), news({ newest: '0' })]);
+    return Promise.all([ownDetails(), news({ newest: '0' })]);
   };
   const result = await inOneRequest(remote, startCalls, { effect: 'reads' }).then(
     () => `Answered in ${Math.round(performance.now() - began)} ms`,

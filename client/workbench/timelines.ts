@@ -120,7 +120,7 @@ async function openTimeline(person: Person) {
 export async function showTimeline() {
   void createTables();
   // `refreshFeed` fills `posts`.
-  const [reply] = await Promise.all([ask(server.contacts(), { coversPage: true }), refreshFeed()]);
+  const [reply] = await Promise.all([ask(server.ownDetails(), { coversPage: true }), refreshFeed()]);
   // The list has only the caller.
   const [me] = reply?.people ?? [];
   if (!me) return;

@@ -66,7 +66,7 @@ export const communityService = service('dwrCommunityGroupService', {
    * The caller's own details, as a list of one. `confirm` is true while the app asks the person for a mail address.
    * `access` has the rights of a member of staff.
    */
-  contacts: reads('getFriends', 'anyone', '$eovid $role[] $otype[] $oid[] $bid[] $sid[] $eovid[]', {
+  ownDetails: reads('getFriends', 'anyone', '$eovid $role[] $otype[] $oid[] $bid[] $sid[] $eovid[]', {
     people: 'dta: _ name contact alternate? email? address? confirm:1/0 key=xd1',
     access: as<string | null>(),
   }),

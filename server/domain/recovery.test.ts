@@ -19,7 +19,7 @@ before(openDemo);
 const maya = demoPhones.maya;
 const address = 'maya@example.org';
 /** The contacts of a person, and whether the app asks them to confirm a mail address. */
-const contacts = async (who: ActingPerson) => (await who.service(timelineService).contacts()).people[0]!;
+const contacts = async (who: ActingPerson) => (await who.service(timelineService).ownDetails()).people[0]!;
 const isAsked = async (who: ActingPerson) => (await contacts(who)).confirm;
 /** The person answers with this address, to which the link is then sent. */
 const enterMail = (who: ActingPerson, email: string) =>

@@ -12,7 +12,7 @@ test('a post on several pages is found there and in its writer’s timeline, by 
   const inAnotherBranch = actAs(demoPhones.leela);
   const inAnotherInstitute = actAs(demoPhones.omar);
   const ashasService = asha.service(timelineService);
-  const ashasKey = (await ashasService.contacts()).people[0]!.key;
+  const ashasKey = (await ashasService.ownDetails()).people[0]!.key;
   // "0" stands for a phone that has no posts yet.
   const pages = (await ashasService.newPosts({ newest: '0' })).pages.filter(({ name }) => /Sports|Library/.test(name));
   const keys = pages.map(({ key }) => key);

@@ -85,7 +85,7 @@ function isOwnFile(caller: Caller, id: string) {
 }
 
 serve(timelineService, {
-  contacts(caller) {
+  ownDetails(caller) {
     const { other, address } = profileOf({ id: caller.account });
     const { mail, isAskedForMail } = mailQuestionFor(caller);
     return {

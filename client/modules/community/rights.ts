@@ -19,7 +19,7 @@ export const rights = store(rightsOf(account.access));
  * still has to confirm the mail address.
  */
 export async function loadRights() {
-  const reply = await quietly(community.contacts, {});
+  const reply = await quietly(community.ownDetails, {});
   if (!reply) return undefined;
   Object.assign(rights, rightsOf(reply.access));
   return reply.people.find(details => details.confirm);
