@@ -14,6 +14,7 @@ export interface Person {
   /** Stands for the mobile number in the calls of sign-in. */
   numberKey: string;
   firstName: string | null;
+  /** When the person registered in the app. */
   joined: string | null;
   lastName: string | null;
   left: string | null;

@@ -30,10 +30,11 @@ test('a text without its tags keeps its words, and shows where its links lead', 
 });
 
 test('a text full of start tags is read quickly', () => {
+  // This time doesn't grow when other programs keep the machine busy.
   const start = process.cpuUsage();
   // "constructor" is a property of every object. It must not be taken for the name of an allowed tag.
   sanitise(`<b>${'<constructor><i></u>'.repeat(20_000)}`);
   const seconds = process.cpuUsage(start).user / 1_000_000;
-  // Only this process's own time counts. Searching all start tags for each end tag took ten times as long.
+  // Searching all start tags for each end tag would take ten times as long.
   assert.ok(seconds < 4);
 });

@@ -116,11 +116,11 @@ export const record =
     } else if (!isMissing(node)) file.refuse(node, `Here stand: ${Object.keys(fields).join(', ')}.`);
     return Object.fromEntries(
       Object.entries(fields).map(([field, read]) => {
-        const earlierFaults = file.faults.length;
+        const faultsBefore = file.faults.length;
         const value = read(nodes[field], file);
-        // A missing field has no line of its own, so its fault gets the line of the record.
+        // `read` knows neither the name nor the line of a missing field. The fault gets the line of the record.
         if (!nodes[field]) {
-          for (const fault of file.faults.slice(earlierFaults))
+          for (const fault of file.faults.slice(faultsBefore))
             Object.assign(fault, { line: file.lineOf(node), text: `"${field}" is missing.` });
         }
         return [field, value];

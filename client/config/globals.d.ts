@@ -9,11 +9,14 @@ declare global {
     mode: 1 | 2 | 3;
     /** "https://" */
     scheme: string;
-    /** What follows the host label in the address of each server, as ".orvellium.example". */
+    /**
+     * The end of each server's address: ".orvellium.example" in "https://school.orvellium.example". The word before it,
+     * "school", is the server's host label.
+     */
     domain: string;
     /** Begins the name of each push topic, so that test servers have topics of their own. */
     topicPrfx: string;
-    /** The file server's host label for each beginning of a file name. */
+    /** The host label of the file server that has a file, by the beginning of the file's name. */
     fsMap: Record<string, string>;
 
     // The address of each server, as "https://school.orvellium.example".
@@ -67,8 +70,9 @@ declare global {
     init(): void;
   }
   interface Window {
-    /** False on a page that runs outside the app, where a browser denies it `localStorage`. */
+    /** Whether the page runs in the app. Without `localStorage` it counts as a page outside the app. */
     isMblApp: boolean;
+    /** Only separately installed pages read this. */
     appConfig: { internet: boolean };
     OVConfig: OrvelliumConfig;
     setCookie(name: string, value: unknown, days: number): void;

@@ -7,7 +7,8 @@ import { tell } from '../frame/shell.ts';
 import { settings } from './settings.ts';
 
 /**
- * Returns the texts by name and by the server's number. The type refuses a text whose name has no number in `codes`.
+ * `codes` has the server's number for each name. Returns the `texts` by their names, and `byCode` by these numbers. The
+ * type refuses a text whose name has no number.
  */
 export function textTable<const Codes extends Record<string, number>, const Texts extends Record<string, string>>(
   codes: Codes,
@@ -15,7 +16,7 @@ export function textTable<const Codes extends Record<string, number>, const Text
 ) {
   const byCode: Record<number, string> = {};
   for (const [name, text] of Object.entries<string>(texts)) byCode[codes[name]!] = text;
-  return { texts: texts as Texts, codes: byCode };
+  return { texts: texts as Texts, byCode };
 }
 
 const common = textTable(commonCodes, {
@@ -62,7 +63,7 @@ export const texts = {
 
 /** The text for one of the server's numbers. */
 export const message = (code: number) =>
-  settings.messages[code] ?? common.codes[code] ?? `Something went wrong (${code}). Please try again.`;
+  settings.messages[code] ?? common.byCode[code] ?? `Something went wrong (${code}). Please try again.`;
 
 /**
  * Shows a text, or the text for a number of the server, in the shell's toast. Without a `kind` it counts as a

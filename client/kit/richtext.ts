@@ -19,10 +19,10 @@ function follow(event: Event) {
 }
 
 /**
- * An address without "https://" becomes a link only with these endings: texts have many words with just a dot between
- * them.
+ * Texts have many words with just a dot between them, as "at ten.Bring a pen". So an address without "https://" becomes
+ * a link only with one of these endings.
  */
-const endings = new Set(
+const linkEndings = new Set(
   (
     'com in net org youtube co biz live app info xyz online club site io travel us aisa asia me website store space ' +
     'world shop work tech one gl'
@@ -33,12 +33,12 @@ const hostEnding = (address: string) => address.split('/')[2]!.split('.').at(-1)
 /** "org" for "example.org/notes", "pdf" for "example.org/notes.pdf". */
 const lastEnding = (typed: string) => typed.split('.').at(-1)!.split(/[/-]/)[0]!;
 /**
- * Whether an address becomes a link. Without "https://" it needs one of these endings. "example.org/notes.pdf" ends in
- * "pdf", so it becomes a link only on pages with the setting `linksFiles`, where the ending of "example.org" counts.
+ * Whether an address becomes a link. "example.org/notes.pdf" ends in "pdf", so it becomes a link only on pages with the
+ * setting `linksFiles`, where the ending of "example.org" counts.
  */
 function becomesLink({ typed, address, isBare }: Link) {
   if (!isBare) return true;
-  return endings.has(settings.linksFiles ? hostEnding(address) : lastEnding(typed));
+  return linkEndings.has(settings.linksFiles ? hostEnding(address) : lastEnding(typed));
 }
 
 const escapeText = (text: string) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;');
@@ -61,7 +61,7 @@ function parseMarkup(text: string) {
   return safe;
 }
 /** Keeps the allowed tags, and turns the addresses between them into links. */
-function toHtml(text: string) {
+function markupWithLinks(text: string) {
   if (!/[<&]/.test(text)) return withLinks(text);
   const safe = parseMarkup(text);
   const walker = document.createTreeWalker(safe.content, NodeFilter.SHOW_TEXT);
@@ -77,7 +77,7 @@ function toHtml(text: string) {
   return safe.innerHTML;
 }
 
-/** Drawn texts, because a screen draws the same ones many times. */
+/** Texts that were drawn before. A screen is drawn again and again, mostly with the same texts. */
 const cachedTexts = new Map<string, TemplateResult>();
 const mostCachedTexts = 2000;
 /**
@@ -88,7 +88,7 @@ export function richText(text: string, { markup = false } = {}): TemplateResult 
   const key = `${markup}${text}`;
   let drawnText = cachedTexts.get(key);
   if (!drawnText) {
-    drawnText = html`<span class="rich" @click=${follow}>${unsafeHTML(markup ? toHtml(text) : withLinks(text))}</span>`;
+    drawnText = html`<span class="rich" @click=${follow}>${unsafeHTML(markup ? markupWithLinks(text) : withLinks(text))}</span>`;
     if (cachedTexts.size > mostCachedTexts) cachedTexts.clear();
     cachedTexts.set(key, drawnText);
   }

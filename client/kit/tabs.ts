@@ -23,7 +23,9 @@ export const tabBar = <Tab>(
  * screen readers.
  */
 export const labelledSwitch = (label: string, on: boolean, flip: () => unknown, row = '') =>
-  switchButton(row ? `${label}, ${row}` : label, on, flip, label);
+  drawSwitch(label, row ? `${label}, ${row}` : label, on, flip);
 /** A switch without a label, for a table whose column has a heading. `name` is for screen readers. */
-export const switchButton = (name: string, on: boolean, flip: () => unknown, label = '') =>
+export const switchButton = (name: string, on: boolean, flip: () => unknown) => drawSwitch('', name, on, flip);
+
+const drawSwitch = (label: string, name: string, on: boolean, flip: () => unknown) =>
   html`<button class="switch" aria-pressed=${on} aria-label=${name} @click=${flip}><i></i>${label}</button>`;

@@ -1,4 +1,7 @@
-/** Keeps the device subscribed to the topics of the person's accounts. */
+/**
+ * Subscribes the device to push messages for the person's accounts. Each message is sent to a topic, which stands for
+ * some people, such as the students of a class.
+ */
 import type { Account } from '../../contract/records.ts';
 import { topicsOfAll } from '../../contract/topics.ts';
 import { alerts } from '../device/alerts.ts';
@@ -15,10 +18,11 @@ export function followAccounts(accounts: readonly Account[]) {
   push.subscribe(topics.filter(topic => !before.includes(topic)));
   push.unsubscribe(before.filter(topic => !topics.includes(topic)));
   storage.write(keys.accountTopics, topics);
+  // Notifications for the closed app have a subscription of their own.
   alerts.subscribeAgain();
 }
 
-/** Unsubscribes at Log Out from all topics but the one of everybody. */
+/** Unsubscribes at Log Out from the topics of all accounts. The device keeps only the topic that everybody has. */
 export function forgetTopics() {
   void alerts.removeAll().catch(console.error);
   const topics = storage.read<string[]>(keys.accountTopics);

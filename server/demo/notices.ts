@@ -40,9 +40,9 @@ function fillBranch(branch: number, type: OrgType) {
   );
   for (const { id, text, files, time, topic } of feedItems) {
     // The last letter of a push topic is also the letter that the table of notices has for the same people.
-    const notice = add(text, topic.slice(-1), time, files);
+    const noticeId = add(text, topic.slice(-1), time, files);
     // The title names the notice, "Notice@12", so that a change of the notice replaces this item in the feeds.
-    store.run('update feed_item set title = ? where id = ?', newsTitle('Notice', notice), id);
+    store.run('update feed_item set title = ? where id = ?', newsTitle('Notice', noticeId), id);
   }
 }
 

@@ -11,12 +11,12 @@ const findAccount = ({ phone }: Session, id: number | string) =>
 /** A session that began with a portal password opens the accounts of one person, not those of the whole family. */
 const isForPerson = ({ hash }: Session, { person }: AccountRow) =>
   !store.one('select 1 from portal_session where session = ? and person <> ?', hash, person);
-/** An account that was locked in the portal opens only with its password. */
+/** Whether somebody has locked the portal in this session. Then no account opens until the password is entered again. */
 const isLocked = ({ hash }: Session) => !!store.one('select 1 from portal_lock where session = ?', hash);
 
 /**
- * Accounts that were opened while the disk was full, by the hash of their session. So people can still read then.
- * `keyHash` is the hash of the key that the account's calls send.
+ * Accounts that were opened while the disk was full, by the hash of their session. They are kept here so that people can
+ * still read. `keyHash` is the hash of the key that the account's calls send.
  */
 const unsavedLogins = new Map<string, { keyHash: string; account: number }>();
 

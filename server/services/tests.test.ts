@@ -56,7 +56,10 @@ const noFurtherOptions = { option4: noOption, option5: noOption };
  */
 const seen: string[] = [];
 
-/** Adds a test with three questions and schedules it for tomorrow from 10:00 to 11:00. */
+/**
+ * Adds a test with three questions and schedules it for tomorrow from 10:00 to 11:00. Returns the key of the test that
+ * staff wrote as `master`, and the key of the batch's copy as `test`.
+ */
 async function scheduleTest(type: 'quiz' | 'sheet', title: string, more = {}) {
   const subject = await physics();
   const { key: master } = await staff.tests().addTest({ ...newTest, ...more, title, type, subject, rows: 3 });
@@ -65,6 +68,7 @@ async function scheduleTest(type: 'quiz' | 'sheet', title: string, more = {}) {
       await staff.tests().addQuestion({ ...question, ...noFurtherOptions, text, test: master });
   } else {
     const { rows } = await staff.tests().answerKey({ test: master });
+    // Option 1 is right in the first two rows. The third has no right answer yet.
     await staff.tests().saveKey({ rows: rows.map(({ key }) => key), correct: [1, 1, null] });
   }
   const date = daysAgo(-1);
@@ -72,7 +76,6 @@ async function scheduleTest(type: 'quiz' | 'sheet', title: string, more = {}) {
   const { key } = await staff
     .tests()
     .schedule({ ...times, test: master, batch: await batch(), type, kind: testOf.subject });
-  // `master` is the test that staff wrote, and `test` the batch's copy.
   return { master, test: key, starts: Date.parse(`${date}T10:00:00+05:30`) };
 }
 const start = (test: string) => lena.tests().start({ test, first: true, kind: testOf.subject });
@@ -125,14 +128,14 @@ test('an answer sheet takes no choices after the end, and shows the right answer
   const { key: sheet } = await start(paper);
   const loadKey = async () => (await lena.tests().answerKey({ test: paper })).rows;
   const rows = (await loadKey()).map(({ key }) => key);
-  const fill = (options: number[], submits = false) =>
+  const fill = (options: number[], { submits = false } = {}) =>
     lena.tests().saveChoices({ sheet, rows: rows.slice(0, options.length), options, given: [], submits });
   await fill([2]);
   // The test has ended, but choices may take up to five seconds to arrive.
   setClock(starts + 60 * minute + 4000);
   await fill([1, 2]);
   setClock(starts + 61 * minute);
-  await assert.rejects(fill([1, 1], true), refused(learningCodes.examOver));
+  await assert.rejects(fill([1, 1], { submits: true }), refused(learningCodes.examOver));
 
   assert.deepEqual([(await start(paper)).state, (await testOfLena('Light, on paper'))?.reveal], ['over', withheld]);
   assert.deepEqual(
@@ -170,9 +173,9 @@ test('a phone that was offline at the end can send choices made in time, until i
   await assert.rejects(
     choose(3, end - 1000),
     refused(learningCodes.examOver),
-    'the phone has had a network for 20 minutes',
+    'the phone has had a network again for 20 minutes',
   );
-  // One minute after the phone was back, Lena opens the test again and sees the right answers.
+  // The clock goes back to one minute after the phone was online again. Lena opens the test and sees the answers.
   setClock(end + 121 * minute);
   assert.equal((await start(quiz)).questions[0]?.answer, 1);
   await assert.rejects(choose(1, end - 1000), refused(learningCodes.examOver));

@@ -12,7 +12,7 @@ before(openDemo);
 
 /** Opens Tara Sen's account as a student of 5 A. She has another account at Sunrise School. */
 const openTara = () => actAs(demoPhones.tara, ({ organisationName }) => organisationName === 'Greenfield School');
-/** A colouring that is long enough to be no empty sheet. */
+/** A coloured picture. The server takes a much shorter one for an empty sheet. */
 const picture = `data:image/png;base64,${'iVBORw0KGgo'.repeat(600)}`;
 
 test('a student hands worksheets in, and whoever teaches the class sees them', async () => {
@@ -20,8 +20,9 @@ test('a student hands worksheets in, and whoever teaches the class sees them', a
   const [year, month] = today().split('-');
   const { place } = await tara.ownDays({ month, year });
   const list = async () => (await tara.worksheets({ day: today(), group: place })).worksheets;
-  // The demo gives class 5 a colouring and a worksheet with five stars for today.
-  const [drawing, counting] = await list();
+  // For today the demo gives class 5 a picture to colour, and a counting game in which students collect five stars.
+  const [colouring, counting] = await list();
+  /** `work` is the number of rounds that Tara has played, or the picture that she has coloured. */
   const submit = (worksheet: string, work: string, stars: string, kind: 'rounds' | 'colouring') =>
     tara.submitWorksheet({ worksheet, work, stars, kind });
   // Four stars are too few.
@@ -33,13 +34,13 @@ test('a student hands worksheets in, and whoever teaches the class sees them', a
     'a PNG picture that is called a JPEG': picture.replace('image/png', 'image/jpeg'),
   };
   for (const [fault, wrongPicture] of Object.entries(wrongPictures))
-    await assert.rejects(submit(drawing!.id, wrongPicture, '', 'colouring'), refused(commonCodes.notValid), fault);
-  // A worksheet to count on has no picture, and a drawing has no rounds.
+    await assert.rejects(submit(colouring!.id, wrongPicture, '', 'colouring'), refused(commonCodes.notValid), fault);
+  // A counting game takes no picture, and a picture to colour takes no rounds.
   await assert.rejects(submit(counting!.id, picture, '9', 'colouring'), refused(commonCodes.notValid));
-  await assert.rejects(submit(drawing!.id, '1', '9', 'rounds'), refused(commonCodes.notValid));
-  await submit(drawing!.id, picture, '', 'colouring');
-  // The student's second phone still shows the worksheet and hands it in again.
-  await assert.rejects(submit(drawing!.id, `${picture}AAAA`, '', 'colouring'), refused(commonCodes.withReason));
+  await assert.rejects(submit(colouring!.id, '1', '9', 'rounds'), refused(commonCodes.notValid));
+  await submit(colouring!.id, picture, '', 'colouring');
+  // Tara's second phone still shows the worksheet, and she hands in another picture there.
+  await assert.rejects(submit(colouring!.id, `${picture}AAAA`, '', 'colouring'), refused(commonCodes.withReason));
   assert.deepEqual(await list(), []);
 
   const asha = actAs(demoPhones.asha);
@@ -47,7 +48,7 @@ test('a student hands worksheets in, and whoever teaches the class sees them', a
   const statusOfTara = async (id: string) =>
     (await sheets.standing(askStanding({ id, stars: 5 }))).students.find(({ name }) => name === 'Tara Sen')!;
   assert.equal((await statusOfTara(counting!.id)).rounds, 1);
-  const { submission } = await statusOfTara(drawing!.id);
+  const { submission } = await statusOfTara(colouring!.id);
   assert.equal((await sheets.colouring({ submission })).pictures[0]?.picture, picture);
 
   // Ravi Sen teaches another class.
@@ -68,7 +69,7 @@ test('a student still gets the worksheets of the last week of the month before, 
   const lastDayBefore = plusDays(first, -1);
   const tooLongAgo = plusDays(first, -8);
   const firstOfNextMonth = `${plusDays(first, 31).slice(0, 7)}-01`;
-  // The class gets the demo's drawing on these days too.
+  // The class gets the demo's picture to colour on these days too.
   for (const day of [lastDayBefore, tooLongAgo, firstOfNextMonth]) {
     store.run(
       `insert into worksheet(branch, class, section, day, code, subject, topic, creator)
@@ -97,9 +98,9 @@ test('staff of a class hand worksheets out, once for each day, and take them bac
     (await who.worksheets({ day: today(), group: place })).worksheets.filter(({ code }) => code === sheet.code);
   // Another branch has the same class, and has given it the same worksheet already.
   const { class: classId, creator } = store.one<{ class: number; creator: number }>('select * from worksheet')!;
-  const elsewhere = store.one<{ id: number }>("select id from branch where name = 'Lakeside'")!.id;
+  const otherBranch = store.one<{ id: number }>("select id from branch where name = 'Lakeside'")!.id;
   store.add('worksheet', {
-    branch: elsewhere,
+    branch: otherBranch,
     class: classId,
     section: Number(place),
     day: today(),

@@ -34,7 +34,8 @@ create index chat_message_to on chat_message(addressee) where addressee is not n
 create index chat_message_by_sender on chat_message(sender);
 ${watchFiles({ table: 'chat_message' })}
 
--- The ranges of ids that were deleted. Devices keep messages, and learn from this table which ones they have to remove.
+-- Messages that were deleted, from the id "first" to the id "last". Devices keep messages, and learn from this table
+-- which ones they have to remove.
 create table chat_erasure(
   id integer primary key autoincrement, chat_group integer not null references chat_group on delete cascade,
   first integer not null, last integer not null);

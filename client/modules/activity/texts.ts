@@ -22,4 +22,4 @@ const table = textTable(activityCodes, {
   duplicate: 'Duplicate Record Error',
 });
 /** `moduleTexts` has the texts by their names, and `messages` by the codes with which the server refuses a call. */
-export const { texts: moduleTexts, codes: messages } = table;
+export const { texts: moduleTexts, byCode: messages } = table;

@@ -15,4 +15,4 @@ const table = textTable(chatCodes, {
 /** Shown instead of a sheet for homework, marks or ratings, which all need a subject. */
 export const noSubjects = (group: string) => `${group} has no subjects yet. The office adds them: Erp, More, Set up.`;
 /** The chat's texts by name, and by the server's number. */
-export const { texts: moduleTexts, codes: messages } = table;
+export const { texts: moduleTexts, byCode: messages } = table;

@@ -19,4 +19,4 @@ const table = textTable(learningCodes, {
   sent: 'Sent Successfully',
 });
 /** `moduleTexts` has the texts by their names, `messages` by the codes that the server sends. */
-export const { texts: moduleTexts, codes: messages } = table;
+export const { texts: moduleTexts, byCode: messages } = table;

@@ -16,7 +16,7 @@ import { lessonContent, openLessonKey, type Video } from './open-lesson.ts';
 import { courses } from './server.ts';
 import { chosenTopicKeys, firstTopicId, topicField, topicLabels } from './topic-field.ts';
 
-/** Plays a video in the phone's browser. As a plain link, the video site would replace the app. */
+/** Plays a video in the phone's browser. If the app followed the link itself, the video site would replace the app. */
 function openInBrowser(event: Event) {
   event.preventDefault();
   tell('openBrowser', (event.currentTarget as HTMLAnchorElement).href);
@@ -58,7 +58,7 @@ const openOptions = (video: Video) =>
     video.title,
   );
 
-/** When a video was added. In the first minute staff read "now". */
+/** When a video was added: "today" or "3 days ago". Staff read "now" for the first minute. */
 const ageText = ({ time }: Video) =>
   !isStudent && serverNow() - serverTime(time).getTime() < 60_000 ? 'now' : todayOrAgo(time);
 const tile = (video: Video) => {

@@ -158,8 +158,8 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: StemRule) {
   function readQuestion() {
     // The text of a further option counts even if the teacher didn't tap "Add".
     if (isObjective() && form.values.more.trim()) addOption();
-    const { section: id, marks, text } = form.read();
-    const section = paper.sections.find(one => one.id === id)!.key;
+    const { section: sectionId, marks, text } = form.read();
+    const section = paper.sections.find(({ id }) => id === sectionId)!.key;
     if (!isObjective()) return { section, marks, text, type: 'words', correct: noOption, options: toOptions([]) };
     const optionTexts = options().map(option => option.trim());
     return { section, marks, text, type: 'options', correct: form.values.correct, options: toOptions(optionTexts) };
