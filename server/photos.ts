@@ -36,11 +36,14 @@ export async function takeDrawing(
   const about = { name: 'checked.jpg', type: 'image/jpeg', module: photoModule };
   const id = await keepFile(received, caller, about);
   const isReplaced = replacePhoto(sitting.sheet, Number(question), photo, { id, size: picture.length });
-  // If a colleague has drawn on the photo in the meantime, the answer has that drawing and not the photo any more. Then
-  // nothing is replaced, and the new picture is deleted.
-  if (isReplaced) removeUnusedFiles();
-  else removeFile(id);
-  return isReplaced ? id : undefined;
+  if (!isReplaced) {
+    // A colleague has drawn on the photo in the meantime, and the answer has the colleague's picture now.
+    removeFile(id);
+    return undefined;
+  }
+  // If the teacher has gone on with an earlier drawing, that drawing is no longer needed.
+  removeUnusedFiles();
+  return id;
 }
 
 export async function servePhotos(server: FastifyInstance, cookies: CookieNames) {

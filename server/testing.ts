@@ -134,7 +134,7 @@ export async function joinSecondBatch() {
   const teacher = teachers.find(({ name }) => name === 'Ravi Sen')!.id;
   const subject = subjects.find(({ name }) => name === 'Physics')!.id;
   await officeBatches.addSlot({ batch: late, teacher, subject, weekday: '1', starts: '17:00', ends: '' });
-  const noFees = { registration: 0, fee: 0, paid: 0, mode: payMode.cash, note: '' };
+  const noFees = { admissionFee: 0, monthlyFee: 0, paid: 0, mode: payMode.cash, note: '' };
   // The server finds the student by `student`, and ignores the name and the number that pages send too.
   const unused = { first: '', phone: '' };
   await office.service(enrolmentService).enrol({ ...noFees, ...unused, batch: late, classId: course!, student });

@@ -112,13 +112,15 @@ export async function goBack(): Promise<boolean> {
   if (stack.length < 2 || screen.hasNoWayBack) return false;
   if (keyBeingLeft === key) return true;
   keyBeingLeft = key;
+  // Many screens close themselves after a save. Then there is nothing left to close here.
+  const isStillOnTop = () => key === top().key;
   try {
     const outcome = await waitForSaves(askWhileSaving);
-    if (outcome === 'stays' || key !== top().key) return true;
+    if (outcome === 'stays' || !isStillOnTop()) return true;
     leavesDuringSave = outcome === 'left';
     if (leavesDuringSave) void waitForAnswer(screen);
     const mayLeave = await (screen.mayLeave?.() ?? leaveUnsaved(() => !!screen.hasUnsaved?.()));
-    if (mayLeave && key === top().key) await closeScreen(screen);
+    if (mayLeave && isStillOnTop()) await closeScreen(screen);
   } finally {
     keyBeingLeft = 0;
     leavesDuringSave = false;

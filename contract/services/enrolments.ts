@@ -6,10 +6,10 @@ import { adds, as, type RowOf, reads, service, takesBack } from '../service.ts';
 
 const addedId = { id: as<number>('lastInsertId') };
 /**
- * The parameters with which a student joins a batch. `registration` and `fee` are charged, and `paid` is what the
- * student pays at once. `classId` is the course of the batch.
+ * The parameters with which a student joins a batch. The admission fee and the first monthly fee are charged, and `paid`
+ * is what the student pays of them at once. `classId` is the course of the batch.
  */
-const joiningParams = 'registration:sum fee:sum paid:sum mode:mode note:text50 batch:batch classId $bid $otype';
+const joiningParams = 'admissionFee:sum monthlyFee:sum paid:sum mode:mode note:text50 batch:batch classId $bid $otype';
 export const enrolmentService = service(
   'dwrCoachingOVService',
   {

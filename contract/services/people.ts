@@ -149,7 +149,7 @@ export const profileService = service('dwrChatService', {
   student: reads('getUsrDtls', profileReaders, 'student:student session role $bid place $otype', {
     students: `userDetailsList: ${detailColumns} gender=gender? birth=dob? photo=photoUrl? phones=contactNo balance=fees`,
     /** The other students with the same phone number, who are mostly brothers and sisters. */
-    relatives: `relList: ${personColumns}`,
+    siblings: `relList: ${personColumns}`,
     /** Attendance, a letter for each day of the session. */
     attendance: as<string>('att'),
     /** Set when the student was promoted to a later session, and so pays the fees there. */

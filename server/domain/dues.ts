@@ -27,7 +27,8 @@ export interface Owing {
 }
 /**
  * Selects the students of @branch with their balances. A query that uses it has to join an enrolment `e`. The column
- * `ended` is true for students who have left the place of this enrolment, or the institute.
+ * `ended` is true for students who have left the place of this enrolment, or the institute. The subquery `student` is
+ * there for `owedSql`, which needs a column `account`.
  */
 const studentsSql = `
   select a.id, ${nameOrNumberSql} name, ${owedSql('student')} balance,

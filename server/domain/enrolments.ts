@@ -12,10 +12,10 @@ import { duplicate } from './names.ts';
 import { addAccount, type Entered, findNamesake, type Member, saveDetails } from './people.ts';
 import { receiveMoney } from './receipts.ts';
 
-/** The first fees of a batch. `registration` and `fee` are charged; `paid` is what the student pays of them at once. */
+/** The fees that are charged when a student joins a batch. `paid` is what the student pays of them at once. */
 export interface FirstFees {
-  registration: number;
-  fee: number;
+  admissionFee: number;
+  monthlyFee: number;
   paid: number;
   mode: PayMode;
   note: string;
@@ -36,12 +36,12 @@ export const joinBatch = (caller: Caller, student: number, batch: Batch, fees: F
     );
     if (!joined) return duplicate;
     tellMoved(caller, [student]);
-    const { registration, fee, paid, mode, note } = fees;
+    const { admissionFee, monthlyFee, paid, mode, note } = fees;
     // The charge names the course too, because two courses can both have a batch "Morning".
     const forBatch = { about: `${batch.course} - ${batch.name}`, section: batch.id };
     const charges = [
-      { ...forBatch, name: 'Registration Fee', amount: registration },
-      { ...forBatch, name: 'Fee', amount: fee },
+      { ...forBatch, name: 'Registration Fee', amount: admissionFee },
+      { ...forBatch, name: 'Fee', amount: monthlyFee },
     ];
     charge(student, ...charges.filter(({ amount }) => amount));
     if (paid) {

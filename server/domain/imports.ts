@@ -47,7 +47,10 @@ const wasTakenSql = {
   subject: `exists (${copySql} and removed = 0)`,
   content: `exists (select 1 from chapter where source is not null and learning_subject = (${copySql}))`,
 };
-/** The subjects of a class at the head branch. `taken`: this branch has copied the subject, or its content, before. */
+/**
+ * The subjects of a class at the head branch. `taken` is 1 if this branch has a copy of the subject or, when `what` is
+ * "content", if chapters of the subject were copied before.
+ */
 export const headSubjects = (caller: Caller, classId: number, what: keyof typeof wasTakenSql) =>
   store
     .all<Named & { taken: number }>(
@@ -133,8 +136,8 @@ interface CopiedTable {
   table: 'chapter' | 'topic' | 'material';
   parent: string;
   columns: string;
-  /** Columns that are not copied but get a new value, with the SQL of that value. */
-  newValues?: Record<string, string>;
+  /** Whether the table has a column `time`. A copy gets the time at which it is made. */
+  hasTime?: boolean;
   /** Which rows "h" of the head branch can be copied. */
   isReadySql: string;
 }
@@ -150,7 +153,7 @@ const material: CopiedTable = {
   table: 'material',
   parent: 'chapter',
   columns: 'kind, title, text, link, size, duration, tag',
-  newValues: { time: ':now' },
+  hasTime: true,
   isReadySql: 'true',
 };
 
@@ -159,17 +162,16 @@ const material: CopiedTable = {
  * with the ids of their originals.
  */
 function copyRows(
-  { table, parent, columns, newValues = {}, isReadySql }: CopiedTable,
+  { table, parent, columns, hasTime, isReadySql }: CopiedTable,
   { source, target, restoresRemoved }: Copying,
 ) {
   const values = { source, target, now: now() };
   const offeredSql = `select h.id from ${table} h where h.${parent} = :source and h.removed = 0 and ${isReadySql}`;
-  const newColumns = Object.keys(newValues).map(column => `, ${column}`);
-  const newValuesSql = Object.values(newValues).map(value => `, ${value}`);
+  const [timeColumn, timeValue] = hasTime ? [', time', ', :now'] : ['', ''];
   // Add the rows that were never copied.
   store.run(
-    `insert into ${table}(${parent}, source, ${columns}${newColumns.join('')})
-     select :target, h.id, ${columns}${newValuesSql.join('')} from ${table} h where h.id in (${offeredSql})
+    `insert into ${table}(${parent}, source, ${columns}${timeColumn})
+     select :target, h.id, ${columns}${timeValue} from ${table} h where h.id in (${offeredSql})
        and not exists (select 1 from ${table} where source = h.id and ${parent} = :target) order by h.id`,
     values,
   );

@@ -453,11 +453,11 @@ test('a search finds students of the session and staff; a profile has family, fe
     (await profile.remarks({ student: key })).remarks.map(({ author, text }) => [author, text]),
     [['Asha Rao', 'Reads aloud well']],
   );
-  const { students, relatives } = await profile.student({ student: key, session: '', role: roles.student, place: '' });
+  const { students, siblings } = await profile.student({ student: key, session: '', role: roles.student, place: '' });
   assert.equal(students[0]!.balance, '2500', "one month's fee is unpaid in the demo");
   // Meera's brother has the same mobile number.
   assert.deepEqual(
-    relatives.map(({ name }) => name),
+    siblings.map(({ name }) => name),
     ['Kiran Das'],
   );
   await assert.rejects(

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { commonCodes } from '../../contract/codes.ts';
-import { assignmentService } from '../../contract/services/assignments.ts';
+import { assignmentService, limits } from '../../contract/services/assignments.ts';
 import { courseService } from '../../contract/services/courses.ts';
 import { today } from '../domain/clock.ts';
 import { store } from '../store/store.ts';
@@ -13,6 +13,7 @@ const thisMonth = () => `${today().slice(0, 7)}-01`;
 
 const ravi = () => actAs(demoPhones.ravi).service(assignmentService);
 const nina = () => actAs(demoPhones.nina).service(assignmentService);
+// Meera's brother uses the same phone number.
 const meera = () => actAs(demoPhones.meera, ({ firstName }) => firstName === 'Meera').service(assignmentService);
 
 /** What the form sends when a worksheet of the demo is handed out to all students of 7 B. */
@@ -29,21 +30,28 @@ async function filledForm() {
 }
 const findByTitle = <Row extends { title: string }>(rows: Row[], title = 'Rhymes') =>
   rows.find(row => row.title === title);
+/** An assignment of the demo, which Ravi has given to the students of 7 B. */
+const leafExperiment = 'Half a leaf in the dark';
+// These two lists have the assignments of all months, so the month is empty.
+const runningAssignments = async () => (await ravi().assignments({ kind: 'running', month: '' })).assignments;
+const openAssignments = async () => (await nina().givenAssignments({ kind: 'open', month: '' })).assignments;
 
 test('an assignment goes to the chosen students, is answered once, given back and accepted', async () => {
   const form = await filledForm();
   await ravi().addAssignment(form);
-  const waiting = findByTitle((await nina().givenAssignments({ kind: 'open', month: '' })).assignments)!;
+  const waiting = findByTitle(await openAssignments())!;
   assert.deepEqual([waiting.subject, waiting.state, waiting.due], ['English', 'open', `${today()} 23:59:59`]);
 
   const answer = { text: ' Time, rhyme ', files: '', submission: waiting.submission };
-  await assert.rejects(nina().submitAssignment({ ...answer, text: '  ' }), refused(commonCodes.notValid));
-  await assert.rejects(nina().submitAssignment({ ...answer, text: 'x'.repeat(501) }), refused(commonCodes.notValid));
-  await assert.rejects(meera().submitAssignment(answer), refused(commonCodes.notAllowed), "another student's");
+  const blank = nina().submitAssignment({ ...answer, text: '  ' });
+  await assert.rejects(blank, refused(commonCodes.notValid), 'an answer of blanks');
+  const tooLong = nina().submitAssignment({ ...answer, text: 'x'.repeat(limits.text + 1) });
+  await assert.rejects(tooLong, refused(commonCodes.notValid), 'an answer that is too long');
+  await assert.rejects(meera().submitAssignment(answer), refused(commonCodes.notAllowed), "Nina's, not Meera's");
   await nina().submitAssignment(answer);
   await assert.rejects(nina().submitAssignment(answer), refused(commonCodes.withReason), 'it is submitted already');
 
-  const teachersRow = async () => findByTitle((await ravi().assignments({ kind: 'running', month: '' })).assignments)!;
+  const teachersRow = async () => findByTitle(await runningAssignments())!;
   // The other student of 7 B has not answered yet.
   assert.deepEqual([(await teachersRow()).submitted, (await teachersRow()).reviewed], ['1/2', '0/2']);
   const submission = async () =>
@@ -53,17 +61,21 @@ test('an assignment goes to the chosen students, is answered once, given back an
   assert.deepEqual([(await submission()).state, (await submission()).text], ['sent', 'Time, rhyme']);
 
   const review = { accepted: false, rating: 2, comment: 'Two more, please', submission: (await submission()).key };
-  await assert.rejects(ravi().reviewSubmission({ ...review, rating: 6 }), refused(commonCodes.notValid));
+  await assert.rejects(
+    ravi().reviewSubmission({ ...review, rating: 6 }),
+    refused(commonCodes.notValid),
+    'there are only five stars',
+  );
   await ravi().reviewSubmission(review);
-  const back = findByTitle((await nina().givenAssignments({ kind: 'open', month: '' })).assignments)!;
+  const back = findByTitle(await openAssignments())!;
   assert.deepEqual([back.remark, back.rating], ['Two more, please', 2]);
   await assert.rejects(ravi().reviewSubmission(review), refused(commonCodes.notAllowed), 'no new answer yet');
   await nina().submitAssignment({ ...answer, text: 'Time, rhyme, climb' });
-  // The stars were for the first answer, so the new one has none yet.
+  // For the student, an answer is "open" until the teacher has reviewed it.
   assert.equal((await nina().assignment({ assignment: waiting.key })).submissions[0]?.state, 'open');
   const listed = async () =>
     findByTitle((await nina().givenAssignments({ kind: 'submitted', month: thisMonth() })).assignments);
-  assert.equal((await listed())?.rating, 0);
+  assert.equal((await listed())?.rating, 0, 'the stars were for the first answer');
   await ravi().reviewSubmission({ ...review, accepted: true, rating: 5 });
   assert.equal((await teachersRow()).reviewed, '1/2');
   assert.deepEqual([(await listed())?.state, (await listed())?.rating], ['accepted', 5]);
@@ -84,10 +96,7 @@ test('no assignment is due in the past; one whose last day was moved there is li
 });
 
 test('two who change one assignment are told of newer texts', async () => {
-  const { key: assignment, ...row } = findByTitle(
-    (await ravi().assignments({ kind: 'running', month: '' })).assignments,
-    'Half a leaf in the dark',
-  )!;
+  const { key: assignment, ...row } = findByTitle(await runningAssignments(), leafExperiment)!;
   const fields = { assignment, title: row.title, due: row.due, instructions: row.instructions };
   const changeInstructions = (instructions: string, before: string) =>
     ravi().changeAssignment({ ...fields, instructions, changed: 'instructions', seen: [before] });
@@ -103,10 +112,7 @@ test('two who change one assignment are told of newer texts', async () => {
 });
 
 test('an assignment is shown to its students, each with their own answer, to its teacher and to administrators', async () => {
-  const given = findByTitle(
-    (await nina().givenAssignments({ kind: 'open', month: '' })).assignments,
-    'Half a leaf in the dark',
-  )!;
+  const given = findByTitle(await openAssignments(), leafExperiment)!;
   const { submissions, files } = await nina().assignment({ assignment: given.key });
   assert.deepEqual(
     [submissions.map(({ account }) => account), files[0]?.name],
@@ -127,7 +133,7 @@ test('an assignment is shown to its students, each with their own answer, to its
   const seenByAsha = await actAs(demoPhones.asha)
     .service(assignmentService)
     .assignments({ kind: 'running', month: '' });
-  assert.equal(findByTitle(seenByAsha.assignments, 'Half a leaf in the dark')?.mayChange, true);
+  assert.equal(findByTitle(seenByAsha.assignments, leafExperiment)?.mayChange, true);
 });
 
 test('the form takes one chapter, its worksheet and students of one class', async () => {
@@ -139,7 +145,7 @@ test('the form takes one chapter, its worksheet and students of one class', asyn
   )!;
   const refusedEntries = {
     'a title of blanks': { title: ' ' },
-    'a title of more than 50 characters': { title: 'x'.repeat(51) },
+    'a title that is too long': { title: 'x'.repeat(limits.title + 1) },
     'a day that does not exist': { due: '2026-02-30' },
     'no students': { students: [] },
     'a student of another class': { students: [String(studentOfOtherClass.id)] },
@@ -150,13 +156,9 @@ test('the form takes one chapter, its worksheet and students of one class', asyn
 });
 
 test('a worksheet that was deleted from its chapter is kept until its assignment is deleted, too', async () => {
-  const row = findByTitle(
-    (await ravi().assignments({ kind: 'running', month: '' })).assignments,
-    'Half a leaf in the dark',
-  )!;
+  const row = findByTitle(await runningAssignments(), leafExperiment)!;
   const [file] = (await ravi().assignment({ assignment: row.key })).files;
-  const { assignments } = await nina().givenAssignments({ kind: 'open', month: '' });
-  const given = assignments.find(({ id }) => id === row.id);
+  const given = findByTitle(await openAssignments(), leafExperiment)!;
   const fileExists = () => !!store.one('select 1 from file where id = ?', file!.file);
   await actAs(demoPhones.ravi).service(courseService).deleteFile({ chapterFile: file!.key });
   assert.ok(fileExists());
@@ -168,9 +170,9 @@ test('a worksheet that was deleted from its chapter is kept until its assignment
   await ravi().deleteAssignment({ assignment: row.key, seen: row.submitted });
   assert.ok(!fileExists());
   // A student who still has the deleted assignment on the screen is told so.
-  await assert.rejects(nina().assignment({ assignment: given!.key }), refused(commonCodes.withReason));
+  await assert.rejects(nina().assignment({ assignment: given.key }), refused(commonCodes.withReason));
   await assert.rejects(
-    nina().submitAssignment({ text: 'Brown', files: '', submission: given!.submission }),
+    nina().submitAssignment({ text: 'Brown', files: '', submission: given.submission }),
     refused(commonCodes.withReason),
   );
 });

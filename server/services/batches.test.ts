@@ -38,7 +38,7 @@ const dayFrom = (days: number) => plusDays(today(), days);
 const dates = { starts: dayFrom(0), ends: dayFrom(90), until: dayFrom(100) };
 const fees = { admissionFee: 500, monthlyFee: 1200.5 };
 /** What a student is charged for joining a batch, 1700.50 in all, and the first payment of 1000. */
-const joiningFees = { registration: 500, fee: 1200.5, paid: 1000, mode: payMode.cash, note: 'First half' };
+const joiningFees = { admissionFee: 500, monthlyFee: 1200.5, paid: 1000, mode: payMode.cash, note: 'First half' };
 
 /**
  * What the office enters for a payment, a charge or a discount of today. Pages also send `classId`, `phone` and

@@ -33,17 +33,17 @@ serve(enquiryService, {
     return {};
   },
   enquiries: (caller, { classId }) => ({
-    enquiries: enquiriesOf(caller, classId).map(({ id, name, phone, alternate, address, ...enquiry }) => ({
-      id,
-      name,
-      phone,
-      address,
+    enquiries: enquiriesOf(caller, classId).map(enquiry => ({
+      id: enquiry.id,
+      name: enquiry.name,
+      phone: enquiry.phone,
+      address: enquiry.address,
       state: enquiry.open ? 'open' : 'closed',
       level: wordOf(levelKind, enquiry.level),
       // The reminder is for a day, but pages expect a time behind it.
       reminder: `${enquiry.reminder} 00:00:00`,
       source: wordOf(sourceKind, enquiry.source),
-      other: alternate,
+      other: enquiry.alternate,
     })),
   }),
   remarks: (_, { enquiry }) => ({

@@ -38,8 +38,8 @@ const sessionOrRunning = (caller: Caller, id: string) =>
   sessionOf(caller, id) ?? sessionOf(caller, caller.academicSession);
 
 serve(profileService, {
-  search(caller, { text: typed, session: textOfSession }) {
-    const session = sessionOrRunning(caller, sessionIdIn(textOfSession));
+  search(caller, { text: typed, session: pageSession }) {
+    const session = sessionOrRunning(caller, sessionIdIn(pageSession));
     const found = typed.trim() ? searchPeople(caller, typed.trim(), session) : [];
     return {
       people: found.map(person => ({
@@ -58,7 +58,7 @@ serve(profileService, {
     const profile = profileOf(student);
     return {
       students: [{ ...profile, phones: phonesOf(profile), balance: rupees(balanceOf(student.id)) }],
-      relatives: siblingsOf(caller, student, session).map(personRow),
+      siblings: siblingsOf(caller, student, session).map(personRow),
       attendance: attendanceOf(student, session),
       promoted: hasGoneOn(student, session, sessionOf(caller, caller.academicSession)) ? true : null,
     };
@@ -72,6 +72,7 @@ serve(profileService, {
     return {};
   },
 
+  /** Finds the chat group through which a message to this student alone is sent. */
   addressee(caller, { student, place }) {
     const group = classGroupOf(caller, place);
     if (!group) return { errorCode: activityCodes.noGroup };

@@ -109,7 +109,8 @@ const tables = [
 
 /**
  * Branches that were added in the app had no account, so nobody could open them. They get the administrators of the
- * head branch, and no SMS until the institute has bought some.
+ * head branch, and no SMS until the institute has bought some. The table `institute_branch` has the branches that were
+ * not added in the app but come from the institute's file.
  */
 const openBranches = `
 update branch set sms_left = 0 where not exists (select 1 from institute_branch i where i.branch = branch.id)

@@ -10,7 +10,7 @@ import { home, menuEntries, showActivity } from './home/home.ts';
 import { refreshInstitute, startInstitute } from './institute.ts';
 import { messages } from './texts.ts';
 
-const refresh = () => {
+const refreshHome = () => {
   void refreshDashboard();
   void refreshFeed();
 };
@@ -18,8 +18,8 @@ const refresh = () => {
  * Students with unpaid dues can open only this page. The news may be that a fee was paid, so for a student the
  * institute is loaded too: its reply says whether the other pages can be opened again.
  */
-const refreshAll = () => {
-  refresh();
+const refreshAfterNews = () => {
+  refreshHome();
   if (isStudent) void refreshInstitute();
 };
 /**
@@ -27,7 +27,7 @@ const refreshAll = () => {
  * wants to stay with a form that isn't saved.
  */
 async function showNews() {
-  refreshAll();
+  refreshAfterNews();
   while (screenOnTop() !== home) {
     const screen = screenOnTop();
     await goBack();
@@ -43,11 +43,11 @@ startPage({
   messages,
   callbacks: {
     /** Called when a push message says that the account has news. */
-    rfshSumClick: refreshAll,
+    rfshSumClick: refreshAfterNews,
     showNews,
     /** Called when classes, sessions or the places of students have changed. */
     rfshPlaces() {
-      refresh();
+      refreshHome();
       void refreshInstitute();
     },
     /** Separately installed pages open the questionnaire with this function. No button of the app does. */
@@ -57,5 +57,5 @@ startPage({
   },
 });
 if (WEB) startMenu('ERP', home, menuEntries);
-refresh();
+refreshHome();
 void startInstitute();

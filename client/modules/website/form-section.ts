@@ -23,8 +23,8 @@ interface Section<Name extends Form> {
   save(values: Values<Name> & { changed: string; seen: string[] }): Promise<Saved>;
   /** Which sample texts are offered for the form's long field. */
   samples?(): SampledSection;
-  /** Shown below the fields, such as a picture. A picture has a "Save" of its own, which calls `saveWritten` too. */
-  belowFields?(saveWritten: () => Promise<void>): unknown;
+  /** Shown below the fields, such as a picture. A picture has a "Save" of its own, which calls `saveTexts` too. */
+  belowFields?(saveTexts: () => Promise<void>): unknown;
   /** Buttons beside the title. */
   actions?(): HeadingAction[];
   /** Whether the form closes after a save. */
@@ -39,7 +39,7 @@ export function formSection<Name extends Form>(name: Name, section: Section<Name
   const saveValues = (values: object) =>
     save(section.save({ ...(values as Values<Name>), changed: form.changed(), seen: form.seen() }));
   /** Saves the texts of the form if the person has changed them. */
-  async function saveWritten() {
+  async function saveTexts() {
     if (!form.isChanged() || !form.isValid()) return;
     // A text that is typed during the save stays unsaved.
     const sent = { ...form.values };
@@ -54,7 +54,7 @@ export function formSection<Name extends Form>(name: Name, section: Section<Name
     keepsDraft: true,
     refresh: takeStored,
     belowFields: () =>
-      html`${samples && sampleButtons(samples(), text => form.write(longField, text))}${belowFields?.(saveWritten)}`,
+      html`${samples && sampleButtons(samples(), text => form.write(longField, text))}${belowFields?.(saveTexts)}`,
     save: saveValues,
   });
   const textsOf = (record: object) =>

@@ -50,10 +50,10 @@ function messageSection(number: 1 | 2) {
     },
     save: values => server.saveMessage({ ...values, section }),
     samples: () => section,
-    belowFields: saveWritten =>
+    belowFields: saveTexts =>
       pictureButton({
         label: 'Picture',
-        saveWritten,
+        saveTexts,
         files: state.files,
         savePicture: picture => server.saveMessagePicture({ picture, section }),
         onSaved: files => {
@@ -70,7 +70,7 @@ const admission = store({ files: null as string | null });
 const longestFileName = 60;
 const fileNameForm = createForm([{ name: 'name', label: 'Enter File Name', rule: text(1, longestFileName) }]);
 /** Uploads the form on paper that parents fill in. The office can give the file another name first. */
-const uploadAdmissionForm = (saveWritten: () => Promise<void>) =>
+const uploadAdmissionForm = (saveTexts: () => Promise<void>) =>
   upload('document', {
     module,
     unreadyText,
@@ -81,7 +81,7 @@ const uploadAdmissionForm = (saveWritten: () => Promise<void>) =>
       const files = toEntry({ ...file, name });
       if (!(await save(server.saveAdmissionFile({ file: files })))) return false;
       admission.files = files;
-      await saveWritten();
+      await saveTexts();
       return true;
     },
   });
@@ -104,11 +104,11 @@ export const openAdmission = formSection('admission', {
     return stored?.content ? stored : firstTexts;
   },
   save: server.saveAdmission,
-  belowFields: saveWritten =>
+  belowFields: saveTexts =>
     html`<div class="file-place">${
       admission.files
         ? html`${showAttachments(readStoredList(admission.files))}
           <button type="button" class="main soft" @click=${deleteAdmissionForm}>Delete File</button>`
         : ''
-    }<button type="button" class="main soft" @click=${() => uploadAdmissionForm(saveWritten)}>Upload File</button></div>`,
+    }<button type="button" class="main soft" @click=${() => uploadAdmissionForm(saveTexts)}>Upload File</button></div>`,
 });

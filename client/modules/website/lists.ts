@@ -54,10 +54,10 @@ export const { show: showProgrammes, records: programmes } = recordSection('prog
   isPermanent: ({ number }) => number <= firstProgrammes.length,
   describe: ({ title, age }) => ({ title, note: age ?? undefined }),
   samples: ({ number }) => firstProgrammes[number - 1] ?? samplesOfAddedProgrammes,
-  belowFields: (programme, saveWritten) =>
+  belowFields: (programme, saveTexts) =>
     pictureButton({
       label: 'Picture',
-      saveWritten,
+      saveTexts,
       files: programme.files,
       savePicture: picture => server.saveProgrammePicture({ picture, programme: programme.id }),
       onSaved: files => programmes.change(programme, { files }),

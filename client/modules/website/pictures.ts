@@ -22,15 +22,15 @@ interface PictureButton {
   /** Called after a save, with the new picture. */
   onSaved(files: string): void;
   /** Saves the texts beside the picture. People who tap "Save" for a picture expect that their texts are saved too. */
-  saveWritten?: () => Promise<void>;
+  saveTexts?: () => Promise<void>;
 }
-export function pictureButton({ label, files, savePicture, onSaved, saveWritten }: PictureButton) {
+export function pictureButton({ label, files, savePicture, onSaved, saveTexts }: PictureButton) {
   const [picture] = readStoredList(files);
   async function saveAll(newPicture: string) {
     const saved = await save(savePicture(newPicture));
     if (!saved) return saved;
     onSaved(newPicture);
-    await saveWritten?.();
+    await saveTexts?.();
     return saved;
   }
   const settings = { module, unreadyText, save: (file: Attachment) => saveAll(toEntry(file)) };

@@ -30,7 +30,7 @@ interface Section<Name extends Form, Row> {
   describe(row: Row): { title: string; note?: string | undefined };
   samples?(row: Row): SampledSection;
   /** Shown below the fields of a record, such as its picture. */
-  belowFields?(row: Row, saveWritten: () => Promise<void>): unknown;
+  belowFields?(row: Row, saveTexts: () => Promise<void>): unknown;
   /** Shown above the list. */
   viewAbove?(): unknown;
 }
@@ -76,7 +76,7 @@ export function recordSection<Name extends Form, Row extends { id: string }>(nam
       actions: () =>
         section.isPermanent?.(row) ? [] : [{ label: 'Delete', icon: 'bin', run: () => remove(current()) }],
       ...(samples && { samples: () => samples(current()) }),
-      ...(belowFields && { belowFields: saveWritten => belowFields(current(), saveWritten) }),
+      ...(belowFields && { belowFields: saveTexts => belowFields(current(), saveTexts) }),
     });
     return openSection();
   }

@@ -10,10 +10,10 @@ import { server } from './server.ts';
 const slideNumbers = Array.from({ length: mostSlides }, (_, index) => index + 1);
 /** The picture of each slide, by its name in the server's reply, "f1" to "f6". Calls name the slides "s1" to "s6". */
 const slides = store({} as Record<string, string | null>);
-const slideView = (number: number, saveWritten: () => Promise<void>) =>
+const slideView = (number: number, saveTexts: () => Promise<void>) =>
   html`<li>${pictureButton({
     label: `Slide ${number}`,
-    saveWritten,
+    saveTexts,
     files: slides[`f${number}`],
     savePicture: picture => server.saveSlide({ picture, slot: `s${number}` }),
     onSaved: files => {
@@ -30,6 +30,6 @@ export const openSlider = formSection('slider', {
   },
   save: ({ heading, subHeading, changed, seen }) =>
     server.saveText({ text: joinHeadings({ heading, subHeading }), section: 'slider', changed, seen }),
-  belowFields: saveWritten =>
-    html`<ul class="places" aria-label="Slides">${slideNumbers.map(number => slideView(number, saveWritten))}</ul>`,
+  belowFields: saveTexts =>
+    html`<ul class="places" aria-label="Slides">${slideNumbers.map(number => slideView(number, saveTexts))}</ul>`,
 });

@@ -29,8 +29,8 @@ export function proposedFees({ admissionFee = '0', monthlyFee = '0' }: Place) {
 type Fees = Record<'registration' | 'fee' | 'paid' | 'mode' | 'note', string>;
 /** Converts the form's values for a call, which takes amounts as numbers. */
 export const toFees = ({ registration, fee, paid, mode, note }: Fees) => ({
-  registration: Number(registration),
-  fee: Number(fee),
+  admissionFee: Number(registration),
+  monthlyFee: Number(fee),
   paid: Number(paid),
   mode,
   note,

@@ -20,7 +20,7 @@ import { readStudent, type Student, type StudentProfile } from './student.ts';
 
 /** `isFull` is true after a tap on "Full Details". The list `students` has one row, with the details of the student. */
 function personalDetails(
-  { student, students: [details], relatives }: StudentProfile,
+  { student, students: [details], siblings }: StudentProfile,
   isFull: boolean,
   showSibling: (sibling: Student) => unknown,
 ) {
@@ -32,7 +32,7 @@ function personalDetails(
     <div class="calls">${numbers.map(
       phone => html`<a class="chip" href="tel:${phone}">${icon('phone')}${phone}</a>`,
     )}</div>
-    ${isFull ? html`${moreFacts(details)}${siblings(relatives, showSibling)}` : ''}`;
+    ${isFull ? html`${moreFacts(details)}${siblingButtons(siblings, showSibling)}` : ''}`;
 }
 const moreFacts = ({ registration, gender, bloodGroup, birth, address }: StudentProfile['students'][number]) =>
   facts({
@@ -42,9 +42,9 @@ const moreFacts = ({ registration, gender, bloodGroup, birth, address }: Student
     'Date of Birth': dateText(birth),
     Address: address,
   });
-const siblings = (relatives: readonly Student[], showSibling: (sibling: Student) => unknown) =>
-  relatives.length
-    ? html`<h3>Sibling</h3><div class="calls">${relatives.map(
+const siblingButtons = (siblings: readonly Student[], showSibling: (sibling: Student) => unknown) =>
+  siblings.length
+    ? html`<h3>Sibling</h3><div class="calls">${siblings.map(
         sibling => html`<button class="chip" @click=${() => showSibling(sibling)}>${sibling.name}</button>`,
       )}</div>`
     : '';
