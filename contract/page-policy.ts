@@ -8,6 +8,7 @@ import { playerSite } from './video-links.ts';
 export const pagePolicy = (hashes = '', sites: readonly string[] = []) =>
   [
     "default-src 'self'",
+    // The local database is WebAssembly.
     `script-src 'self' 'wasm-unsafe-eval'${hashes}`,
     "style-src 'self' 'unsafe-inline'",
     "img-src 'self' data: blob: http: https:",
