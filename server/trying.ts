@@ -126,7 +126,7 @@ const records: Record<keyof Kinds, () => string> = {
       'test question',
       idOf('insert into test_question(test) select id from test where learning_subject = 1 limit 1 returning id'),
     ),
-  // Only Summit Classes, the coaching institute, has these.
+  // Only Summit Classes, the coaching institute, has sheets of tests.
   testSheet: () => opaque('test sheet', idOf('select id from test_sheet')),
   topic: () => opaque('topic', 1),
   websiteAlbum: () => keyOfPart(addPart(1, 'album', { name: 'Sports' })),

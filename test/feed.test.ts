@@ -1,4 +1,6 @@
-/** Stories of the home of the module "Erp": the feed with its notices, the dashboard, the calendar and the drive. */
+/**
+ * Stories of the home, which people open as "Erp": the feed with its notices, the dashboard, the calendar and the drive.
+ */
 import { calendarService } from '../contract/services/calendar.ts';
 import { chatService } from '../contract/services/chat.ts';
 import { classService } from '../contract/services/classes.ts';

@@ -36,6 +36,7 @@ test('the office links videos, a student watches them, and the last one watched 
   await press('Save');
   await expect(office.getByRole('list', { name: 'Categories' })).toContainText('Hindi');
   await press('Add');
+  // The form for a new category has nothing of the one that was edited before.
   await expect(office.getByRole('heading', { name: 'Add Category' })).toBeVisible();
   await expect(office.getByLabel('Language')).toHaveValue('');
   await office.getByLabel('Category Name').fill('Stories');

@@ -81,9 +81,9 @@ function watch(one: Received) {
 /** A button that starts a download, or shows its progress and cancels it. */
 function transferButton(one: Received) {
   const { state, progress, file } = one;
-  if (state === 'moving')
+  if (state === 'fetching')
     return html`<button class="travel" aria-label="Cancel ${file.name}" @click=${() => cancelFetch(one)}>${ring(progress)}</button>`;
-  if (state === 'away')
+  if (state === 'notFetched')
     return html`<button class="travel" aria-label="Download ${file.name}" @click=${() => fetchFile(one, { wanted: true })}>${icon('download')}</button>`;
   return '';
 }
@@ -123,7 +123,7 @@ const image = ({ address, file }: Received) =>
 function picture(one: Received, all: readonly Received[]) {
   const { state, address, file } = one;
   if (state === 'missing') return html`<span class="lost">File Not Found</span>`;
-  if (state === 'looking') return '';
+  if (state === 'searching') return '';
   return html`<button aria-label=${file.name} @click=${() => openPictures(all, one)}>
     ${image(one)}${address ? html`<span class="lost">No picture</span>` : ''}</button>`;
 }
@@ -131,13 +131,13 @@ function picture(one: Received, all: readonly Received[]) {
 const videoTile = (one: Received) => html`
   <li class="video" ${watch(one)}>
     <button aria-label=${one.file.name} @click=${() => openFile(one, { inPlace: true })}>
-      ${one.state === 'looking' ? '' : html`<img src=${previewAddress(one.file.id)} alt="" loading="lazy" @error=${hideBrokenPicture}>`}
+      ${one.state === 'searching' ? '' : html`<img src=${previewAddress(one.file.id)} alt="" loading="lazy" @error=${hideBrokenPicture}>`}
       ${one.state === 'missing' ? html`<span class="lost">File Not Found</span>` : html`<span class="start">${icon('play')}</span>`}
       <time>${one.file.duration}</time></button>${transferButton(one)}</li>`;
 
 const audioRow = (one: Received, tools?: ShowOptions['tools']) => html`
   <li class="audio" aria-label=${one.file.name} ${watch(one)}>${
-    one.state === 'here'
+    one.state === 'ready'
       ? player(one.file.id, one.address, one.file.duration)
       : html`<span class="round">${icon('microphone')}</span><span class="track"></span>
         <time>${one.state === 'missing' ? 'File Not Found' : one.file.duration}</time>${transferButton(one)}`
@@ -145,15 +145,15 @@ const audioRow = (one: Received, tools?: ShowOptions['tools']) => html`
 
 const openHere = (one: Received) => (fileKind(one.file.name) === 'image' ? openPictures([one], one) : openLocal(one));
 async function openFile(one: Received, { inPlace }: ShowOptions) {
-  // "looking" lasts until the page knows whether this device has a copy of the file.
-  while (WEB && one.state === 'looking') await wait(50);
+  // "searching" lasts until the page knows whether this device has a copy of the file.
+  while (WEB && one.state === 'searching') await wait(50);
   // The file may be downloading because it is in view. It opens when the download ends, unless somebody cancels that.
-  if (WEB && one.state === 'moving') {
-    while (one.state === 'moving') await wait(50);
-    return one.state === 'here' && openHere(one);
+  if (WEB && one.state === 'fetching') {
+    while (one.state === 'fetching') await wait(50);
+    return one.state === 'ready' && openHere(one);
   }
-  if (one.state === 'here') return openHere(one);
-  if (one.state === 'moving') return shell.showError?.('This file is already in queue', 'note');
+  if (one.state === 'ready') return openHere(one);
+  if (one.state === 'fetching') return shell.showError?.('This file is already in queue', 'note');
   await fetchFile(one, { wanted: true });
   const isDownloaded = !!one.local;
   // On a phone a file within a message doesn't open by itself after its download: the person may be reading on.
@@ -163,7 +163,7 @@ async function openFile(one: Received, { inPlace }: ShowOptions) {
 /** The start of a file's row: its extension or, as people know pictures by sight, the picture itself. */
 const kindMark = (one: Received) => html`<span class="kind" aria-hidden="true">
   ${extensionOf(one.file.name).slice(0, 4)}${
-    fileKind(one.file.name) === 'image' && one.state !== 'looking' ? image(one) : ''
+    fileKind(one.file.name) === 'image' && one.state !== 'searching' ? image(one) : ''
   }</span>`;
 const fileRow = (one: Received, { inPlace, tools }: ShowOptions) => html`
   <li class="file" ${inPlace ? watch(one) : ''}>

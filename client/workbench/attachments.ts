@@ -170,11 +170,11 @@ function incomingRow(item: Outgoing) {
   const received = receivedFile(asReceived(item));
   const download = async () => (await mayTransfer(name)) && fetchFile(received, { wanted: true });
   const contentByState = {
-    looking: () => '',
-    away: () => wordButton('Download', received.file, download),
-    moving: () =>
+    searching: () => '',
+    notFetched: () => wordButton('Download', received.file, download),
+    fetching: () =>
       html`${percent(received.progress)} ${wordButton('Cancel', received.file, () => cancelFetch(received))}`,
-    here: () => wordButton('Open', received.file, () => openLocal(received)),
+    ready: () => wordButton('Open', received.file, () => openLocal(received)),
     missing: () => 'File Not Found',
   };
   return html`<li class="words-row"><span>${extensionOf(name)} - ${name} - ${sizeText(size)}</span> ${contentByState[received.state]()}</li>`;

@@ -5,7 +5,7 @@ import { store } from '../store/store.ts';
 import { noLastDay, wireTime } from './clock.ts';
 import { hasLogo } from './logo.ts';
 import { wholeName } from './names.ts';
-import { newestPlaceSql } from './places.ts';
+import { newestEnrolmentSql } from './places.ts';
 import { isStudent } from './roles.ts';
 import { opaque } from './secrets.ts';
 import { numberKeyOf, type Session } from './signin.ts';
@@ -51,7 +51,7 @@ export const accountsSql = `
     join organisation o on o.id = b.organisation
     left join branch head_branch on head_branch.organisation = o.id and head_branch.head = 1
     left join academic_session year on year.id = (select id from running_session where branch = b.id)
-    left join belongs place on place.id = ${newestPlaceSql('a.id')}
+    left join belongs place on place.id = ${newestEnrolmentSql('a.id')}
     left join class c on c.id = place.class left join section s on s.id = place.section`;
 
 /**

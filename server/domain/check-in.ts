@@ -6,7 +6,7 @@ import type { AcademicSession } from './classes.ts';
 import { now, timeOf, today } from './clock.ts';
 
 /** Where and when the staff of a branch can check in. Times are "HH:MM", the range is in metres. */
-export interface CheckInPlace {
+export interface CheckInRules {
   latitude: number;
   longitude: number;
   range: number;
@@ -17,14 +17,14 @@ export interface CheckInPlace {
   /** A colleague who leaves before this time misses the second half of the day. */
   ends: string;
 }
-export const checkInPlace = ({ branch }: Caller) =>
-  store.one<CheckInPlace>(
+export const checkInRulesOf = ({ branch }: Caller) =>
+  store.one<CheckInRules>(
     'select latitude, longitude, range, starts, latest, ends from check_in_place where branch = ?',
     branch,
   );
-export const setCheckInPlace = (
+export const setCheckInRules = (
   { branch }: Caller,
-  { latitude, longitude, range, starts, latest, ends }: CheckInPlace,
+  { latitude, longitude, range, starts, latest, ends }: CheckInRules,
 ) => store.upsert('check_in_place', { branch }, { latitude, longitude, range, starts, latest, ends });
 
 export interface Times {
@@ -42,7 +42,7 @@ export const ownTimes = ({ account }: Caller) =>
 const letters = { onlyCame: 'Q', firstHalf: 'f', firstHalfLate: 'F', wholeDay: 'p', wholeDayLate: 'P', absent: 'A' };
 const noLetter = 'X';
 /** The letter that follows from the recorded times. */
-function letterOf({ came, left }: Pick<Times, 'came' | 'left'>, { latest, ends }: CheckInPlace) {
+function letterOf({ came, left }: Pick<Times, 'came' | 'left'>, { latest, ends }: CheckInRules) {
   const isLate = came > latest;
   // Only a check-in on time has a letter of its own. After a late one the first half is marked at once.
   if (!left) return isLate ? letters.firstHalfLate : letters.onlyCame;
@@ -56,9 +56,9 @@ export type Direction = 'in' | 'out';
  * has marked stays, with two exceptions: a check-in ends an absence, and a check-out at the end of the day adds the
  * second half.
  */
-function letterAfter(before: string, times: Times, place: CheckInPlace, direction: Direction) {
-  const letter = letterOf(times, place);
-  const letterOfCheckIn = letterOf({ ...times, left: null }, place);
+function letterAfter(before: string, times: Times, rules: CheckInRules, direction: Direction) {
+  const letter = letterOf(times, rules);
+  const letterOfCheckIn = letterOf({ ...times, left: null }, rules);
   const isMarkedByOffice = before !== noLetter && before !== letterOfCheckIn;
   if (!isMarkedByOffice) return letter;
   if (direction === 'in') return before === letters.absent ? letter : undefined;
@@ -83,13 +83,13 @@ function recordTime({ account }: Caller, direction: Direction) {
   );
 }
 /** Checks a colleague in or out, and returns the recorded time. Undefined for a check-out without a check-in. */
-export function checkIn(caller: Caller, session: AcademicSession, place: CheckInPlace, direction: Direction) {
+export function checkIn(caller: Caller, session: AcademicSession, rules: CheckInRules, direction: Direction) {
   const isRecorded = recordTime(caller, direction);
   const times = ownTimes(caller);
   if (!times) return undefined;
   const register = sessionRegister(session);
   const days = register.read(caller.account);
-  const letter = letterAfter(letterToday(register, days) || noLetter, times, place, direction);
+  const letter = letterAfter(letterToday(register, days) || noLetter, times, rules, direction);
   if (isRecorded && letter) writeToday(register, caller.account, days, letter);
   return direction === 'in' ? times.came : times.left;
 }

@@ -9,7 +9,7 @@ import { contactsOfAccounts, sendSeveral } from './messages.ts';
 import { instituteOf, nameOrNumberSql } from './names.ts';
 import { tellPeople } from './news.ts';
 import type { Member } from './people.ts';
-import { newestPlaceSql, type Place, staysUntilSql } from './places.ts';
+import { newestEnrolmentSql, type Place, staysUntilSql } from './places.ts';
 import { nobodyChosen } from './refusals.ts';
 
 /** A student with what he or she owes. */
@@ -57,7 +57,7 @@ export const balancesIn = (
 /** All students of the branch who owe something, from whatever session or batch. Each is listed once. */
 export const duesOf = ({ branch }: Pick<Caller, 'branch'>) =>
   store.all<Owing>(
-    `select * from (${studentsSql} left join enrolment e on e.id = ${newestPlaceSql('a.id')} ${joinPlaceSql}) listed
+    `select * from (${studentsSql} left join enrolment e on e.id = ${newestEnrolmentSql('a.id')} ${joinPlaceSql}) listed
      where balance > 0 order by lower(name)`,
     { branch },
   );

@@ -22,7 +22,7 @@ export const batchGroupsOf = (account: number): Audience[] =>
  * SQL for the id of a student's newest enrolment: in the academic session that began last, or in the batch that was
  * joined last. A student who has left all batches keeps the last one. `account` is the SQL for the account's id.
  */
-export const newestPlaceSql = (account: string) => `coalesce(
+export const newestEnrolmentSql = (account: string) => `coalesce(
   (select newest.id from belongs b join enrolment newest on newest.id = b.id where b.account = ${account}
    order by coalesce(newest.since, '') desc, newest.id desc limit 1),
   (select newest.id from enrolment newest where newest.account = ${account}
@@ -54,7 +54,7 @@ export const staysUntilSql = (session: string) => `not exists (
 export const newestBatchOf = (account: number) =>
   store.one<{ section: number }>(
     `select section from enrolment
-     where id = ${newestPlaceSql('cast(@account as integer)')} and academic_session is null`,
+     where id = ${newestEnrolmentSql('cast(@account as integer)')} and academic_session is null`,
     { account },
   )?.section ?? null;
 

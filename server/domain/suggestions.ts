@@ -8,7 +8,7 @@ import { momentOf, now } from './clock.ts';
 import { fullNameSql } from './names.ts';
 import { tellOffice } from './news.ts';
 import { pageOf } from './pages.ts';
-import { newestPlaceSql } from './places.ts';
+import { newestEnrolmentSql } from './places.ts';
 
 interface Suggestion {
   id: number;
@@ -20,8 +20,8 @@ interface Suggestion {
   class: string;
 }
 /**
- * The SQL condition for the suggestions that an office can read, with its values. A coaching institute reads all of
- * them, a school those of one academic session and of the holidays before and after it.
+ * The SQL condition for the suggestions that an office can read, with its values. A school reads those of one academic
+ * session and of the holidays before and after it. A coaching institute, which has no sessions, reads all of them.
  */
 function conditionFor(caller: Caller, session: AcademicSession | undefined) {
   const { branch } = caller;
@@ -38,15 +38,14 @@ export function countSuggestions(caller: Caller, session: AcademicSession | unde
   const { conditionSql, values } = conditionFor(caller, session);
   return store.one<{ count: number }>(`select count(*) count from suggestion s where ${conditionSql}`, values)!.count;
 }
-/**
- * SQL for the class of the sender of suggestion `s`, as "7 B". It is the class in the session `:session`, or the newest
- * one if the sender had none in that session.
- */
-const senderClassSql = `
-  coalesce((select c.name || coalesce(' ' || section.name, '') from enrolment e join class c on c.id = e.class
-    left join section on section.id = e.section where e.id = coalesce((
-      select id from enrolment where account = s.account and academic_session = :session),
-      ${newestPlaceSql('s.account')})), '')`;
+/** SQL for the enrolment of a suggestion's sender in the session `:session`. Without one, it is the newest enrolment. */
+const senderEnrolmentSql = `coalesce(
+  (select id from enrolment where account = s.account and academic_session = :session),
+  ${newestEnrolmentSql('s.account')})`;
+/** SQL for the class and section of a suggestion's sender, as "7 B". */
+const senderClassSql = `coalesce((
+  select c.name || coalesce(' ' || section.name, '') from enrolment e join class c on c.id = e.class
+  left join section on section.id = e.section where e.id = ${senderEnrolmentSql}), '')`;
 export function suggestionsTo(caller: Caller, session: AcademicSession | undefined, page: PageRequest) {
   const { conditionSql, values } = conditionFor(caller, session);
   const query = `select s.id, s.title, s.text, s.time, ${fullNameSql} sender, ${senderClassSql} class

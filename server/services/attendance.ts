@@ -1,4 +1,7 @@
-/** The services of attendance. Of all that a page sends, only today's letters are saved, as "P" for present. */
+/**
+ * The handlers of attendance. A sheet is the list of people whose attendance is taken. Of all that a page sends with it,
+ * only today's letters are saved, such as "P" for present.
+ */
 import { staffLetters, toSheet } from '../../contract/days.ts';
 import {
   attendanceService,
@@ -11,7 +14,7 @@ import type { Caller } from '../domain/accounts.ts';
 import { colleaguesOf, sessionRegister, takeAttendance, tellMarked, whyClosed } from '../domain/attendance.ts';
 import { type Group, isOfClass, placeIdOf } from '../domain/chat.ts';
 import { studentsOf } from '../domain/chat-members.ts';
-import { checkIn, checkInPlace, ownTimes, setCheckInPlace, timesToday } from '../domain/check-in.ts';
+import { checkIn, checkInRulesOf, ownTimes, setCheckInRules, timesToday } from '../domain/check-in.ts';
 import { type AcademicSession, type Named, sessionBefore, sessionIdOf, sessionOf } from '../domain/classes.ts';
 import { dayLength, today } from '../domain/clock.ts';
 import { leaveToday } from '../domain/leave.ts';
@@ -111,7 +114,7 @@ serve(attendanceService, {
       people: sheetRows(colleaguesOf(caller), sheetDays(session)),
       sessions: runningAndPreviousSession(caller, session).map(one => sessionRow(one)),
       times: timesToday(caller).map(({ account, ...times }) => ({ id: account, ...times })),
-      checksIn: !!checkInPlace(caller),
+      checksIn: !!checkInRulesOf(caller),
     };
   },
   saveStaffSheet(caller, { date, notices, ...sent }) {
@@ -140,7 +143,7 @@ serve(attendanceService, {
     if (!session) return noSession;
     const refusal = whyClosed(caller, session);
     if (refusal) return refusal;
-    const place = checkInPlace(caller);
+    const rules = checkInRulesOf(caller);
     const times = ownTimes(caller);
     const [ownRow] = sheetRows([{ id: caller.account, name: '' }], sheetDays(session));
     const sessions = runningAndPreviousSession(caller, session);
@@ -148,18 +151,18 @@ serve(attendanceService, {
     return {
       records: ownRow?.record ? [{ ...ownRow, came: times?.came ?? null, left: times?.left ?? null }] : [],
       before: previousSessions.map(one => ({ days: sheetDays(one)(caller.account) ?? null })),
-      checkIn: place ? [place] : [],
+      checkIn: rules ? [rules] : [],
       sessions: sessions.map(one => sessionRow(one)),
     };
   },
   checkIn(caller, { direction }) {
     const session = runningSession(caller);
     if (!session) return noSession;
-    const place = checkInPlace(caller);
-    if (!place) return invalid;
+    const rules = checkInRulesOf(caller);
+    if (!rules) return invalid;
     const refusal = whyClosed(caller, session);
     if (refusal) return refusal;
-    const time = checkIn(caller, session, place, direction);
+    const time = checkIn(caller, session, rules, direction);
     return time ? { time } : refuse('Please check in first');
   },
 });
@@ -187,19 +190,19 @@ serve(lessonService, {
   },
 });
 
-const isNumberUpTo = (typed: string, most: number) => typed.trim() !== '' && Math.abs(Number(typed)) <= most;
+const isCoordinate = (typed: string, highest: number) => typed.trim() !== '' && Math.abs(Number(typed)) <= highest;
 
 serve(checkInService, {
   checkInRules(caller) {
-    const place = checkInPlace(caller);
-    return { rules: place ? [place] : [] };
+    const rules = checkInRulesOf(caller);
+    return { rules: rules ? [rules] : [] };
   },
   saveCheckInRules(caller, { latitude, longitude, range, starts, latest, ends }) {
-    const isPosition = isNumberUpTo(latitude, 90) && isNumberUpTo(longitude, 180);
+    const isPosition = isCoordinate(latitude, 90) && isCoordinate(longitude, 180);
     const isRange = Number.isInteger(range) && range >= 0 && range < 100_000;
     const areTimesInOrder = starts <= latest && latest < ends;
     if (!isPosition || !isRange || !areTimesInOrder) return invalid;
-    setCheckInPlace(caller, { latitude: Number(latitude), longitude: Number(longitude), range, starts, latest, ends });
+    setCheckInRules(caller, { latitude: Number(latitude), longitude: Number(longitude), range, starts, latest, ends });
     return {};
   },
 });

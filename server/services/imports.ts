@@ -1,4 +1,7 @@
-/** The handlers that copy courses from the head branch. */
+/**
+ * A branch copies courses from its head branch, and says which course teaches which subject of a class's timetable. A
+ * course is a subject of the learning page. "Take" copies courses that the branch has chosen, "sync" updates its copies.
+ */
 import { importService } from '../../contract/services/imports.ts';
 import { writtenSubjects } from '../domain/courses.ts';
 import {

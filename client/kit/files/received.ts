@@ -12,11 +12,8 @@ import { badConnection, download } from './transfers.ts';
 
 export interface Received {
   file: Attachment;
-  /**
-   * 'looking': the page looks for a copy on this device. 'away': the file is only on the server. 'moving': it is being
-   * fetched. 'here': it is on this device. 'missing': the server has no such file.
-   */
-  state: 'looking' | 'away' | 'moving' | 'here' | 'missing';
+  /** 'searching': the page looks for a copy on this device. 'missing': the server has no such file. */
+  state: 'searching' | 'notFetched' | 'fetching' | 'ready' | 'missing';
   /** How much of the file is fetched, from 0 to 1. */
   progress: number;
   /** The address from which this page shows or plays the file; empty until it is on this device. */
@@ -40,7 +37,7 @@ export function receivedFile(file: Attachment): Received {
   if (!received) {
     received = store<Received>({
       file: { ...file },
-      state: 'looking',
+      state: 'searching',
       progress: 0,
       address: '',
       isNear: false,
@@ -61,19 +58,19 @@ async function lookUp() {
   notLookedUp = [];
   const copies = await findCopies(files.map(({ file }) => file.id)).catch(() => new Map<string, string>());
   await Promise.all(
-    files.map(async one => {
-      const path = copies.get(one.file.id);
+    files.map(async received => {
+      const path = copies.get(received.file.id);
       const local = path && (await readMedia(path));
-      if (local) return markAsHere(one, local);
-      // The register has a path, but the copy is no longer there.
-      one.needsTap = !!path;
-      one.state = 'away';
-      if (one.isNear) void fetchFile(one);
+      if (local) return markAsReady(received, local);
+      // A copy was stored at this path, but it is no longer there.
+      received.needsTap = !!path;
+      received.state = 'notFetched';
+      if (received.isNear) void fetchFile(received);
     }),
   );
 }
-function markAsHere(one: Received, local: File) {
-  Object.assign(one, { local, address: URL.createObjectURL(local), state: 'here' });
+function markAsReady(received: Received, local: File) {
+  Object.assign(received, { local, address: URL.createObjectURL(local), state: 'ready' });
 }
 
 let isWaitingForConnection = false;
@@ -83,8 +80,8 @@ async function fetchWhenOnline() {
   isWaitingForConnection = true;
   while (!connection.online) await wait(2000);
   isWaitingForConnection = false;
-  for (const one of receivedFiles.values()) {
-    if (one.isNear) void fetchFile(one);
+  for (const received of receivedFiles.values()) {
+    if (received.isNear) void fetchFile(received);
   }
 }
 
@@ -103,54 +100,54 @@ const keepInMemory = async ({ name }: Attachment, data: Blob) =>
 
 /** A file that is missing, or could not be fetched before, is fetched again only when the person asks for it. */
 function canFetch({ state, needsTap }: Received, wanted: boolean) {
-  if (wanted) return state === 'away' || state === 'missing';
-  return state === 'away' && !needsTap;
+  if (wanted) return state === 'notFetched' || state === 'missing';
+  return state === 'notFetched' && !needsTap;
 }
 /**
  * Fetches the file. `wanted` says that the person has tapped it and waits. Files that are in view, or soon will be, are
  * fetched without a tap.
  */
-export async function fetchFile(one: Received, { wanted = false } = {}) {
-  if (!canFetch(one, wanted)) return;
+export async function fetchFile(received: Received, { wanted = false } = {}) {
+  if (!canFetch(received, wanted)) return;
   if (!wanted && !connection.online) {
     void fetchWhenOnline();
     return;
   }
-  const { file } = one;
+  const { file } = received;
   const control = new AbortController();
-  Object.assign(one, { state: 'moving', progress: 0, control });
+  Object.assign(received, { state: 'fetching', progress: 0, control });
   try {
     const onProgress = (progress: number) => {
-      one.progress = progress;
+      received.progress = progress;
     };
     const onRetry = () => {
       if (wanted) say(badConnection, 'note');
     };
     const keep = (data: Blob) => (WEB ? keepInMemory(file, data) : keepOnDevice(file, data));
     const local = await download(file, wanted, { signal: control.signal, onProgress, onRetry }, keep);
-    if (local) markAsHere(one, local);
-    else one.state = 'missing';
+    if (local) markAsReady(received, local);
+    else received.state = 'missing';
   } catch (error) {
-    one.state = 'away';
-    one.needsTap = true;
+    received.state = 'notFetched';
+    received.needsTap = true;
     if (control.signal.aborted) return;
-    if (isDeviceFull(error)) await showWithoutCopy(one, control.signal);
+    if (isDeviceFull(error)) await showWithoutCopy(received, control.signal);
     else if (wanted && !(await connection.check())) say('No internet connection.');
     else say('Download Failed. Please retry');
   }
 }
 /** Fetches files before they come into view, so that they are there when the network is lost. */
 export function fetchAhead(files: readonly Attachment[]) {
-  for (const one of files.map(receivedFile)) {
-    one.isNear = true;
-    void fetchFile(one);
+  for (const received of files.map(receivedFile)) {
+    received.isNear = true;
+    void fetchFile(received);
   }
 }
 /** Shows a file for whose copy the device has no room. The file is lost when the page closes. */
-async function showWithoutCopy(one: Received, signal: AbortSignal) {
-  const answer = await fetch(fileAddress(one.file.id), { credentials: 'include', signal }).catch(() => undefined);
+async function showWithoutCopy(received: Received, signal: AbortSignal) {
+  const answer = await fetch(fileAddress(received.file.id), { credentials: 'include', signal }).catch(() => undefined);
   const data = answer?.ok && (await answer.blob().catch(() => undefined));
-  if (data) markAsHere(one, await keepInMemory(one.file, data));
+  if (data) markAsReady(received, await keepInMemory(received.file, data));
   else say('There is no room on this device for this file.');
 }
 export const cancelFetch = ({ control }: Received) => control?.abort();

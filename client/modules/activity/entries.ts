@@ -34,8 +34,8 @@ export interface CounterEntry extends EntryBase {
   open?(): unknown;
 }
 /** A button of the quick-add bar, or a row under "More". */
-export interface ActionEntry extends EntryBase {
-  place: 'add' | 'more';
+export interface ActionEntry<Place = 'add' | 'more'> extends EntryBase {
+  place: Place;
   open(): unknown;
   /** A line below the label, for an entry whose label alone would mislead. */
   note?: string;
@@ -56,7 +56,7 @@ export interface TabEntry extends EntryBase {
   view?(): TemplateResult;
   open?(): unknown;
 }
-type Entry = HeadingEntry | CounterEntry | ActionEntry | TabEntry;
+type Entry = HeadingEntry | CounterEntry | ActionEntry<'add'> | ActionEntry<'more'> | TabEntry;
 
 const openLedger = (type: 'earning' | 'expense') => async () => (await import('./ledger/ledger.ts')).showToday(type);
 

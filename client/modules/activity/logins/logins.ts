@@ -101,19 +101,19 @@ const notifyButton = (sections: readonly Section[]) => ({
   run: () => remind(sections),
 });
 
-const silentRow = ({ name, last }: Student) => html`<li class="row"><span class="text"><b>${name}</b>
+const studentRow = ({ name, last }: Student) => html`<li class="row"><span class="text"><b>${name}</b>
   <small>${last ? `Last Login ${dateText(last)}` : 'Never signed in'}</small></span></li>`;
 /** Opens the list of a section's students who have not signed in during the period. */
 async function openSection(section: Section) {
   const { key, name, students } = section;
-  const silent = await loadRows(key, state.period);
-  if (!silent) return;
+  const notSignedIn = await loadRows(key, state.period);
+  if (!notSignedIn) return;
   const emptyText = students ? 'They have all signed in' : 'No students yet';
   go({
     title: name,
     actions: () => [notifyButton([section])],
-    view: () => html`${loginShare(students - silent.length, students)}
-      ${listOf(silent, silentRow, { label: 'Students', icon: 'present', whenEmpty: { text: emptyText } })}`,
+    view: () => html`${loginShare(students - notSignedIn.length, students)}
+      ${listOf(notSignedIn, studentRow, { label: 'Students', icon: 'present', whenEmpty: { text: emptyText } })}`,
   });
 }
 

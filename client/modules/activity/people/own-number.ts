@@ -14,18 +14,22 @@ import { moduleTexts } from '../texts.ts';
 
 const form = createForm([{ name: 'code', label: 'Enter OTP', kind: 'number', rule: digits(1, 6) }]);
 
-interface Question {
+/** Why the person has to enter the one-time password. */
+interface Reason {
   title: string;
-  number: string;
   /** Ends the sentence "Enter it ...", such as "to sign in with this number from now on". */
   purpose: string;
-  /** True when the person has other accounts, which keep the old number. */
+  /** The number changes in this account alone. People with other accounts are told that these keep the old number. */
+  changesOneAccount?: boolean;
+}
+interface Question extends Reason {
+  number: string;
   hasOtherAccounts: boolean;
   /** Why the password that was entered before was refused; empty at first. */
   problem: string;
 }
 /** Asks for the one-time password that was sent to a number. Resolves to undefined when the person cancels. */
-const askForCode = ({ title, number, purpose, hasOtherAccounts, problem }: Question) =>
+const askForCode = ({ title, purpose, changesOneAccount, number, hasOtherAccounts, problem }: Question) =>
   new Promise<string | undefined>(resolve => {
     form.reset();
     const finish = (code?: string) => {
@@ -40,7 +44,7 @@ const askForCode = ({ title, number, purpose, hasOtherAccounts, problem }: Quest
       title,
       () => html`<form class="form" @submit=${submit}><h2>${title}</h2>
         <p>A one-time password was sent to ${number}. Enter it ${purpose}.</p>
-        ${hasOtherAccounts ? html`<p><b>Your other accounts keep the old number.</b></p>` : ''}
+        ${changesOneAccount && hasOtherAccounts ? html`<p><b>Your other accounts keep the old number.</b></p>` : ''}
         ${form.fields()}
         <div class="answers"><button type="button" class="main soft" @click=${() => finish()}>Cancel</button>
           <button class="main">Continue</button></div></form>`,
@@ -50,7 +54,11 @@ const askForCode = ({ title, number, purpose, hasOtherAccounts, problem }: Quest
     else void form.focus();
   });
 
-const newNumberWording = { title: 'New number', purpose: 'to sign in with this number from now on' };
+const newNumber: Reason = {
+  title: 'New number',
+  purpose: 'to sign in with this number from now on',
+  changesOneAccount: true,
+};
 /**
  * Calls `save`. If the server first wants proof of the number, the person is asked for the one-time password that was
  * sent to this number, and `save` is called again with the password, until it is right or the person cancels.
@@ -58,7 +66,7 @@ const newNumberWording = { title: 'New number', purpose: 'to sign in with this n
 export async function saveWithProof<T extends object>(
   number: string,
   save: (code?: string) => Promise<T>,
-  wording: Pick<Question, 'title' | 'purpose'> = newNumberWording,
+  reason = newNumber,
 ) {
   let code: string | undefined;
   let hasOtherAccounts = false;
@@ -71,8 +79,7 @@ export async function saveWithProof<T extends object>(
       onErrorCode: {
         [unprovedNumber]({ others: otherAccounts }) {
           isUnproved = true;
-          // Only a new number is saved in this account alone.
-          hasOtherAccounts = wording === newNumberWording && Number(otherAccounts) > 0;
+          hasOtherAccounts = Number(otherAccounts) > 0;
         },
         // The password that the person has entered is wrong.
         [activityCodes.wrongOtp]() {
@@ -82,7 +89,7 @@ export async function saveWithProof<T extends object>(
       },
     });
     if (!isUnproved) return saved;
-    code = await askForCode({ ...wording, number, hasOtherAccounts, problem });
+    code = await askForCode({ ...reason, number, hasOtherAccounts, problem });
     if (!code) return undefined;
   }
 }

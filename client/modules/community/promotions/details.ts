@@ -49,20 +49,21 @@ function createEditor<Name extends string>({ title, fields, add, change, remove,
           const saved = await page.save(call, texts.updated);
           if (saved) return true;
           // A colleague may have changed the record meanwhile: the form shows those texts too.
-          const newer = recordsOf(page)?.find(one => one.id === id);
+          const newer = recordsOf(page)?.find(newRecord => newRecord.id === id);
           if (newer) form.takeNewer(fieldsOf(newer));
           return false;
         },
       }),
     );
   }
+  async function askToDelete(page: PromotionPage, name: string, id: string) {
+    if (await askSure(`Delete: ${name}`, { danger: true })) await page.save(remove(id));
+  }
   return {
     openNewForm: (page: PromotionPage) => openForm(page),
     buttons: (page: PromotionPage, name: string, record: Values & { id: string }) => html`
       <button class="tool" aria-label="Edit ${name}" @click=${() => openForm(page, record)}>${icon('edit')}</button>
-      <button class="tool" aria-label="Delete ${name}" @click=${async () => {
-        if (await askSure(`Delete: ${name}`, { danger: true })) await page.save(remove(record.id));
-      }}>${icon('bin')}</button>`,
+      <button class="tool" aria-label="Delete ${name}" @click=${() => askToDelete(page, name, record.id)}>${icon('bin')}</button>`,
   };
 }
 
@@ -103,11 +104,11 @@ export const detailsView = (page: PromotionPage, mayChange: boolean) =>
   page.content.view(({ details }) =>
     details.length
       ? html`<ul class="cards">${details.map(
-          one => html`<li class="card">
-            <div class="titled"><h2>${one.heading}</h2>${
-              mayChange ? detailEditor.buttons(page, one.heading, one) : ''
+          detail => html`<li class="card">
+            <div class="titled"><h2>${detail.heading}</h2>${
+              mayChange ? detailEditor.buttons(page, detail.heading, detail) : ''
             }</div>
-            ${richText(one.text, { markup: true })}</li>`,
+            ${richText(detail.text, { markup: true })}</li>`,
         )}</ul>`
       : noRows('notice', { text: 'No details yet' }),
   );
@@ -115,13 +116,13 @@ export const contactsView = (page: PromotionPage, mayChange: boolean) =>
   page.content.view(({ contacts }) =>
     contacts.length
       ? html`<ul class="cards">${contacts.map(
-          one => html`<li class="card">
-            <div class="titled"><h2>${one.remark}</h2>${
-              mayChange ? contactEditor.buttons(page, one.remark, one) : ''
+          contact => html`<li class="card">
+            <div class="titled"><h2>${contact.remark}</h2>${
+              mayChange ? contactEditor.buttons(page, contact.remark, contact) : ''
             }</div>
-            <p>${icon('people')}${one.name}</p>
-            ${one.phone ? html`<a href="tel:${one.phone}">${icon('phone')}${one.phone}</a>` : ''}
-            ${one.mail ? html`<a href="mailto:${one.mail}">${icon('mail')}${one.mail}</a>` : ''}</li>`,
+            <p>${icon('people')}${contact.name}</p>
+            ${contact.phone ? html`<a href="tel:${contact.phone}">${icon('phone')}${contact.phone}</a>` : ''}
+            ${contact.mail ? html`<a href="mailto:${contact.mail}">${icon('mail')}${contact.mail}</a>` : ''}</li>`,
         )}</ul>`
       : noRows('phone', { text: 'No contacts yet' }),
   );

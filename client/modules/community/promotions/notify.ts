@@ -1,4 +1,7 @@
-/** The tab "Notify" of a promotion's page: it sends messages to everybody whom the promotion is for, and lists them. */
+/**
+ * The tab "Notify" of a promotion's page: a form that sends a message to everybody whom the promotion is for, and
+ * the messages that were sent before.
+ */
 import { html } from 'lit-html';
 import { text } from '../../../../contract/rules.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -24,7 +27,7 @@ export function createNotifyTab({ id: promotion, content }: PromotionPage) {
       /** When a call fails, only its reply may have been lost. If the message is listed now, the call has succeeded. */
       const succeedIfListed = async (error: unknown) => {
         await content.refresh();
-        if (content.value?.messages.slice(countBefore).some(one => one.text === text)) return {};
+        if (content.value?.messages.slice(countBefore).some(message => message.text === text)) return {};
         throw error;
       };
       const call = server.announce({ promotion, text }, form);

@@ -44,6 +44,7 @@ export function openOptions(exam: ExamRow, list: ExamList) {
   // Published results end an exam for all students, but not a practice.
   const resultsEndExam = exam.kind === 'exam' && serverClock.now() < endOf(exam);
   const mayChange = isDraft && isAuthor(exam);
+  // An exam is locked once it has been published, even if it has become a draft again.
   const mayDelete = mayChange && mayWrite && !exam.locked;
   /** A menu entry that asks for confirmation, sends the call and then reloads the list. */
   const confirmedItem = (
@@ -114,8 +115,10 @@ function writeMessage({ key, id }: ExamRow, isDraft: boolean, reload: () => unkn
         const sent = await ask(exams.announceExam({ publishes, text, exam: key }, messageForm), {
           successText: moduleTexts.sent,
         });
-        if (sent && publishes) void reload();
-        if (sent) publishes = false;
+        if (sent && publishes) {
+          publishes = false;
+          void reload();
+        }
         return sent;
       },
     }),
