@@ -11,9 +11,11 @@ const longestWaitMs = 10_000;
 /** How long a push service keeps a notification for a phone that is off. */
 const keptForSeconds = 24 * 60 * 60;
 
-/** The subscription of a browser: the address for its notifications, and the keys with which they are encrypted. */
+/** What a phone's browser has sent to get notifications. */
 export interface Phone {
+  /** The address at the push service to which its notifications are sent. */
   address: string;
+  /** The browser's public key and a secret text: both are needed to encrypt a notification. */
   key: string;
   secret: string;
 }
@@ -22,14 +24,16 @@ export interface Phone {
  * The server's own keys. A browser gets the public one when it subscribes, and its push service then accepts only what
  * is signed with the private one.
  */
-let keys: { publicKey: string; privateKey: string } | undefined;
-function keyPair() {
-  keys ??= JSON.parse(persistentValue('push keys', () => JSON.stringify(webPush.generateVAPIDKeys()))) as NonNullable<
-    typeof keys
-  >;
-  return keys;
+interface ServerKeys {
+  publicKey: string;
+  privateKey: string;
 }
-export const pushKey = () => keyPair().publicKey;
+let cachedKeys: ServerKeys | undefined;
+function serverKeys(): ServerKeys {
+  cachedKeys ??= JSON.parse(persistentValue('push keys', () => JSON.stringify(webPush.generateVAPIDKeys())));
+  return cachedKeys!;
+}
+export const pushKey = () => serverKeys().publicKey;
 /** The address at which a push service can reach the people who run this server, for example when it sends too much. */
 const contact = () => settings.origins.find(origin => /^https:/.test(origin)) ?? 'mailto:help@orvellium.example';
 
@@ -42,7 +46,7 @@ const signatures = new Map<string, { headers: { Authorization: string }; made: n
 function signatureFor(service: string) {
   const cached = signatures.get(service);
   if (cached && Date.now() - cached.made < signatureLife) return cached.headers;
-  const { publicKey, privateKey } = keyPair();
+  const { publicKey, privateKey } = serverKeys();
   const headers = webPush.getVapidHeaders(service, contact(), publicKey, privateKey, 'aes128gcm');
   signatures.set(service, { headers, made: Date.now() });
   return headers;

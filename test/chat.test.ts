@@ -9,7 +9,7 @@ const service = (person: Person) => person.service(chatService);
 const groupNamed = async (person: Person, name: string) =>
   (await service(person).groups()).groups.find(group => group.name === name)!;
 /**
- * The parameters with which a page sends these texts to a group. `files` is the stored list of files of each message.
+ * The parameters with which a page sends these texts to a group. `files` is the list of files that each message has.
  */
 function messages(group: number, texts: readonly string[], files = '') {
   const forEachText = (value: string) => texts.map(() => value);
@@ -63,6 +63,7 @@ test('a teacher and two students talk, and each sees only the messages for them'
     chatOf(meera, people.meera),
     chatOf(nina, people.nina),
   ]);
+  // The group has messages of the demo. Meera wrote the last one, but students' messages are shown only to teachers.
   await card(ravisChat, '7 B').click();
   await expect(thread(ravisChat).getByText('Sir, I finished it already')).toBeInViewport();
   await card(meerasChat, '7 B').click();

@@ -72,6 +72,7 @@ self.addEventListener('message', ({ data, ports }) => {
   if (data !== versionsChanged) return;
   cachedRecord = undefined;
   cachedFiles.clear();
+  // The page that has installed the update waits for this reply.
   ports[0]?.postMessage(versionsChanged);
 });
 
@@ -121,7 +122,7 @@ function loadOnce<T>(key: string, load: () => Promise<T | undefined>) {
   }, forget);
   return loading;
 }
-/** "app" and "login". */
+/** The folder and the name of the shell's page: "app" and "login". */
 const [shellFolder, shellName] = shellPage.split('/') as [string, string];
 const shellText = (version: string, name: string) =>
   loadOnce(`${version}/${name}`, async () => (await readVersion(version, name))?.text());

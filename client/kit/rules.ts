@@ -54,9 +54,9 @@ function checkDate(value: string, format: string) {
   // `isToday` returns -1, 0 or 1, as `sides` has them.
   return sides.includes(isToday(date)) ? undefined : text;
 }
-/** `letters` are those of `characterClasses`, "1aA". One line of the value must have all these characters. */
-function checkCharacters(value: string, letters: string) {
-  const wanted = characterClasses.filter(([letter]) => letters.includes(letter));
+/** With the `mustContain` "1A", one line of the value must have both a digit and a capital letter. */
+function checkCharacters(value: string, mustContain: string) {
+  const wanted = characterClasses.filter(([letter]) => mustContain.includes(letter));
   if (!value || !wanted.length) return undefined;
   if (value.split('\n').some(line => wanted.every(([, pattern]) => pattern.test(line)))) return undefined;
   const names = wanted.map(([, , name]) => name);

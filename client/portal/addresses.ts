@@ -101,14 +101,14 @@ const sortFields = {
   state: 'State',
   country: 'Country',
 } as const;
-const state = store({ search: '', order: 'name' as keyof typeof sortFields });
+const listState = store({ search: '', order: 'name' as keyof typeof sortFields });
 /** Searches all fields but the id, which nobody sees. */
 const matchesSearch = ({ id: _, ...branch }: BranchAddress) =>
-  Object.values(branch).some(value => nameContains(value, state.search));
+  Object.values(branch).some(value => nameContains(value, listState.search));
 /** Sorts by the field that was chosen. Branches in which it is empty come last. */
 const compareBranches = (one: BranchAddress, other: BranchAddress) => {
-  const value = one[state.order];
-  const otherValue = other[state.order];
+  const value = one[listState.order];
+  const otherValue = other[listState.order];
   if (!value || !otherValue) return Number(!value) - Number(!otherValue);
   return value.localeCompare(otherValue, 'en', { numeric: true });
 };
@@ -121,21 +121,21 @@ export async function showAddresses() {
   if (!(await branches.load(read))) return;
   // Without the right to manage branches, the only row is the person's own branch.
   if (!mayWrite) return showBranch(branches.rows[0]!);
-  Object.assign(state, { search: '', order: 'name' });
+  Object.assign(listState, { search: '', order: 'name' });
   go({
     title: 'Addresses',
     hidesMenu: true,
     actions: () => [{ label: 'Add branch', icon: 'plus', run: openNewBranch }],
     view: () => html`
-      ${searchBox('Search Addresses', state.search, text => {
-        state.search = text;
+      ${searchBox('Search Addresses', listState.search, text => {
+        listState.search = text;
       })}
       <div class="narrows"><label><small>Sorted by</small>${select({
         label: 'Sorted by',
         options: optionsFromLabels(sortFields),
-        chosen: state.order,
+        chosen: listState.order,
         choose: order => {
-          state.order = order as keyof typeof sortFields;
+          listState.order = order as keyof typeof sortFields;
         },
       })}</label></div>
       ${branches.view(

@@ -1,7 +1,7 @@
 /**
  * Ratings for the meetings with parents. In each subject, a teacher rates a student from 1 to 5 in four areas. The
- * ratings for one meeting are a cycle: teachers rate while it is open; students, and the staff who look after them,
- * read it once it is published.
+ * ratings for one meeting are a cycle. Teachers rate while the cycle is open. Once it is published, students and the
+ * staff who look after them can read the ratings.
  */
 import { as, ensures, type Reply, reads, service, type WireNames } from '../service.ts';
 import { profileReaders } from './people.ts';
@@ -16,6 +16,7 @@ const ratedSubjectFields: WireNames<RatedSubject> = { id: 'byId', name: 'byName'
 /** A list of ratings for each of the four areas. */
 const ratingLists = 'first[] second[] third[] fourth[]';
 
+/** Pages also send the `type` of the institute, and `records` to `addRatings`. The server ignores both. */
 export const ratingService = service('dwrChatService', {
   /** `cycle` is the open cycle, as `toCycleText` writes it. `areas` has one row, with the names joined by ",". */
   ratedSubjects: reads('getClsPtm', 'staff', 'group:group type $hbid $role $eovid', {

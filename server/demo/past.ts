@@ -3,7 +3,7 @@ import { momentOf, now, plusDays, setClock, today } from '../domain/clock.ts';
 import { weekdayOf } from '../domain/timetable.ts';
 import { store } from '../store/store.ts';
 
-/** The date so many school days after today, or before it if `days` is negative. Sundays are no school days. */
+/** Counts school days from today: 1 is the next one, and -1 the one before today. Sundays are no school days. */
 export function schoolDayFrom(days: number) {
   let date = today();
   let daysLeft = Math.abs(days);
@@ -14,9 +14,9 @@ export function schoolDayFrom(days: number) {
   }
   return date;
 }
-/** The moment so many school days ago at this time, as "17:30". */
+/** `momentAgo(2, '17:30')` is half past five in the afternoon, two school days ago. */
 export const momentAgo = (days: number, time: string) => momentOf(schoolDayFrom(-days), time);
-/** Runs an action as if at this time so many school days ago. */
+/** Runs an action with the clock set to `momentAgo(days, time)`. */
 export function doInThePast(days: number, time: string, action: () => unknown) {
   const present = now();
   setClock(momentAgo(days, time));
@@ -29,7 +29,7 @@ export function doInThePast(days: number, time: string, action: () => unknown) {
  * top.
  */
 export function orderFeed() {
-  // Deleting an item also deletes the rows that say who sees it, so these are read before.
+  // Deleting an item also deletes the rows that say who sees it, so the rows are read first.
   const audienceRows = store.all<{ topic: string; item: number }>('select topic, item from feed_audience');
   const items = store.all<Record<'id' | 'time', number> & Record<'title' | 'text' | 'files', string>>(
     'select * from feed_item order by time, id',

@@ -30,7 +30,7 @@ serve(ledgerService, {
     if (booking.cancelled) return {};
     if (booking.fixed) return notAllowed;
     if (booking.receipt) {
-      // This cancels the booking too, and tells the student.
+      // `cancelReceipt` also cancels the booking, and tells the student.
       const obstacle = cancelReceipt({ id: booking.receipt });
       return obstacle ? notAllowed : {};
     }
@@ -55,6 +55,7 @@ serve(ledgerService, {
     const everything = from === everyDay && to === everyDay;
     if (!everything && !(isDay(from) && isDay(to))) return invalid;
     if (from > to) return { errorCode: activityCodes.endsTooSoon };
+    // `codeHash` is undefined when the code is wrong.
     const codeHash = await tryConfirmation(caller, deletion, code);
     return () => {
       if (!codeHash || !useConfirmation(caller, deletion, codeHash)) return { errorCode: activityCodes.wrongOtp };

@@ -168,9 +168,10 @@ export async function loadInstitute(): Promise<false | undefined> {
   // On the first morning of a school year, screens that stayed open overnight still list the records of last year, but
   // new records would be saved in the new year. `countChange` makes these screens read their lists again.
   // When somebody has chosen another session, no such screen is open, because the choice is made on the home.
-  const wasChosen = sessionId !== loadedSessionId;
+  const hasChosenAnother = sessionId !== loadedSessionId;
   loadedSessionId = sessionId;
-  if (!wasChosen && sessionIdBefore && sessionIdBefore !== institute.session?.id) countChange();
+  const isOtherSession = !!sessionIdBefore && sessionIdBefore !== institute.session?.id;
+  if (isOtherSession && !hasChosenAnother) countChange();
   // Only a reply for the current session is stored, because the next start shows that session again.
   if (!('sessions' in reply) || institute.session?.id === currentSession(reply)?.id) await storeReply(reply, day);
   return false;

@@ -1,6 +1,6 @@
 /**
- * Sample texts that an office can take and change. There are four for each section. The two messages stand under
- * "Why Us". `programme4` is for the fourth programme and all after it.
+ * Sample texts for the sections of the website, four for each. The office can take one and change it. `message1` and
+ * `message2` are the principal's messages under "Why Us". `programme4` is for the fourth programme and all after it.
  */
 export const samples = {
   about: [

@@ -18,6 +18,7 @@ export interface Saved {
 }
 const state = store({ ticks: readTicks('') });
 export const isDone = (tick: Tick) => state.ticks.has(tick);
+export const isWebsiteEmpty = () => state.ticks.size === 0;
 export async function loadTicks() {
   const reply = await ask(server.ticks(), { coversPage: true });
   if (reply) state.ticks = readTicks(reply.ticks);

@@ -71,8 +71,8 @@ export async function showOwnLeave() {
 }
 
 const studentScreen: Screen = { title: 'Leave Application', hidesMenu: true, view: applicationList };
-/** Shows the office the applications of a student. `key` is the student's opaque id. */
-export async function showLeave({ key }: { key: string }) {
-  const read = async () => (await ask(studentLeave.leaves({ student: key }), { coversPage: true }))?.leaves;
+/** Shows the applications of a student to the staff. */
+export async function showLeave(student: { key: string }) {
+  const read = async () => (await ask(studentLeave.leaves({ student: student.key }), { coversPage: true }))?.leaves;
   if (await applications.open(read)) go(studentScreen);
 }

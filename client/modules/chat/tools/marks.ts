@@ -5,7 +5,7 @@ import { ask, quietly } from '../../../kit/ask.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import type { Group } from '../state.ts';
 import { noSubjects } from '../texts.ts';
-import { openScoreSheet, type Score } from './score-sheet.ts';
+import { openScoreSheet, type StudentRow } from './score-sheet.ts';
 
 const server = serviceOf(markService);
 const noMarkText = String(noMark);
@@ -67,7 +67,7 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
       return { maximum, movesOnAbove: isPractical(subject) ? practicalMaximum : maximum };
     },
     save(subject, rows) {
-      const markOf = ({ cells: [cell], absent }: Score) => {
+      const markOf = ({ cells: [cell], absent }: StudentRow) => {
         if (absent || !cell) return noMarkText;
         return subject.graded ? grades.find(({ grade }) => grade === cell)!.point : cell;
       };

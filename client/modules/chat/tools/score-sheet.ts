@@ -19,13 +19,13 @@ export interface Subject {
   id: string;
   name: string;
 }
-/** The scores of a student, whose id is `id`. */
-export interface Score extends ScoreRow {
-  /** The id of the stored scores. Undefined while none are stored. */
+/** A student with the scores in one subject. `id` and `name` are the student's. */
+export interface StudentRow extends ScoreRow {
+  /** The id under which the server has stored these scores. Undefined while none are stored. */
   record?: string;
 }
-/** The scores of a student as the server has them. */
-type SavedRow = Omit<Score, 'name'>;
+/** A row as the server sends it. */
+type SavedRow = Omit<StudentRow, 'name'>;
 interface Sheet<S extends Subject> {
   /** The name under which unsaved scores are kept as a draft. */
   name: string;
@@ -41,15 +41,16 @@ interface Sheet<S extends Subject> {
   load(subject: S, options?: { inBackground: boolean }): Promise<readonly SavedRow[] | undefined>;
   /** The keys with which the scores of a subject are typed. */
   pad(subject: S | undefined): Pad;
-  save(subject: S, rows: readonly Score[]): Promise<unknown>;
+  save(subject: S, rows: readonly StudentRow[]): Promise<unknown>;
   /** The message after a save. */
   successText: string;
 }
 
 type Scores = Pick<ScoreRow, 'cells' | 'absent'>;
-type TypedRow = Omit<ScoreRow, 'name'>;
+/** Scores with the id of their student. */
+type ScoresWithId = Omit<ScoreRow, 'name'>;
 /** A row of the draft that keeps typed scores on the device until they are saved, also when the page is closed. */
-interface DraftRow extends TypedRow {
+interface DraftRow extends ScoresWithId {
   /** The saved scores that the person typed over. */
   seen: Scores | undefined;
   /** The scores of a save that got no reply. */
@@ -66,10 +67,13 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
   const state = store({
     /** The subject whose scores are on view. */
     subject: undefined as S | undefined,
-    saved: [] as readonly Score[],
+    saved: [] as readonly StudentRow[],
     failed: false,
-    /** The scores that a wide screen shows for other subjects: a text for each student, by the subject's id. */
-    others: {} as Record<string, ReadonlyMap<string, string>>,
+    /**
+     * A wide screen also shows the scores in other subjects. These are the texts of all scores, by the id of the subject
+     * and then by that of the student.
+     */
+    textsBySubject: {} as Record<string, ReadonlyMap<string, string>>,
   });
   /**
    * The scores of a save that got no reply, by student. The server may or may not have stored these scores, so they
@@ -91,8 +95,8 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
    * typed over them.
    */
   function showColleaguesScores(
-    typed: readonly TypedRow[],
-    newest: readonly TypedRow[],
+    typed: readonly ScoresWithId[],
+    newest: readonly ScoresWithId[],
     seenScoresOf: (studentId: string) => Scores | undefined,
   ) {
     const enteredByOthers = newest.filter(row => {
@@ -125,7 +129,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     writeDraft(draftName(), draft.length ? JSON.stringify(draft) : '');
   }
   /** Fills the sheet with the typed scores, and with the saved ones where none were typed. */
-  const showTyped = (typed: readonly TypedRow[]) =>
+  const showTyped = (typed: readonly ScoresWithId[]) =>
     grid.fill(
       state.saved.map(row => {
         const { cells, absent } = typed.find(({ id }) => id === row.id) ?? row;
@@ -168,6 +172,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     Object.assign(state, { subject: undefined, failed: false });
     if (!subject) return;
     const saved = await sheet.load(subject);
+    // The person has chosen another subject before the reply came.
     if (subject !== chosenSubject()) return;
     if (!saved) {
       state.failed = true;
@@ -179,25 +184,28 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     grid.startTyping(sheet.pad(subject));
     if (WEB && room.isWide && columns.length === 1) void loadOtherSubjects(subject, saved);
   }
-  const textsById = (rows: readonly SavedRow[]) =>
-    new Map(rows.map(({ id, cells, absent }) => [id, absent ? 'Abs' : cells[0]!]));
-  /** Fills `state.others`: with the scores of the open subject, which were just loaded, and with those of all others. */
+  /** Fills the column with a subject's scores, which is shown while another subject is open. */
+  function fillColumnOf({ id: subjectId }: S, rows: readonly SavedRow[]) {
+    const textsByStudent = new Map(rows.map(({ id, cells, absent }) => [id, absent ? 'Abs' : cells[0]!]));
+    state.textsBySubject = { ...state.textsBySubject, [subjectId]: textsByStudent };
+  }
+  /** Fills the columns of all subjects. The scores of the open subject were just loaded, so only the others are read. */
   async function loadOtherSubjects(openSubject: S, saved: readonly SavedRow[]) {
-    state.others = { ...state.others, [openSubject.id]: textsById(saved) };
+    fillColumnOf(openSubject, saved);
     for (const subject of subjects) {
-      if (subject.id in state.others) continue;
+      if (subject.id in state.textsBySubject) continue;
       const loaded = await sheet.load(subject, { inBackground: true });
       if (!loaded || !isOnTop(screen)) return;
-      state.others = { ...state.others, [subject.id]: textsById(loaded) };
+      fillColumnOf(subject, loaded);
     }
   }
   /** The columns for the scores in other subjects. */
   const otherColumns = () =>
     subjects
-      .filter(({ id }) => id !== state.subject?.id && id in state.others)
+      .filter(({ id }) => id !== state.subject?.id && id in state.textsBySubject)
       .map(({ id, name }) => ({
         name,
-        cell: (student: string) => state.others[id]?.get(student) ?? '',
+        cell: (student: string) => state.textsBySubject[id]?.get(student) ?? '',
         open() {
           choice.fill({ subject: id });
           return changeSubject();
@@ -216,11 +224,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
       keepDraft(rows);
       return;
     }
-    const records = new Map(state.saved.map(({ id, record }) => [id, record]));
-    const sent = rows.map((row): Score => {
-      const record = records.get(row.id);
-      return record ? { ...row, record } : row;
-    });
+    const sent = rows.map((row): StudentRow => ({ ...row, record: savedScoresOf(row.id)?.record }));
     for (const row of rows) unanswered.set(row.id, row);
     if (!(await ask(sheet.save(subject, sent), { coversPage: true, successText: sheet.successText }))) return;
     unanswered.clear();
@@ -228,8 +232,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     // Scores that were stored for the first time have a record now, which the next save needs.
     if (sent.some(({ record }) => !record)) return load();
     state.saved = state.saved.map(one => ({ ...one, ...rows.find(({ id }) => id === one.id) }));
-    // The column with these scores, which stands beside other subjects.
-    if (subject.id in state.others) state.others = { ...state.others, [subject.id]: textsById(state.saved) };
+    if (subject.id in state.textsBySubject) fillColumnOf(subject, state.saved);
   }
 
   showSaved([]);

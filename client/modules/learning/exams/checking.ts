@@ -28,7 +28,7 @@ import { serverClock, sittings, titleOf } from './staff.ts';
 /** The state of the screen. */
 const createChecking = (exam: ExamRow) => ({
   exam,
-  /** The students of the chosen section. The `key` of a row is that of the student's `sitting`. */
+  /** The students of the chosen section. The `key` of a row is that of the sitting: the student's part in the exam. */
   students: createReading<readonly CheckingRow[]>(),
   state: store({
     /** The id of the chosen section, or `allSections`; empty until one is chosen. */
@@ -111,7 +111,7 @@ function deviceButton(checking: Checking, row: CheckingRow) {
 function studentTable(checking: Checking, rows: readonly CheckingRow[]) {
   const { exam, state } = checking;
   const { appeared, average, highestScore, lowestScore, bestRow, lowestRow } = statistics(rows);
-  const lookOf = (row: CheckingRow) => {
+  const cssClassOf = (row: CheckingRow) => {
     if (row === bestRow) return 'is-good';
     if (row === lowestRow) return 'is-bad';
     return row.answered ? 'has-answered' : 'is-away';
@@ -132,8 +132,9 @@ function studentTable(checking: Checking, rows: readonly CheckingRow[]) {
     Scored: scoreOf,
   };
   const figures = { Appeared: appeared, 'Avg Score': average, Max: highestScore, Min: lowestScore };
+  /** A tag beside the name says how many answers arrived only after the end of the exam. */
   const nameCell = (row: CheckingRow) =>
-    html`<span class=${lookOf(row)}>${rows.indexOf(row) + 1}. ${row.name.trim()}</span>${
+    html`<span class=${cssClassOf(row)}>${rows.indexOf(row) + 1}. ${row.name.trim()}</span>${
       row.late ? html` <small class="tag warn">${row.late} late</small>` : ''
     }`;
   return html`

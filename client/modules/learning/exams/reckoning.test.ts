@@ -18,10 +18,16 @@ test('the sections of a class are listed behind its name, which is written once'
     assert.equal(classLine(places), line);
 });
 
-test('each student belongs to one set of each size', () => {
-  /** The numbers of the chosen students in a section of seven. */
-  const chosen = (formula: string) => [1, 2, 3, 4, 5, 6, 7].filter(number => isInSet(formula, number - 1)).join();
-  assert.deepEqual(['2A', '2B', '3B', '4D'].map(chosen), ['1,3,5,7', '2,4,6', '2,5', '4']);
+test('a formula such as "3B" chooses every third student, beginning with the second', () => {
+  for (const [formula, chosen] of [
+    ['2A', '1,3,5,7'],
+    ['2B', '2,4,6'],
+    ['3B', '2,5'],
+    ['4D', '4'],
+  ] as const) {
+    const studentNumbers = [1, 2, 3, 4, 5, 6, 7];
+    assert.equal(studentNumbers.filter(number => isInSet(formula, number - 1)).join(), chosen, formula);
+  }
   assert.equal(formulas.length, 9, 'two sets of every second student, three of every third, four of every fourth');
 });
 
