@@ -32,7 +32,9 @@ test('the office adds an enquiry, sends the person an SMS and closes the enquiry
   const sms = home.getByRole('button', { name: 'Send SMS' });
   await sms.click();
   await home.getByLabel('Message').fill('Dear Rita,');
-  for (const _ of ['the SMS', 'the enquiry']) await back.click();
+  // The first tap leaves the SMS, and the second one leaves the enquiry.
+  await back.click();
+  await back.click();
   // "Send SMS" above the list writes to everybody in it. The SMS that was begun for Rita alone doesn't appear there.
   await sms.click();
   await expect(home.getByText(/^To .*Rita Bose/)).toBeVisible();
@@ -54,7 +56,7 @@ test('the office adds an enquiry, sends the person an SMS and closes the enquiry
   const outbox = await (await asha.page.request.get(`${server.url}/outbox.json`)).json();
   expect(outbox[0]).toMatchObject({ to: '5550100124', text: 'We look forward to your visit.' });
   await back.click();
-  // Closing the enquiry asks first, because the last remark was typed but not sent.
+  // The last remark was typed but not sent, so after the usual question the app asks a second one.
   await home.getByLabel('Add Remark').fill('Has found a place');
   const close = home.getByRole('button', { name: 'Close' });
   await close.click();

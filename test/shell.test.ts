@@ -14,6 +14,9 @@ const pressBackKey = async (person: Person) => {
   await person.page.waitForTimeout(500);
 };
 
+/** The cookie of the open account. Without it the server takes the account as closed, but the person stays signed in. */
+const accountCookie = 'ovUserLoginKey';
+
 /** What a story uses of the shell's window. */
 interface ShellWindow {
   runSql(statements: { sql: string }[]): Promise<{ rows: Record<string, unknown>[] }[]>;
@@ -49,21 +52,21 @@ test('a person switches between accounts, and finds each as it was left', async 
 
   // When two accounts are tapped one right after the other, the one that was tapped last opens.
   await ravi.go('Switch');
-  await page.getByRole('button', { name: 'Ravi Sen' }).evaluateAll(([first, second]) => {
-    (second as HTMLElement).click();
-    (first as HTMLElement).click();
+  await page.getByRole('button', { name: 'Ravi Sen' }).evaluateAll(([greenfield, summit]) => {
+    (summit as HTMLElement).click();
+    (greenfield as HTMLElement).click();
   });
   await page.getByRole('navigation', { name: 'Modules' }).waitFor();
   const chat = await ravi.started('/chat/');
   expect(chat.url()).toContain('chat/index');
 
   // When the server has closed the account, the next call opens it again, and the person notices nothing.
-  await page.context().clearCookies({ name: 'ovUserLoginKey' });
+  await page.context().clearCookies({ name: accountCookie });
   // This makes the chat ask the server for news.
   await chat.evaluate(() =>
     (window as never as { callQueue: object[] }).callQueue.push({ success: 'rfshChtClick', param: [] }),
   );
-  const isOpen = async () => (await page.context().cookies()).some(({ name }) => name === 'ovUserLoginKey');
+  const isOpen = async () => (await page.context().cookies()).some(({ name }) => name === accountCookie);
   await expect.poll(isOpen).toBe(true);
 
   // The session has ended. An account then can't be opened, and the list of accounts can still be used.
@@ -120,7 +123,7 @@ test('a notice is saved after the server has closed the account, and Log Out del
   await office.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Notice' }).click();
   const text = office.getByPlaceholder('Type a message');
   await text.fill('Written while the server restarted');
-  await asha.page.context().clearCookies({ name: 'ovUserLoginKey' });
+  await asha.page.context().clearCookies({ name: accountCookie });
   await office.getByRole('button', { name: 'Send' }).click();
   await expect(text).toHaveValue('');
   await text.fill('Half a notice');

@@ -23,7 +23,10 @@ export const knownNumbers = 'plgdusr';
 export const openAccount = 'aobj';
 export const firstName = 'afname';
 export const lastName = 'alname';
-/** Host labels of the file server and the box server of the open account. */
+/**
+ * The host names of the two servers of the open account: the file server has its files, and the "box server" answers the
+ * calls of its modules.
+ */
 export const fileServer = 'fsid';
 export const boxServer = 'bxid';
 /** "N" while the student owes fees and may only open the Activity page, else "Y". Missing until the server has told. */
@@ -52,7 +55,7 @@ export const moduleTable = 'setting';
 export const mediaIsCleared = 'exist';
 /** How often the local database failed today. */
 export const databaseFailures = 'errcnt';
-/** The edition of the app, which gives it its look. */
+/** The code of an edition that was made for a single institute, such as "mossbeck". Empty for the usual app. */
 export const edition = 'appCode';
 /** The push topics of the person's accounts. A Log Out deletes this list. */
 export const accountTopics = 'ptopics';

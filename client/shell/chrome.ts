@@ -164,9 +164,9 @@ export function endOperation() {
   barTimer = setTimeout(() => Object.assign(state, { bar: 'idle', barWidth: 0 }), barGrowthMs);
 }
 
+/** Whether the next call to the server runs without the progress bar ("Prg"), whichever page makes the call. */
 let ignorePrg = false;
 export const getIgnorePrg = () => ignorePrg;
-/** Lets the next call to the server run without the progress bar, whichever page makes it. */
 export const setIgnorePrg = () => {
   ignorePrg = true;
 };
@@ -200,13 +200,13 @@ export const isCoverHeld = () => coverHeld;
  * - Everything else takes the cover away. "ova" gives the status bar the edition's colour, "green" or "#dcdcdc" another
  *   one, and "none" leaves it as it is.
  */
-export function switchCover(type = '') {
+export function switchCover(name = '') {
   if (coverHeld) return;
-  const isWorksheet = type.includes('tandrel') && type !== 'tandrel';
-  const colour = isWorksheet ? type.slice(type.indexOf('-') + 1) : type;
+  const isWorksheet = name.includes('tandrel') && name !== 'tandrel';
+  const colour = isWorksheet ? name.slice(name.indexOf('-') + 1) : name;
   // The cover of "tandrel-#5dc2d7" is called "tandrel_5dc2d7".
   if (isWorksheet) state.cover = `tandrel_${colour.slice(1).toLowerCase()}`;
-  else state.cover = ['ov', 'lyceovane', 'tandrel'].includes(type) ? type : '';
+  else state.cover = ['ov', 'lyceovane', 'tandrel'].includes(name) ? name : '';
   const isEditionColour = ['ov', 'ova'].includes(colour);
   device.setStatusBar(isEditionColour ? window.validPrsnlStatusBar : (statusBarColours[colour] ?? colour));
 }

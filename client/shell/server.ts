@@ -25,14 +25,16 @@ export function signInArguments(numberKey: string, pin: string | null = null) {
   return { numberKey, uuid, model, token: 'token', pin };
 }
 
-/** Waits for the reply of a call. Undefined when the call has failed, and then the person has been told why. */
+/** Waits for the reply of a call. If the call fails, the person is told why, and the result is undefined. */
 export async function ask<T>(call: Promise<T>): Promise<T | undefined> {
   try {
     return await call;
   } catch (error) {
     const reason = error instanceof CallError ? error.reason : undefined;
-    // When there is no connection, the no-internet bar has told that already.
-    if (reason === 'offline' || reason === 'cancelled') return undefined;
+    // The no-internet bar is on view already.
+    if (reason === 'offline') return undefined;
+    // Nobody waits for the reply any more, for example because another account was opened.
+    if (reason === 'cancelled') return undefined;
     const isExplained = reason === 'timeout' || reason === 'broken' || reason === 'refused';
     const { message } = error as Error;
     chrome.showError(isExplained ? inWords(error as CallError) : `Common Error ${JSON.stringify(message)}`);

@@ -20,7 +20,7 @@ import { say } from '../kit/messages.ts';
 import { askSure, go, showMenu } from '../kit/screens.ts';
 import { tabBar } from '../kit/tabs.ts';
 import { typed } from '../kit/typed.ts';
-import { asReceived } from './arrived.ts';
+import { asReceived } from './as-received.ts';
 
 /** The module code of the workbench's uploads. */
 const module = 'WORKBENCH';

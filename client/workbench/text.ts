@@ -6,7 +6,7 @@ import { createComposer } from '../kit/composer.ts';
 import { store } from '../kit/draw.ts';
 import { go } from '../kit/screens.ts';
 import { labelledSwitch } from '../kit/tabs.ts';
-import { asReceived } from './arrived.ts';
+import { asReceived } from './as-received.ts';
 import { createEmojiPanel } from './emoji-panel.ts';
 
 interface SentText {

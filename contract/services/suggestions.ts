@@ -3,6 +3,7 @@ import { pageParams } from '../pages.ts';
 import { orgTypes } from '../records.ts';
 import { adds, as, reads, service } from '../service.ts';
 
+/** The list of all suggestions, for staff. */
 export const suggestionService = service('dwrCoachingOVService', {
   count: reads('getSuggCount', 'suggestions', '$bid $otype $session', { count: as<number>('result') }),
   suggestions: reads('getSuggList', 'suggestions', `$bid ${pageParams} $otype $session`, {

@@ -5,14 +5,14 @@ import { store } from '../store/store.ts';
  * Adds two more subjects to every class. This runs before the institute's file is applied, because the exams in that
  * file name these subjects.
  */
-export function addMarkedSubjects(main: number) {
+export function addMarkedSubjects(branch: number) {
   const classes = store.all<{ id: number }>(
-    'select c.id from class c join running_session r on r.id = c.academic_session where r.branch = ?',
-    main,
+    `select class.id from class join running_session session on session.id = class.academic_session
+     where session.branch = ?`,
+    branch,
   );
   for (const { id } of classes) {
-    for (const name of ['Science Practical', 'Drawing'])
-      store.addWithoutId('subject', { branch: main, class: id, name });
+    for (const name of ['Science Practical', 'Drawing']) store.addWithoutId('subject', { branch, class: id, name });
   }
 }
 export function fillMarks() {
@@ -23,10 +23,12 @@ export function fillMarks() {
 /** Gives every student marks in every subject. One in twenty was absent. */
 function markAll(exam: number) {
   const rows = store.all<{ subject: number; graded: number; account: number; maximum: number }>(
-    `select s.id subject, s.graded, e.account, coalesce(m.maximum, exam.theory) maximum
-     from term_exam exam join subject s on s.class = exam.class join enrolment e on e.class = exam.class
-       left join term_maximum m on m.exam = exam.id and m.subject = s.id
-     where exam.id = ? order by e.account, s.id`,
+    `select subject.id subject, subject.graded, enrolment.account, coalesce(own.maximum, exam.theory) maximum
+     from term_exam exam
+       join subject on subject.class = exam.class
+       join enrolment on enrolment.class = exam.class
+       left join term_maximum own on own.exam = exam.id and own.subject = subject.id
+     where exam.id = ? order by enrolment.account, subject.id`,
     exam,
   );
   for (const [index, { subject, graded, account, maximum }] of rows.entries()) {

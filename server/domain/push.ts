@@ -26,12 +26,12 @@ function closeOldestStream(phone: string) {
   oldest?.[0].raw.destroy();
 }
 
-/** Opens a stream for a device. Of the topics in `asked`, the device gets only those of its own accounts. */
-export function openStream(session: Session, asked: readonly string[], reply: FastifyReply) {
+/** Opens a stream for a device. The device gets only the topics of its own accounts. */
+export function openStream(session: Session, requestedTopics: readonly string[], reply: FastifyReply) {
   const accounts = accountsOf(session.phone);
   const allowed = new Set(prefixes.flatMap(prefix => topicsOfAll(accounts, prefix)));
   // Servers of one deployment share their topics whatever prefix its pages use.
-  const topics = asked.filter(topic => allowed.has(topic)).map(topic => topic.replace(/^ts/, ''));
+  const topics = requestedTopics.filter(topic => allowed.has(topic)).map(topic => topic.replace(/^ts/, ''));
   // The oldest stream is most likely that of a phone that has lost its network since.
   if (!mayHold('streams', session.phone)) closeOldestStream(session.phone);
   const release = hold('streams', session.phone);
@@ -65,7 +65,8 @@ export function openStream(session: Session, asked: readonly string[], reply: Fa
 /** Sends a word to all devices that are subscribed to one of the topics, also to those that another server serves. */
 export function notify(topics: Iterable<string>, word: PushWord) {
   const namedTopics = [...topics];
-  // A phone may still listen to the class from which its student has moved, so news of a class also go to each student.
+  // After a student was moved, the phone still listens to the old class for a while. So news of a class also go to the
+  // topic of each student.
   const allTopics = [...new Set([...namedTopics, ...namedTopics.flatMap(topicsOfStudents)])];
   for (let start = 0; start < allTopics.length; start += mostTopics)
     store.broadcast([word, ...allTopics.slice(start, start + mostTopics)].join(' '));

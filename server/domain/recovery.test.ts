@@ -76,8 +76,10 @@ test('staff and parents who work at a school are not asked to confirm an address
   store.run("update details set mail = 'clerk@example.org' where account = ?", accountId(child));
   const suggested = async () => (await contacts(child)).email;
   assert.equal(await suggested(), 'clerk@example.org');
+  const otherBranch = Number(actAs(demoPhones.leela).account.branch);
   const staffAccount = store.insert(
-    `insert into account(person, branch, role, since) select person, 5, '${roles.staff}', 0 from account where id = ?`,
+    `insert into account(person, branch, role, since) select person, ?, '${roles.staff}', 0 from account where id = ?`,
+    otherBranch,
     accountId(child),
   );
   assert.equal(await suggested(), null);

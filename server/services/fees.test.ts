@@ -29,6 +29,7 @@ async function receiptFor(student: string, paid: string, change = {}) {
   const { balance, key: balanceKey, lines } = await office().service(counterService).openFees({ student, classId: '' });
   const total = lines.reduce((sum, { due, type }) => sum + (type === 'credit' ? -1 : 1) * Number(due), 0);
   return {
+    // The server doesn't read these fields, but the call has to send them.
     names: [],
     days: [],
     amounts: [],
@@ -38,6 +39,8 @@ async function receiptFor(student: string, paid: string, change = {}) {
     name: '',
     sameName: '',
     classId: '',
+    previous: balance,
+
     student,
     paid,
     // The last line of a receipt is the balance of earlier receipts.
@@ -45,7 +48,6 @@ async function receiptFor(student: string, paid: string, change = {}) {
     mode: payMode.cash,
     day: today(),
     details: [],
-    previous: balance,
     payable: Number(balance) + total,
     ...change,
   };

@@ -7,7 +7,7 @@ import { createTables, savedLoves } from './cache.ts';
 import { homeScreen, menu, refreshFeed, showCached } from './home.ts';
 import { refreshNews } from './news.ts';
 import { state } from './records.ts';
-import { loadRights } from './rights.ts';
+import { loadRightsAndDetails } from './rights.ts';
 import { messages } from './texts.ts';
 
 const refresh = () => {
@@ -36,7 +36,7 @@ void createTables().catch(console.error);
 void savedLoves().then(loves => {
   state.lovedIds = new Set([...state.lovedIds, ...loves]);
 });
-void loadRights().then(async unconfirmedDetails => {
+void loadRightsAndDetails().then(async unconfirmedDetails => {
   if (unconfirmedDetails) (await import('./details.ts')).confirmDetails(unconfirmedDetails);
 });
 void showCached();

@@ -18,7 +18,7 @@ export const rights = store(rightsOf(account.access));
  * Loads the current rights. The reply also has the person's own contact details. They are returned only if the person
  * still has to confirm the mail address.
  */
-export async function loadRights() {
+export async function loadRightsAndDetails() {
   const reply = await quietly(community.ownDetails, {});
   if (!reply) return undefined;
   Object.assign(rights, rightsOf(reply.access));
@@ -26,7 +26,7 @@ export async function loadRights() {
 }
 
 /** The contact details that a person still has to confirm. */
-export type Details = NonNullable<Awaited<ReturnType<typeof loadRights>>>;
+export type Details = NonNullable<Awaited<ReturnType<typeof loadRightsAndDetails>>>;
 
 /** Whether the page belongs to the person's branch or institute. */
 const isOwn = (page: Page) => page.owner === account.branch || page.owner === account.organisation;

@@ -49,18 +49,23 @@ async function showAlbum({ id, name }: Album) {
     addPictures(`website album ${id}`, { module, nothingToSend: 'Nothing to save' }, (files, composer) =>
       save(server.addPictures({ album: id, pictures: files }, composer)),
     );
-  async function remove(picture: string) {
+  async function remove({ key }: Picture) {
     if (!(await askSure('Delete: 1 picture', { danger: true }))) return;
-    if (await save(server.deletePicture({ picture }), texts.deleted)) await pictures.refresh();
+    if (await save(server.deletePicture({ picture: key }), texts.deleted)) await pictures.refresh();
   }
   const tiles = (shown: readonly Picture[]) => {
     if (!shown.length) return noRows('picture', { text: 'No pictures yet' });
     const files = shown.map(({ received }) => received);
-    return html`<ul class="places" aria-label="Pictures">${shown.map(
-      ({ key, received }, index) => html`<li class="picture-place">
-        <button aria-label="Picture ${index + 1}" @click=${() => openPictures(files, received)}>${thumbnail(received.file.id)}</button>
-        <button class="tool" aria-label="Delete picture ${index + 1}" @click=${() => remove(key)}>${icon('bin')}</button></li>`,
-    )}</ul>`;
+    const tile = (picture: Picture, index: number) => {
+      const { received } = picture;
+      const number = index + 1;
+      return html`<li class="picture-place">
+        <button aria-label="Picture ${number}"
+          @click=${() => openPictures(files, received)}>${thumbnail(received.file.id)}</button>
+        <button class="tool" aria-label="Delete picture ${number}"
+          @click=${() => remove(picture)}>${icon('bin')}</button></li>`;
+    };
+    return html`<ul class="places" aria-label="Pictures">${shown.map(tile)}</ul>`;
   };
   const albumScreen: Screen = {
     title: name,

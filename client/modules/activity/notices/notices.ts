@@ -42,6 +42,7 @@ const composer = createComposer({
   module: 'NOTICE',
   draft: 'notice',
   placeholder: 'Type a message',
+  // A longer notice can be sent too, but the person is warned.
   longText: 1000,
   maxFiles: 10,
   nothingToSend: moduleTexts.nothingToPost,
@@ -96,8 +97,10 @@ async function switchWebsite(notice: Notice) {
   if (saved) sentNotices.change(notice, { website });
 }
 
-const websiteSwitch = (notice: Notice) =>
-  labelledSwitch('On website', notice.website, () => switchWebsite(notice), dateText(notice.date));
+const websiteSwitch = (notice: Notice) => {
+  const rowForScreenReaders = dateText(notice.date);
+  return labelledSwitch('On website', notice.website, () => switchWebsite(notice), rowForScreenReaders);
+};
 const attachmentsOf = (notice: Notice) => {
   const files = readRowList(notice.files);
   return files.length ? showAttachments(files) : '';

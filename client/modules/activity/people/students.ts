@@ -25,7 +25,7 @@ import { choosePlace, type Place, placeName, places } from './places.ts';
 const server = serviceOf(peopleService);
 
 type Student = StudentRow & {
-  /** The id of the student's place today. After a move it differs from the place of the open list. */
+  /** The id of the student's section or batch. Once the student was moved, it differs from that of the open list. */
   place: string;
 };
 const students = createRecords<Student>();
@@ -43,6 +43,8 @@ const columns = {
     Address: ({ address }: Student) => address,
   }),
 };
+/** Nobody can be admitted to a class of an earlier academic session. */
+const mayAdmitTo = (place: Place) => !place.earlier && may('addStudent');
 const admit = async (place: Place) => (await import('./admission.ts')).admitTo(place);
 export const showStudents = () => choosePlace(openPlace, { withEarlier: true });
 async function openPlace(place: Place) {
@@ -51,8 +53,7 @@ async function openPlace(place: Place) {
     title: 'Student List',
     cssClass: 'people',
     staysBeside: true,
-    actions: () =>
-      WEB && !place.earlier && may('addStudent') ? [{ label: '+ Student', run: () => admit(place) }] : [],
+    actions: () => (WEB && mayAdmitTo(place) ? [{ label: '+ Student', run: () => admit(place) }] : []),
     view: () => html`<h2 class="section">${placeName(place)}</h2>
       ${students.view(student => personRow(student, () => openStudent(student), students.isOpenBeside(student)), {
         label: 'Students',

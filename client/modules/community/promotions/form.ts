@@ -96,9 +96,10 @@ export function changePromotion(promotion: PromotionRow) {
         changeInList(id, entered);
         return true;
       }
-      // A colleague may have changed the promotion meanwhile: the form shows those texts too.
-      const newer = state.promotions.find(one => one.id === id);
-      if (newer) form.takeNewer(fieldsOf(newer));
+      // After a failure, `save` has loaded all promotions again. If a colleague has changed this one in the meantime, the
+      // form shows the colleague's texts too.
+      const reloaded = state.promotions.find(one => one.id === id);
+      if (reloaded) form.takeNewer(fieldsOf(reloaded));
       return false;
     },
   });

@@ -43,6 +43,7 @@ function load(change: Partial<typeof state> = {}) {
       void keep(name, reply.exams);
       return reply.exams;
     }
+    // Without a connection, students see the list as it was stored after the last reply.
     const exams = await readKept<object[]>(name);
     return exams && readKeptReply(sittingService.methods.givenExams.reply, { exams }).exams;
   });

@@ -1,0 +1,12 @@
+/**
+ * The workbench shows each sent file as other devices do, which have to download it. This device would find its own copy
+ * by the file's id, so the id gets the prefix "le-", which ids of files also have in feeds.
+ */
+import type { Attachment } from '../../contract/attachments.ts';
+
+export const asReceived = ({ id, name, size, duration }: Attachment): Attachment => ({
+  id: `le-${id}`,
+  name,
+  size,
+  duration,
+});
