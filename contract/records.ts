@@ -58,7 +58,7 @@ export interface Account {
   id: string;
   key: string;
   phone: string;
-  /** The id by which the modules know the account, or "-1" if they don't know it. */
+  /** The account's `id` again, for the calls of the modules. "-1" if the modules don't know the account. */
   member: string;
   memberKey: string;
   firstName: string | null;

@@ -1,7 +1,7 @@
 /**
  * A table that reads well on a phone: each record is a block, with its first column as the title.
  *
- *   recordTable(dues, { Name: one => one.name, Due: one => amount(one.due), '': one => html`<button ...>` })
+ *   recordTable(dues, { Name: row => row.name, Due: row => amount(row.due), '': row => html`<button ...>` })
  */
 import { html, nothing } from 'lit-html';
 
@@ -21,14 +21,14 @@ export function recordTable<Row>(
   isCrossedOut: (row: Row) => boolean = () => false,
   label = '',
 ) {
-  const all = Object.entries(columns);
+  const headedCells = Object.entries(columns);
   return html`<table class="records" role="table" aria-label=${label || nothing}>
-    <thead role="rowgroup"><tr role="row">${all.map(([name]) => html`<th scope="col" role="columnheader">${name}</th>`)}</tr></thead>
+    <thead role="rowgroup"><tr role="row">${headedCells.map(([heading]) => html`<th scope="col" role="columnheader">${heading}</th>`)}</tr></thead>
     <tbody role="rowgroup">${rows.map(
       row =>
-        html`<tr role="row" class=${isCrossedOut(row) ? 'struck' : ''}>${all.map(
-          ([name, cell], column) =>
-            html`<td role="cell" data-label=${column > 0 && name ? name : nothing}>${cell(row)}</td>`,
+        html`<tr role="row" class=${isCrossedOut(row) ? 'struck' : ''}>${headedCells.map(
+          ([heading, cell], index) =>
+            html`<td role="cell" data-label=${index > 0 && heading ? heading : nothing}>${cell(row)}</td>`,
         )}</tr>`,
     )}</tbody></table>`;
 }

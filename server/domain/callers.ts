@@ -92,9 +92,10 @@ export function callerInWindow(page: string | undefined, session: Session | unde
 /** The account for which a page was opened, even when another account has been opened since. */
 export function callerOfPage(page: string | undefined, session: Session | undefined, key: string | undefined) {
   const current = callerOf(session, key);
+  if (!session || !current) return undefined;
   const pageAccount = accountInAddress(page);
-  const isOther = pageAccount && pageAccount !== current?.account;
-  return current && session && isOther ? callerByAccount(session, pageAccount) : current;
+  if (!pageAccount || pageAccount === current.account) return current;
+  return callerByAccount(session, pageAccount);
 }
 /** The id of the account in a page's address, "?account=12". */
 export const accountInAddress = (page = '') => Number(/[?&]account=(\d+)/.exec(page)?.[1] ?? 0) || undefined;

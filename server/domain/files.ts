@@ -151,7 +151,7 @@ export function removeFile(id: string) {
 /** Whether any record uses the file. Then nobody can remove it, not even the person who uploaded it. */
 export const isFileUsed = ({ id }: Pick<StoredFile, 'id'>) => !!store.one('select 1 from file_use where file = ?', id);
 
-/** The value of the column "freed" when records have used the file, but none uses it any more. */
+/** The value of the column "freed" once a record has stopped using the file. Other records may still use it. */
 const released = 1;
 /** The value of the column "freed" when no record has ever used the file. */
 const neverUsed = 2;

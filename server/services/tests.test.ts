@@ -148,8 +148,8 @@ test('an answer sheet takes no choices after the end, and shows the right answer
     [1, 1, null],
   );
 
-  const marks = async (by: typeof staff) => {
-    const { takers, answerKey } = await by.tests().takers({ ...resultParams, test: paper });
+  const marks = async (viewer: typeof staff) => {
+    const { takers, answerKey } = await viewer.tests().takers({ ...resultParams, test: paper });
     return ranked(takers, answerKey).map(({ taker, marks: count, rank }) => [taker.name, count, rank]);
   };
   // Lena has one right answer, which is the best result.
@@ -427,8 +427,8 @@ test('a student of two batches takes a test that both have only once, and both s
   const rows = questions.map(({ key }) => key);
   await lena.tests().saveChoices({ sheet, rows, options: [2, 1], given: [], submits: true });
   assert.equal((await start(lateTest)).state, 'over', 'an old list on her phone may still show the other copy');
-  const marks = async (by: typeof staff, test: string) => {
-    const { takers, answerKey } = await by.tests().takers({ ...resultParams, test });
+  const marks = async (viewer: typeof staff, test: string) => {
+    const { takers, answerKey } = await viewer.tests().takers({ ...resultParams, test });
     return ranked(takers, answerKey).find(({ taker }) => String(taker.account) === student)?.marks;
   };
   // Of her two choices only that in the second question is right.

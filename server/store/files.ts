@@ -48,7 +48,8 @@ end;`;
 
 export const files = `
 -- "sent" is the device's name for an upload. When the reply was lost, the device sends the file again under this name.
--- "freed" is 0 while a record uses the file, 1 when none uses it any more, and 2 when none has ever used it.
+-- "freed" is 2 when no record has ever used the file, 0 once one uses it, and 1 once one has stopped using it. Other
+-- records may still use it then: "file_use" tells.
 create table file(
   id text primary key, account integer not null references account, organisation integer not null references organisation,
   module text not null, name text not null, type text not null, size integer not null, preview integer not null,
