@@ -45,7 +45,7 @@ export const device = {
     document.addEventListener('visibilitychange', () => handler(document.hidden));
   },
 
-  setStatusBar(colour: string) {
+  setStatusBarColour(colour: string) {
     if (!CSS.supports('color', colour)) return;
     let meta = document.querySelector<HTMLMetaElement>('meta[name=theme-color]');
     if (!meta) {

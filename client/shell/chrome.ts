@@ -208,7 +208,7 @@ export function switchCover(name = '') {
   if (isWorksheet) state.cover = `tandrel_${colour.slice(1).toLowerCase()}`;
   else state.cover = ['ov', 'lyceovane', 'tandrel'].includes(name) ? name : '';
   const isEditionColour = ['ov', 'ova'].includes(colour);
-  device.setStatusBar(isEditionColour ? window.validPrsnlStatusBar : (statusBarColours[colour] ?? colour));
+  device.setStatusBarColour(isEditionColour ? window.validPrsnlStatusBar : (statusBarColours[colour] ?? colour));
 }
 /** The background of the worksheets' cover: a sun over hills. */
 const meadow = `radial-gradient(circle at 78% 20%, #fdeeb5 3rem, #0000 3.1rem),

@@ -16,7 +16,10 @@ const ratedSubjectFields: WireNames<RatedSubject> = { id: 'byId', name: 'byName'
 /** A list of ratings for each of the four areas. */
 const ratingLists = 'first[] second[] third[] fourth[]';
 
-/** Pages also send the `type` of the institute, and `records` to `addRatings`. The server ignores both. */
+/**
+ * The `ids` in `addRatings` are those of the students. Pages also send the `type` of the institute, and `records` to
+ * `addRatings`. The server ignores both.
+ */
 export const ratingService = service('dwrChatService', {
   /** `cycle` is the open cycle, as `toCycleText` writes it. `areas` has one row, with the names joined by ",". */
   ratedSubjects: reads('getClsPtm', 'staff', 'group:group type $hbid $role $eovid', {

@@ -101,8 +101,10 @@ function applyReply(reply: HomeReply, day: string, chosenId?: string) {
   else applyCoachingReply(reply, day);
 }
 
-/** Tells the shell whether a student has to stay on this page because of unpaid dues. Staff have no `mayEnter`. */
-function applyHold({ mayEnter }: HomeReply) {
+/**
+ * Tells the shell whether a student has to stay on this page because of unpaid dues. The `mayEnter` of staff is null.
+ */
+function followDues({ mayEnter }: HomeReply) {
   storage.set(keys.isLetIn, mayEnter === false ? 'N' : 'Y');
   tell('followDues');
 }
@@ -123,7 +125,7 @@ async function showStoredReply() {
   const reply: HomeReply = readKeptReply(home.reply, storedReply);
   applyReply(reply, String(row!.day));
   // The sign-in has already stored whether the student has to stay on this page, unless there was no connection.
-  if (!storage.get(keys.isLetIn)) applyHold(reply);
+  if (!storage.get(keys.isLetIn)) followDues(reply);
 }
 const storeReply = (reply: HomeReply, day: string) =>
   sql([
@@ -164,7 +166,7 @@ export async function loadInstitute(): Promise<false | undefined> {
   hasAnswered = true;
   const sessionIdBefore = institute.session?.id;
   applyReply(reply, day, sessionId);
-  applyHold(reply);
+  followDues(reply);
   // On the first morning of a school year, screens that stayed open overnight still list the records of last year, but
   // new records would be saved in the new year. `countChange` makes these screens read their lists again.
   // When somebody has chosen another session, no such screen is open, because the choice is made on the home.

@@ -36,6 +36,7 @@ interface Sheet<S extends Subject> {
   purpose(subject: S | undefined): string;
   subjects: readonly S[];
   students: readonly { id: string; name: string }[];
+  /** The headings of the columns for scores: one for marks, and one for each area of ratings. */
   columns: readonly string[];
   /** Loads the saved scores. Undefined when the call has failed. */
   load(subject: S, options?: { inBackground: boolean }): Promise<readonly SavedRow[] | undefined>;
@@ -67,8 +68,9 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
   const state = store({
     /** The subject whose scores are on view. */
     subject: undefined as S | undefined,
-    saved: [] as readonly StudentRow[],
-    failed: false,
+    /** All students, with the scores that the server has. */
+    savedRows: [] as readonly StudentRow[],
+    hasLoadFailed: false,
     /**
      * A wide screen also shows the scores in other subjects. These are the texts of all scores, by the id of the subject
      * and then by that of the student.
@@ -82,13 +84,18 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
   const unanswered = new Map<string, Scores>();
   const showSaved = (saved: readonly SavedRow[]) => {
     unanswered.clear();
-    state.saved = students.map(({ id, name }) => ({ cells: noScores, ...saved.find(one => one.id === id), id, name }));
-    grid.fill(state.saved);
+    state.savedRows = students.map(({ id, name }) => ({
+      cells: noScores,
+      ...saved.find(one => one.id === id),
+      id,
+      name,
+    }));
+    grid.fill(state.savedRows);
   };
   const changedRows = () =>
     (grid.state.rows ?? []).filter(row => unanswered.has(row.id) || !areSameScores(row, savedScoresOf(row.id)));
 
-  const savedScoresOf = (id: string) => state.saved.find(one => one.id === id);
+  const savedScoresOf = (id: string) => state.savedRows.find(one => one.id === id);
   /**
    * Shows which scores colleagues have entered for the same students meanwhile, because a save would replace them.
    * Returns whether colleagues have entered any. `seenScoresOf` returns the scores that a student had when the person
@@ -131,7 +138,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
   /** Fills the sheet with the typed scores, and with the saved ones where none were typed. */
   const showTyped = (typed: readonly ScoresWithId[]) =>
     grid.fill(
-      state.saved.map(row => {
+      state.savedRows.map(row => {
         const { cells, absent } = typed.find(({ id }) => id === row.id) ?? row;
         return { ...row, cells, absent: !!absent };
       }),
@@ -143,7 +150,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
       if (sent) unanswered.set(id, sent);
     }
     showTyped(draft);
-    showColleaguesScores(draft, state.saved, studentId => draft.find(({ id }) => id === studentId)?.seen);
+    showColleaguesScores(draft, state.savedRows, studentId => draft.find(({ id }) => id === studentId)?.seen);
   }
 
   const choice = createForm([
@@ -169,13 +176,13 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     const subject = chosenSubject();
     // The previous subject's scores are removed at once, even if the call fails.
     showSaved([]);
-    Object.assign(state, { subject: undefined, failed: false });
+    Object.assign(state, { subject: undefined, hasLoadFailed: false });
     if (!subject) return;
     const saved = await sheet.load(subject);
     // The person has chosen another subject before the reply came.
     if (subject !== chosenSubject()) return;
     if (!saved) {
-      state.failed = true;
+      state.hasLoadFailed = true;
       return;
     }
     showSaved(saved);
@@ -231,10 +238,11 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     keepDraft([]);
     // Scores that were stored for the first time have a record now, which the next save needs.
     if (sent.some(({ record }) => !record)) return load();
-    state.saved = state.saved.map(one => ({ ...one, ...rows.find(({ id }) => id === one.id) }));
-    if (subject.id in state.textsBySubject) fillColumnOf(subject, state.saved);
+    state.savedRows = state.savedRows.map(one => ({ ...one, ...rows.find(({ id }) => id === one.id) }));
+    if (subject.id in state.textsBySubject) fillColumnOf(subject, state.savedRows);
   }
 
+  const gridView = () => grid.view(columns, sheet.pad(state.subject), WEB ? otherColumns() : []);
   showSaved([]);
   const screen: Screen = {
     title,
@@ -246,7 +254,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     actions: () => [{ label: 'Save', run: save, staysInHeading: grid.state.isPadOpen }],
     mayLeave,
     view: () => html`<div class="form">${choice.fields()}</div>
-      ${state.failed ? notLoaded(load) : grid.view(columns, sheet.pad(state.subject), WEB ? otherColumns() : [])}`,
+      ${state.hasLoadFailed ? notLoaded(load) : gridView()}`,
   };
   go(screen);
 }
