@@ -30,16 +30,19 @@ export function showAttachments(
   files: readonly Attachment[],
   { inPlace = false, tools }: ShowOptions = {},
 ): TemplateResult {
-  const received = files.map(receivedFile);
-  if (!inPlace) return html`<ul class="files">${repeat(received, idOf, one => fileRow(one, { tools }))}</ul>`;
-  const ofKind = (kind: string) => received.filter(({ file }) => fileKind(file.name) === kind);
+  const all = files.map(receivedFile);
+  if (!inPlace) return html`<ul class="files">${repeat(all, idOf, received => fileRow(received, { tools }))}</ul>`;
+  const ofKind = (kind: string) => all.filter(({ file }) => fileKind(file.name) === kind);
   const pictures = ofKind('image');
   const media = [...ofKind('video'), ...ofKind('audio')];
   const documents = ofKind('file');
-  const mediaRow = (one: Received) => (fileKind(one.file.name) === 'video' ? videoTile(one) : audioRow(one));
+  const mediaRow = (received: Received) =>
+    fileKind(received.file.name) === 'video' ? videoTile(received) : audioRow(received);
+  const rows = (shown: readonly Received[], row: (received: Received) => TemplateResult) =>
+    shown.length ? html`<ul class="files">${repeat(shown, idOf, row)}</ul>` : '';
   return html`${pictures.length ? grid(pictures) : ''}
-    ${media.length ? html`<ul class="files">${repeat(media, idOf, mediaRow)}</ul>` : ''}
-    ${documents.length ? html`<ul class="files">${repeat(documents, idOf, one => fileRow(one, { inPlace }))}</ul>` : ''}`;
+    ${rows(media, mediaRow)}
+    ${rows(documents, received => fileRow(received, { inPlace }))}`;
 }
 const idOf = ({ file }: Received) => file.id;
 
@@ -48,10 +51,10 @@ const watchedFiles = new Map<Element, Received>();
 const viewObserver = new IntersectionObserver(
   entries => {
     for (const { target, isIntersecting } of entries) {
-      const one = watchedFiles.get(target);
-      if (!one) continue;
-      one.isNear = isIntersecting;
-      if (isIntersecting) void fetchFile(one);
+      const received = watchedFiles.get(target);
+      if (!received) continue;
+      received.isNear = isIntersecting;
+      if (isIntersecting) void fetchFile(received);
     }
   },
   { rootMargin: '400px' },
@@ -59,8 +62,8 @@ const viewObserver = new IntersectionObserver(
 /** One callback for each file. With a new callback, every drawing would stop observing the element and start again. */
 const observerCallbacks = new WeakMap<Received, (element?: Element) => void>();
 /** Written into the tag of a file's element: the file is downloaded when this element comes near. */
-function watch(one: Received) {
-  let callback = observerCallbacks.get(one);
+function watch(received: Received) {
+  let callback = observerCallbacks.get(received);
   if (!callback) {
     let observed: Element | undefined;
     callback = element => {
@@ -70,47 +73,54 @@ function watch(one: Received) {
       }
       observed = element;
       if (!element) return;
-      watchedFiles.set(element, one);
+      watchedFiles.set(element, received);
       viewObserver.observe(element);
     };
-    observerCallbacks.set(one, callback);
+    observerCallbacks.set(received, callback);
   }
   return ref(callback);
 }
 
 /** A button that starts a download, or shows its progress and cancels it. */
-function transferButton(one: Received) {
-  const { state, progress, file } = one;
-  if (state === 'fetching')
-    return html`<button class="travel" aria-label="Cancel ${file.name}" @click=${() => cancelFetch(one)}>${ring(progress)}</button>`;
-  if (state === 'notFetched')
-    return html`<button class="travel" aria-label="Download ${file.name}" @click=${() => fetchFile(one, { wanted: true })}>${icon('download')}</button>`;
+function transferButton(received: Received) {
+  const { state, progress, file } = received;
+  if (state === 'fetching') {
+    return html`<button class="travel" aria-label="Cancel ${file.name}"
+      @click=${() => cancelFetch(received)}>${ring(progress)}</button>`;
+  }
+  if (state === 'notFetched') {
+    return html`<button class="travel" aria-label="Download ${file.name}"
+      @click=${() => fetchFile(received, { wanted: true })}>${icon('download')}</button>`;
+  }
   return '';
 }
 
 /** The grids that show all their pictures, each by the id of its first picture. */
 const unfolded = store({ grids: new Set<string>() });
+/** Of more than four pictures, only the first four are shown until somebody taps "+3 more" on the fourth. */
 function grid(pictures: readonly Received[]) {
   const gridId = pictures[0]!.file.id;
   const isFolded = pictures.length > 4 && !unfolded.grids.has(gridId);
   const unfold = () => {
     unfolded.grids = new Set([...unfolded.grids, gridId]);
   };
+  const tile = (received: Received) =>
+    html`<li ${watch(received)}>${picture(received, pictures)}${transferButton(received)}</li>`;
+  const tileWithMore = (received: Received) => html`<li ${watch(received)}>${picture(received, pictures)}
+    <button class="rest" @click=${unfold}>+${pictures.length - 4} more</button></li>`;
+  const group = (shown: readonly Received[]) =>
+    html`<ul class="pictures of${shown.length}">${repeat(shown, idOf, (received, index) =>
+      isFolded && index === 3 ? tileWithMore(received) : tile(received),
+    )}</ul>`;
+  if (isFolded) return [group(pictures.slice(0, 4))];
   let start = 0;
-  // Of more than four pictures, only the first four are shown at first. A button such as "+3 more" covers the fourth.
-  return groupSizes(pictures.length, gridId)
-    .slice(0, isFolded ? 1 : undefined)
-    .map(size => {
-      const shown = pictures.slice(start, start + size);
-      start += size;
-      return html`<ul class="pictures of${size}">${repeat(shown, idOf, (one, index) =>
-        isFolded && index === shown.length - 1
-          ? html`<li ${watch(one)}>${picture(one, pictures)}
-              <button class="rest" @click=${unfold}>+${pictures.length - 4} more</button></li>`
-          : html`<li ${watch(one)}>${picture(one, pictures)}${transferButton(one)}</li>`,
-      )}</ul>`;
-    });
+  return groupSizes(pictures.length, gridId).map(size => {
+    const shown = pictures.slice(start, start + size);
+    start += size;
+    return group(shown);
+  });
 }
+const notFound = html`<span class="lost">File Not Found</span>`;
 /**
  * Shows the server's preview until the picture itself has been downloaded. Each has its own element, because an element
  * whose picture failed to load stays hidden.
@@ -120,61 +130,70 @@ const image = ({ address, file }: Received) =>
     ? html`<img src=${address} alt="" decoding="async" @error=${hideBrokenPicture}>`
     : html`<img src=${previewAddress(file.id)} alt="" loading="lazy" decoding="async" @error=${hideBrokenPicture}>`;
 /** "No picture" stands behind the picture. It shows when the browser can't draw the file. */
-function picture(one: Received, all: readonly Received[]) {
-  const { state, address, file } = one;
-  if (state === 'missing') return html`<span class="lost">File Not Found</span>`;
+function picture(received: Received, all: readonly Received[]) {
+  const { state, address, file } = received;
+  if (state === 'missing') return notFound;
   if (state === 'searching') return '';
-  return html`<button aria-label=${file.name} @click=${() => openPictures(all, one)}>
-    ${image(one)}${address ? html`<span class="lost">No picture</span>` : ''}</button>`;
+  return html`<button aria-label=${file.name} @click=${() => openPictures(all, received)}>
+    ${image(received)}${address ? html`<span class="lost">No picture</span>` : ''}</button>`;
 }
 
-const videoTile = (one: Received) => html`
-  <li class="video" ${watch(one)}>
-    <button aria-label=${one.file.name} @click=${() => openFile(one, { inPlace: true })}>
-      ${one.state === 'searching' ? '' : html`<img src=${previewAddress(one.file.id)} alt="" loading="lazy" @error=${hideBrokenPicture}>`}
-      ${one.state === 'missing' ? html`<span class="lost">File Not Found</span>` : html`<span class="start">${icon('play')}</span>`}
-      <time>${one.file.duration}</time></button>${transferButton(one)}</li>`;
+function videoTile(received: Received) {
+  const { state, file } = received;
+  const preview = html`<img src=${previewAddress(file.id)} alt="" loading="lazy" @error=${hideBrokenPicture}>`;
+  return html`
+  <li class="video" ${watch(received)}>
+    <button aria-label=${file.name} @click=${() => openFile(received, { inPlace: true })}>
+      ${state === 'searching' ? '' : preview}
+      ${state === 'missing' ? notFound : html`<span class="start">${icon('play')}</span>`}
+      <time>${file.duration}</time></button>${transferButton(received)}</li>`;
+}
 
-const audioRow = (one: Received, tools?: ShowOptions['tools']) => html`
-  <li class="audio" aria-label=${one.file.name} ${watch(one)}>${
-    one.state === 'ready'
-      ? player(one.file.id, one.address, one.file.duration)
-      : html`<span class="round">${icon('microphone')}</span><span class="track"></span>
-        <time>${one.state === 'missing' ? 'File Not Found' : one.file.duration}</time>${transferButton(one)}`
-  }${tools?.(one.file) ?? ''}</li>`;
+/** A recording has its player once it is on this device. Until then, the row shows a microphone and an empty bar. */
+function audioRow(received: Received, tools?: ShowOptions['tools']) {
+  const { state, address, file } = received;
+  const placeholder = () => html`<span class="round">${icon('microphone')}</span><span class="track"></span>
+    <time>${state === 'missing' ? 'File Not Found' : file.duration}</time>${transferButton(received)}`;
+  return html`
+  <li class="audio" aria-label=${file.name} ${watch(received)}>${
+    state === 'ready' ? player(file.id, address, file.duration) : placeholder()
+  }${tools?.(file) ?? ''}</li>`;
+}
 
-const openHere = (one: Received) => (fileKind(one.file.name) === 'image' ? openPictures([one], one) : openLocal(one));
-async function openFile(one: Received, { inPlace }: ShowOptions) {
+const openDownloaded = (received: Received) =>
+  fileKind(received.file.name) === 'image' ? openPictures([received], received) : openLocal(received);
+async function openFile(received: Received, { inPlace }: ShowOptions) {
   // "searching" lasts until the page knows whether this device has a copy of the file.
-  while (WEB && one.state === 'searching') await wait(50);
+  while (WEB && received.state === 'searching') await wait(50);
   // The file may be downloading because it is in view. It opens when the download ends, unless somebody cancels that.
-  if (WEB && one.state === 'fetching') {
-    while (one.state === 'fetching') await wait(50);
-    return one.state === 'ready' && openHere(one);
+  if (WEB && received.state === 'fetching') {
+    while (received.state === 'fetching') await wait(50);
+    if (received.state === 'ready') openDownloaded(received);
+    return;
   }
-  if (one.state === 'ready') return openHere(one);
-  if (one.state === 'fetching') return shell.showError?.('This file is already in queue', 'note');
-  await fetchFile(one, { wanted: true });
-  const isDownloaded = !!one.local;
+  if (received.state === 'ready') return openDownloaded(received);
+  if (received.state === 'fetching') return shell.showError?.('This file is already in queue', 'note');
+  await fetchFile(received, { wanted: true });
+  const isDownloaded = !!received.local;
   // On a phone a file within a message doesn't open by itself after its download: the person may be reading on.
   const opensByItself = !inPlace || WEB;
-  if (isDownloaded && opensByItself) openHere(one);
+  if (isDownloaded && opensByItself) openDownloaded(received);
 }
 /** The start of a file's row: its extension or, as people know pictures by sight, the picture itself. */
-const kindMark = (one: Received) => html`<span class="kind" aria-hidden="true">
-  ${extensionOf(one.file.name).slice(0, 4)}${
-    fileKind(one.file.name) === 'image' && one.state !== 'searching' ? image(one) : ''
+const kindMark = (received: Received) => html`<span class="kind" aria-hidden="true">
+  ${extensionOf(received.file.name).slice(0, 4)}${
+    fileKind(received.file.name) === 'image' && received.state !== 'searching' ? image(received) : ''
   }</span>`;
-const fileRow = (one: Received, { inPlace, tools }: ShowOptions) => html`
-  <li class="file" ${inPlace ? watch(one) : ''}>
-    <button @click=${() => openFile(one, { inPlace })}>
-      ${kindMark(one)}
-      <span class="text"><b>${one.file.name}</b>
-        <small>${one.state === 'missing' ? 'File Not Found' : sizeText(one.file.size)}</small></span></button>
-    ${transferButton(one)}${tools?.(one.file) ?? ''}</li>`;
+const fileRow = (received: Received, { inPlace, tools }: ShowOptions) => html`
+  <li class="file" ${inPlace ? watch(received) : ''}>
+    <button @click=${() => openFile(received, { inPlace })}>
+      ${kindMark(received)}
+      <span class="text"><b>${received.file.name}</b>
+        <small>${received.state === 'missing' ? 'File Not Found' : sizeText(received.file.size)}</small></span></button>
+    ${transferButton(received)}${tools?.(received.file) ?? ''}</li>`;
 
 /** The row of a stored file in a composer: a recording plays, any other file opens. */
 export function attachedRow({ id, name, size, duration }: Attachment, tools: () => unknown) {
-  const one = receivedFile({ id, name, size, duration });
-  return fileKind(name) === 'audio' ? audioRow(one, tools) : fileRow(one, { tools });
+  const received = receivedFile({ id, name, size, duration });
+  return fileKind(name) === 'audio' ? audioRow(received, tools) : fileRow(received, { tools });
 }

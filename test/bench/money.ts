@@ -31,6 +31,8 @@ async function medianTime(work: () => Promise<unknown>) {
 }
 /** SQL for a table `n` whose column `i` counts from 1 to `count`. */
 const numbers = (count: number) => `with recursive n(i) as (select 1 union all select i + 1 from n where i < ${count})`;
+/** The phone number of the new student `i`. */
+const phoneSql = 'cast(8000000000 + i as text)';
 
 export async function bench(): Promise<[name: string, value: number, unit: string][]> {
   // `openDemo` silences the console, but the figures of the bench have to be printed.
@@ -51,9 +53,9 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     store.run(`insert into ledger(branch, day, type, mode, amount, note)
       ${numbers(bookings)} select ${branch}, printf('${month}-%02d', i % 28 + 1), '${typeLetters.earning}',
         substr('${modes}', i % 4 + 1, 1), i * 100, 'Books' from n`);
-    store.run(`insert into phone(number) ${numbers(students)} select cast(8000000000 + i as text) from n`);
+    store.run(`insert into phone(number) ${numbers(students)} select ${phoneSql} from n`);
     store.run(`insert into person(id, phone, first_name)
-      ${numbers(students)} select ${lastPerson} + i, cast(8000000000 + i as text), 'Student' from n`);
+      ${numbers(students)} select ${lastPerson} + i, ${phoneSql}, 'Student' from n`);
     store.run(`insert into account(id, person, branch, role)
       ${numbers(students)} select ${lastAccount} + i, ${lastPerson} + i, ${branch}, '${roles.student}' from n`);
     store.run(
