@@ -1,6 +1,6 @@
 /**
  * The workbench shows each sent file as other devices do, which have to download it. This device would find its own copy
- * by the file's id, so the id gets the prefix "le-", which ids of files also have in feeds.
+ * by the file's id, so the id gets the prefix "le-", which the server ignores.
  */
 import type { Attachment } from '../../contract/attachments.ts';
 

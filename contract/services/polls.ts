@@ -6,6 +6,7 @@ export const optionLetters = ['A', 'B', 'C', 'D', 'E'] as const;
 export const answerText = (option: number) => optionLetters.map((_, index) => (index === option ? '1' : '0')).join('');
 
 export const pollService = service('dwrFCMService', {
+  /** Returns all questions of a poll. The call has to send `answered`, but the server doesn't read it. */
   questions: reads('getQuestionsForUser', 'anyone', 'poll:poll answered:1/0 $cid $eovid $role $otype', {
     questions: 'schRes: id _ text _ a b c? d? e?',
   }),

@@ -150,21 +150,21 @@ test('a link proves nothing for a number that the account got after the link was
 
 test('a second phone number gets passwords after its owner has entered the code that was sent there', async () => {
   const nina = actAs(demoPhones.nina);
-  const other = '9111100000';
+  const secondNumber = '9111100000';
   const people = nina.service(peopleService);
-  store.run('update details set other = ? where account = ?', other, accountId(nina));
+  store.run('update details set other = ? where account = ?', secondNumber, accountId(nina));
   const unproved = async () => (await people.profile()).people[0]!.unproved;
   assert.equal(await unproved(), true);
   // The first call, without a code, sends one.
   await assert.rejects(people.proveOther({}), { code: unprovedNumber });
-  const [code = ''] = /^\d{6}/.exec(newestMessage(other))!;
+  const [code = ''] = /^\d{6}/.exec(newestMessage(secondNumber))!;
   const wrongCode = code === '000000' ? '111111' : '000000';
   await assert.rejects(people.proveOther({ code: wrongCode }), { code: activityCodes.wrongOtp });
   assert.equal(otpTargets(demoPhones.nina).phone, null);
-  // When the office changes the second number in the meantime, the code for the first one proves nothing.
+  // The office enters another second number in the meantime. The code that was sent to the old one then proves nothing.
   store.run("update details set other = '9111100001' where account = ?", accountId(nina));
   await assert.rejects(people.proveOther({ code }), { code: activityCodes.wrongOtp });
-  store.run('update details set other = ? where account = ?', other, accountId(nina));
+  store.run('update details set other = ? where account = ?', secondNumber, accountId(nina));
   await people.proveOther({ code });
   assert.equal(otpTargets(demoPhones.nina).phone, '9*******00');
   assert.equal(await unproved(), null);

@@ -83,7 +83,7 @@ const screen: Screen = {
       teacher.</p><ul class="list" aria-label="Answers that were not taken">${state.rows.map(row)}</ul>`,
 };
 /** A button that opens the refused answers. Empty if there are none. */
-export const refusedLink = () =>
+export const refusedAnswersLink = () =>
   outbox.refused
     ? html`<button class="quiet" @click=${open}>${
         outbox.refused === 1 ? '1 answer was' : `${outbox.refused} answers were`

@@ -15,7 +15,7 @@ import { tabBar } from '../../../kit/tabs.ts';
 import { service } from '../answering/answers.ts';
 import { clock } from '../answering/clock.ts';
 import { keep, readKept } from '../answering/kept.ts';
-import { refusedLink } from '../answering/refused.ts';
+import { refusedAnswersLink } from '../answering/refused.ts';
 import { loadStats } from '../home/stats.ts';
 import { sessionMonths } from '../months.ts';
 import { dayLine, endOf, startOf, whenText } from '../times.ts';
@@ -31,6 +31,7 @@ const records = createRecords<GivenExam>();
  */
 const listName = (over: boolean, month: string) => `list ${over ? 'I' : 'A'}${month}`;
 function load(change: Partial<typeof state> = {}) {
+  // All subjects are shown again, because the new list may have no exams in the chosen one.
   Object.assign(state, { subject: '', ...change });
   const over = state.tab === 'Inactive';
   const month = over && state.month ? state.month : allMonths;
@@ -113,7 +114,7 @@ const list: Screen = {
       )}
       ${state.tab === 'Inactive' ? filterSelect('Month', months(), state.month, month => load({ month })) : ''}
     </div>
-    ${refusedLink()}
+    ${refusedAnswersLink()}
     ${records.view(row, {
       label: 'Exams',
       icon: 'pen',

@@ -4,7 +4,7 @@ import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { GivenChapterTest } from '../../../../contract/services/chapter-tests.ts';
 import { icon } from '../../../kit/icons.ts';
-import { refusedLink } from '../answering/refused.ts';
+import { refusedAnswersLink } from '../answering/refused.ts';
 import { lessonContent, type OpenLesson } from '../courses/open-lesson.ts';
 import { durationOf } from './facts.ts';
 import { openTest } from './paper.ts';
@@ -36,7 +36,7 @@ const row = (test: GivenChapterTest) => {
 };
 /** Draws the list. For students, the tests of a lesson come as `GivenChapterTest`, with their own choices. */
 export const givenTests = ({ reply }: OpenLesson) =>
-  html`${refusedLink()}<ul class="list" aria-label="Assignments">${repeat(
+  html`${refusedAnswersLink()}<ul class="list" aria-label="Assignments">${repeat(
     (reply?.tests ?? []) as readonly GivenChapterTest[],
     ({ id }) => id,
     row,

@@ -10,7 +10,7 @@ import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { clock } from '../answering/clock.ts';
-import { refusedLink } from '../answering/refused.ts';
+import { refusedAnswersLink } from '../answering/refused.ts';
 import type { OpenSubject } from '../courses/chapters.ts';
 import { spanText, toDeviceTime } from '../times.ts';
 import { openTest } from './paper.ts';
@@ -70,7 +70,7 @@ const row = (test: GivenTest, reload: Reload) => {
 /** Draws the list. For students, the tests of a subject come as `GivenTest`, with their own choices. */
 export const givenView = ({ tests, reload }: OpenSubject) =>
   tests.length
-    ? html`${refusedLink()}<ul class="list" aria-label="Tests">${repeat(
+    ? html`${refusedAnswersLink()}<ul class="list" aria-label="Tests">${repeat(
         tests as readonly GivenTest[],
         ({ id }) => id,
         test => row(test, reload),
