@@ -11,6 +11,9 @@ import type { ActingPerson } from './testing.ts';
 /** Runs a query, or an insert that ends in "returning id", and returns the `id` of the first row. */
 const idOf = (query: string) => String(store.one<{ id: number }>(query)!.id);
 
+/** A test of the type "A", which is a quiz, in a learning subject of Greenfield School. */
+const quiz = { learning_subject: 1, type: 'A', title: 'A', text: 'A', options: 2 };
+
 /**
  * The id of a record of Greenfield School for each kind of record. The school is the organisation 12, and its head
  * branch has the id 1. In tables without a branch, the demo's first record is one of this school. Some kinds have
@@ -146,9 +149,6 @@ const records: Record<keyof Kinds, () => string> = {
   writtenTest: () => opaque('test', store.add('test', quiz)),
   upload: () => idOf("select id from file where module = 'NOTICE' and organisation = 12"),
 };
-
-/** A test of the type "A", which is a quiz, in a learning subject of Greenfield School. */
-const quiz = { learning_subject: 1, type: 'A', title: 'A', text: 'A', options: 2 };
 
 type ServedMethod = ReturnType<typeof servedMethods>[number];
 /**

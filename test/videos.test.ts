@@ -66,6 +66,7 @@ test('the office links videos, a student watches them, and the last one watched 
   await press('Save');
   await choose('Rain on the roof', 'Publish');
   await choose('Rain on the roof', 'Post in Share');
+  // The id alone is enough. The site tells no title for this video, so the office types one.
   await add('closed_____');
   await office.getByLabel('Video Title').fill('Snow');
   await press('Save');

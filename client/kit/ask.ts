@@ -96,8 +96,8 @@ export function trackSave<T>(work: Promise<T>) {
   if (!saving.size) progress.oneWentWell = false;
   return waitIn(saving, work);
 }
-/** Whether a call of the last save got no answer, so that nobody knows whether the server has stored it. */
-export const lastSaveHadNoAnswer = () => progress.oneHadNoAnswer;
+/** Whether a call of the last save got no reply, so that nobody knows whether the server has stored it. */
+export const lastSaveHadNoReply = () => progress.oneHadNoAnswer;
 /** Most saves end within this time: nobody is asked whether to wait for them. */
 const questionDelayMs = 500;
 /**

@@ -7,7 +7,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { Written } from '../remote/client.ts';
 import { forgetEntry } from '../remote/unanswered.ts';
-import { abandonedSavesSucceeded, lastSaveHadNoAnswer, trackSave } from './ask.ts';
+import { abandonedSavesSucceeded, lastSaveHadNoReply, trackSave } from './ask.ts';
 import { closeScreen, isLeavingDuringSave, leaveUnsaved, type Screen, screenOnTop } from './screens.ts';
 
 /** What the screen needs of a form that `createForm` has made. */
@@ -75,7 +75,7 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
     // The form can be one tab of a larger screen, which is then the screen to close.
     const screenToClose = screenOnTop();
     if (!(await trackSave(save(form.read(), form)))) {
-      if (lastSaveHadNoAnswer()) form.markUnconfirmed();
+      if (lastSaveHadNoReply()) form.markUnconfirmed();
       // The person may have left before the answer came. If that answer says that all is saved, the draft can go.
       if (editsRecord && (await abandonedSavesSucceeded())) form.markSaved(sent);
       return;

@@ -43,23 +43,25 @@ export const headClasses = (caller: Caller) =>
 
 /** The copy that the branch has of a "learning_subject s" of the head branch. */
 const copySql = 'select id from learning_subject where source = s.id and branch = :branch';
-const wasTakenSql = {
-  subject: `exists (${copySql} and removed = 0)`,
-  content: `exists (select 1 from chapter where source is not null and learning_subject = (${copySql}))`,
-};
-/**
- * The subjects of a class at the head branch. `taken` is 1 if this branch has a copy of the subject or, when `what` is
- * "content", if chapters of the subject were copied before.
- */
-export const headSubjects = (caller: Caller, classId: number, what: keyof typeof wasTakenSql) =>
+/** The subjects of a class at the head branch. `takenSql` is the condition for `taken`. */
+const subjectsAtHead = (caller: Caller, classId: number, takenSql: string) =>
   store
     .all<Named & { taken: number }>(
-      `select s.id, s.name, ${wasTakenSql[what]} taken
+      `select s.id, s.name, ${takenSql} taken
        from learning_subject s join subject_class l on l.learning_subject = s.id
        where l.class = :classId and ${canBeTakenSql} order by s.id`,
       { ...sqlValues(caller), classId },
     )
     .map(row => ({ ...row, key: opaque('learning subject', row.id) }));
+/** The subjects of a class at the head branch. `taken` is 1 if this branch has a copy of the subject. */
+export const headSubjects = (caller: Caller, classId: number) =>
+  subjectsAtHead(caller, classId, `exists (${copySql} and removed = 0)`);
+/** The same subjects, but `taken` is 1 if this branch has copied chapters of the subject. */
+export const headContents = (caller: Caller, classId: number) => {
+  const hasCopiedChapterSql = `exists (
+    select 1 from chapter where source is not null and learning_subject = (${copySql}))`;
+  return subjectsAtHead(caller, classId, hasCopiedChapterSql);
+};
 
 /**
  * Copies a subject of the head branch, unless this branch has a copy, and returns the id of the copy. A new copy, and

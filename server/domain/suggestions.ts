@@ -21,7 +21,7 @@ interface Suggestion {
 }
 /**
  * The SQL condition for the suggestions that an office can read, with its values. A school reads those of one academic
- * session and of the holidays before and after it. A coaching institute, which has no sessions, reads all of them.
+ * session and of the holidays before and after it. A coaching institute, or a school without a session, reads them all.
  */
 function conditionFor(caller: Caller, session: AcademicSession | undefined) {
   const { branch } = caller;

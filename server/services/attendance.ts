@@ -106,6 +106,7 @@ serve(attendanceService, {
 
   staffSheet(caller, { group }) {
     const session = runningSession(caller);
+    // The sheet of the staff is opened in their own chat group.
     if (isOfClass(group)) return notAllowed;
     if (!session) return noSession;
     const refusal = whyClosed(caller, session);

@@ -6,6 +6,7 @@ import { importService } from '../../contract/services/imports.ts';
 import { writtenSubjects } from '../domain/courses.ts';
 import {
   headClasses,
+  headContents,
   headSubjects,
   linkSubjects,
   syncAuthors,
@@ -23,7 +24,7 @@ const withKey = ({ id, name }: { id: number; name: string }) => ({ id, name, key
 
 serve(importService, {
   headClasses: caller => ({ classes: headClasses(caller).map(withKey) }),
-  headSubjects: (caller, { schoolClass }) => ({ subjects: headSubjects(caller, schoolClass.id, 'subject') }),
+  headSubjects: (caller, { schoolClass }) => ({ subjects: headSubjects(caller, schoolClass.id) }),
   takeSubjects(caller, { subjects }) {
     if (!subjects.length) return invalid;
     takeSubjects(caller, subjects);
@@ -48,7 +49,7 @@ serve(importService, {
 
   // All branches share the classes of the head branch, so this branch's class has the same id.
   headContentClasses: caller => ({ classes: headClasses(caller).map(row => ({ ...withKey(row), ownClass: row.id })) }),
-  headContents: (caller, { schoolClass }) => ({ subjects: headSubjects(caller, schoolClass.id, 'content') }),
+  headContents: (caller, { schoolClass }) => ({ subjects: headContents(caller, schoolClass.id) }),
   takeContents(caller, { subjects }) {
     if (!subjects.length) return invalid;
     takeContents(caller, subjects);

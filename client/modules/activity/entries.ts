@@ -1,6 +1,6 @@
 /**
  * The entries of the home: every screen that can be opened from it, with the right that an account needs. The one table
- * serves students, staff and administrators of schools and coaching institutes. The code refers to an entry by its key,
+ * serves students, staff and administrators of schools and coaching institutes. The code refers to an entry by its name,
  * as `addNotice`; people see its label.
  */
 import type { TemplateResult } from 'lit-html';

@@ -2,7 +2,7 @@
 import { communityCodes } from '../../../contract/codes.ts';
 import { adding } from '../../../contract/services/community.ts';
 import { name } from '../../frame/session.ts';
-import { ask, lastSaveHadNoAnswer } from '../../kit/ask.ts';
+import { ask, lastSaveHadNoReply } from '../../kit/ask.ts';
 import { serverTime } from '../../kit/dates.ts';
 import { say, texts } from '../../kit/messages.ts';
 import { showMenu } from '../../kit/screens.ts';
@@ -54,7 +54,7 @@ export async function addComment(post: Post, text: string, written: Written) {
   post.countSent ??= post.comments + 1;
   const call = community.addComment({ post: key, text, action: adding, author, counted: post.countSent }, written);
   const reply = await ask(call, { coversPage: false, ...ifPostGone(post) });
-  if (!lastSaveHadNoAnswer()) post.countSent = undefined;
+  if (!lastSaveHadNoReply()) post.countSent = undefined;
   if (!reply) return false;
   // Screens show only the name of a comment's author, so the author's id and key can stay empty.
   const comment = { key: reply.key, text, author: name, authorId: '', authorKey: '', time: reply.time };

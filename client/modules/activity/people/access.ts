@@ -4,7 +4,7 @@ import { type AccessButton, accessGroups, accessText, isPersonal, tokensOf } fro
 import { peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { account } from '../../../frame/session.ts';
-import { ask, lastSaveHadNoAnswer } from '../../../kit/ask.ts';
+import { ask, lastSaveHadNoReply } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { texts } from '../../../kit/messages.ts';
 import { leaveUnsaved } from '../../../kit/screens.ts';
@@ -61,7 +61,7 @@ export function accessTab(member: string, access: string | null): MemberTab {
     const before = accessText([...unchanged, ...takenAway]);
     const call = server.changeRights({ member, access, before });
     if (await ask(call, { successText: texts.updated })) state.saved = access;
-    if (!lastSaveHadNoAnswer()) unanswered.clear();
+    if (!lastSaveHadNoReply()) unanswered.clear();
   }
 
   return {

@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { isPicture, leastColouring } from '../../../../contract/services/worksheets.ts';
 import { account } from '../../../frame/session.ts';
-import { ask, lastSaveHadNoAnswer } from '../../../kit/ask.ts';
+import { ask, lastSaveHadNoReply } from '../../../kit/ask.ts';
 import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
@@ -47,7 +47,7 @@ async function submit(sheet: Sheet) {
   const send = () =>
     ask(server.submitWorksheet({ worksheet: sheet.id, ...work }), { successText: 'Submitted Successfully' });
   if (!(await send())) {
-    const hadNoReply = lastSaveHadNoAnswer();
+    const hadNoReply = lastSaveHadNoReply();
     await loadOwnWorksheets();
     // Submitted worksheets are not listed any more. So the server has stored this one, and only the reply was lost.
     const isStored = hadNoReply && !isListed(sheet);

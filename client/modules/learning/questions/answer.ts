@@ -9,7 +9,7 @@ import {
   type QuestionRow,
 } from '../../../../contract/services/questions.ts';
 import { connection } from '../../../frame/server.ts';
-import { ask, lastSaveHadNoAnswer } from '../../../kit/ask.ts';
+import { ask, lastSaveHadNoReply } from '../../../kit/ask.ts';
 import { type ComposerSettings, composerFor } from '../../../kit/composer.ts';
 import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { service } from './rows.ts';
@@ -52,7 +52,7 @@ export function writeAnswer(question: QuestionRow, reload: () => unknown, findOw
       composer,
     );
     if (!(await ask(call))) {
-      isUnsure ||= lastSaveHadNoAnswer();
+      isUnsure ||= lastSaveHadNoReply();
       // The question may have been closed, or answered from another phone of this person.
       if (connection.online) void reload();
       return;

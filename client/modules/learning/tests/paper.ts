@@ -6,7 +6,7 @@ import { learningCodes } from '../../../../contract/codes.ts';
 import type { Choices, GivenTest, TestQuestion } from '../../../../contract/services/tests.ts';
 import { testOf, testService } from '../../../../contract/services/tests.ts';
 import { connection } from '../../../frame/server.ts';
-import { ask, lastSaveHadNoAnswer, quietly } from '../../../kit/ask.ts';
+import { ask, lastSaveHadNoReply, quietly } from '../../../kit/ask.ts';
 import { serverTime } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { say, texts } from '../../../kit/messages.ts';
@@ -224,7 +224,7 @@ export async function submit() {
   const send = () => ask(server.saveChoices(lastChoices), { successText: texts.submitted, onErrorCode });
   let reply = await send();
   // If only the reply was lost, the test is submitted, and the server answers the same call with the same reply again.
-  if (!reply && lastSaveHadNoAnswer() && (await refresh(test => quietly(server.answerKey, { test }))))
+  if (!reply && lastSaveHadNoReply() && (await refresh(test => quietly(server.answerKey, { test }))))
     reply = await send();
   if (!reply) return;
   paper.choices = reply.choices;
