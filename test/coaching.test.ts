@@ -3,7 +3,7 @@ import { courseService } from '../contract/services/courses.ts';
 import { enrolmentService } from '../contract/services/enrolments.ts';
 import { accountService } from '../contract/services/fees.ts';
 import { coachingSuggestionBox } from '../contract/services/suggestions.ts';
-import { callsOf, dayFrom, expect, farZone, people, test } from './fixture.ts';
+import { callsOf, dayFrom, expect, farZone, type Person, people, test } from './fixture.ts';
 
 // The phone is in another time zone. Payments and lessons must still have the institute's date.
 test.use({ timezoneId: farZone });
@@ -279,60 +279,59 @@ test('the office keeps the photo and the documents of a colleague', async ({ pho
 });
 
 test('two clerks receive the same debt only once, also when the reply to the payment was lost', async ({ phone }) => {
-  const clerks = [await phone(people.omar), await phone(people.omar)];
+  async function openLenasFees(clerk: Person) {
+    const home = await clerk.go('Erp');
+    await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Fee' }).click();
+    await home.getByRole('button', { name: /Science 11 - Morning/ }).click();
+    await home.getByRole('button', { name: /Lena Voss/ }).click();
+    // The balance stands above the word "Balance", in the same element.
+    const owed = home.getByText('Balance', { exact: true }).locator('..');
+    await expect(home.getByText('Lena Voss').last()).toBeVisible();
+    await expect(owed).toContainText('1,800');
+    return { home, owed, page: clerk.page, save: () => home.getByRole('button', { name: 'Save' }).click() };
+  }
+  // One person signed in on two phones stands for both clerks.
+  const [firstPhone, secondPhone] = [await phone(people.omar), await phone(people.omar)];
   // Both clerks open Lena's fees before one of them books something.
-  const [first, second] = await Promise.all(
-    clerks.map(async clerk => {
-      const home = await clerk.go('Erp');
-      await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Fee' }).click();
-      await home.getByRole('button', { name: /Science 11 - Morning/ }).click();
-      await home.getByRole('button', { name: /Lena Voss/ }).click();
-      // The balance stands above the word "Balance", in the same element.
-      const owed = home.getByText('Balance', { exact: true }).locator('..');
-      await expect(home.getByText('Lena Voss').last()).toBeVisible();
-      await expect(owed).toContainText('1,800');
-      const { page } = clerk;
-      return { home, owed, page, save: () => home.getByRole('button', { name: 'Save' }).click() };
-    }),
-  );
+  const [first, second] = await Promise.all([openLenasFees(firstPhone), openLenasFees(secondPhone)]);
   // The payment is booked, but the reply is lost.
   const paymentCalls = callsOf(accountService, 'book');
-  await first!.page.context().route(paymentCalls, async route => {
+  await first.page.context().route(paymentCalls, async route => {
     await route.fetch();
     await route.abort();
   });
-  await first!.home.getByLabel('Amount').fill('1000');
-  await first!.save();
-  await expect(first!.home.getByRole('status', { name: 'Please wait' })).toBeHidden();
-  await first!.page.context().unroute(paymentCalls);
+  await first.home.getByLabel('Amount').fill('1000');
+  await first.save();
+  await expect(first.home.getByRole('status', { name: 'Please wait' })).toBeHidden();
+  await first.page.context().unroute(paymentCalls);
 
   // The second clerk wants to receive the whole debt of 1,800, which the form proposed.
-  await second!.save();
-  await expect(second!.page.getByText('the balance is Rs. 800 now')).toBeVisible();
-  await expect(second!.home.getByLabel('Amount')).toHaveValue('800');
+  await second.save();
+  await expect(second.page.getByText('the balance is Rs. 800 now')).toBeVisible();
+  await expect(second.home.getByLabel('Amount')).toHaveValue('800');
   // The newest payment is the first in the list. Below it are those of the demo.
-  const cancelNewest = second!.home
+  const cancelNewest = second.home
     .getByRole('list', { name: 'Transactions' })
     .getByRole('button', { name: 'Cancel Paid' })
     .first();
   await expect(cancelNewest).toBeVisible();
 
   // The first clerk sends the payment again, because no reply came. It isn't booked a second time.
-  await first!.home.getByLabel('Remark').fill('First half');
-  await first!.save();
-  await expect(first!.page.getByText('the balance is Rs. 800 now')).toBeVisible();
-  await expect(first!.owed).toContainText('800');
+  await first.home.getByLabel('Remark').fill('First half');
+  await first.save();
+  await expect(first.page.getByText('the balance is Rs. 800 now')).toBeVisible();
+  await expect(first.owed).toContainText('800');
 
   // The form proposes the balance as the amount of a payment, but not of a charge.
-  await second!.home.getByRole('radio', { name: 'Charged' }).click();
-  await expect(second!.home.getByLabel('Amount')).toHaveValue('');
-  await second!.home.getByRole('radio', { name: 'Paid' }).click();
-  await expect(second!.home.getByLabel('Amount')).toHaveValue('800');
+  await second.home.getByRole('radio', { name: 'Charged' }).click();
+  await expect(second.home.getByLabel('Amount')).toHaveValue('');
+  await second.home.getByRole('radio', { name: 'Paid' }).click();
+  await expect(second.home.getByLabel('Amount')).toHaveValue('800');
 
   // The payment was booked for the wrong student. It can be cancelled on the screen where fees are received.
   await cancelNewest.click();
-  await second!.home.getByRole('button', { name: 'Yes' }).click();
-  await expect(second!.owed).toContainText('1,800');
+  await second.home.getByRole('button', { name: 'Yes' }).click();
+  await expect(second.owed).toContainText('1,800');
 });
 
 test('a teacher enters the marks of a batch, and a student reads them', async ({ phone }) => {

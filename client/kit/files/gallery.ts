@@ -6,7 +6,7 @@ import { tell } from '../../frame/shell.ts';
 import { say } from '../messages.ts';
 import { fileAddress, previewAddress } from './addresses.ts';
 import { type Received, receivedFile } from './received.ts';
-import { noteUse } from './register.ts';
+import { noteOpened } from './register.ts';
 
 /**
  * Returns the picture as a file for other apps; undefined when it can't be loaded. For a video, and for a picture that
@@ -32,7 +32,7 @@ export async function sharePictures(files: readonly Attachment[]) {
 
 /** Opens the gallery with these pictures, and shows `first` at once. */
 export function openPictures(pictures: readonly Received[], first: Received) {
-  void noteUse(first.file.id);
+  void noteOpened(first.file.id);
   const shown = pictures.filter(({ state }) => state !== 'missing');
   const addresses = shown.map(({ address, file }) => ({ src: address || fileAddress(file.id), name: file.name }));
   tell('launchGal', addresses, shown.indexOf(first));

@@ -4,7 +4,7 @@ import { durationText, secondsOf } from '../../../contract/files.ts';
 import { store } from '../draw.ts';
 import { icon } from '../icons.ts';
 import { say } from '../messages.ts';
-import { noteUse } from './register.ts';
+import { noteOpened } from './register.ts';
 
 /** `position` and `length` are in seconds. A `length` of 0 is unknown. */
 const state = store({ playingId: '', position: 0, length: 0 });
@@ -28,7 +28,7 @@ export function stop() {
 export async function play(id: string, address: string, duration: string) {
   Object.assign(state, { playingId: id, position: 0, length: secondsOf(duration) ?? 0 });
   sound.src = address;
-  void noteUse(id);
+  void noteOpened(id);
   try {
     await sound.play();
   } catch (error) {

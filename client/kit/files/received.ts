@@ -7,7 +7,7 @@ import { tell } from '../../frame/shell.ts';
 import { store, wait } from '../draw.ts';
 import { say } from '../messages.ts';
 import { fileAddress } from './addresses.ts';
-import { addCopy, findCopies, noteUse } from './register.ts';
+import { addCopy, findCopies, noteOpened } from './register.ts';
 import { badConnection, download } from './transfers.ts';
 
 export interface Received {
@@ -155,6 +155,6 @@ export const cancelFetch = ({ control }: Received) => control?.abort();
 /** Opens the file in the viewer or app that the device has for its kind. */
 export function openLocal({ file, local }: Received) {
   if (!local) return;
-  void noteUse(file.id);
+  void noteOpened(file.id);
   tell('openFile', local, file.name, file.id);
 }

@@ -55,7 +55,7 @@ export const setServerId = (path: string, serverId: string) =>
     { sql: `UPDATE ${register} SET ${columns.serverId} = ? WHERE ${columns.path} = ?`, values: [serverId, path] },
   ]);
 /** Notes that a copy was opened just now. */
-export const noteUse = (serverId: string) =>
+export const noteOpened = (serverId: string) =>
   sql([
     createTable,
     { sql: `UPDATE ${register} SET ${columns.used} = ? WHERE ${columns.serverId} = ?`, values: [timeNow(), serverId] },
