@@ -27,6 +27,7 @@ export const money = rule('money');
 export const mail = rule('mail');
 export const webPage = rule('webPage');
 export const mobile = rule('mobile');
+/** Any phone number. It may have a hyphen after the area code, "022-24567890". */
 export const phone = rule('phone');
 export const postcode = rule('postcode');
 export const password = rule('password');

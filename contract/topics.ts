@@ -7,8 +7,8 @@ type TopicAccount = Pick<Account, 'type' | 'role' | 'organisation' | 'branch' | 
 export type PushWord = 'summary' | 'share' | 'chat' | 'places';
 
 /**
- * A notification on a phone whose app is closed. Strangers can read it on a locked phone: it says for whom the news are
- * and of what kind, but not what they say.
+ * A notification on a phone whose app is closed. Strangers can read it on a locked phone. So it names the student or
+ * the institute and the kind of news, but doesn't contain the news itself.
  */
 export interface Alert {
   account: string;
@@ -22,10 +22,10 @@ export interface Alert {
    */
   about?: string;
 }
-/** Names the account, and by its word the module, that open when a notification is tapped. */
-export type AlertPlace = Pick<Alert, 'account' | 'word'>;
+/** What a tap on a notification opens: the account, and the module that the word belongs to. */
+export type AlertTarget = Pick<Alert, 'account' | 'word'>;
 /** A newer notification replaces the older one with the same tag, on the phone and while it is being sent. */
-export const tagOf = ({ account, word, about }: AlertPlace & Pick<Alert, 'about'>) =>
+export const tagOf = ({ account, word, about }: AlertTarget & Pick<Alert, 'about'>) =>
   about ? `${account}-${word}-${about}` : `${account}-${word}`;
 
 /** The number of topics that one device may subscribe to. */
@@ -68,8 +68,8 @@ export function topicOf(type: OrgType, audience: Audience): string {
   if ('account' in audience) return `${type}D${audience.account}`;
   if ('section' in audience) return `${type}S${audience.section}S`;
   if ('class' in audience) return `${type}C${audience.class}S`;
-  const place = 'branch' in audience ? `B${audience.branch}` : `O${audience.organisation}`;
-  return type + place + { everybody: 'A', staff: 'E', students: 'S' }[audience.who];
+  const branchOrInstitute = 'branch' in audience ? `B${audience.branch}` : `O${audience.organisation}`;
+  return type + branchOrInstitute + { everybody: 'A', staff: 'E', students: 'S' }[audience.who];
 }
 
 /** The topics of several accounts. The topic of everybody comes first, so that the limit never cuts it off. */

@@ -10,6 +10,8 @@ import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { dayFrom, expect, Person, startServer, test } from './fixture.ts';
 
+const runsOnPostgres = !!process.env.ORVELLIUM_DATABASE;
+
 /**
  * Runs a server, or another command from `dist/server`, until it ends. Returns the exit code, followed by what was
  * printed: "1 The port 8080 is taken".
@@ -34,7 +36,7 @@ test('a server does not start on a port or with a data folder that another serve
   const newFolder = join(server.data, 'other');
   expect(await run({ PORT: port, ORVELLIUM_DATA: newFolder })).toMatch(/^1 The port \d+ is taken/);
   expect(existsSync(newFolder)).toBe(false);
-  if (!process.env.ORVELLIUM_DATABASE) {
+  if (!runsOnPostgres) {
     expect(await run({ PORT: '0', ORVELLIUM_DATA: server.data })).toMatch(/^1 Another server works with/);
     const permissionsOfOthers = statSync(join(server.data, 'orvellium.sqlite')).mode & 0o077;
     expect(permissionsOfOthers).toBe(0);
@@ -46,7 +48,7 @@ test('a server does not start on a port or with a data folder that another serve
 });
 
 test("a server moves the demo of another version aside, but refuses to start with a real school's data", async () => {
-  test.skip(!!process.env.ORVELLIUM_DATABASE, 'A folder can be set aside, a database server not.');
+  test.skip(runsOnPostgres, 'A folder can be set aside, a database server not.');
   const server = await startServer();
   const path = join(server.data, 'orvellium.sqlite');
   const changeDatabase = (statement: string) => {

@@ -4,7 +4,7 @@
  */
 import { learningCodes } from '../contract/codes.ts';
 import { courseService } from '../contract/services/courses.ts';
-import { testOf, testService } from '../contract/services/tests.ts';
+import { testBelongsTo, testService } from '../contract/services/tests.ts';
 import { callsOf, expect, Person, people, test } from './fixture.ts';
 
 /** Opens the list of a student's tests in a subject, and returns what a student does there. */
@@ -162,7 +162,7 @@ test("an answer sheet ends by the server's clock, and the last marked option cou
   // A choice that is made after the end is refused. `start` returns the keys that a choice is sent with.
   const { questions, key: sheetKey } = await lena
     .service(testService)
-    .start({ test: testKey, first: false, kind: testOf.subject });
+    .start({ test: testKey, first: false, kind: testBelongsTo.subject });
   const lateChoice = { sheet: sheetKey, question: questions[2]!.key, option: 1, submits: true };
   await letTestEndIn(-60);
   await expect(lena.service(testService).saveChoice(lateChoice)).rejects.toMatchObject({

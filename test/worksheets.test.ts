@@ -1,5 +1,6 @@
 /** Stories of worksheets: teachers hand them out, and students collect stars in them or colour pictures. */
 import type { Page } from '@playwright/test';
+import { boxServer } from '../client/device/keys.ts';
 import { feedService } from '../contract/services/feed.ts';
 import { appLoginService } from '../contract/services/login.ts';
 import { worksheetService } from '../contract/services/worksheets.ts';
@@ -53,7 +54,7 @@ test('worksheets are handed out to a class, a student does them, and the office 
   await expect(chat.getByLabel('5 of 5 stars')).toBeVisible();
   await expect(tara.page.getByRole('navigation', { name: 'Modules' })).toBeVisible();
 
-  // Even a sheet in a single colour is not taken for an empty one.
+  // Tara colours the whole paper blue. This still counts as a coloured picture.
   await chat.getByRole('button', { name: 'Colorpad' }).first().click();
   await worksheet.getByRole('radio', { name: 'Blue' }).click();
   const paper = (await worksheet.locator('canvas').boundingBox())!;
@@ -247,10 +248,10 @@ test('a student who does not wait for slow worksheets goes on elsewhere, and is 
 
   // Each account can have servers of its own. Worksheets use the servers of the student's account, not the servers that
   // were used last.
-  await page.evaluate(() => localStorage.setItem('bxid', 'elsewhere'));
+  await page.evaluate(key => localStorage.setItem(key, 'elsewhere'), boxServer);
   await worksheetButton.click();
   await tara.module('WorksheetMenu').getByRole('button', { name: 'Back' }).click();
-  expect(await page.evaluate(() => localStorage.getItem('bxid'))).not.toBe('elsewhere');
+  expect(await page.evaluate(key => localStorage.getItem(key), boxServer)).not.toBe('elsewhere');
   // The worksheets borrow the sign-in of the student's account.
   const letSignInGo = await hold('**/School/admin/**');
   await worksheetButton.click();

@@ -1,5 +1,5 @@
 /** Notifications that a phone shows while the app is closed. Browsers without a push service go without them. */
-import type { AlertPlace } from '../../contract/topics.ts';
+import type { AlertTarget } from '../../contract/topics.ts';
 import { readOpenAccount } from './accounts.ts';
 import { storage } from './storage.ts';
 
@@ -42,12 +42,12 @@ async function unsubscribe() {
   await (await pushManager.getSubscription())?.unsubscribe();
 }
 
-/** Removes the app's notifications from the phone, or only those that open `place`. */
-async function removeNotifications(place?: AlertPlace) {
+/** Removes the app's notifications from the phone, or only those that open `target`. */
+async function removeNotifications(target?: AlertTarget) {
   const worker = await navigator.serviceWorker.ready;
   for (const notification of await worker.getNotifications()) {
-    const { account, word }: AlertPlace = notification.data;
-    if (!place || (account === place.account && word === place.word)) notification.close();
+    const { account, word }: AlertTarget = notification.data;
+    if (!target || (account === target.account && word === target.word)) notification.close();
   }
 }
 
@@ -97,16 +97,16 @@ export const alerts = {
     await unsubscribe();
   },
   /** Removes the open account's notifications for a module that is on view now. */
-  removeSeen(word: AlertPlace['word']) {
+  removeSeen(word: AlertTarget['word']) {
     if (!isSupported || document.hidden) return;
     const account = readOpenAccount()?.id;
     if (account) void removeNotifications({ account, word });
   },
   /** Calls the listener for each tapped notification, also for the one that has opened the app. */
-  onTap(listener: (place: AlertPlace) => void) {
+  onTap(listener: (target: AlertTarget) => void) {
     if (!isSupported) return;
     if (tappedNotification) {
-      listener(Object.fromEntries(new URLSearchParams(tappedNotification)) as unknown as AlertPlace);
+      listener(Object.fromEntries(new URLSearchParams(tappedNotification)) as unknown as AlertTarget);
     }
     navigator.serviceWorker.addEventListener('message', ({ data }) => listener(data));
   },

@@ -1,5 +1,5 @@
 /** Shows push messages as notifications while nobody looks at the app. A tap on one opens the app at its news. */
-import { type Alert, type AlertPlace, tagOf } from '../../contract/topics.ts';
+import { type Alert, type AlertTarget, tagOf } from '../../contract/topics.ts';
 import { dataRoot } from './installed.ts';
 
 declare const self: ServiceWorkerGlobalScope;
@@ -21,9 +21,9 @@ async function isVisible(account: string) {
   );
 }
 
-async function notify({ title, text, time, about, ...place }: Alert) {
-  const tag = tagOf({ ...place, about });
-  if (await isVisible(place.account)) {
+async function notify({ title, text, time, about, ...target }: Alert) {
+  const tag = tagOf({ ...target, about });
+  if (await isVisible(target.account)) {
     // The person sees the news in the app, so an older notification about the same thing is out of date.
     for (const older of await self.registration.getNotifications({ tag })) older.close();
     return;
@@ -32,15 +32,15 @@ async function notify({ title, text, time, about, ...place }: Alert) {
     body: text,
     tag,
     // Only the first message of a busy chat group makes a sound.
-    renotify: place.word !== 'chat',
+    renotify: target.word !== 'chat',
     timestamp: time,
-    data: place satisfies AlertPlace,
+    data: target satisfies AlertTarget,
   } as NotificationOptions);
 }
-async function openApp(place: AlertPlace) {
+async function openApp(target: AlertTarget) {
   const [lastUsedWindow] = await appWindows();
-  if (!lastUsedWindow) return self.clients.openWindow(`/#${new URLSearchParams({ ...place })}`);
-  lastUsedWindow.postMessage(place);
+  if (!lastUsedWindow) return self.clients.openWindow(`/#${new URLSearchParams({ ...target })}`);
+  lastUsedWindow.postMessage(target);
   return lastUsedWindow.focus();
 }
 

@@ -1,6 +1,6 @@
 /** The app's modules, with the names of their folders, pages, frames and push messages. */
 import type { OrgType } from '../../contract/records.ts';
-import type { AlertPlace } from '../../contract/topics.ts';
+import type { AlertTarget } from '../../contract/topics.ts';
 import type { IconName } from '../kit/icons.ts';
 
 export interface Module {
@@ -16,7 +16,7 @@ export interface Module {
    * `word` is the push message that announces news of the module. `refresh` is the page's function that fetches the
    * news, and `show` the function that also opens the news.
    */
-  push?: { word: AlertPlace['word']; refresh: string; show?: string };
+  push?: { word: AlertTarget['word']; refresh: string; show?: string };
   /** The page's function for the push message "places": somebody has changed to another class, section or batch. */
   refreshPlaces?: string;
 }

@@ -1,5 +1,5 @@
 /** What reaches the shell from outside while it is open: push messages for the modules, and the network's return. */
-import type { AlertPlace, PushWord } from '../../contract/topics.ts';
+import type { AlertTarget, PushWord } from '../../contract/topics.ts';
 import { alerts } from '../device/alerts.ts';
 import { device } from '../device/device.ts';
 import { push } from '../device/push.ts';
@@ -33,7 +33,7 @@ function passOn(word: PushWord, { isTapped }: { isTapped: boolean } = { isTapped
 }
 
 /** Opens the account and the module of a notification that was tapped. */
-async function openNews({ account: id, word }: AlertPlace) {
+async function openNews({ account: id, word }: AlertTarget) {
   const account = listedAccounts().find(account => account.id === id);
   const module = modules.find(({ push }) => push?.word === word);
   if (!account || !module) return;

@@ -99,11 +99,16 @@ const pieces: Record<string, (Piece | false)[]> = {
   ],
 };
 
+const pieceRow = ({ name, note, open }: Piece) => html`<li><button class="row" @click=${open}>
+  <span class="text"><b>${name}</b><small>${note}</small></span>${icon('next')}</button></li>`;
+const noAccountHint = html`<p class="none">Files need an account: <a href="/login">open one</a> in this browser.</p>`;
+
 showChrome();
 connection.onChange(online => say(online ? 'Internet available' : 'No Internet available', 'note'));
 // Other windows can't take over a database that is only in memory, so the function for that case is empty.
 const database = createDatabase('../app/database.js?memory', () => {});
 database.open();
+// Functions of the shell that these screens call. Without a shell, a tapped picture opens in a new tab.
 Object.assign(shell, {
   runSql: database.run,
   launchGal: (pictures: readonly Picture[], index: number) => {
@@ -118,15 +123,10 @@ startPage({
   home: {
     title: 'Workbench',
     view: () => html`
-      ${window.getCookie('ovUserLoginKey') ? '' : html`<p class="none">Files need an account: <a href="/login">open one</a> in this browser.</p>`}
+      ${window.getCookie('ovUserLoginKey') ? '' : noAccountHint}
       ${Object.entries(pieces).map(
-        ([group, offered]) => html`<h2 class="section">${group}</h2>
-          <ul class="list">${offered.map(piece =>
-            piece
-              ? html`<li><button class="row" @click=${piece.open}><span class="text"><b>${piece.name}</b>
-                  <small>${piece.note}</small></span>${icon('next')}</button></li>`
-              : '',
-          )}</ul>`,
+        ([heading, offered]) => html`<h2 class="section">${heading}</h2>
+          <ul class="list">${offered.map(piece => (piece ? pieceRow(piece) : ''))}</ul>`,
       )}`,
   },
 });

@@ -30,7 +30,7 @@ export const schoolHome = service(
       role: as<Role>(),
       mayEnter,
       isOffice,
-      /** The outstanding fee in rupees, and the encoded id with which its payment is started. */
+      /** The outstanding fee in rupees, and the key with which its payment is started. */
       owed: as<string | null>('bal'),
       owedKey: as<string | null>('xbal'),
       /** The text with the account's rights, which `rights.ts` explains. */
@@ -43,7 +43,7 @@ export const schoolHome = service(
       waiting: valued('number?', 'lft'),
       /**
        * What a student can pay for online beside the fee, such as a trip. `item` names it on the payment page, and
-       * `key` is the encoded id with which the payment is started.
+       * the payment is started with `key`.
        */
       payables: 'schRes: name _ about? amount item=xd key=xd4',
     }),

@@ -111,13 +111,16 @@ export interface Taker {
   name: string;
   choices: Choices | null;
   account: number;
-  /** When the last choice arrived that came after the end but was made in time. Only staff get this. */
+  /**
+   * Choices that were made in time can arrive after the end, from a phone without a connection. This is when the last
+   * of them arrived. Only staff get it.
+   */
   late: string | null;
 }
 const takerFields: WireNames<Taker> = { name: 'ques', choices: 'usrMap', account: 'ovid' };
 
 /** The letters by which calls say whether a test belongs to a subject or a chapter. The server doesn't need them. */
-export const testOf = { subject: 'B', chapter: 'A' } as const;
+export const testBelongsTo = { subject: 'B', chapter: 'A' } as const;
 
 const idAndKey = { id: as<number>('lastInsertId'), key: as<string>('xl') };
 const savedChoices = { choices: as<Choices>('res'), time: as<string>('dt') };
@@ -172,7 +175,7 @@ export const testService = service(
     saveKey: sets('updateOMRAns', 'staff', 'rows:testQuestion[] correct[]'),
     deleteRow: takesBack('deleteOMRAns', 'staff', 'row:testQuestion'),
 
-    /** `start` and `end` are times as "HH:mm:ss", empty for a chapter's test. `kind` is a letter of `testOf`. */
+    /** `start` and `end` are times as "HH:mm:ss", empty for a chapter's test. `kind` is a letter of `testBelongsTo`. */
     schedule: adds('addNAsse', 'staff', `test:writtenTest batch:section day start end ${typeParam}? kind`, idAndKey),
     unschedule: takesBack('deleteAssmt', 'staff', `test:scheduledTest ${typeParam}?`),
     /** Publishes the right answers ("yes") or withdraws them ("no"), or sets `reveal` to a letter of `answersShown`. */
@@ -196,7 +199,7 @@ export const testService = service(
     hasBegun: reads('chkAsFlg', 'student', 'test:scheduledTest', { begun: as<number>('result') }),
     /**
      * Starts a test or continues it; the server doesn't need `first` for that. The `state` is "over" after the end, and
-     * also once the student has submitted: then the test can only be read. `kind` is a letter of `testOf`.
+     * also once the student has submitted: then the test can only be read. `kind` is a letter of `testBelongsTo`.
      */
     start: does('addAsgnAns', 'student', '$eovid test:scheduledTest first:yes kind section?', {
       state: valued('early-|running-A|over-B', 'chkFlg'),

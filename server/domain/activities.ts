@@ -1,14 +1,15 @@
 /**
- * Activities, such as a trip, that students can pay for online beside their fee. The institute's file lists them. The
- * charge for an activity is made when a student starts to pay for it, and is no part of the outstanding fee.
+ * Activities, such as a trip, that students can pay for online beside their fee. The institute's file lists them. When
+ * a student starts to pay for an activity, the student gets a charge with the mark `optional`: it is no part of the
+ * outstanding fee.
  */
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { today } from './clock.ts';
-import { offer } from './fees.ts';
+import { addOptionalCharge } from './fees.ts';
 import { rulesOf } from './rules.ts';
 
-/** The activities that a student can still pay for. Paid ones are recognised by their names. */
+/** The activities that a student can still pay for. A paid activity is recognised by the name of its charge. */
 export function activitiesFor({ organisation, account, class: classId }: Caller) {
   const className = store.one<{ name: string }>('select name from class where id = ?', classId)?.name ?? '';
   const paid = store.all<{ name: string }>(
@@ -36,5 +37,5 @@ export function chargeForActivity(caller: Caller, name: string) {
     account,
     name,
   );
-  return unpaidCharge?.id ?? offer(account, { name, amount });
+  return unpaidCharge?.id ?? addOptionalCharge(account, { name, amount });
 }

@@ -111,7 +111,10 @@ export const noteSentToUnproved = (number: string, account: number) =>
   noteAttempt('sent', number, accountSource(account));
 /** The text begins with "device", so that these passwords don't count as sent to strangers. */
 const accountSource = (account: number) => `device account ${account}`;
-/** Whether one source has asked for more passwords within an hour than a whole school would need. */
+/**
+ * Whether one source has asked for more passwords within an hour than a whole school would need. The page `/health`
+ * then warns the people who run the server.
+ */
 export const isFlooded = () =>
   !!store.one(
     `select 1 from attempt where what = 'sent' and time > ? group by source having count(*) > ?`,

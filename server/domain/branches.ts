@@ -61,7 +61,7 @@ export function renameBranch({ id }: Branch, name: string) {
   );
   store.change('branch', id, { name });
 }
-export const switchBranch = ({ id }: Branch, isActive: boolean) =>
+export const setBranchActive = ({ id }: Branch, isActive: boolean) =>
   store.change('branch', id, { active: Number(isActive) });
 
 const addressColumns = ['code', 'mail', 'phone', 'address', 'postcode', 'city', 'state', 'country'];

@@ -7,12 +7,12 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { daysAgo } from './clock.ts';
 import {
+  addOptionalCharge,
   balanceOf,
   type Charge,
   carriedBalance,
   charge,
   chargeForClass,
-  offer,
   openCharges,
   optionalCharges,
   owesTooMuch,
@@ -53,7 +53,7 @@ test('charges and receipts give the balance of a student and the dues of the bra
   // Students who have owed Rs. 500 for 30 days are held back.
   store.run('update branch set held_from = 50000, held_after = 30');
   charge(1, { name: 'Fee', amount: 100_050, day: daysAgo(30) });
-  const trip = offer(1, { name: 'Trip', amount: 45_000 });
+  const trip = addOptionalCharge(1, { name: 'Trip', amount: 45_000 });
   receiveMoney(1, { mode: payMode.cash, amount: 50_000, day, charges: openCharges(1) });
   // Another student paid in advance. That doesn't lower the dues of the branch.
   receiveMoney(2, { mode: payMode.cash, amount: 20_000, day });
@@ -73,7 +73,7 @@ test('charges and receipts give the balance of a student and the dues of the bra
   assert.equal(owesTooMuch(1), false);
   // The student then pays for another trip. Such a payment carries over no balance, so the receipt for the fee can
   // still be cancelled.
-  takePayment(openPayment(1, offer(1, { name: 'Museum', amount: 100 }))!);
+  takePayment(openPayment(1, addOptionalCharge(1, { name: 'Museum', amount: 100 }))!);
   assert.equal(cancelReceipt({ id: lastFeeReceipt }), undefined);
   assert.equal(owesTooMuch(1), true);
 });
@@ -125,7 +125,7 @@ test('a payment that the bank reports late is booked with the amount that it had
   assert.equal(isWanted(later), false);
 
   // The price of a trip rises after the payment has begun. The earlier price pays for it.
-  const trip = offer(1, { name: 'Trip', amount: 500 });
+  const trip = addOptionalCharge(1, { name: 'Trip', amount: 500 });
   const cheap = openPayment(1, trip)!;
   store.run('update charge set amount = 700 where id = ?', trip);
   takePayment(cheap);

@@ -98,8 +98,8 @@ const addCharge = (
     section = newestBatchOf(account),
   }: NewCharge,
 ) => store.add('charge', { account, name, amount, day, about, quantity, optional, section });
-/** Offers a student something optional, such as a trip. */
-export const offer = (account: number, offered: Pick<Charge, 'name' | 'amount'>) =>
+/** Adds the charge for something that a student need not pay, such as a trip. */
+export const addOptionalCharge = (account: number, offered: Pick<Charge, 'name' | 'amount'>) =>
   addCharge(account, { ...offered, optional: 1 });
 
 const chargeText = ({ name, amount, about }: Pick<Charge, 'name' | 'amount'> & { about?: string | null }) =>

@@ -1,4 +1,4 @@
-/** Names of people, and of what an office names: classes, sections, subjects. Two of one list can't share a name. */
+/** Names of people, classes, sections and subjects. Two sections of a class, for example, can't have the same name. */
 import { activityCodes } from '../../contract/codes.ts';
 import { store } from '../store/store.ts';
 
@@ -32,15 +32,15 @@ export function readName(typed: string, longest = 50) {
 
 type Table = 'class' | 'section' | 'subject' | 'cycle' | 'academic_session';
 /**
- * Whether a name is taken among the rows that have the values of `beside`: { class: 4 } stands for the sections of one
- * class. When a row is renamed, `except` is its id, because it may keep its name.
+ * Whether another row has the name already. Only rows with the values of `within` count: { class: 4 } looks at the
+ * sections of one class. When a row is renamed, `except` is its id, because it may keep its name.
  */
-export function isNameTaken(table: Table, name: string, beside: Record<string, number | null>, except = 0) {
+export function isNameTaken(table: Table, name: string, within: Record<string, number | null>, except = 0) {
   // "is ?" would fit null and numbers alike, but PostgreSQL reads the whole table for it.
-  const columns = Object.entries(beside).map(
+  const columns = Object.entries(within).map(
     ([column, value]) => `and ${column} ${value === null ? 'is null' : '= ?'}`,
   );
-  const values = Object.values(beside).filter(value => value !== null);
+  const values = Object.values(within).filter(value => value !== null);
   return !!store.one(
     `select 1 from ${table} where lower(name) = lower(?) and id <> ? ${columns.join(' ')}`,
     name,
@@ -52,16 +52,22 @@ export function isNameTaken(table: Table, name: string, beside: Record<string, n
 export const rename = (table: Table, id: number, name: string) =>
   store.run(`update ${table} set name = ? where id = ?`, name, id);
 
-/** Rows of these tables are deleted with their record, unless something refers to them: then the record stays too. */
-const tablesWithin = ['subject', 'chat_group', 'class_fee', 'term_exam'];
-/** These tables only say what a class learns and who teaches it. Their rows never keep a record from being deleted. */
+/**
+ * The rows of these tables belong to a class, section or subject, and are deleted with it. But a class whose chat group
+ * has messages, for example, can't be deleted.
+ */
+const dependentTables = ['subject', 'chat_group', 'class_fee', 'term_exam'];
+/**
+ * These tables only say what a class learns, who teaches it and what its maximum marks are. Their rows never keep a
+ * record from being deleted.
+ */
 const linkTables = ['subject_class', 'subject_taught', 'term_maximum', 'chat_member'];
 
 /** Whether a row of any table refers to the record. */
 export function isUsed(table: string, id: number): boolean {
   const references = store.referencesTo(table).filter(({ name }) => !linkTables.includes(name));
   return references.some(({ name, column }) => {
-    if (!tablesWithin.includes(name)) return !!store.one(`select 1 from ${name} where ${column} = ? limit 1`, id);
+    if (!dependentTables.includes(name)) return !!store.one(`select 1 from ${name} where ${column} = ? limit 1`, id);
     const rows = store.all<{ id: number }>(`select id from ${name} where ${column} = ?`, id);
     return rows.some(row => isUsed(name, row.id));
   });

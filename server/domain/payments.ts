@@ -61,6 +61,7 @@ export function paymentOf({ account }: Caller, key: string) {
 }
 /** What the student pays: the amount and the bank's surcharge. */
 export const totalOf = ({ amount, surcharge }: Payment) => amount + surcharge;
+/** What the payment is for: "Fee", or the name of an optional charge such as a trip. */
 export const subjectOf = ({ charge }: Payment) =>
   store.one<{ name: string }>('select name from charge where id = ?', charge)?.name ?? 'Fee';
 /** Stops the payment page from taking money. Money that the bank has taken before is still booked. */

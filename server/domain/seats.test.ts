@@ -3,7 +3,7 @@ import { afterEach, before, test } from 'node:test';
 import { learningCodes } from '../../contract/codes.ts';
 import { courseService } from '../../contract/services/courses.ts';
 import { sittingService } from '../../contract/services/exams.ts';
-import { testOf, testService } from '../../contract/services/tests.ts';
+import { testBelongsTo, testService } from '../../contract/services/tests.ts';
 import { store } from '../store/store.ts';
 import { actAs, demoPhones, openDemo, resetClock } from '../testing.ts';
 import { hour, minute, setClock } from './clock.ts';
@@ -43,7 +43,7 @@ const openers = {
     const { key: sheet, questions } = await tests.start({
       test: opaque('test', id),
       first: true,
-      kind: testOf.subject,
+      kind: testBelongsTo.subject,
     });
     const save = (option: number, given: number | '') =>
       tests.saveChoice({ sheet, question: questions[0]!.key, option, submits: false, given });

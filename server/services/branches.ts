@@ -11,7 +11,7 @@ import {
   insertBranch,
   isBranchNameTaken,
   renameBranch,
-  switchBranch,
+  setBranchActive,
 } from '../domain/branches.ts';
 import { withChanges } from '../domain/changes.ts';
 import { tellMoved } from '../domain/moves.ts';
@@ -47,7 +47,7 @@ serve(branchService, {
   renameBranch: ({ organisation }, { name, branch }) => rename(organisation, name, branch),
 
   switchBranch(_, { branch, active }) {
-    switchBranch(branch, active);
+    setBranchActive(branch, active);
     return {};
   },
 });

@@ -16,6 +16,7 @@ import { type ActingPerson, actAs, addUpload, demoPhones, openDemo, refused } fr
 before(openDemo);
 const refusedBecause = (message: string) => ({ ...refused(commonCodes.withReason), message });
 
+// Meera and her brother Kiran use the same phone number.
 const meera = () => actAs(demoPhones.meera, ({ firstName }) => firstName === 'Meera');
 const kiran = () => actAs(demoPhones.meera, ({ firstName }) => firstName === 'Kiran');
 const nina = () => actAs(demoPhones.nina);
@@ -70,6 +71,7 @@ test('a classmate answers first, the teacher has the last word, and the asker he
     answer(nina(), question, 'Once more'),
     refusedBecause('You have answered this question already.'),
   );
+  // The teacher's answer comes first in the list, and Nina's second.
   const answerOfNina = answers[1]!.key;
   await answer(nina(), question, 'When it is not over yet.', answerOfNina);
   await assert.rejects(answer(meera(), question, 'Not mine', answerOfNina), refused(commonCodes.notAllowed));
@@ -82,12 +84,12 @@ test('each like counts once, for a question, an answer and a comment', async () 
   await questions(nina()).comment({ question, text: 'As in go, went, gone' });
   const { row, answers, comments } = await thread(meera(), question);
   // Meera likes everything twice.
-  for (const item of [row.key, answers[0]!.key, comments[0]!.key]) {
-    for (const who of [meera(), meera(), nina()]) await questions(who).like({ contribution: item });
+  for (const contribution of [row.key, answers[0]!.key, comments[0]!.key]) {
+    for (const who of [meera(), meera(), nina()]) await questions(who).like({ contribution });
   }
   const after = await thread(meera(), question);
-  for (const one of [after.row, after.answers[0]!, after.comments[0]!])
-    assert.deepEqual([one.likes, one.liked], [2, true]);
+  for (const { likes, liked } of [after.row, after.answers[0]!, after.comments[0]!])
+    assert.deepEqual([likes, liked], [2, true]);
   assert.equal((await thread(ravi(), question)).row.liked, false);
 });
 
@@ -132,6 +134,7 @@ test('a closed question takes no new answers and a duplicate no comments; duplic
     questions(meera()).comment({ question: second, text: 'Both, I should say' }),
     refused(commonCodes.withReason),
   );
+  // The first question can't become a duplicate of its own duplicate, and no question a duplicate of itself.
   for (const question of [first, second])
     await assert.rejects(staff.markDuplicate({ question, primary: second, text: '' }), refused(commonCodes.withReason));
   await staff.deleteQuestion({ question: first });
@@ -140,6 +143,7 @@ test('a closed question takes no new answers and a duplicate no comments; duplic
 
 test('only people who can read a chapter can read its questions', async () => {
   const question = await ask(meera(), 'Who can read this?');
+  // Kiran is in another class, Omar works at another institute, and Nina is a student and can't close questions.
   await assert.rejects(thread(kiran(), question), refused(commonCodes.notAllowed));
   await assert.rejects(thread(actAs(demoPhones.omar), question), refused(commonCodes.notAllowed));
   await assert.rejects(questions(nina()).closeQuestion({ question, closed: true }), refused(commonCodes.notAllowed));
@@ -168,6 +172,7 @@ test('a duplicate hides the text of the first question from students who may not
 test('a question without text, with six files, or with a foreign file or topic is refused', async () => {
   const file = addUpload(meera(), { id: 'fabc', module: filesModule });
   const fileOfNina = addUpload(nina(), { id: 'fdef', module: filesModule });
+  // Calls send files as one text, "fabc@a.jpg@1@,", so repeating it sends the file several times.
   await ask(meera(), 'Five are fine', { files: file.repeat(5) });
   const [topicOfOtherChapter] = (await meera().service(courseService).search({ text: 'Photosynthesis' })).topics;
   const wrongQuestions = {

@@ -11,7 +11,7 @@ import {
   type GivenTest,
   noChoice,
   noOption,
-  testOf,
+  testBelongsTo,
   testService,
   withheld,
 } from '../../contract/services/tests.ts';
@@ -75,10 +75,10 @@ async function scheduleTest(type: 'quiz' | 'sheet', title: string, more = {}) {
   const times = { day: date, start: '10:00:00', end: '11:00:00' };
   const { key } = await staff
     .tests()
-    .schedule({ ...times, test: master, batch: await batch(), type, kind: testOf.subject });
+    .schedule({ ...times, test: master, batch: await batch(), type, kind: testBelongsTo.subject });
   return { master, test: key, starts: Date.parse(`${date}T10:00:00+05:30`) };
 }
-const start = (test: string) => lena.tests().start({ test, first: true, kind: testOf.subject });
+const start = (test: string) => lena.tests().start({ test, first: true, kind: testBelongsTo.subject });
 /** The other parameters of `takers`, which loads the results of a test. */
 const resultParams = { section: '', type: 'quiz' };
 
@@ -162,7 +162,7 @@ test('a phone that was offline at the end can send choices made in time, until i
   const end = starts + 60 * minute;
   const offlinePhone = lena.tests();
   setClock(end - minute);
-  const { key: sheet, questions } = await offlinePhone.start({ test: quiz, first: true, kind: testOf.subject });
+  const { key: sheet, questions } = await offlinePhone.start({ test: quiz, first: true, kind: testBelongsTo.subject });
   const choose = (option: number, time: number) =>
     offlinePhone.saveChoice({ sheet, question: questions[0]!.key, option, submits: false, given: time });
   setClock(end + 120 * minute);
@@ -321,7 +321,7 @@ test('incomplete tests, questions and times are refused', async () => {
     start: '10:00:00',
     end: '11:00:00',
     type: 'quiz',
-    kind: testOf.subject,
+    kind: testBelongsTo.subject,
   };
   const give = async (more = {}) => staff.tests().schedule({ ...times, test: master, batch: await batch(), ...more });
   await assert.rejects(give(), refused(commonCodes.withReason), 'no questions');
@@ -375,9 +375,15 @@ test("a chapter's test has no end: a student can submit it days after the start"
   const lessonParams = { lesson: chapter, context: '', flag: 'A', chapter };
   const lenasTests = async () => (await lena.courses().lesson(lessonParams)).tests;
   assert.deepEqual(await lenasTests(), []);
-  await staff
-    .tests()
-    .schedule({ test: master, batch: await batch(), type: 'quiz', kind: testOf.chapter, day: '', start: '', end: '' });
+  await staff.tests().schedule({
+    test: master,
+    batch: await batch(),
+    type: 'quiz',
+    kind: testBelongsTo.chapter,
+    day: '',
+    start: '',
+    end: '',
+  });
   assert.equal(await testOfLena('Mirrors'), undefined, 'only its chapter lists it');
 
   const [mirrors] = await lenasTests();
@@ -404,9 +410,15 @@ test('a student of two batches takes a test that both have only once, and both s
     await staff.tests().addQuestion({ ...question, ...noFurtherOptions, text, test: master });
   const scheduleFor = async (batchId: string) =>
     (
-      await staff
-        .tests()
-        .schedule({ test: master, batch: batchId, type: 'quiz', kind: testOf.chapter, day: '', start: '', end: '' })
+      await staff.tests().schedule({
+        test: master,
+        batch: batchId,
+        type: 'quiz',
+        kind: testBelongsTo.chapter,
+        day: '',
+        start: '',
+        end: '',
+      })
     ).key;
   const morningTest = await scheduleFor(morning);
   // Before the second batch gets the test, one of its questions is deleted and the other one corrected.
@@ -447,7 +459,7 @@ test('a student who missed a test in one batch can take it in her other batch', 
   await openDemo();
   const { late } = await joinSecondBatch();
   const { master, test: first, starts } = await scheduleTest('quiz', 'Twice');
-  const times = { day: daysAgo(-1), start: '17:00:00', end: '18:00:00', type: 'quiz', kind: testOf.subject };
+  const times = { day: daysAgo(-1), start: '17:00:00', end: '18:00:00', type: 'quiz', kind: testBelongsTo.subject };
   const { key: second } = await staff.tests().schedule({ ...times, test: master, batch: late });
   /** When the test begins in Lena's list, which has only one of the two copies. */
   const shownStarts = async () => {

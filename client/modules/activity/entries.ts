@@ -198,7 +198,7 @@ const entries = {
     label: 'Batch',
     right: 'addBatch',
     only: coaching,
-    open: async () => (await import('./batches/batches.ts')).chooseCourse(),
+    open: async () => (await import('./batches/batches.ts')).chooseCourseForNewBatch(),
   },
 
   activity: { place: 'tab', label: 'Activity', right: 'anyone', view: feedView },

@@ -12,7 +12,7 @@ const table = textTable(chatCodes, {
   notRegistered: 'User not registered',
   noSession: 'Valid session does not exists',
 });
-/** Shown instead of a sheet for homework, marks or ratings, which all need a subject. */
+/** Shown when a teacher wants to enter homework, marks or ratings, which all need a subject. */
 export const noSubjects = (group: string) => `${group} has no subjects yet. The office adds them: Erp, More, Set up.`;
 /** The chat's texts by name, and by the server's number. */
 export const { texts: moduleTexts, byCode: messages } = table;

@@ -82,5 +82,5 @@ async function openCourse(course: Class) {
 }
 
 export const showBatches = () => chooseClass({ title: 'Courses', list: 'withBatches' }, openCourse);
-export const chooseCourse = () =>
+export const chooseCourseForNewBatch = () =>
   chooseClass({ title: 'Courses', purpose: 'Choose a course for the new batch' }, addBatch);

@@ -11,15 +11,14 @@ function answer(wanted: boolean) {
 }
 const answerButton = (label: string, wanted: boolean) =>
   html`<button class="quiet" @click=${() => answer(wanted)}>${label}</button>`;
-/**
- * Some phones show notifications only for apps on their home screen. There the text says how to put the app on it, and
- * "OK" only hides the text.
- */
-export const notificationOffer = () =>
-  alerts.canAsk
-    ? html`<div class="offer" role="group" aria-label="Notifications">${
-        alerts.needsHomeScreen
-          ? html`<p>${alerts.homeScreenHint}</p>${answerButton('OK', false)}`
-          : html`<p>Show news also while the app is closed?</p>${answerButton('No', false)}${answerButton('Yes', true)}`
-      }</div>`
-    : '';
+const question = () =>
+  html`<p>Show news also while the app is closed?</p>${answerButton('No', false)}${answerButton('Yes', true)}`;
+/** For phones that show notifications only for apps on their home screen. "OK" only hides the hint. */
+const homeScreenHint = () => html`<p>${alerts.homeScreenHint}</p>${answerButton('OK', false)}`;
+
+export function notificationOffer() {
+  if (!alerts.canAsk) return '';
+  return html`<div class="offer" role="group" aria-label="Notifications">${
+    alerts.needsHomeScreen ? homeScreenHint() : question()
+  }</div>`;
+}

@@ -58,7 +58,7 @@ const noBatches = (): EmptyNote => ({
   text: 'No batches yet',
   hint: 'Students are listed by batch.',
   ...(may('addBatch') && {
-    action: { label: 'Add Batch', run: async () => (await import('../batches/batches.ts')).chooseCourse() },
+    action: { label: 'Add Batch', run: async () => (await import('../batches/batches.ts')).chooseCourseForNewBatch() },
   }),
 });
 

@@ -22,7 +22,7 @@ async function readDetails({ key }: AssignmentRow): Promise<AssignmentDetails | 
   return { assignment, files: reply.files, submissions: reply.submissions };
 }
 
-/** The stars of a student's answer, or why it has none. */
+/** The stars of a student's answer, and whether the teacher gave it back. Or that there is no answer yet. */
 function progressView({ state: progress, text, files, rating }: SubmissionRow) {
   if (progress !== 'open') return starsView(rating);
   // An answer that the teacher gave back keeps its text and files.
@@ -66,20 +66,20 @@ interface Decision {
 }
 /** Opens the review of an answer. Stars and comment are kept as a draft until the review is saved. */
 function openReview(submission: SubmissionRow, title: string, afterReview: () => unknown) {
-  const draft = `review ${submission.key}`;
-  const savedDraft: Partial<Decision> = JSON.parse(readDraft(draft) || '{}');
+  const draftName = `review ${submission.key}`;
+  const savedDraft: Partial<Decision> = JSON.parse(readDraft(draftName) || '{}');
   const decision = store<Decision>({ rating: submission.rating, comment: submission.comment, ...savedDraft });
   const problem = () => checkRule(decision.comment.trim(), text(0, limits.text));
   function write(change: Partial<Decision>) {
     Object.assign(decision, change);
-    writeDraft(draft, JSON.stringify({ rating: decision.rating, comment: decision.comment }));
+    writeDraft(draftName, JSON.stringify({ rating: decision.rating, comment: decision.comment }));
   }
   async function decide({ accepted }: { accepted: boolean }) {
     const comment = decision.comment.trim();
     if (problem() || !(await askSure(`${accepted ? 'Accept' : 'Reassign'}: ${submission.student}`))) return;
     const call = service.reviewSubmission({ accepted, rating: decision.rating, comment, submission: submission.key });
     if (!(await ask(call))) return;
-    writeDraft(draft, '');
+    writeDraft(draftName, '');
     await closeScreen(screen);
     await afterReview();
   }

@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { text } from '../../../../contract/rules.ts';
 import { chapterTestService, type WrittenChapterTest } from '../../../../contract/services/chapter-tests.ts';
-import { answersShown, limits, type Test, testOf } from '../../../../contract/services/tests.ts';
+import { answersShown, limits, type Test, testBelongsTo } from '../../../../contract/services/tests.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
@@ -144,7 +144,7 @@ async function give({ id, key, type, title }: WrittenChapterTest, allTests: read
       label: `${batch.className} - ${batch.name}`,
       run: () =>
         lessonContent.save(
-          server.schedule({ test: key, batch: batch.key, type, kind: testOf.chapter, ...noTimes }, unwritten),
+          server.schedule({ test: key, batch: batch.key, type, kind: testBelongsTo.chapter, ...noTimes }, unwritten),
         ),
     })),
     `Give: ${title}`,

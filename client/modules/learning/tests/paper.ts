@@ -4,7 +4,7 @@
  */
 import { learningCodes } from '../../../../contract/codes.ts';
 import type { Choices, GivenTest, TestQuestion } from '../../../../contract/services/tests.ts';
-import { testOf, testService } from '../../../../contract/services/tests.ts';
+import { testBelongsTo, testService } from '../../../../contract/services/tests.ts';
 import { connection } from '../../../frame/server.ts';
 import { ask, lastSaveHadNoReply, quietly } from '../../../kit/ask.ts';
 import { serverTime } from '../../../kit/dates.ts';
@@ -118,7 +118,7 @@ async function loadPaper(test: GivenTest) {
     return false;
   }
   const began = performance.now();
-  const reply = await ask(server.start({ test: test.key, first: !test.sheetId, kind: testOf.subject }));
+  const reply = await ask(server.start({ test: test.key, first: !test.sheetId, kind: testBelongsTo.subject }));
   if (reply) clock.sync(reply.time, performance.now() - began);
   if (reply?.state === 'early') {
     say('Please wait.. Assessment not yet started');

@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { required } from '../../../../contract/rules.ts';
-import { answersShown, type BatchTest, testOf } from '../../../../contract/services/tests.ts';
+import { answersShown, type BatchTest, testBelongsTo } from '../../../../contract/services/tests.ts';
 import { ask } from '../../../kit/ask.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { createForm } from '../../../kit/form.ts';
@@ -40,7 +40,7 @@ function schedule({ id, key, type, title }: BatchTest, { batch }: OpenBatch) {
       view: () => html`<h2 class="section">${title}</h2><div class="form">${form.fields()}</div>`,
       save(values) {
         const times = { day: values.day, start: `${values.start}:00`, end: `${values.end}:00` };
-        return ask(server.schedule({ test: key, batch: batch.key, ...times, type, kind: testOf.subject }, form));
+        return ask(server.schedule({ test: key, batch: batch.key, ...times, type, kind: testBelongsTo.subject }, form));
       },
     }),
   );
