@@ -117,6 +117,7 @@ test('a student with two phones keeps the later choice, and both know when the q
   await second.choose('20 m/s²');
   await expect(second.learning.getByRole('button', { name: 'Submit' })).toHaveCount(0);
   await expect(second.learning.getByRole('radio', { checked: true })).toHaveCount(0);
+  // This quiz shows its right answers once it is submitted.
   await expect(second.learning.getByRole('radio', { name: /^3. 5 m.*Correct/ })).toBeVisible();
 });
 
@@ -157,6 +158,7 @@ test("an answer sheet ends by the server's clock, and the last marked option cou
   await expect(sheet.learning.getByText('2/10')).toBeVisible();
   await lena.screenshot('sheet-over');
   const lastMarked = await sheet.learning.getByRole('radio', { checked: true }).last().innerText();
+  // The server has option 2 for the first question, and for the second the option that was marked last.
   await expect.poll(async () => Object.values((await readTest()).choices!).map(String)).toEqual(['2', lastMarked]);
 
   // A choice that is made after the end is refused. `start` returns the keys that a choice is sent with.

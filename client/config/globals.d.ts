@@ -26,6 +26,7 @@ declare global {
     website: string;
     school: string;
     coaching: string;
+    // Only separately installed pages use the next two.
     manage: string;
     web: string;
     /** The server that has the files of the open account. Undefined until an account has been opened. */
