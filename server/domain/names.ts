@@ -30,6 +30,7 @@ export function readName(typed: string, longest = 50) {
   return name && name.length <= longest ? name : undefined;
 }
 
+/** A cycle is one round of the ratings that teachers write for the meetings with parents. */
 type Table = 'class' | 'section' | 'subject' | 'cycle' | 'academic_session';
 /**
  * Whether another row has the name already. Only rows with the values of `within` count: { class: 4 } looks at the

@@ -22,7 +22,7 @@ async function readDetails({ key }: AssignmentRow): Promise<AssignmentDetails | 
   return { assignment, files: reply.files, submissions: reply.submissions };
 }
 
-/** The stars of a student's answer, and whether the teacher gave it back. Or that there is no answer yet. */
+/** Shows the stars of a student's answer and whether it was given back, or that there is no answer yet. */
 function progressView({ state: progress, text, files, rating }: SubmissionRow) {
   if (progress !== 'open') return starsView(rating);
   // An answer that the teacher gave back keeps its text and files.
