@@ -72,8 +72,8 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     savedRows: [] as readonly StudentRow[],
     hasLoadFailed: false,
     /**
-     * A wide screen also shows the scores in other subjects. These are the texts of all scores, by the id of the subject
-     * and then by that of the student.
+     * A wide screen also shows the scores in other subjects. These are the texts of all scores, by the subject's id and
+     * then by the student's.
      */
     textsBySubject: {} as Record<string, ReadonlyMap<string, string>>,
   });
@@ -196,7 +196,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     const textsByStudent = new Map(rows.map(({ id, cells, absent }) => [id, absent ? 'Abs' : cells[0]!]));
     state.textsBySubject = { ...state.textsBySubject, [subjectId]: textsByStudent };
   }
-  /** Fills the columns of all subjects. The scores of the open subject were just loaded, so only the others are read. */
+  /** Fills the columns of all subjects. `saved` are the scores of the open subject, which were just loaded. */
   async function loadOtherSubjects(openSubject: S, saved: readonly SavedRow[]) {
     fillColumnOf(openSubject, saved);
     for (const subject of subjects) {
