@@ -1,8 +1,8 @@
 /**
  * Attendance is a text with one letter for each day. It starts on the session's first day, or on 1 January for the
- * lessons of a coaching institute. A stored text always has a letter for 29 February. The sheets of a school are sent
- * without that letter when the session has no such day (`toSheet`). This file alone knows a day's position in the text:
- * all other files ask for a letter by its date.
+ * lessons of a coaching institute. A stored text always has a letter for 29 February. The attendance sheets of a school
+ * are sent without that letter when the session has no such day (`toSheet`). This file alone knows a day's position in
+ * the text: all other files ask for a letter by its date.
  *
  * The letters: "X" not taken, "Z" not counted, "A" absent. Students also have "P" present and "L" late. Staff have
  * the letters of `staffLetters`, and "Q" from a check-in on time until the check-out.
@@ -35,10 +35,10 @@ function storedPosition(date: string, start: string) {
   const position = positionInYear(date, start);
   return date < secondYearStarts ? position : position + yearLength;
 }
-/** The position of a date's letter in the sheet of a school: the days since `start`, negative for an earlier date. */
+/** The position of a date's letter in an attendance sheet: the days since `start`, negative for an earlier date. */
 const sheetPosition = (date: string, start: string) => (Date.parse(date) - Date.parse(start)) / dayLength;
 
-/** The sheets of a school are sent in the format "sheet". All other texts are sent as they are stored. */
+/** The attendance sheets of a school are sent in the format "sheet", all other texts as they are stored. */
 export type DaysFormat = 'stored' | 'sheet';
 const positionIn = { stored: storedPosition, sheet: sheetPosition };
 
@@ -102,7 +102,7 @@ export function absencesIn(days: string, start: string, month: string): number[]
 export function presencePercentage(days: string, role: string): string {
   const count = (letters: RegExp) => days.match(letters)?.length ?? 0;
   const counted = days.length - count(/[XZ]/g);
-  // The letters of half days count for staff only.
+  // Only staff can be there for half a day.
   const halfDays = role === roles.student ? 0 : [...days].filter(hasMissedHalf).length;
   const missed = count(/A/g) + halfDays / 2;
   return counted ? (((counted - missed) / counted) * 100).toFixed(1) : '';
@@ -128,7 +128,7 @@ export const lessonsFromText = (text: string, start: string): Lessons[] =>
     return days && subject ? [{ subject, days: startingOn(start, days, firstOfJanuary) }] : [];
   });
 
-/** Drops the letter of 29 February when the session has no such day. */
+/** Turns a stored text into the format of a sheet: drops the letter of 29 February if the session has no such day. */
 export function toSheet(days: string, start: string) {
   // Any year will do here, because `positionInYear` ignores it.
   const position = positionInYear('0000-02-29', start);

@@ -30,7 +30,9 @@ export function withExtension(file: File) {
   const { name, type } = file;
   const lastWord = type.split(/[/.]/).pop()!;
   const extension = extensions[type] ?? extensions[lastWord] ?? lastWord;
-  if (name.includes('.') || !/^\w+$/.test(extension)) return file;
+  // Types such as "application/octet-stream" don't tell the extension.
+  const isExtension = /^\w+$/.test(extension);
+  if (name.includes('.') || !isExtension) return file;
   return new File([file], `${name}.${extension}`, { type });
 }
 
@@ -63,7 +65,7 @@ export async function cameraStream(wanted: MediaStreamConstraints) {
 
 /**
  * Shows what the camera sees, and a button that calls `take`. Returns the result of `take`; undefined after "Cancel".
- * `take` gets the button too, so that a second tap can end a recording.
+ * `take` gets the button too, so that it can make a second tap end a recording.
  */
 export async function showCamera<T>(
   stream: MediaStream,

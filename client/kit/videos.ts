@@ -96,7 +96,7 @@ export function linkVideo<Name extends string = never>({
     const reply = await ask(server.siteData({ video }), { coversPage: true });
     // If the person has typed another link meanwhile, this reply is about the wrong video.
     if (!reply || form.values.link !== before.link) return;
-    const siteVideo = readSiteData(reply.found);
+    const siteVideo = readSiteData(reply.siteData);
     // A title that the person has typed meanwhile stays.
     const title = form.values.title === before.title ? (siteVideo?.title ?? '') : form.values.title;
     Object.assign(form.values, { link: addressOf(video), title });

@@ -20,10 +20,10 @@ export const portal = connect(portalService, createRemote(portalServer, policies
 settings.messages = {
   ...messages,
   [portalCode.otherInstitute]: 'This user id belongs to another institute.',
-  [portalCode.wrong]: 'User id or password is wrong.',
+  [portalCode.wrongPassword]: 'User id or password is wrong.',
   [portalCode.signInAnew]: 'Please sign in again.',
   [portalCode.tooManyTries]: 'Too many tries. Please get a new password by SMS.',
-  [portalCode.oldIsWrong]: 'The old password is wrong.',
+  [portalCode.wrongOldPassword]: 'The old password is wrong.',
 };
 
 const loginCookie = 'ovUserLoginKey';

@@ -7,7 +7,7 @@ import type { CallRecord } from './database.ts';
 import { closeDocument } from './documents.ts';
 import { closeGallery } from './gallery.ts';
 import { closeLogOutQuestion } from './leaving.ts';
-import { state as menu, pageOf, routeSwitch } from './menu.ts';
+import { state as menu, openAccountList, pageOf } from './menu.ts';
 import { focusScreen, goBack, view } from './screens.ts';
 import { stopLoading } from './worksheets.ts';
 
@@ -35,7 +35,7 @@ function closeInModule() {
   // The page's own function `handleAppBack` closes whatever is on top there. A page that has not loaded yet has no
   // queue and nothing to close, so the back key leads to the account list.
   if (queue) queue.push({ success: 'handleAppBack', param: [] });
-  else routeSwitch();
+  else openAccountList();
 }
 function closeExitQuestion() {
   view.askExit = false;

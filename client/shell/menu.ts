@@ -149,7 +149,7 @@ export async function switchMode(mode: string, below = 0) {
 }
 
 /** Opens the account list. The modules' pages stay loaded. */
-export function routeSwitch() {
+export function openAccountList() {
   tellPage(state.active, 'unsetFrameFocus');
   state.moduleBefore = state.active;
   state.active = '';
@@ -174,7 +174,7 @@ export const leftModule = () =>
   });
 /** Opens a module. "Setting" leads to the account list. */
 export function openModule(name: string) {
-  if (name === 'Setting') return WEB ? goToAccounts() : routeSwitch();
+  if (name === 'Setting') return WEB ? goToAccounts() : openAccountList();
   if (readDues()) showError('Kindly pay your dues.');
   if (name === state.active) return tellPage(name, 'scrollPageTop');
   tellPage(state.active, 'unsetFrameFocus');

@@ -75,7 +75,7 @@ const services = {
   getWidth: menu.getWidth,
   getHeight: menu.getHeight,
   // Pages call this when the back key finds nothing to close. In the web edition that key never leaves the modules.
-  routeSwitch: WEB ? doNothing : menu.routeSwitch,
+  routeSwitch: WEB ? doNothing : menu.openAccountList,
   reopen,
   // Turns the screen to landscape or portrait.
   switchMode: menu.switchMode,

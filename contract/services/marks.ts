@@ -65,6 +65,7 @@ export function readExamText(text: string | null): ActiveExam | undefined {
 
 /** A subject in the results of an exam. */
 export interface ResultSubject extends MarkedSubject {
+  /** The student's marks, or the grade points if the subject is `graded`. */
   mark: string;
   absent: boolean;
   /** "S" by default. When the last subject has the type "C", all subjects with marks get the grade "A". */

@@ -10,11 +10,11 @@ export const portalCode = {
   otherInstitute: 33,
   /** A wrong password for a locked account. The reply says how many tries are left. */
   notUnlocked: 34,
-  wrong: 36,
+  wrongPassword: 36,
   /** When signing in: the person has to choose a password first. When unlocking: nobody is signed in any more. */
   signInAnew: 37,
   tooManyTries: 39,
-  oldIsWrong: 43,
+  wrongOldPassword: 43,
 } as const;
 
 /** The reply of calls that open an account: the key that the account's later calls have to send. */
@@ -53,12 +53,13 @@ export const portalService = service('dwrLoginService', {
 const peopleList = {
   people: 'userDetailsList: name=firstName id=ovId key=xd photo=photoUrl? group=grpId teaches=gender?',
 } as const;
+/** `other` is a second phone number. */
 const contact = 'phone=contactNo other=contactNo2? mail=emailId? address=address1? postcode=postcode?';
 const family = 'gender? bloodGroup? birth=dob? father=fatherName? mother=motherName? registration=regNo?';
 const town = { city: as<string>(), state: as<string>(), country: as<string>() };
 /** The caller's own profile, and the caller's fellows: colleagues, or the teachers and classmates of a student. */
 export const fellowService = service('dwrDashboardService', {
-  /** The caller's own profile. `place` is a student's class. */
+  /** `people` has one row, the caller. `place` is a student's class. */
   profile: reads('getProfileDtls', 'anyone', '', {
     people: `userDetailsList: name=firstName photo=photoUrl? ${contact} ${family}`,
     place: as<string | null>('cName'),

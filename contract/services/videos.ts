@@ -23,7 +23,7 @@ export type LibraryVideo = Row<typeof videos>;
 
 const addedId = { id: as<number>('lastInsertId') };
 /** What the video site says about a video, as JSON for `readSiteData`. */
-const siteReply = { found: as<string>('xl') };
+const siteReply = { siteData: as<string>('xl') };
 
 /** The fields of the form for a category. */
 const categoryParams = `name:words100 language:text50 audience:${videoAudience} reach:${videoReach}` as const;

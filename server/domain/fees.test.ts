@@ -24,6 +24,8 @@ import { book, ledgerSums } from './ledger.ts';
 import { cancelPayment, isWanted, openPayment, type Payment, takePayment, totalOf } from './payments.ts';
 import { cancelReceipt, receiptsOf, receiveMoney } from './receipts.ts';
 
+// All amounts are in paise, so 100_050 is Rs. 1000.50.
+
 const day = '2026-05-02';
 /** The ids of the students' accounts. The tests pass them as plain numbers, as in `balanceOf(1)`. */
 const students = [1, 2, 3];
@@ -79,6 +81,7 @@ test('charges and receipts give the balance of a student and the dues of the bra
 });
 
 test('new students are charged with all fees of a class, promoted ones with the yearly fees, and nobody twice', () => {
+  // A fee with `once` is only charged to new students.
   for (const [classId, name, once] of [
     [1, 'Admission', 1],
     [1, 'Year', 0],
@@ -244,6 +247,7 @@ for (const seed of [1, 20, 300, 4000]) {
       bookSomething(pick(students)!, 1 + roll(500_000));
       for (const [student, balance] of owes) {
         assert.equal(balanceOf(student), balance);
+        // A balance is what earlier receipts left open, and the charges that are on no receipt yet.
         assert.equal(carriedBalance(student) + sumOf(openCharges(student)), balance);
       }
     }

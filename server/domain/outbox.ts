@@ -7,7 +7,7 @@ import { log } from '../log.ts';
 import { settings } from '../settings.ts';
 import { deploymentLock, store } from '../store/store.ts';
 import { minute, now, wireTime } from './clock.ts';
-import { giveBack } from './sms-balance.ts';
+import { giveBackSms } from './sms-balance.ts';
 
 export type Channel = 'sms' | 'mail';
 
@@ -103,7 +103,7 @@ async function deliverNext() {
 /** Deletes a message that could not be sent. The branch gets a paid SMS back, and its SMS track says so. */
 function giveUp({ id, channel, sms }: Waiting) {
   store.transaction(() => {
-    if (store.run('delete from outbox where id = ?', id) && sms) giveBack(sms);
+    if (store.run('delete from outbox where id = ?', id) && sms) giveBackSms(sms);
   });
   log('given up', { where: channel });
 }

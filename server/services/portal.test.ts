@@ -74,7 +74,7 @@ test('only the person who gets the one-time password can choose a password, and 
   assert.equal(readOutbox().length, messagesBefore);
 
   // After 15 wrong passwords the stranger's device can try no more, not even the right one.
-  for (let n = 0; n < 15; n++) await assert.rejects(stranger.signIn.signIn(choice), refused(portalCode.wrong));
+  for (let n = 0; n < 15; n++) await assert.rejects(stranger.signIn.signIn(choice), refused(portalCode.wrongPassword));
   const right = { user, password: 'Summer2026' };
   await assert.rejects(stranger.signIn.signIn(right), refused(portalCode.tooManyTries));
   await assert.rejects(
@@ -107,7 +107,7 @@ test('a password stops working when the office gives the account another mobile 
   };
   await office.changeDetails({ ...details, phones: '9111100061', changed: 'phone' });
   await assert.rejects(stranger.portal.accounts());
-  await assert.rejects(stranger.signIn.signIn(right), refused(portalCode.wrong));
+  await assert.rejects(stranger.signIn.signIn(right), refused(portalCode.wrongPassword));
 });
 
 test('a locked account opens only with its password', async () => {
@@ -126,7 +126,7 @@ test('a locked account opens only with its password', async () => {
 
   await assert.rejects(
     asha.fellows.changePassword({ old: 'Winter2026', password: 'Autumn2026' }),
-    refused(portalCode.oldIsWrong),
+    refused(portalCode.wrongOldPassword),
   );
   // A new password signs out everybody who has used the old one.
   const thief = browser('kiosk');
@@ -229,7 +229,7 @@ test('neither the reply to a wrong password nor its duration tells whether the u
     const times: number[] = [];
     for (let n = 0; n < 15; n++) {
       const start = processorMs();
-      await assert.rejects(guesser.signIn.signIn({ user, password: 'Winter2026' }), refused(portalCode.wrong));
+      await assert.rejects(guesser.signIn.signIn({ user, password: 'Winter2026' }), refused(portalCode.wrongPassword));
       times.push(processorMs() - start);
     }
     await assert.rejects(guesser.signIn.signIn({ user, password: 'Winter2026' }), refused(portalCode.tooManyTries));
@@ -253,7 +253,7 @@ test('somebody who tries many user ids at once delays nobody else', async () => 
   let tried = 0;
   const guesses = Array.from({ length: 40 }, (_, n) =>
     assert
-      .rejects(guesser.signIn.signIn({ user: `88${n}`, password: 'Winter2026' }), refused(portalCode.wrong))
+      .rejects(guesser.signIn.signIn({ user: `88${n}`, password: 'Winter2026' }), refused(portalCode.wrongPassword))
       .finally(() => tried++),
   );
   await asha.signIn.signIn({ user, password: 'Summer2027' });

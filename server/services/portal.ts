@@ -36,7 +36,7 @@ import { settings } from '../settings.ts';
 
 /** Sent instead of an institute's id by sites that are for all institutes. */
 const anyInstitute = '-1';
-const wrongPassword = { errorCode: portalCode.wrong };
+const wrongPassword = { errorCode: portalCode.wrongPassword };
 const tooManyTries = { errorCode: portalCode.tooManyTries };
 
 /** Whether an account can sign in on the site of an institute. The settings can allow single accounts on every site. */
@@ -157,7 +157,7 @@ serve(fellowService, {
     const asker = { device: '', address: `portal ${caller.device}` };
     const outcome = await tryPassword(accountByUserId(String(caller.account))!, old, asker);
     if (outcome !== 'right')
-      return { errorCode: outcome === 'blocked' ? portalCode.tooManyTries : portalCode.oldIsWrong };
+      return { errorCode: outcome === 'blocked' ? portalCode.tooManyTries : portalCode.wrongOldPassword };
     const saved = await setPassword(caller.account, caller.phone, password, caller.device);
     return saved ? {} : notAllowed;
   },

@@ -79,7 +79,6 @@ test('answers are saved as they change, and every version is kept', async () => 
       review: false,
       sheet: questions[index]!.key,
       question: questions[index]!.id,
-      given: '',
       ...more,
     });
   await save(0, '0');
@@ -132,7 +131,7 @@ test('a late answer counts while its phone may have been offline, and no answer 
   const phone = meera();
   const openQuestions = async () => (await openPaper(key, 'phone of Meera', phone)).questions;
   const [question] = await openQuestions();
-  const save = (answer: string, given: number | '') =>
+  const save = (answer: string, given: number) =>
     phone.saveAnswer({ answer, files: '', review: false, sheet: question!.key, question: question!.id, given });
   const callServer = (by: ReturnType<typeof meera>) => by.givenExams({ over: false, month: allMonths });
   // The exam that ends first is on top: a practice has begun earlier, but is open for longer.
@@ -293,8 +292,8 @@ test('late answers of the first phone count where the next phone has no newer on
   setClock(ends);
   await assert.rejects(reset(), refused(commonCodes.withReason), 'the exam is over');
   assert.equal((await rowFor(key)).appeared, true);
-  setClock(starts + 60_000);
-  await save(nextPhone, nextSheet, 2, 'One more', starts + 60_000);
+  setClock(minutesIn(31));
+  await save(nextPhone, nextSheet, 2, 'One more', minutesIn(31));
   await assert.rejects(reset(), refused(commonCodes.changedMeanwhile), 'the student has answered more since');
   await reset(await rowFor(key));
   assert.equal((await rowFor(key)).appeared, false);

@@ -105,7 +105,7 @@ test('videos reach those whom their category is for, once they are published', a
 
 test('the video site is asked once a day about a video', async () => {
   const ask = async (video: string) =>
-    readSiteData((await actAs(demoPhones.omar).service(videoService).siteData({ video })).found);
+    readSiteData((await actAs(demoPhones.omar).service(videoService).siteData({ video })).siteData);
   assert.deepEqual(await ask('open_______'), { title: 'Rain', picture: 'https://i.example/1.jpg', embeddable: true });
   assert.equal((await ask('closed_____'))?.embeddable, false);
   assert.equal(await ask('none_______'), undefined);

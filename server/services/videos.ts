@@ -59,7 +59,7 @@ function seenInWords(changed: string, seen: readonly string[]) {
 }
 
 serve(videoService, {
-  siteData: async (_, { video }) => ({ found: await siteDataOf(video) }),
+  siteData: async (_, { video }) => ({ siteData: await siteDataOf(video) }),
 
   categories: caller => ({
     categories: categoriesOf(caller).map(({ lastWatched, videos, ...category }) => ({
@@ -98,7 +98,7 @@ serve(videoService, {
   }),
   async watch(caller, { libraryVideo }) {
     keepWatched(caller, libraryVideo);
-    return { found: await siteDataOf(libraryVideo.video) };
+    return { siteData: await siteDataOf(libraryVideo.video) };
   },
   addVideo(_, { category, video, title }) {
     if (!isVideo(video)) return invalid;

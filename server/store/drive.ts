@@ -10,6 +10,7 @@ create table drive_folder(
 create index drive_folder_in on drive_folder(branch, parent);
 create index drive_folder_by_owner on drive_folder(owner) where owner is not null;
 create index drive_folder_by_parent on drive_folder(parent) where parent is not null;
+-- The classes whose students can see a folder with the access "S".
 create table drive_class(
   folder integer not null references drive_folder on delete cascade, class integer not null references class,
   primary key (folder, class)) without rowid;

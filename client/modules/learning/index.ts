@@ -23,6 +23,7 @@ void startHome();
 /** Sends the answers that an earlier run of the page could not send. */
 async function resumeSending() {
   const { sendLeftAnswers } = await import('./answering/answers.ts');
-  await sendLeftAnswers(async () => (await import('./sittings/photos.ts')).sendLeftPhotos());
+  const sendPhotos = async () => (await import('./sittings/photos.ts')).sendLeftPhotos();
+  await sendLeftAnswers(sendPhotos);
 }
 if (isStudent) void resumeSending();

@@ -103,7 +103,7 @@ async function deleteEntry(entry: Entry) {
   entries.remove(entry);
   await refreshDashboard();
 }
-/** `confirmed`: the menu has asked the person before. */
+/** Sends an SMS about an entry. `confirmed` is always true, because the menu asks the person before. */
 const sendSms = ({ name, starts, ends, audience, type, reach }: Entry) =>
   ask(server.announceEntry({ name, starts, ends, audience, type, reach, confirmed: true }, unwritten), {
     successText: 'SMS Sent Successfully',

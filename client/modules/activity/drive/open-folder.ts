@@ -64,8 +64,8 @@ export const storeTopFolders = (folders: readonly DriveFolder[]) =>
  */
 async function showFolder({ answered }: { answered: boolean }) {
   const { path } = drive;
-  const { sql, values } = contentCondition(currentFolder().id, path.length);
-  const rows = await ownRows<DriveRow>(driveEntries, { sql: `${sql} ORDER BY rowid`, values });
+  const condition = contentCondition(currentFolder().id, path.length);
+  const rows = await ownRows<DriveRow>(driveEntries, { ...condition, sql: `${condition.sql} ORDER BY rowid` });
   const isStillOpen = path === drive.path;
   if (isStillOpen) drive.rows = rows.length || answered ? rows : undefined;
 }

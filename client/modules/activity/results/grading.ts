@@ -44,7 +44,10 @@ export type Line = Partial<Record<Column, string>>;
 /** A row of the screen that opens a table, such as the one of an exam. */
 export interface Panel {
   title: string;
-  /** Stands to the right of the title. */
+  /**
+   * Stands to the right of the title: the student's total marks, or the best grade in the class when an exam has only
+   * grades.
+   */
   note?: string;
   columns: readonly string[];
   rows: readonly (readonly string[])[];
@@ -106,6 +109,7 @@ function cellsOfAbsent({ bands, onlyGrades, highest }: Exam, subject: ResultSubj
   const best = highest(subject);
   return { Marks: 'Abs', 'Grade Pt.': 'Abs', Grade: 'Abs', Highest: onlyGrades ? gradeOfPoint(best, bands) : best };
 }
+/** The cells of a subject that is marked in grades. Its `mark` has the grade points. */
 function cellsOfGrade({ bands, highest }: Exam, subject: ResultSubject): Line {
   const { mark: point } = subject;
   if (isMissing(point)) return unmarked;
@@ -142,15 +146,15 @@ const hiddenColumns = (parts: readonly ResultPart[]): readonly Column[] =>
   parts.includes('marks')
     ? optionalColumns.flatMap(([column, part]) => (parts.includes(part) ? [] : [column]))
     : ['Highest', 'Grade Pt.'];
-/** `sum` has the cells of the last row, `headings` other names for some of the columns. */
+/** `headings` has other names for some of the columns. */
 function table(
   exam: Exam,
   hidden: readonly Column[],
-  sum: Line,
+  totalCells: Line,
   headings: Partial<Record<Column, string>> = {},
 ): Panel {
   const shown = columns.filter(column => !hidden.includes(column));
-  const lines = [...exam.subjects.map(subject => lineOf(exam, subject)), { Subject: 'Total', ...sum }];
+  const lines = [...exam.subjects.map(subject => lineOf(exam, subject)), { Subject: 'Total', ...totalCells }];
   return {
     title: exam.name,
     columns: shown.map(column => headings[column] ?? column),
@@ -163,14 +167,14 @@ function panelOfGrades(exam: Exam, parts: readonly ResultPart[]): Panel {
   const { subjects, bands } = exam;
   const pointsIn = ({ mark, absent }: ResultSubject) => (absent || isMissing(mark) ? 0 : Number.parseInt(mark, 10));
   const points = subjects.reduce((sum, subject) => sum + pointsIn(subject), 0);
-  const total = gradeOf(points / subjects.length, highestPoint, bands);
+  const totalGrade = gradeOf(points / subjects.length, highestPoint, bands);
   const bestInClass = gradeOf(exam.highestSum('points') / subjects.length, highestPoint, bands)?.grade ?? '';
   const hasNoMarks = isUnmarked(subjects);
-  const sum = hasNoMarks ? unmarked : { Marks: total?.grade ?? '', 'Grade Pt.': total?.point ?? '' };
+  const totalCells = hasNoMarks ? unmarked : { Marks: totalGrade?.grade ?? '', 'Grade Pt.': totalGrade?.point ?? '' };
   const showsTotal = parts.includes('marks') && !hasNoMarks;
   return {
     // In these exams the column "Marks" has the grades, so its heading is "Grade".
-    ...table(exam, [...hiddenColumns(parts), 'Grade'], { ...sum, Highest: bestInClass }, { Marks: 'Grade' }),
+    ...table(exam, [...hiddenColumns(parts), 'Grade'], { ...totalCells, Highest: bestInClass }, { Marks: 'Grade' }),
     note: showsTotal ? bestInClass : '',
     textsBelow: showsTotal ? [remarkOf(percent(points, subjects.length * highestPoint), bands)] : [],
   };
@@ -191,16 +195,19 @@ function panelOfMarks(exam: Exam, parts: readonly ResultPart[]): Panel {
   }
   // Added as binary fractions, 0.1 and 0.2 would be shown as 0.30000000000000004.
   sum = Math.round(sum * 100) / 100;
-  const total = gradeOf(sum, maximum, bands);
+  const totalMarks = `${sum}/${maximum}`;
+  const totalGrade = gradeOf(sum, maximum, bands);
+  const gradeCells = totalGrade && {
+    'Grade Pt.': totalGrade.point,
+    Highest: `${exam.highestSum('marks')}/${maximum}`,
+    Grade: totalGrade.grade,
+  };
   const percentage = maximum ? percent(sum, maximum) : undefined;
   const percentageLine = `Percentage : ${percentage === undefined ? '' : percentage.toFixed(2)}`;
   const remark = parts.includes('remarks') && percentage !== undefined ? remarkOf(percentage, bands) : '';
   return {
-    ...table(exam, hidden, {
-      Marks: `${sum}/${maximum}`,
-      ...(total && { 'Grade Pt.': total.point, Highest: `${exam.highestSum('marks')}/${maximum}`, Grade: total.grade }),
-    }),
-    note: total && showsMarks ? `${sum}/${maximum}` : '',
+    ...table(exam, hidden, { Marks: totalMarks, ...gradeCells }),
+    note: totalGrade && showsMarks ? totalMarks : '',
     textsBelow: showsMarks ? [percentageLine, remark] : [remark],
   };
 }

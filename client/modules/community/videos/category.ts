@@ -53,7 +53,7 @@ function createCategoryScreen({ id: category, name, audience, lastWatched }: Vid
     if (!reply) return;
     state.watched = id;
     // Some videos may only be played on the video site itself. The browser opens these; all other videos play here.
-    const siteVideo = readSiteData(reply.found);
+    const siteVideo = readSiteData(reply.siteData);
     if (siteVideo?.embeddable === false) watchOutside(video);
     else play(video, title);
   }

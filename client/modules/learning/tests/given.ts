@@ -48,8 +48,9 @@ async function openSheet(test: GivenTest, reload: Reload) {
   reloadList();
 }
 async function open(test: GivenTest, reload: Reload) {
-  // Only the first opening needs the server. After that, the phone has the test.
-  if (test.sheetId || isOver(test) || !connection.online) return openSheet(test, reload);
+  // Before a new test begins, the server says whether it is time, and the student reads the description.
+  const isNew = !test.sheetId && !isOver(test);
+  if (!isNew || !connection.online) return openSheet(test, reload);
   const reply = await ask(server.hasBegun({ test: test.key }), { coversPage: true });
   if (!reply) return;
   if (!reply.begun) return say(`Assessment not yet started. It opens ${openingText(test)}.`);
@@ -67,7 +68,7 @@ const row = (test: GivenTest, reload: Reload) => {
         : html`<button class="chip" aria-label=${`Result, ${test.title}`} @click=${() => openResults(test)}>Result</button>`
     }</li>`;
 };
-/** Draws the list. For students, the tests of a subject come as `GivenTest`, with their own choices. */
+/** Draws the list. The tests of an `OpenSubject` are always of the type `GivenTest` when a student has opened it. */
 export const givenView = ({ tests, reload }: OpenSubject) =>
   tests.length
     ? html`${refusedAnswersLink()}<ul class="list" aria-label="Tests">${repeat(
