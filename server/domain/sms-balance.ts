@@ -4,8 +4,8 @@ import { now } from './clock.ts';
 
 /**
  * Gives a branch back one SMS. The table `sms` has a row for each text that a branch has sent, with the number of SMS
- * paid for it. `paidRow` is the id of that row. All SMS that come back for it are counted in one more row: its `returned`
- * is `paidRow`, and its `used` is negative.
+ * paid for it. `paidRow` is the id of that row. All SMS that come back for it are counted in one more row, where
+ * `returned` is `paidRow` and `used` is negative.
  */
 export function giveBackSms(paidRow: number) {
   const { branch, text } = store.one<{ branch: number; text: string }>(

@@ -20,8 +20,8 @@ export const navigatorAction = (): HeadingAction => ({ label: 'Navigator', run: 
 let hasMoved = false;
 const navigator: Screen = {
   title: 'Navigator',
-  // `refresh` runs when the student comes back from a question. After "Prev" or "Next", the navigator then closes too, and
-  // the student sees the whole paper with all answers.
+  // Runs when the student comes back from a question. After "Prev" or "Next", the navigator then closes too, and the
+  // student sees the whole paper with all answers.
   refresh: () => hasMoved && closeScreen(navigator),
   actions: () => [{ label: 'Full View', run: () => goBack() }],
   view: () => html`${progress()}

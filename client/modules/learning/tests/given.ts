@@ -57,16 +57,15 @@ async function open(test: GivenTest, reload: Reload) {
   showDescription(test, whenOf(test), () => openSheet(test, reload));
 }
 
+const resultButton = (test: GivenTest) =>
+  html`<button class="chip" aria-label=${`Result, ${test.title}`} @click=${() => openResults(test)}>Result</button>`;
 const row = (test: GivenTest, reload: Reload) => {
   const tag = stateOf(test);
+  const titleView = html`<b>${test.title} ${tag ? html`<span class="tag">${tag}</span>` : ''}</b>`;
   const isOnLaterDay = toDeviceTime(test.starts!).slice(0, 10) > dayHere();
-  return html`<li class="record wide given-test"><button class="row" @click=${() => open(test, reload)}><span class="text">
-      <b>${test.title} ${tag ? html`<span class="tag">${tag}</span>` : ''}</b>${whenOf(test)}</span>${icon('next')}</button>
-    ${
-      isOnLaterDay
-        ? ''
-        : html`<button class="chip" aria-label=${`Result, ${test.title}`} @click=${() => openResults(test)}>Result</button>`
-    }</li>`;
+  return html`<li class="record wide given-test"><button class="row" @click=${() => open(test, reload)}>
+      <span class="text">${titleView}${whenOf(test)}</span>${icon('next')}</button>
+    ${isOnLaterDay ? '' : resultButton(test)}</li>`;
 };
 /** Draws the list. The tests of an `OpenSubject` are always of the type `GivenTest` when a student has opened it. */
 export const givenView = ({ tests, reload }: OpenSubject) =>
