@@ -96,7 +96,17 @@ type HandlerArgs<P extends string, Kinds> = SessionArg<P, Kinds> & {
  * - `name?` can be null.
  * - A column is a text, unless it has a kind: `students#` is a number, `website:yes` a boolean, and
  *   `state:open-O|closed-C` a word (see `kinds.ts`).
+ * - A long list is written with `columnList`, one column below the other, each with its remark.
  */
+type Joined<Names extends readonly string[]> = Names extends readonly [
+  infer First extends string,
+  ...infer Rest extends string[],
+]
+  ? Rest extends []
+    ? First
+    : `${First} ${Joined<Rest>}`
+  : '';
+export const columnList = <const Names extends readonly string[]>(...names: Names) => names.join(' ') as Joined<Names>;
 type Columns<S extends string> = S extends `${string}: ${infer Rest}` ? Rest : S;
 type WithoutWireName<Word> = Word extends `${infer Name}?`
   ? WithoutWireName<Name>

@@ -2,7 +2,7 @@
  * Assignments. A teacher hands a chapter's worksheet out to chosen students, who answer it by a date. The teacher
  * reviews each answer with stars.
  */
-import { adds, as, does, type Row, reads, service, sets, takesBack } from '../service.ts';
+import { adds, as, columnList, does, type Row, reads, service, sets, takesBack } from '../service.ts';
 import { type Chapter, type ChapterFile, chapterFields, chapterFileFields } from './courses.ts';
 
 export const limits = { files: 5, title: 50, text: 500 } as const;
@@ -17,12 +17,28 @@ const instructions = `instructions:text${limits.text}` as const;
  */
 const assignments =
   'id title subject place due submitted reviewed author classId _ created instructions mayChange:yes key=xd';
-/**
- * An assignment as one of its students gets it. The `state` is `open` while the student has to send an answer.
- * `submission` is the key of this student's answer, which calls send.
- */
-const given =
-  'id title subject _ due submitted? remark _ _ _ created state:open-N|sent-S|accepted-Y rating# instructions key=xd submission=xd4';
+/** An assignment as one of its students gets it. */
+const given = columnList(
+  'id',
+  'title',
+  'subject',
+  '_',
+  'due',
+  'submitted?',
+  /** The teacher's remark. */
+  'remark',
+  '_',
+  '_',
+  '_',
+  'created',
+  /** `open` while the student has to send an answer. */
+  'state:open-N|sent-S|accepted-Y',
+  'rating#',
+  'instructions',
+  'key=xd',
+  /** The key of this student's answer, which calls send. */
+  'submission=xd4',
+);
 /**
  * A student's answer to an assignment. Its `state` means something else for staff than for the student:
  *

@@ -1,7 +1,7 @@
 /** The community: an institute's pages and their posts, loves, comments and notifications. */
 import type { WordOf } from '../kinds.ts';
 import type { OrgType } from '../records.ts';
-import { adds, as, type Row, reads, service, sets, takesBack } from '../service.ts';
+import { adds, as, columnList, type Row, reads, service, sets, takesBack } from '../service.ts';
 
 /** The number of posts in a reply. Fewer mean that there are no older ones. */
 export const postsAtOnce = 15;
@@ -10,12 +10,30 @@ export const longestComment = 5000;
 /** Joins the title, the link and the picture within the `text` of a post that shares a video. */
 export const videoJoiner = '@kq0431ov@';
 
-/**
- * The columns of a post: our name, then the name on the wire. `contract/service.ts` explains the signs. `shared` and
- * `personal` are always false.
- */
-const posts =
-  'id=postId key=xp authorId=byID authorKey=xb author=byName role=role pageId=groupId pageKey=xg page=groupName text=desc time=pstDt files=att? shared:yes=shrFlg personal:I/G=isInd comments#=cmtCnt loves#=lvCnt website:yes=wstat loved:yes=lvd';
+const posts = columnList(
+  'id=postId',
+  'key=xp',
+  'authorId=byID',
+  'authorKey=xb',
+  'author=byName',
+  'role=role',
+  /** The page on which the post was written. */
+  'pageId=groupId',
+  'pageKey=xg',
+  'page=groupName',
+  'text=desc',
+  'time=pstDt',
+  'files=att?',
+  /** These two are always false. */
+  'shared:yes=shrFlg',
+  'personal:I/G=isInd',
+  'comments#=cmtCnt',
+  'loves#=lvCnt',
+  /** Whether the institute's website shows the post. */
+  'website:yes=wstat',
+  /** Whether the caller loves the post. */
+  'loved:yes=lvd',
+);
 
 /** Whom a page is for. */
 const reach = 'branch-A|institute-O' as const;
@@ -24,9 +42,23 @@ export type PageReach = WordOf<typeof reach>;
 export const pageKind = `${reach}|main-X` as const;
 /** Some servers also send pages of these kinds. They belong to other modules and are left out of all lists. */
 export const hiddenKinds: readonly string[] = ['S', 'B', 'E', 'D'];
-/** `owner` is the id of the branch or institute. `audience` is the institute's id, or 0 for a page of one branch. */
-const pages =
-  `id=groupId key=xg name=name authorId=byID author=byName text=desc time=groupDt kind:${pageKind}=appType audience=appID active:A/B=isAct owner=orgId ownerType=orgType` as const;
+const pages = columnList(
+  'id=groupId',
+  'key=xg',
+  'name=name',
+  'authorId=byID',
+  'author=byName',
+  'text=desc',
+  'time=groupDt',
+  `kind:${pageKind}=appType`,
+  /** The institute's id, or 0 for a page of one branch. */
+  'audience=appID',
+  'active:A/B=isAct',
+  /** The id of the branch or institute that the page belongs to. */
+  'owner=orgId',
+  /** The institute's type, and whether this is a main page (`toOwnerType`). */
+  'ownerType=orgType',
+);
 /**
  * The institute's type, and whether the page is a main page, which each branch and the institute have from the
  * beginning. In a school, main pages have "S@Y" and other pages "S@N".

@@ -7,6 +7,7 @@ import { recordFromWire, recordToWire } from '../replies.ts';
 import {
   adds,
   as,
+  columnList,
   does,
   ensures,
   type Row,
@@ -18,43 +19,160 @@ import {
   type WireNames,
 } from '../service.ts';
 
-/**
- * A row of the staff's list of exams. `classIds` and `places` ("7 - B") list the same sections in the same order, and
- * `subjectIds` and `subjects` the same subjects, all joined by ",". `subject` has all subjects as people read them,
- * "Maths, Science". `readSections` reads `sections`, which has the ids and names of the sections. An exam is `locked`
- * once it has been published, also after it became a draft again. `results` says whether its results are published,
- * `rechecks` whether students may ask the teacher to check an answer again.
- */
-const exams =
-  'id title classIds places subjectIds subject startDay startTime endDay endTime shuffle:yes instructions _ author students# appeared# checked# results:yes rechecks:yes sections locked:yes subjects marksHidden:yes kind:exam-E|practice-P key=xd';
-/** A row of a student's own list of exams. `attempted` and `score` are empty until the results are published. */
-const givenExams =
-  'id title subjectId subject startDay startTime endDay endTime _ instructions remark _ _ results:yes rechecks:yes attempted score _ _ _ _ _ marksHidden:yes kind:exam-E|practice-P key=xd';
+/** A row of the staff's list of exams. Texts with several ids or names are joined by ",". */
+const exams = columnList(
+  'id',
+  'title',
+  /** The classes whose sections sit the exam. `places` has the names of the same sections, as in "7 - B". */
+  'classIds',
+  'places',
+  'subjectIds',
+  /** All subjects as people read them, "Maths, Science". */
+  'subject',
+  'startDay',
+  'startTime',
+  'endDay',
+  'endTime',
+  'shuffle:yes',
+  'instructions',
+  '_',
+  'author',
+  'students#',
+  'appeared#',
+  'checked#',
+  /** Whether the results are published. */
+  'results:yes',
+  /** Whether students may ask the teacher to check an answer again. */
+  'rechecks:yes',
+  /** The ids and names of the sections. `readSections` reads them. */
+  'sections',
+  /** Whether the exam has ever been published. It stays locked when it becomes a draft again. */
+  'locked:yes',
+  /** The names of the subjects, in the order of `subjectIds`. */
+  'subjects',
+  'marksHidden:yes',
+  'kind:exam-E|practice-P',
+  'key=xd',
+);
+/** A row of a student's own list of exams. */
+const givenExams = columnList(
+  'id',
+  'title',
+  'subjectId',
+  'subject',
+  'startDay',
+  'startTime',
+  'endDay',
+  'endTime',
+  '_',
+  'instructions',
+  'remark',
+  '_',
+  '_',
+  /** Whether the results are published. */
+  'results:yes',
+  'rechecks:yes',
+  /** The number of answers, and the marks, "7.5". Both are empty until the results are published. */
+  'attempted',
+  'score',
+  '_',
+  '_',
+  '_',
+  '_',
+  '_',
+  'marksHidden:yes',
+  'kind:exam-E|practice-P',
+  'key=xd',
+);
 /** A section of the paper. `total` is the number of questions that the teacher entered for it, 0 for none. */
 const paperSections = 'id name remark total key=xd';
 const questions = 'id section parent marks# type:options-O|words-S text correct options files key=xd';
-/**
- * A question with the student's own answer. `id` is the question's, but `key` is that of the student's sheet: calls
- * that save an answer or ask for a re-check send it as `sheet`. `row` is "7-12", the ids of sheet and question.
- * `marked` says whether the answer has a `score`. `correct` is empty until the results are published.
- */
-const sittingQuestions =
-  'row id answer answerFiles review:yes section parent marks# type:options-O|words-S text options files _ score marked:yes recheck:yes remark correct key=xd';
-/**
- * A row of the list of students whose answers a teacher checks. `hasDevice` says whether the exam is open on a device
- * of the student. `score` is "7.5/10" marks, `checked` and `attempted` are "2/5" questions, and `late` is the number of
- * answers that arrived only after the end. `ended` is the time of the latest answer. `key` and `studentKey` are both
- * the key of the student's sitting.
- */
-const checkingRows =
-  'student admission name _ checked score appeared:1/0 answered# hasDevice:1/0 attempted place _ _ started? ended? late#? key=xd studentKey=xd4';
-/**
- * A question with the answer that a teacher checks. `late` is the time of arrival of an answer that came after the end
- * of the exam, or after another device of the student had taken the exam over; it is null for all other answers. `id`
- * is the question's, and `key` that of the student's sitting.
- */
-const checkedAnswers =
-  '_ id answer answerFiles type:options-O|words-S correct score#? marks# checked:yes section text files _ parent options recheck:yes remark answered? late? key=xd';
+/** A question with the student's own answer. */
+const sittingQuestions = columnList(
+  /** The ids of the sheet and the question, "7-12". */
+  'row',
+  'id',
+  'answer',
+  'answerFiles',
+  /** Whether the student has marked the question, to look at it again. */
+  'review:yes',
+  'section',
+  'parent',
+  'marks#',
+  'type:options-O|words-S',
+  'text',
+  'options',
+  'files',
+  '_',
+  'score',
+  /** Whether the answer has a `score`. */
+  'marked:yes',
+  'recheck:yes',
+  /** The teacher's remark. */
+  'remark',
+  /** Empty until the results are published. */
+  'correct',
+  /** The key of the student's sheet. Calls that save an answer or ask for a re-check send it as `sheet`. */
+  'key=xd',
+);
+/** A row of the list of students whose answers a teacher checks. */
+const checkingRows = columnList(
+  'student',
+  'admission',
+  'name',
+  '_',
+  /** How many questions are checked, "2/5". */
+  'checked',
+  /** The marks, "7.5/10". */
+  'score',
+  'appeared:1/0',
+  'answered#',
+  /** Whether the exam is open on a device of the student. */
+  'hasDevice:1/0',
+  /** How many questions were attempted, "2/5". */
+  'attempted',
+  'place',
+  '_',
+  '_',
+  'started?',
+  /** The time of the latest answer. */
+  'ended?',
+  /** The number of answers that arrived only after the end. */
+  'late#?',
+  /** This column and the next both have the key of the student's sitting. */
+  'key=xd',
+  'studentKey=xd4',
+);
+/** A question with the answer that a teacher checks. */
+const checkedAnswers = columnList(
+  '_',
+  /** The id of the question. */
+  'id',
+  'answer',
+  'answerFiles',
+  'type:options-O|words-S',
+  'correct',
+  'score#?',
+  'marks#',
+  'checked:yes',
+  'section',
+  'text',
+  'files',
+  '_',
+  'parent',
+  'options',
+  'recheck:yes',
+  'remark',
+  /** When the student gave the answer. */
+  'answered?',
+  /**
+   * When the answer arrived, if that was after the end of the exam, or after another device of the student had taken the
+   * exam over. Null for all other answers.
+   */
+  'late?',
+  /** The key of the student's sitting. */
+  'key=xd',
+);
 /** Joins sections into the text of a `sections` column, "12@@A,13@@B". */
 export const toSections = (sections: readonly { id: string; name: string }[]) =>
   sections.map(({ id, name }) => `${id}@@${escapeName(name)}`).join(',');

@@ -1,5 +1,5 @@
 /** Questions that students and staff ask about a chapter, with their answers, comments and likes. */
-import { adds, as, type Row, reads, service, sets, takesBack, valued } from '../service.ts';
+import { adds, as, columnList, type Row, reads, service, sets, takesBack, valued } from '../service.ts';
 
 /**
  * How many files and letters questions, answers and comments can have. Above `longText` letters people are asked to be
@@ -23,13 +23,39 @@ export const newAnswer = '-1';
 /** The `primaryId` of a question that is not a duplicate of an earlier one. */
 export const noQuestion = '0';
 
-/**
- * The columns of a question. `primary` is the text of the question that was asked first, when this one is its
- * duplicate. `answer` is the text of the accepted answer; `accepted` has its author and time too (`readAccepted`).
- * `place` is the author's class, "7-B", empty for staff.
- */
-export const questionColumns =
-  'text=ques id=quesId key=xq answer=answer? closed:yes=flg closedBy=clby? closedAt=cldt? primaryId=dupId primaryKey=xd? primary=dupQues? authorId=byId authorKey=xb author=by place=cls? time=cdt? topics=topicName? subject=subName likes#=likes liked:1/0=dlk answers#=ansCnt views#=views accepted=fans? comments#=ccnt files=attch?';
+export const questionColumns = columnList(
+  'text=ques',
+  'id=quesId',
+  'key=xq',
+  /** The text of the accepted answer. `accepted` below has its author and time too. */
+  'answer=answer?',
+  'closed:yes=flg',
+  'closedBy=clby?',
+  'closedAt=cldt?',
+  /** The question that was asked first, if this one is its duplicate. Otherwise `noQuestion`. */
+  'primaryId=dupId',
+  'primaryKey=xd?',
+  /** The text of that first question. */
+  'primary=dupQues?',
+  'authorId=byId',
+  'authorKey=xb',
+  'author=by',
+  /** The author's class, "7-B". Empty for staff. */
+  'place=cls?',
+  'time=cdt?',
+  /** The names of the topics that the question is about. */
+  'topics=topicName?',
+  'subject=subName',
+  'likes#=likes',
+  /** Whether the caller likes the question. */
+  'liked:1/0=dlk',
+  'answers#=ansCnt',
+  'views#=views',
+  /** The accepted answer, which `readAccepted` reads. */
+  'accepted=fans?',
+  'comments#=ccnt',
+  'files=attch?',
+);
 /** `verified` marks the accepted answer when a member of staff wrote it. */
 const answerColumns = 'id text authorId author files? verified:yes time likes# liked:1/0 key=xd';
 const commentColumns = 'text=cmnt author=byName time=dt likes#=likes id=cmntId key=xc liked:1/0=dlk authorId=byOvId';
