@@ -41,7 +41,9 @@ interface StoredExam {
 function begin(title: string, seconds = 60) {
   const exam = store.one<StoredExam>('select id, starts, ends from exam where title = ?', title)!;
   setClock(exam.starts + seconds * 1000);
-  return { ...exam, key: opaque('exam', exam.id) };
+  /** The time some minutes after the start. */
+  const minutesIn = (minutes: number) => exam.starts + minutes * minute;
+  return { ...exam, key: opaque('exam', exam.id), minutesIn };
 }
 const openPaper = (exam: string, device = 'phone', by = nina()) =>
   by.openPaper({ exam, mode: 'sit', device, model: 'Pixel' });
@@ -50,6 +52,9 @@ const readResult = (exam: string) => nina().openPaper({ exam, mode: 'read', devi
 /** A student's row in the list of sheets that teachers see. */
 const rowFor = async (exam: string, student = 'Nina Paul') =>
   (await ravi().sheets({ exam, section: allSections })).students.find(({ name }) => name === student)!;
+/** Lets Nina continue the exam on another device. Each test needs this first if an earlier one has opened the exam. */
+const freeNinasDevice = async (exam: string) =>
+  ravi().freeDevice({ sitting: (await rowFor(exam)).key, answers: 'keep' });
 
 test('a paper opens from the first to the last second, without its right answers', async () => {
   const { key, starts, ends } = begin('Unit Test 2', -1);
@@ -238,18 +243,15 @@ test('a teacher marks answers after the end; the student sees the result and ask
 });
 
 test('late answers of the first phone count where the next phone has no newer ones', async () => {
-  const { key, starts, ends } = begin('Plants, practice');
-  const minutesIn = (minutes: number) => starts + minutes * minute;
+  const { key, minutesIn } = begin('Plants, practice');
   const oldPhone = nina();
   const nextPhone = nina();
-  const free = async () => ravi().freeDevice({ sitting: (await rowFor(key)).key, answers: 'keep' });
-  // The phone of an earlier test may still have the exam open.
-  await free();
+  await freeNinasDevice(key);
   const questions = (await openPaper(key, 'old', oldPhone)).questions.filter(({ marks }) => marks > 0);
   const save = (by: typeof oldPhone, sheet: string, index: number, answer: string, given: number) =>
     by.saveAnswer({ answer, files: '', review: false, sheet, question: questions[index]!.id, given });
   const oldSheet = questions[0]!.key;
-  await free();
+  await freeNinasDevice(key);
   setClock(minutesIn(10));
   const nextSheet = (await openPaper(key, 'next', nextPhone)).questions[0]!.key;
   setClock(minutesIn(12));
@@ -284,29 +286,38 @@ test('late answers of the first phone count where the next phone has no newer on
     ['1', '0'],
   );
   assert.equal(savedQuestions.find(({ id }) => id === questions[1]!.id)?.review, true);
+});
 
-  // A teacher who resets an exam sends how far the student was when the list was loaded.
-  const loadedRow = await rowFor(key);
-  const reset = (seenRow = loadedRow) =>
-    ravi().freeDevice({ sitting: seenRow.key, answers: 'reset', seenProgress: progressText(seenRow) });
-  setClock(ends);
-  await assert.rejects(reset(), refused(commonCodes.withReason), 'the exam is over');
-  assert.equal((await rowFor(key)).appeared, true);
-  setClock(minutesIn(31));
-  await save(nextPhone, nextSheet, 2, 'One more', minutesIn(31));
-  await assert.rejects(reset(), refused(commonCodes.changedMeanwhile), 'the student has answered more since');
+test('a teacher resets an exam only before its end, and only if the student has answered no more since', async () => {
+  const { key, ends } = begin('Plants, practice');
+  const answerQuestion = async (index: number) => {
+    const question = (await openPaper(key)).questions[index]!;
+    await nina().saveAnswer({ answer: '0', files: '', review: false, sheet: question.key, question: question.id });
+  };
+  /** The teacher's app also sends how far the student was when it loaded the list. */
+  const reset = (loadedRow: Awaited<ReturnType<typeof rowFor>>) =>
+    ravi().freeDevice({ sitting: loadedRow.key, answers: 'reset', seenProgress: progressText(loadedRow) });
+
+  // Without the answers of earlier tests, the two answers below are Nina's first.
+  await reset(await rowFor(key));
+  await answerQuestion(0);
+  const outdatedRow = await rowFor(key);
+  await answerQuestion(1);
+  await assert.rejects(reset(outdatedRow), refused(commonCodes.changedMeanwhile));
   await reset(await rowFor(key));
   assert.equal((await rowFor(key)).appeared, false);
+
+  await answerQuestion(0);
+  setClock(ends);
+  await assert.rejects(reset(await rowFor(key)), refused(commonCodes.withReason));
+  assert.equal((await rowFor(key)).appeared, true);
 });
 
 test('text, photos and review mark of an answer arrive late and twice from two phones, and none is lost', async () => {
-  const { key, starts } = begin('Plants, practice');
-  const minutesIn = (minutes: number) => starts + minutes * minute;
+  const { key, minutesIn } = begin('Plants, practice');
   const oldPhone = nina();
   const nextPhone = nina();
-  const free = async () => ravi().freeDevice({ sitting: (await rowFor(key)).key, answers: 'keep' });
-  // The phone of an earlier test may still have the exam open.
-  await free();
+  await freeNinasDevice(key);
   /** Opens the paper and returns its third question, which is answered in words and photos. */
   const openThird = async (device: string, by: typeof oldPhone) => (await openPaper(key, device, by)).questions[2]!;
   const onOldPhone = await openThird('with photo', oldPhone);
@@ -325,7 +336,7 @@ test('text, photos and review mark of an answer arrive late and twice from two p
     });
   await save(oldPhone, onOldPhone, 2, 'answer', { answer: 'See the photo' });
   const latePhoto = uploadPhoto('late');
-  await free();
+  await freeNinasDevice(key);
   setClock(minutesIn(5));
   const onNextPhone = await openThird('without photo', nextPhone);
   setClock(minutesIn(8));
