@@ -142,6 +142,7 @@ test('a colleague can check in only near the school, and the office sees her tim
   await ashasChat.getByRole('button', { name: 'Save' }).click();
   await expect(asha.page.getByText('Saved Successfully')).toBeVisible();
   await expect(firstHalf).toBeChecked();
+  // Isha gets no message that she was absent.
   await expect(isha.page.getByText('was absent')).toHaveCount(0);
   // The box of the second half is locked, because Isha has not checked out. A first tap unlocks it, the next ticks it.
   await row.getByRole('checkbox', { name: /SH.*locked/ }).click();
@@ -158,14 +159,14 @@ test('a colleague can check in only near the school, and the office sees her tim
   // The second half is still ticked as the office has saved it, though Isha has not checked out.
   await expect(row.getByRole('checkbox', { name: /SH.*locked/ })).toBeChecked();
   await ashasChat.getByRole('tab', { name: 'Summary' }).click();
+  // The list begins with an empty option. Then come the twelve months of this session and those of the session before,
+  // so the last month has the index 24.
   await ashasChat.getByLabel('Select Month').selectOption({ index: 1 });
   await expect(row.getByRole('cell').first()).toHaveText(/\d/);
-  // Below the twelve months of this session, the list has those of the session before. The last one has the index 24,
-  // because the list begins with an empty option.
   await ashasChat.getByLabel('Select Month').selectOption({ index: 24 });
   await expect(row.getByRole('cell').first()).toHaveText('0');
 
-  // Her phone shows the same screen the next morning, and she can check in again.
+  // The next morning Isha's phone still shows the same screen, and she can check in again.
   await isha.page.clock.install();
   await moveByDays(isha, 1);
   await isha.lookAgainAt('/chat/');

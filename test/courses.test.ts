@@ -86,6 +86,7 @@ test('a course is built from the phone and read in class, also without a network
   await expect(desk.getByLabel('Enter File Name')).toHaveValue('unit.v2');
   await desk.getByLabel('Enter File Name').fill('draft');
   await desk.getByRole('radio', { name: 'Book', exact: true }).click();
+  // While a file is being uploaded, its button is "Cancel". Afterwards it is "Remove".
   await desk.getByRole('button', { name: 'Remove unit.v2.pdf' }).waitFor();
   await desk.getByRole('button', { name: 'Save' }).click();
   await desk.getByRole('button', { name: 'Options, draft.pdf' }).click();
@@ -199,17 +200,17 @@ test('a reply that comes late is not shown in the next chapter, and a chapter th
   const nina = await phone(people.nina);
   const home = await nina.go('Learn');
   await home.getByRole('button', { name: /^Science/ }).click();
-  /** The call that loads the first chapter is held back. The function lets it go on to the server. */
-  const heldCalls: (() => Promise<void>)[] = [];
+  // The call that loads the chapter "Heat" is held back until `sendHeldCall[0]` is called.
+  const sendHeldCall: (() => Promise<void>)[] = [];
   await nina.page.route(
     callsOf(courseService, 'lesson'),
     route => {
-      heldCalls.push(() => route.continue());
+      sendHeldCall.push(() => route.continue());
     },
     { times: 1 },
   );
   await home.getByRole('button', { name: /Heat/ }).click();
-  await expect.poll(() => heldCalls.length).toBe(1);
+  await expect.poll(() => sendHeldCall.length).toBe(1);
   // When the call begins, the "Back" of the previous screen is still visible. The heading tells that the chapter is
   // open.
   await expect(home.getByRole('heading', { name: 'Heat' })).toBeVisible();
@@ -217,7 +218,7 @@ test('a reply that comes late is not shown in the next chapter, and a chapter th
   await home.getByRole('button', { name: /Nutrition/ }).click();
   await expect(home.getByRole('heading', { name: 'Food made of light' })).toBeVisible();
   // The page may have cancelled the call, which then can't go on.
-  await heldCalls[0]!().catch(() => {});
+  await sendHeldCall[0]!().catch(() => {});
   await home.getByRole('tab', { name: 'Files' }).click();
   await expect(home.getByText('Leaf experiment.pdf')).toBeVisible();
   await home.getByRole('tab', { name: 'Summary' }).click();

@@ -5,13 +5,13 @@ import type { Written } from '../remote/client.ts';
 import { type ComposerSettings, composerFor } from './composer.ts';
 import { closeScreen, go, type Screen } from './screens.ts';
 
-/** The device keeps the picked pictures in the draft `draft` until `save` has answered that they are saved. */
+/** Opens the screen. The device keeps the picked pictures as a draft of this name until `save` has succeeded. */
 export function addPictures(
-  draft: string,
+  draftName: string,
   settings: Pick<ComposerSettings, 'module' | 'nothingToSend'>,
   save: (files: string[], composer: Written) => Promise<unknown>,
 ) {
-  const composer = composerFor(draft, { ...settings, sources: ['camera', 'gallery'] });
+  const composer = composerFor(draftName, { ...settings, sources: ['camera', 'gallery'] });
   const screen: Screen = {
     title: 'Add Images',
     hidesMenu: true,

@@ -107,11 +107,13 @@ const kinds = {
   /** One of a few options, each with a button. */
   choice: {
     hasSeveralControls: true,
-    draw: ({ id, label, value, options, isReadOnly, write }) => html`<span class="choices" id=${id} role="radiogroup"
-      aria-label=${label}>${options?.map(
-        one => html`<button type="button" role="radio" class=${one.cssClass ?? nothing} aria-checked=${one.value === value} ?disabled=${isReadOnly}
-          @click=${() => write(one.value)}>${one.label}</button>`,
-      )}</span>`,
+    draw({ id, label, value, options, isReadOnly, write }) {
+      const optionButton = (option: Option) => html`<button type="button" role="radio"
+        class=${option.cssClass ?? nothing} aria-checked=${option.value === value} ?disabled=${isReadOnly}
+        @click=${() => write(option.value)}>${option.label}</button>`;
+      return html`<span class="choices" id=${id} role="radiogroup"
+        aria-label=${label}>${options?.map(optionButton)}</span>`;
+    },
     check: checkChosen,
   },
   /** Any number of options, each with a button. `splitChoices` lists the chosen ones. */
@@ -120,14 +122,17 @@ const kinds = {
     draw({ id, label, value, options, isReadOnly, write }) {
       let hint = options ? '' : 'Loading ...';
       if (options?.length === 0) hint = 'Nothing to choose from yet';
+      const chosenValues = splitChoices(value);
+      const isChosen = (option: Option) => chosenValues.includes(option.value);
+      function toggle(tapped: Option) {
+        const chosenNext = options!.filter(option => (option === tapped ? !isChosen(option) : isChosen(option)));
+        write(chosenNext.map(({ value }) => value).join());
+      }
+      const optionButton = (option: Option) => html`<button type="button" role="checkbox"
+        aria-checked=${isChosen(option)} ?disabled=${isReadOnly} ?hidden=${option.hidden}
+        @click=${() => toggle(option)}>${option.label}</button>`;
       return html`<span class="choices" id=${id} role="group" aria-label=${label}>${hint && html`<small>${hint}</small>`}
-        ${options?.map(one => {
-          const isChosen = (option: Option) => splitChoices(value).includes(option.value);
-          /** The options that are chosen after a tap on this one. */
-          const chosenNext = options.filter(option => (option === one ? !isChosen(one) : isChosen(option)));
-          return html`<button type="button" role="checkbox" aria-checked=${isChosen(one)} ?disabled=${isReadOnly} ?hidden=${one.hidden}
-            @click=${() => write(chosenNext.map(({ value }) => value).join())}>${one.label}</button>`;
-        })}</span>`;
+        ${options?.map(optionButton)}</span>`;
     },
     check: checkChosen,
   },

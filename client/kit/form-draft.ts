@@ -12,7 +12,7 @@ export type Texts = Record<string, string>;
 /** Under this key a stored draft has the former values of its fields. */
 const formerValuesKey = '@seen';
 
-/** `values` are those in the form now, `empty` returns those of an empty form. */
+/** `values` has the current values of the form's fields, and `empty` returns the values of an empty form. */
 export function createDraft(fields: readonly Field[], values: Texts, empty: () => Texts) {
   /** The values of the fields before the person changed them. */
   let formerValues = empty();
@@ -23,6 +23,7 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
    * counts as changed even when the person types the former value again.
    */
   const unconfirmed = new Map<string, string>();
+  /** The name of the draft on the device, or "" while changes are not stored. */
   let storedAs = '';
 
   const isChanged = (name: string) => values[name] !== formerValues[name] || unconfirmed.has(name);
@@ -56,7 +57,6 @@ export function createDraft(fields: readonly Field[], values: Texts, empty: () =
     seen: () => textsOfChanged(formerValues),
     /** Whether a field has the value of its record. */
     isAsBefore: (name: string) => values[name] === formerValues[name],
-    /** The name of the draft on the device; "" while the form keeps none. */
     get storedAs() {
       return storedAs;
     },

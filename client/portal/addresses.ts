@@ -86,7 +86,10 @@ const openNewBranch = () =>
       form: createAddressForm(),
       closesAfterSave: true,
       async save(entered, written) {
-        const saved = await ask(server.addAddress(entered, written), { coversPage: true, successText: texts.added });
+        const saved = await ask(server.addBranchWithAddress(entered, written), {
+          coversPage: true,
+          successText: texts.added,
+        });
         if (saved) branches.add({ ...entered, id: String(saved.id) });
         return saved;
       },

@@ -12,7 +12,7 @@ interface Sound {
   u: string;
 }
 const playing: Sound[] = [];
-/** The volume of each sound, from 0 to 1, by its name. */
+/** The volume of each sound, from 0 to 1, by its name. Sounds that are missing here get 0.3. */
 const volumes: Record<string, string> = {
   'misc/coin': '0.2',
   'misc/wrong': '0.05',
@@ -42,7 +42,7 @@ device.onPause(muteAudio);
 /** The sound that the shell itself plays for a page. */
 let ownPlayer: HTMLAudioElement | undefined;
 /** Plays a sound from the worksheets' module. A name that the module doesn't have is ignored. */
-function initChainM(name: string) {
+function playByName(name: string) {
   if (isMuted) return;
   ownPlayer?.pause();
   ownPlayer = new Audio(`${worksheetsRoot()}sound/${name}.mp3`);
@@ -50,10 +50,11 @@ function initChainM(name: string) {
   ownPlayer.play().catch(() => {});
 }
 
+/** What the shell offers to the worksheets' pages, under the names that these pages use. */
 export const soundServices = {
   stopAudio,
   muteAudio,
-  initChainM,
+  initChainM: playByName,
   audioVol: volumes,
   tAudioQueue: playing,
   pushAudioQ: (sound: Sound) => {

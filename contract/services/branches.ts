@@ -24,7 +24,7 @@ export const addressService = service('dwrBranchService', {
   ownAddress: reads('getBranchDetails', 'staff', '', { branches: `bean: ${branchColumns}` }),
   address: reads('getOthBranchDetails', 'branches', 'branch:branch', { branches: `bean: ${branchColumns}` }),
   addresses: reads('getBranchList', 'branches', '', { branches: `beans: ${branchColumns}` }),
-  addAddress: adds('createBranch', 'branches', `name:words100 ${addressParameters}`, {
+  addBranchWithAddress: adds('createBranch', 'branches', `name:words100 ${addressParameters}`, {
     id: as<number>('lastInsertId'),
   }),
   changeAddress: sets('updateBranch', 'branches', `branch:branch name:words100 ${addressParameters} changed?`),

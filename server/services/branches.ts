@@ -56,7 +56,7 @@ serve(addressService, {
   ownAddress: caller => ({ branches: addressesOf(caller, caller.branch) }),
   address: (caller, { branch }) => ({ branches: addressesOf(caller, branch.id) }),
   addresses: caller => ({ branches: addressesOf(caller) }),
-  addAddress(caller, { name, ...entered }) {
+  addBranchWithAddress(caller, { name, ...entered }) {
     const added = addBranch(caller, name);
     if ('id' in added) changeAddress(added, entered);
     return added;

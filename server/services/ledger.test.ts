@@ -34,22 +34,24 @@ test('a booking with an invalid way of paying, amount, day or type is refused', 
 });
 
 test('a one-time password deletes the bookings of the chosen days, and works only once', async () => {
-  const ledger = actAs(demoPhones.asha).service(ledgerService);
+  const asha = actAs(demoPhones.asha);
+  const ledger = asha.service(ledgerService);
+  const branch = Number(asha.account.branch);
   const daysWithBookings = () =>
-    store.all<{ day: string }>('select distinct day from ledger where branch = 1').map(({ day }) => day);
-  const range = { from: today(), to: today() };
+    store.all<{ day: string }>('select distinct day from ledger where branch = ?', branch).map(({ day }) => day);
+  const onlyToday = { from: today(), to: today() };
   const meera = Number(actAs(demoPhones.meera).account.id);
   const balanceBefore = balanceOf(meera);
   await ledger.sendDeletionCode();
   const code = /\d{6}/.exec(readOutbox()[0]!.text)![0];
   const wrongCode = code === '000000' ? '111111' : '000000';
-  await assert.rejects(ledger.deleteBookings({ ...range, code: wrongCode }), refused(activityCodes.wrongOtp));
+  await assert.rejects(ledger.deleteBookings({ ...onlyToday, code: wrongCode }), refused(activityCodes.wrongOtp));
   await assert.rejects(
     ledger.deleteBookings({ from: '2026-02-01', to: '2026-01-01', code }),
     refused(activityCodes.endsTooSoon),
   );
   assert.ok(daysWithBookings().includes(today()));
-  await ledger.deleteBookings({ ...range, code });
+  await ledger.deleteBookings({ ...onlyToday, code });
   assert.ok(!daysWithBookings().includes(today()));
   // Bookings of other days stay, and so does what students owe.
   assert.ok(daysWithBookings().length);
@@ -60,6 +62,6 @@ test('a one-time password deletes the bookings of the chosen days, and works onl
   // After five wrong tries the password is used up, and a new one is only sent half a minute later.
   await ledger.sendDeletionCode();
   for (let tries = 0; tries < 5; tries++)
-    await assert.rejects(ledger.deleteBookings({ ...range, code: `${tries}` }), refused(activityCodes.wrongOtp));
+    await assert.rejects(ledger.deleteBookings({ ...onlyToday, code: `${tries}` }), refused(activityCodes.wrongOtp));
   await assert.rejects(ledger.sendDeletionCode(), refused(commonCodes.withReason));
 });

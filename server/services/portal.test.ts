@@ -208,7 +208,7 @@ test('people who look after the branches edit all addresses, and other staff rea
   await assert.rejects(ravi.changeAddress({ ...branch, branch: branch.id }), refused(commonCodes.notAllowed));
   await assert.rejects(ravi.addresses(), refused(commonCodes.notAllowed));
   // A branch can be added with its address.
-  const { id } = await asha.addAddress({ ...branch, name: 'Hillside' }, unwritten);
+  const { id } = await asha.addBranchWithAddress({ ...branch, name: 'Hillside' }, unwritten);
   // The administrator of the branch in which it was added gets an account in the new branch, and nobody else does.
   assert.equal(actAs(demoPhones.asha, one => one.branchName === 'Hillside').account.role, roles.administrator);
   assert.equal(accountsOf(demoPhones.leela).length, 1);

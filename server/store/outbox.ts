@@ -1,7 +1,7 @@
 /**
- * The messages that wait for a gateway. "next" is the time of the next try, or null in the demo, which sends nothing.
- * "tries" is the number of earlier tries. "channel" is "sms" or "mail", and "sms" the row of the table `sms` with which
- * an SMS was paid.
+ * SMS and mails that wait to be sent. "channel" says which of the two a message is: "sms" or "mail". "next" is the time
+ * of the next try to send it, and "tries" the number of earlier ones. The demo sends nothing, so "next" is null there.
+ * The column "sms" refers to the row of the table `sms` with which an SMS was paid.
  */
 export const outbox = `
 create table outbox(

@@ -23,7 +23,8 @@ import { rowWithInitial } from './row-with-initial.ts';
 
 const tabs = ['Pages', 'Promotion'] as const;
 type Tab = (typeof tabs)[number];
-const view = store({ filter: '', tab: 'Pages' as Tab });
+/** The open tab, and the text in its search box. */
+const shown = store({ tab: 'Pages' as Tab, filter: '' });
 /** The form for a new page, and for the name and reach of an existing one. */
 const form = createForm([{ name: 'name', label: 'Name of your Page', rule: text(3, 100) }, reachField()]);
 
@@ -50,16 +51,19 @@ const addScreen = formScreen({
     const call = community.addPage({ ...fields, text: '', audience: [fields.audience], replies: true }, form);
     const reply = await ask(call);
     if (!reply) return false;
-    const added = {
+    // Main pages exist from the beginning, so a page that somebody adds is none.
+    const isMain = false;
+    const page = {
+      ...fields,
       id: reply.id,
       key: reply.key,
       time: reply.time,
       authorId: account.member,
       author: name,
       text: '',
+      active: true,
+      ownerType: toOwnerType(account.type, isMain),
     };
-    const isMain = false;
-    const page = { ...fields, ...added, active: true, ownerType: toOwnerType(account.type, isMain) };
     // After a push message the page may be in the list before this reply arrives.
     const others = state.pages.filter(({ id }) => id !== page.id);
     state.pages = [...others, page];
@@ -129,30 +133,30 @@ const rowWithOptions = (page: Page) => {
   return html`<li class="record">${pageRow(page)}${options}</li>`;
 };
 const pageList = () => {
-  const pages = state.pages.filter(page => isListed(page) && nameContains(page.name, view.filter));
-  if (!pages.length) return noRows('people', view.filter ? {} : { text: 'No pages yet' });
+  const pages = state.pages.filter(page => isListed(page) && nameContains(page.name, shown.filter));
+  if (!pages.length) return noRows('people', shown.filter ? {} : { text: 'No pages yet' });
   return html`<ul class="list">${repeat(pages, ({ id }) => id, rowWithOptions)}</ul>`;
 };
 
 const addAction = () =>
-  view.tab === 'Pages'
+  shown.tab === 'Pages'
     ? { label: 'Add Page', run: () => openForm() }
     : { label: 'Add Promotion', run: () => addPromotion(openPromotion) };
 const search = () =>
-  searchBox(view.tab === 'Pages' ? 'Search pages' : 'Search promotions', view.filter, text => {
-    view.filter = text;
+  searchBox(shown.tab === 'Pages' ? 'Search pages' : 'Search promotions', shown.filter, text => {
+    shown.filter = text;
   });
-const viewTabBar = () =>
-  tabBar(tabs, view.tab, tab => {
-    view.tab = tab;
+const pagesTabBar = () =>
+  tabBar(tabs, shown.tab, tab => {
+    shown.tab = tab;
   });
 function openList(tab: Tab, { hasTabs }: { hasTabs: boolean }) {
-  Object.assign(view, { filter: '', tab });
+  Object.assign(shown, { filter: '', tab });
   go({
     title: tab,
     actions: () => (rights.manages ? [addAction()] : []),
-    view: () => html`${search()}${hasTabs ? viewTabBar() : ''}
-      <div class="scroll">${view.tab === 'Pages' ? pageList() : promotionList(view.filter.trim())}</div>`,
+    view: () => html`${search()}${hasTabs ? pagesTabBar() : ''}
+      <div class="scroll">${shown.tab === 'Pages' ? pageList() : promotionList(shown.filter.trim())}</div>`,
   });
 }
 export const openPages = () => openList('Pages', { hasTabs: true });

@@ -7,7 +7,8 @@ import { icon } from '../../kit/icons.ts';
 import { say } from '../../kit/messages.ts';
 import { keepColouring, readColouring, storageKey } from './colourings.ts';
 import './drawings.ts';
-import { isOwnHomework, openPage, queryValue, tell, tellChat, workKey } from './page.ts';
+import { tell } from '../../frame/shell.ts';
+import { isOwnHomework, openPage, queryValue, tellChat, workKey } from './page.ts';
 
 /** The width and height of the canvas in pixels. */
 const size = 360;

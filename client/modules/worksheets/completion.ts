@@ -2,8 +2,9 @@
 import '../../kit/page.css';
 import './worksheets.css';
 import { html } from 'lit-html';
+import { tell } from '../../frame/shell.ts';
 import { icon } from '../../kit/icons.ts';
-import { openPage, queryValue, tell } from './page.ts';
+import { openPage, queryValue } from './page.ts';
 
 const back = () => tell('showSubject');
 openPage({

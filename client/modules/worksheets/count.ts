@@ -2,9 +2,10 @@
 import '../../kit/page.css';
 import './worksheets.css';
 import { html } from 'lit-html';
+import { tell } from '../../frame/shell.ts';
 import { store, wait } from '../../kit/draw.ts';
 import { icon } from '../../kit/icons.ts';
-import { openPage, queryValue, saveProgress, tell, workKey } from './page.ts';
+import { openPage, queryValue, saveProgress, workKey } from './page.ts';
 import { readProgress } from './progress.ts';
 import { play } from './sounds.ts';
 

@@ -5,13 +5,14 @@ import { html } from 'lit-html';
 import { required } from '../../../contract/rules.ts';
 import { worksheetService } from '../../../contract/services/worksheets.ts';
 import { serviceOf } from '../../frame/server.ts';
+import { tell } from '../../frame/shell.ts';
 import { ask } from '../../kit/ask.ts';
 import { schoolDay } from '../../kit/dates.ts';
 import { createForm } from '../../kit/form.ts';
 import { formScreen } from '../../kit/form-screen.ts';
 import { go } from '../../kit/screens.ts';
 import { type Entry, isColouring, pictureOf } from './entry.ts';
-import { openPage, queryValue, tell } from './page.ts';
+import { openPage, queryValue } from './page.ts';
 import { card, type Subject, sheetsOf, subjects, titleOf, topicOf } from './subjects.ts';
 
 const server = serviceOf(worksheetService);

@@ -2,8 +2,9 @@
 import '../../kit/page.css';
 import './worksheets.css';
 import { html } from 'lit-html';
+import { tell } from '../../frame/shell.ts';
 import { coverColour, orientationOf, pictureOf, playerAddress } from './entry.ts';
-import { openPage, queryValue, tell } from './page.ts';
+import { openPage, queryValue } from './page.ts';
 import { card, type Subject, sheetsOf, subjects, titleOf } from './subjects.ts';
 
 function openMenu() {

@@ -1,6 +1,6 @@
 /** The common parts of the worksheet module's pages: they start, read their address, and save a student's stars. */
 import { roles } from '../../../contract/records.ts';
-import { shell, tell } from '../../frame/shell.ts';
+import { tell } from '../../frame/shell.ts';
 import { say } from '../../kit/messages.ts';
 import { startPage } from '../../kit/page.ts';
 import type { Screen } from '../../kit/screens.ts';
@@ -48,7 +48,7 @@ const role = queryValue('role');
  * "NA" means that the worksheet is done for practice.
  */
 export const isOwnHomework = !!homework && homework !== 'NA' && role === roles.student;
-/** The name under which the phone keeps a student's work at a homework, "17-301". */
+/** The name under which the phone keeps a student's work on a homework, "17-301". */
 export const workKey = `${homework}-${member}`;
 
 /** Saves the stars and rounds of a student, and updates the worksheet in the chat. */
@@ -62,6 +62,5 @@ export function saveProgress(progress: Progress) {
   }
   tellChat();
 }
-/** Tells the chat that it should read the student's work at this homework again. */
+/** Tells the chat to read the student's work on this homework again. */
 export const tellChat = () => tell('routeIframeCall', 'Chat', 'updHwDtaWs', [homework, member, role]);
-export { shell, tell };

@@ -1,5 +1,5 @@
 /** Short sounds for right and wrong answers. They are generated while they play, and the shell can silence them. */
-import { shell } from './page.ts';
+import { shell } from '../../frame/shell.ts';
 
 /** The notes of each sound, in hertz. */
 const tunes = {

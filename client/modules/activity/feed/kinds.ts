@@ -1,4 +1,4 @@
-/** The buttons above the feed that limit it to one kind of news. There is one for each kind that the account has. */
+/** The buttons above the feed that limit it to one kind of news. Only kinds of which the feed has news get a button. */
 import { html } from 'lit-html';
 import { newsKind } from '../../../../contract/services/feed.ts';
 import { isAdmin, isStudent } from '../../../frame/session.ts';

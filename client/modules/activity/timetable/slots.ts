@@ -4,7 +4,6 @@ import { html } from 'lit-html';
 import { isStudent } from '../../../frame/session.ts';
 import { plusDays } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
-import { icon } from '../../../kit/icons.ts';
 import { noRowsYet } from '../../../kit/no-rows.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { select } from '../../../kit/select.ts';
@@ -12,8 +11,11 @@ import { institute, loadDay, loadWeek, may } from '../institute.ts';
 
 type Lesson = (typeof institute.lessons)[number];
 const weekdays = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
-/** The id of the chosen teacher. It counts only while these `lessons` are shown: another day has other teachers. */
-const teacherState = store({ teacher: '', lessons: undefined as typeof institute.lessons | undefined });
+/**
+ * The teacher whom the person has chosen, and the lessons that were shown then. The choice ends when other lessons are
+ * loaded, because another day can have other teachers.
+ */
+const lastChoice = store({ teacherId: '', lessons: undefined as typeof institute.lessons | undefined });
 
 /**
  * The buttons are ordered from Sunday to Saturday. Their dates are the seven days from `week.from` on: on a Wednesday
@@ -32,13 +34,14 @@ const canChooseTeacher = () => isStudent || may('erp');
 /** The field in which people choose a teacher, and the chosen teacher's id. At first it is the day's first teacher. */
 function teacherChoice() {
   const teachers = new Map(institute.lessons.map(({ teacherId, teacher }) => [teacherId, teacher]));
-  const teacherId = teacherState.lessons === institute.lessons ? teacherState.teacher : [...teachers.keys()][0];
+  const [firstTeacherId] = teachers.keys();
+  const teacherId = lastChoice.lessons === institute.lessons ? lastChoice.teacherId : firstTeacherId;
   const view = html`<div class="field teacher"><label for="teacher">Teacher</label>
     ${select({
       id: 'teacher',
       options: [...teachers].map(([value, label]) => ({ value, label })),
       chosen: teacherId,
-      choose: teacher => Object.assign(teacherState, { teacher, lessons: institute.lessons }),
+      choose: id => Object.assign(lastChoice, { teacherId: id, lessons: institute.lessons }),
       emptyLabel: teachers.size ? undefined : 'Select',
       isLocked: !teachers.size,
     })}</div>`;
@@ -49,10 +52,9 @@ const lessonRow = ({ course, subject, time }: Lesson) =>
   html`<li class="row"><span class="text"><b>${subject}</b><small>${course}</small></span><time>${time}</time></li>`;
 function lessonList(lessons: readonly Lesson[]) {
   if (lessons.length) return html`<ul class="list" aria-label="Lessons">${lessons.map(lessonRow)}</ul>`;
-  if (institute.day) return html`<div class="nothing">${icon('learn')}<b>No lessons on this day</b></div>`;
-  // `institute.day` is empty until the timetable has come.
-  const isLoaded = false;
-  return noRowsYet('learn', isLoaded);
+  // `institute.day` is empty until the timetable has loaded.
+  const isLoaded = !!institute.day;
+  return noRowsYet('learn', isLoaded, { text: 'No lessons on this day' });
 }
 const screen: Screen = {
   title: 'Slots',

@@ -23,7 +23,7 @@ import { exams, serverClock, titleOf } from './staff.ts';
 const tabs = ['Draft', 'Published'] as const;
 type Tab = (typeof tabs)[number];
 /** The empty filters. Only one of the three can be set at a time. */
-const noFilters = { class: '', subject: '', kind: '' };
+const noFilters = { classId: '', subjectId: '', kind: '' };
 const state = store({
   tab: 'Draft' as Tab,
   month: monthOf(schoolDay()),
@@ -52,9 +52,10 @@ function load(change: Partial<Pick<typeof state, 'tab' | 'month'>> = {}) {
   });
 }
 const reload = () => load();
-async function showPaper(key: string) {
+/** Loads the list again, and opens the paper of one of its exams. */
+async function showPaper(examKey: string) {
   await reload();
-  const exam = records.rows.find(one => one.key === key);
+  const exam = records.rows.find(({ key }) => key === examKey);
   if (exam) await openPaper(exam);
 }
 /** Shows the drafts of the month in which a day lies. */
@@ -64,13 +65,14 @@ const openTab = (tab: Tab) => load({ tab, month: monthOf(schoolDay()) });
 /** Whether a filter lets an exam pass. `ids` are joined by ",", and an empty filter has no `chosenId`. */
 const passes = (ids: string, chosenId: string) => !chosenId || ids.split(',').includes(chosenId);
 const isShown = (exam: ExamRow) =>
-  passes(exam.classIds, state.class) && passes(exam.subjectIds, state.subject) && passes(exam.kind, state.kind);
+  passes(exam.classIds, state.classId) && passes(exam.subjectIds, state.subjectId) && passes(exam.kind, state.kind);
 
 const openExam = (exam: ExamRow) => (showsDrafts() ? openPaper(exam) : openChecking(exam, reload));
 const optionsFor = (exam: ExamRow) =>
-  optionsButton(exam.title, () =>
-    openOptions(exam, { ...state, isDraft: showsDrafts(), reload, showPaper, showDraftsOfMonth }),
-  );
+  optionsButton(exam.title, () => {
+    const { mayWrite, mayPublish } = state;
+    return openOptions(exam, { isDraft: showsDrafts(), mayWrite, mayPublish, reload, showPaper, showDraftsOfMonth });
+  });
 const nameOf = (exam: ExamRow) =>
   html`${titleOf(exam)} ${exam.kind === 'practice' ? html`<span class="tag warn">Practice</span>` : ''}`;
 const row = (exam: ExamRow) => {
@@ -111,8 +113,8 @@ function filters() {
     Object.assign(state, noFilters, filter);
   };
   return html`<div class="narrows">
-    ${filterSelect('Class', new Map(classes), state.class, id => setFilter({ class: id }))}
-    ${filterSelect('Subject', new Map(subjects), state.subject, id => setFilter({ subject: id }))}
+    ${filterSelect('Class', new Map(classes), state.classId, classId => setFilter({ classId }))}
+    ${filterSelect('Subject', new Map(subjects), state.subjectId, subjectId => setFilter({ subjectId }))}
     ${filterSelect('Type', kinds, state.kind, kind => setFilter({ kind }))}</div>`;
 }
 /** Shortens "7 - B" to "7". */

@@ -40,7 +40,7 @@ export const showOptions = (question: QuestionRow, { questions, afterRemoval }: 
     question.text,
   );
 
-/** Opens a screen on which staff tick the earlier question that this one repeats. */
+/** Opens a screen on which staff tick the earlier question that this one repeats: its "primary" question. */
 function choosePrimary(question: QuestionRow, questions: readonly QuestionRow[]) {
   const others = questions.filter(({ id }) => id !== question.id);
   const { primaryId, primaryKey, primary: primaryText } = question;

@@ -100,8 +100,8 @@ async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 
   }
 }
 
-/** Reads the paper and its answers from the phone, when there is no network. */
-async function readPaper(exam: GivenExam) {
+/** Returns the paper and its answers as the phone keeps them, for a student without a network. */
+async function paperOnPhone(exam: GivenExam) {
   const reply = await keptPaper(sittingService.methods.openPaper.reply, exam.id, endOf(exam));
   return reply && withAnswers(reply, await keptAnswers(reply.questions.map(({ id }) => id)));
 }
@@ -121,10 +121,19 @@ const withAnswers = (reply: Reply, phoneAnswers: ReadonlyMap<string, GivenAnswer
   }),
 });
 
+/**
+ * Opens an exam so that the student answers it ("sit") or reads its result ("read"). `reload` loads the list of exams
+ * again. It is called when an exam that the student has answered is closed.
+ */
 export async function openExam(exam: GivenExam, mode: 'sit' | 'read', reload: () => void) {
   if (state.queued) return say(queueText);
   const reply = await askForPaper(exam, mode);
-  const settings = {
+  if (mode === 'sit') return startAnswering(exam, reply, reload);
+  if (reply) showResult(exam, reply);
+}
+/** What the paper shows of the exam, whether it is answered or has its result. */
+const coverOf = (exam: GivenExam) =>
+  ({
     heading: `${exam.title} - ${exam.subject}`,
     facts: [
       ['Student', name],
@@ -133,22 +142,24 @@ export async function openExam(exam: GivenExam, mode: 'sit' | 'read', reload: ()
     ],
     instructions: exam.instructions,
     marksHidden: exam.marksHidden,
-  } as const;
-  if (mode === 'read') {
-    if (!reply) return;
-    fillPaper({ ...settings, mode: 'result', askForRecheck: exam.rechecks ? askForRecheck : undefined }, reply);
-    return go(sheet);
-  }
+  }) satisfies Partial<PaperSettings>;
+function showResult(exam: GivenExam, reply: Reply) {
+  fillPaper({ ...coverOf(exam), mode: 'result', askForRecheck: exam.rechecks ? askForRecheck : undefined }, reply);
+  go(sheet);
+}
+/** Without a `reply` from the server, the exam goes on with the paper that the phone keeps. */
+async function startAnswering(exam: GivenExam, reply: Reply | undefined, reload: () => void) {
+  const cover = coverOf(exam);
   if (reply) {
-    void keepPaper(exam.id, settings.heading, reply);
+    void keepPaper(exam.id, cover.heading, reply);
     fetchAhead(reply.questions.flatMap(({ files }) => readStoredList(files)));
   }
-  const openedPaper = reply ? withAnswers(reply, await readUnsent()) : await readPaper(exam);
+  const openedPaper = reply ? withAnswers(reply, await readUnsent()) : await paperOnPhone(exam);
   if (!openedPaper) return;
   state.exam = exam;
   reloadList = reload;
   closePhotos();
-  fillPaper({ ...settings, ...whileAnswering }, openedPaper);
+  fillPaper({ ...cover, ...whileAnswering }, openedPaper);
   // Uploads that were not finished when the page was closed go on.
   const withPhotosLeft = new Set(questionsWithPhotosLeft());
   for (const { question } of answerable()) {
@@ -176,7 +187,7 @@ const photosFor = (question: SittingQuestion) =>
 /** The number of this exam's answers that have photos which are not uploaded yet. */
 function photosLeft() {
   const ids = questionsWithPhotosLeft();
-  return ids.length && answerable().filter(({ question }) => ids.includes(question.id)).length;
+  return answerable().filter(({ question }) => ids.includes(question.id)).length;
 }
 /**
  * Saves a change. Only photos can change after the end, when their upload took long: they count as given at the end.
