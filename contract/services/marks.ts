@@ -91,17 +91,17 @@ export function readSubjectTexts({ subjects, absent }: Record<'subjects' | 'abse
 }
 
 /**
- * The parts of a result that an institute can show or hide. A `look` such as "YYNYYYN" has a letter for each of them;
- * the letters of the two empty ones have no meaning.
+ * The parts of a result that an institute can show or hide. They are sent as a text such as "YYNYYYN": one letter
+ * for each part. The letters of the two empty parts have no meaning.
  */
-const partsOfLook = ['grades', '', 'grade points', '', 'highest', 'remarks'] as const;
-export type ResultPart = (typeof partsOfLook)[number] | 'marks';
-/** Writes the `look` of results that show these parts. Its last letter is "Y" when marks are hidden. */
-export const toLook = (shown: readonly string[]) =>
-  [...partsOfLook.map(part => !part || shown.includes(part)), !shown.includes('marks')].map(flag).join('');
-export const readLook = (look: string): ResultPart[] => [
-  ...partsOfLook.filter((_, index) => look[index] === 'Y'),
-  ...(look[partsOfLook.length] === 'Y' ? [] : (['marks'] as const)),
+const resultParts = ['grades', '', 'grade points', '', 'highest', 'remarks'] as const;
+export type ResultPart = (typeof resultParts)[number] | 'marks';
+/** Writes the letters for the parts that are shown. The last letter is for the marks: "Y" when they are hidden. */
+export const writeShownParts = (shown: readonly string[]) =>
+  [...resultParts.map(part => !part || shown.includes(part)), !shown.includes('marks')].map(flag).join('');
+export const readShownParts = (letters: string): ResultPart[] => [
+  ...resultParts.filter((_, index) => letters[index] === 'Y'),
+  ...(letters[resultParts.length] === 'Y' ? [] : (['marks'] as const)),
 ];
 
 const results = {
@@ -112,8 +112,8 @@ const results = {
   highest: 'maxList: subject _ highest exam',
   /** The highest sums of marks and of grade points in the class. */
   totals: 'exmMax: marks# points# exam',
-  /** Every row has the same `look`, which says what the page shows of a result. `readLook` reads it. */
-  grades: 'grdList: _ _ grade from# to# point remark look',
+  /** `shownParts` is the same in every row. `readShownParts` reads it. */
+  grades: 'grdList: _ _ grade from# to# point remark shownParts',
 } as const;
 export type Results = Reply<typeof results>;
 

@@ -228,13 +228,13 @@ test('settings for screens in the file apply at once', async () => {
   const { grades } = await actAs(demoPhones.meera).service(resultService).results();
   // The letters say whether students see grades, (nothing), grade points, (nothing), the highest marks and remarks. The
   // last "Y" hides marks.
-  assert.equal(grades[0]!.look, 'YYNYNYY');
+  assert.equal(grades[0]!.shownParts, 'YYNYNYY');
   // Without any grades the results show only marks, and leave out the columns that would be empty.
   store.run('update subject set graded = 0');
   applyInstitute(greenfield.replace(/graded subjects:[\s\S]*?(?=\n# Teachers)/, ''));
   const withoutGrades = await actAs(demoPhones.meera).service(resultService).results();
   assert.deepEqual(
-    withoutGrades.grades.map(({ grade, look }) => [grade, look]),
+    withoutGrades.grades.map(({ grade, shownParts }) => [grade, shownParts]),
     [['', 'NYNYNNN']],
   );
 

@@ -2,7 +2,7 @@
  * Marks of exams at school. Teachers type them in a class's active exam; students read them once it is published. A
  * `Pupil` is a student in one class.
  */
-import { noMark, toLook } from '../../contract/services/marks.ts';
+import { noMark, writeShownParts } from '../../contract/services/marks.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Group } from './chat.ts';
@@ -138,14 +138,14 @@ export const bestSums = (exam: TermExam, pupil: Pupil) =>
     { ...pupil, exam: exam.id },
   )!;
 /**
- * Sent if the institute has no grades. Each grade also carries the `look`, which tells the page what to show of a
- * result, so the page needs at least one grade. No mark ever gets this one.
+ * Sent if the institute has no grades. Each grade also carries the `shownParts` of a result, so the page needs at least
+ * one grade. No mark ever gets this one.
  */
 const noGrade: Grade = { name: '', lowest: -1, highest: -1, point: -1, remark: '' };
-/** The grades of the caller's institute. The `look` in each of them says which parts of a result the page shows. */
-export function gradesWithLook(caller: Caller) {
+/** The grades of the caller's institute, each with the parts of a result that the page shows. */
+export function gradesWithShownParts(caller: Caller) {
   const grades = gradesOf(caller);
   // An institute without grades shows only marks: all other parts of a result need grades.
-  const look = toLook(grades.length ? rulesOf(caller.organisation)['results show'] : ['marks']);
-  return (grades.length ? grades : [noGrade]).map(grade => ({ ...grade, look }));
+  const shownParts = writeShownParts(grades.length ? rulesOf(caller.organisation)['results show'] : ['marks']);
+  return (grades.length ? grades : [noGrade]).map(grade => ({ ...grade, shownParts }));
 }

@@ -14,7 +14,7 @@ import {
   activeExam,
   bestSums,
   gradesOf,
-  gradesWithLook,
+  gradesWithShownParts,
   markedSubjects,
   markId,
   marksIn,
@@ -143,13 +143,13 @@ function resultsOf(caller: Caller, pupils: readonly Pupil[]) {
       const { marks, points } = bestSums(exam, pupil);
       return { marks: marks ?? 0, points: points ?? 0, exam: exam.id };
     }),
-    grades: gradesWithLook(caller).map(({ name, lowest, highest, point, remark, look }) => ({
+    grades: gradesWithShownParts(caller).map(({ name, lowest, highest, point, remark, shownParts }) => ({
       grade: name,
       from: lowest,
       to: highest,
       point,
       remark,
-      look,
+      shownParts,
     })),
   };
 }

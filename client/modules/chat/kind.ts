@@ -3,6 +3,7 @@ import { isSchool } from '../../frame/session.ts';
 import { fromCache } from './cache.ts';
 import { fromServer } from './source.ts';
 
+/** Where the chat reads its groups and messages, and how it writes their times. */
 export const source = isSchool ? fromServer : fromCache;
 /** Coaching institutes keep threads in the device's database. A group can be opened once its whole thread is there. */
 export const hasCache = !isSchool;

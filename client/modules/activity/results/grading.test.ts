@@ -4,21 +4,20 @@ import {
   noMark,
   type ResultSubject,
   type Results,
-  toLook,
   toSubjectTexts,
+  writeShownParts,
 } from '../../../../contract/services/marks.ts';
 import { gradeOf, panelOf, remarkOf } from './grading.ts';
 
-/** The `look` with which an institute shows every part of a result. */
-const wholeLook = toLook(['marks', 'highest', 'grades', 'grade points', 'remarks']);
+const allParts = writeShownParts(['marks', 'highest', 'grades', 'grade points', 'remarks']);
 /** A grade for the marks from `from` to `to` percent, worth `point` grade points. Its remark is its name with a "!". */
-const band = (grade: string, from: number, to: number, point: number, look = wholeLook) => ({
+const band = (grade: string, from: number, to: number, point: number, shownParts = allParts) => ({
   grade,
   from,
   to,
   point: String(point),
   remark: `${grade}!`,
-  look,
+  shownParts,
 });
 const bands = [band('B', 0, 60, 5), band('A', 60, 100, 10)];
 interface Subject extends Partial<ResultSubject> {
@@ -145,7 +144,7 @@ test('an exam with grades alone has an average grade, and an institute can hide 
   assert.deepEqual(graded.rows.at(-1), ['Total', 'C', 'B', '5']);
   assert.deepEqual(graded.textsBelow, ['C!']);
   // An institute that hides the marks shows only the grades and the remark.
-  const withoutMarks = [band('A', 0, 100, 10, toLook(['grades', 'grade points', 'remarks']))];
+  const withoutMarks = [band('A', 0, 100, 10, writeShownParts(['grades', 'grade points', 'remarks']))];
   const bare = read(exam([{ name: 'English', mark: '45', maximum: 50 }], withoutMarks));
   assert.deepEqual([bare.columns, bare.note, bare.textsBelow], [['Subject', 'Grade'], '', ['A!']]);
   // The type "C" gives every subject the grade "A", so the columns for grades are left out.

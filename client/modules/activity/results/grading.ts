@@ -4,7 +4,7 @@ import {
   type ResultPart,
   type ResultSubject,
   type Results,
-  readLook,
+  readShownParts,
   readSubjectTexts,
 } from '../../../../contract/services/marks.ts';
 
@@ -134,8 +134,8 @@ function cellsOfMark(exam: Exam, subject: ResultSubject): Line {
 
 /** The parts of a result that the institute shows. */
 function partsOf({ bands, allGetA, onlyGrades }: Exam): readonly ResultPart[] {
-  // The `look` says which parts the institute shows. It comes with each grade and is the same in all of them.
-  if (bands[0]) return readLook(bands[0].look);
+  // Each grade carries the same `shownParts`.
+  if (bands[0]) return readShownParts(bands[0].shownParts);
   return allGetA && !onlyGrades ? ['marks', 'highest'] : ['marks', 'highest', 'grades', 'grade points'];
 }
 /**
