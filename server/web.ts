@@ -8,6 +8,8 @@ const sites = ['/school', '/coaching'];
 const addresses = ['/login', '/switch', '/logout', ...sites];
 /** A page for developers, which only the demo serves. */
 const workbench = '/workbench';
+/** The page of the shell, which shows the sign-in or the open account. It is served at all `addresses`. */
+const shellPage = 'app/login.html';
 
 /** The app's pages write their cookies as JSON texts, with quotes. */
 const withoutQuotes = (text = '') => text.replaceAll('"', '');
@@ -53,7 +55,7 @@ export async function serveWeb(server: FastifyInstance) {
         .headers({ 'Content-Security-Policy': policy, 'Cache-Control': 'no-cache' })
         .sendFile(page, settings.web, { cacheControl: false });
     });
-  for (const address of addresses) servePage(address, 'app/login.html');
+  for (const address of addresses) servePage(address, shellPage);
   // Older links lead to the sign-in page by this address.
   server.get('/Home', (_, reply) => reply.redirect('/login'));
   if (settings.demo) servePage(workbench, 'workbench/workbench.html');

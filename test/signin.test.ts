@@ -24,7 +24,7 @@ test('a person installs the app, signs in with a code and comes back with a PIN'
   await page.getByRole('button', { name: 'Back', exact: true }).click();
   await expect(page.getByLabel('Mobile Number')).toBeFocused();
   await page.keyboard.press('Enter');
-  // A second tap sends no second password.
+  // A second tap sends no second code.
   const otpRequests: string[] = [];
   page.on('request', request => {
     if (request.url().includes('sendOtp')) otpRequests.push(request.url());

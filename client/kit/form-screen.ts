@@ -18,6 +18,7 @@ interface Form<Values> {
   fields(): unknown;
   isValid(): boolean;
   isChanged(): boolean;
+  /** Whether there are unsaved changes of which the device keeps no draft. */
   isLostWithPage(): boolean;
   read(): Values;
   reset(saved?: Values): void;
@@ -85,16 +86,17 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
     const closes = typeof closesAfterSave === 'function' ? closesAfterSave() : closesAfterSave;
     if (closes) await closeScreen(screenToClose);
   }
+  function handleSubmit(event: Event) {
+    event.preventDefault();
+    void submit();
+  }
+  const buttonInForm = hasButtonInForm ? html`<button class="main">${buttonLabel}</button>` : '';
   return {
     hidesMenu: true,
     actions: () => (hasButtonInForm ? [] : [{ label: buttonLabel, danger, run: submit }]),
     view: () =>
-      html`<form class="form" @submit=${(event: Event) => {
-        event.preventDefault();
-        void submit();
-      }}>${form.fields()}${belowFields?.()}${
-        hasButtonInForm ? html`<button class="main">${buttonLabel}</button>` : ''
-      }${listBelow?.()}${submitButtonForEnter}</form>`,
+      html`<form class="form" @submit=${handleSubmit}>
+        ${form.fields()}${belowFields?.()}${buttonInForm}${listBelow?.()}${submitButtonForEnter}</form>`,
     hasUnsaved: () => allForms.some(form => form.isLostWithPage()),
     async mayLeave() {
       if (keepsDraft || isLeavingDuringSave()) return true;

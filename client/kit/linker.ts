@@ -15,9 +15,9 @@ import { nameContains, searchBox } from './search.ts';
 
 export interface LinkerRow {
   name: string;
-  /** The plain id of the class, colleague or chapter in the row. */
+  /** The plain id of what the row names: a class, a colleague or a chapter. */
   id: string;
-  /** The opaque id that stands for it in calls. */
+  /** The signed id of the same class, colleague or chapter, which calls take. */
   key: string;
   /** The id of the link in calls; null while the row is not linked. */
   link: string | null;

@@ -13,7 +13,7 @@ import { digitKeys, keyButtons } from './keypad.ts';
 import { say } from './messages.ts';
 import { noRowsYet } from './no-rows.ts';
 import { room, type SideColumn } from './room.ts';
-import { type Pad, ratings, type ScoreRow, scoreText } from './scores.ts';
+import { isLocked, type OpenPad, type Pad, ratings, type ScoreRow, scoreText } from './scores.ts';
 import { focusHeading } from './screens.ts';
 
 /** Puts the cursor into the first score of a row, in the table that wide windows show. */
@@ -41,7 +41,7 @@ export function createScoreGrid(onChange = () => {}) {
     state.rows = rows().map(row => (row.id === id ? { ...row, ...values } : row));
     onChange();
   };
-  const change = (values: Partial<ScoreRow>) => write({ id: state.activeId }, values);
+  const changeActiveRow = (values: Partial<ScoreRow>) => write({ id: state.activeId }, values);
   async function choose(id: string) {
     Object.assign(state, { activeId: id, beginsNumber: true });
     await drawn();
@@ -64,25 +64,26 @@ export function createScoreGrid(onChange = () => {}) {
     const earlierDigits = state.beginsNumber || absent ? '' : cells[0];
     const value = Number(earlierDigits + digit);
     if (value > maximum) return say(`Maximum marks is ${maximum}`);
-    change({ cells: [String(value)], absent: false });
+    changeActiveRow({ cells: [String(value)], absent: false });
     state.beginsNumber = false;
+    // With a maximum of 50, no number from 70 on is possible. So after a "7" the next person follows.
     const takesNoMoreDigits = value === 0 || value * 10 > movesOnAbove;
     return takesNoMoreDigits ? move(1) : undefined;
   }
   function rate(area: number, rating: string) {
     const { cells } = activeRow()!;
     const rated = cells.map((cell, column) => (column === area ? rating : cell));
-    change({ cells: rated });
+    changeActiveRow({ cells: rated });
     // The next person follows after the last missing rating, but not after a correction.
     return cells.includes('') && !rated.includes('') ? move(1) : undefined;
   }
   function typeGrade(grade: string) {
-    change({ cells: [grade], absent: false });
+    changeActiveRow({ cells: [grade], absent: false });
     return move(1);
   }
 
   function tap(row: ScoreRow, pad: Pad) {
-    if (typeof pad === 'string') return say(pad);
+    if (isLocked(pad)) return say(pad);
     state.isPadOpen = true;
     return choose(row.id);
   }
@@ -91,13 +92,13 @@ export function createScoreGrid(onChange = () => {}) {
     state.isPadOpen = false;
   };
   const noScores = () => activeRow()!.cells.map(() => '');
-  const clear = () => change({ cells: noScores(), absent: false });
-  const markAbsent = () => change({ cells: noScores(), absent: true });
+  const clear = () => changeActiveRow({ cells: noScores(), absent: false });
+  const markAbsent = () => changeActiveRow({ cells: noScores(), absent: true });
   /** What a key of the keyboard does here; undefined when it does nothing. */
   function actionOfKey(key: string, pad: Pad): (() => unknown) | undefined {
     if (key === 'ArrowUp') return () => move(-1);
     if (key === 'ArrowDown') return () => move(1);
-    if (typeof pad === 'string' || !state.isPadOpen) return undefined;
+    if (isLocked(pad) || !state.isPadOpen) return undefined;
     if (key === 'Backspace') return clear;
     if ('maximum' in pad && /^\d$/.test(key)) return () => typeDigit(key, pad.maximum, pad.movesOnAbove);
     return undefined;
@@ -109,7 +110,7 @@ export function createScoreGrid(onChange = () => {}) {
     event.preventDefault();
     void run();
   };
-  function keysOf(pad: Exclude<Pad, string>) {
+  function keysOf(pad: OpenPad) {
     if ('grades' in pad)
       return html`<div class="keypad">${keyButtons(pad.grades.slice(0, mostGradeKeys), typeGrade)}</div>`;
     if ('maximum' in pad)
@@ -119,7 +120,7 @@ export function createScoreGrid(onChange = () => {}) {
                 <span class="keypad">${keyButtons(ratings, rating => rate(area, rating))}</span></div>`,
     )}</div>`;
   }
-  function padView(pad: Exclude<Pad, string>) {
+  function padView(pad: OpenPad) {
     const tools: [label: string, run: () => unknown][] = [
       ['Up', () => move(-1)],
       ['Down', () => move(1)],
@@ -132,6 +133,13 @@ export function createScoreGrid(onChange = () => {}) {
       ${keysOf(pad)}
       <div class="tools">${tools.map(([label, run]) => html`<button @click=${run}>${label}</button>`)}</div>
     </div>`;
+  }
+  function rowView(row: ScoreRow, index: number, { pad, isTabStop }: { pad: Pad; isTabStop: boolean }) {
+    const scoreView = (_: string, column: number) => html`<td role="cell"><span>${scoreText(row, column)}</span></td>`;
+    return html`<tr role="row" class=${row.absent ? 'is-away' : ''} @click=${() => tap(row, pad)}
+        aria-current=${row.id === state.activeId ? 'true' : nothing}>
+      <th role="rowheader"><button tabindex=${isTabStop ? 0 : -1}><small>${index + 1}</small>${row.name}</button></th>
+      ${row.cells.map(scoreView)}</tr>`;
   }
 
   return {
@@ -149,7 +157,7 @@ export function createScoreGrid(onChange = () => {}) {
         void focusCell(first ? rows().indexOf(first) : 0);
         return;
       }
-      if (first && typeof pad !== 'string') void tap(first, pad);
+      if (first && !isLocked(pad)) void tap(first, pad);
     },
     /** Wide windows show the `sideColumns` beside the scores. */
     view(columns: readonly string[], pad: Pad, sideColumns: readonly SideColumn[] = []) {
@@ -158,21 +166,17 @@ export function createScoreGrid(onChange = () => {}) {
         return room.drawScores({ rows: rows(), columns, pad, write, sideColumns });
       // The Tab key reaches one person. Arrow keys lead to the others.
       const tabStop = activeRow() ?? rows()[0];
-      // A phone has room for one whole heading, or for the first two letters of several.
+      const rowViews = rows().map((row, index) => rowView(row, index, { pad, isTabStop: row === tabStop }));
       const hasSeveralColumns = columns.length > 1;
-      const headingOf = (column: string) => (hasSeveralColumns ? column.slice(0, 2).toUpperCase() : column);
-      return html`<div class="scroll score-list" @keydown=${handleKey(pad)}><table class="people-sheet ${hasSeveralColumns ? 'many' : ''}" role="table">
-          <thead role="rowgroup"><tr role="row"><th role="columnheader">Name</th>${columns.map(
-            column => html`<th role="columnheader" aria-label=${column}>${headingOf(column)}</th>`,
-          )}</tr></thead>
-          <tbody role="rowgroup">${rows().map(
-            (row, rowIndex) => html`<tr role="row" class=${row.absent ? 'is-away' : ''} @click=${() => tap(row, pad)}
-              aria-current=${row.id === state.activeId ? 'true' : nothing}>
-              <th role="rowheader"><button tabindex=${row === tabStop ? 0 : -1}><small>${rowIndex + 1}</small>${row.name}</button></th>${row.cells.map(
-                (_, column) => html`<td role="cell"><span>${scoreText(row, column)}</span></td>`,
-              )}</tr>`,
-          )}</tbody></table></div>
-        ${state.isPadOpen && activeRow() && typeof pad !== 'string' ? padView(pad) : ''}`;
+      // A phone has room for one whole heading, or for the first two letters of several.
+      const shortened = (column: string) => (hasSeveralColumns ? column.slice(0, 2).toUpperCase() : column);
+      const headingView = (column: string) =>
+        html`<th role="columnheader" aria-label=${column}>${shortened(column)}</th>`;
+      return html`<div class="scroll score-list" @keydown=${handleKey(pad)}>
+          <table class="people-sheet ${hasSeveralColumns ? 'many' : ''}" role="table">
+          <thead role="rowgroup"><tr role="row"><th role="columnheader">Name</th>${columns.map(headingView)}</tr></thead>
+          <tbody role="rowgroup">${rowViews}</tbody></table></div>
+        ${state.isPadOpen && activeRow() && !isLocked(pad) ? padView(pad) : ''}`;
     },
   };
 }

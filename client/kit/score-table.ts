@@ -6,21 +6,21 @@ import './score-table.css';
 import { html } from 'lit-html';
 import { say } from './messages.ts';
 import type { ScoreTable } from './room.ts';
-import { type Pad, type ScoreRow, scoreKeys, scoreText } from './scores.ts';
+import { isLocked, type OpenPad, type ScoreRow, scoreKeys, scoreText } from './scores.ts';
 
 /** The score for a typed text, or undefined when there is no such score. An empty text removes the score. */
-function scoreOf(text: string, pad: Exclude<Pad, string>) {
+function scoreOf(text: string, pad: OpenPad) {
   if (!text) return '';
   if (!('maximum' in pad)) return scoreKeys(pad).find(one => one.toLowerCase() === text.toLowerCase());
   return /^\d+$/.test(text) && Number(text) <= pad.maximum ? String(Number(text)) : undefined;
 }
 /** The message after a text that is no score. */
-const allowedScores = (pad: Exclude<Pad, string>) =>
+const allowedScores = (pad: OpenPad) =>
   'maximum' in pad ? `Maximum marks is ${pad.maximum}` : `Possible: ${scoreKeys(pad).join(', ')}`;
 
 function cellOf(row: ScoreRow, column: number, { pad, columns, write }: ScoreTable) {
   const shown = scoreText(row, column);
-  if (typeof pad === 'string')
+  if (isLocked(pad))
     return html`<input readonly aria-label="${columns[column]}, ${row.name}" .value=${shown} @focus=${() => say(pad)}>`;
   const writeScore = (value: string) =>
     write(row, { cells: row.cells.map((cell, index) => (index === column ? value : cell)), absent: false });

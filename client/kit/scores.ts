@@ -13,13 +13,16 @@ export interface ScoreRow {
  *   from 70 on is possible. A lower `movesOnAbove` lets it go on earlier, as for the practical marks of an exam;
  * - `grades`, each with a key;
  * - ratings from 1 to 5 for each of the `ratedAreas`;
- * - nothing, if the pad is a text. That text tells people why, when they tap a score.
+ * - nothing, if the pad is a text. That text tells people why, when they tap a score (`isLocked`).
  */
 export type Pad =
   | { maximum: number; movesOnAbove?: number }
   | { grades: readonly string[] }
   | { ratedAreas: readonly string[] }
   | string;
+export type OpenPad = Exclude<Pad, string>;
+/** Whether no scores can be typed. The pad is then the text that says why. */
+export const isLocked = (pad: Pad): pad is string => typeof pad === 'string';
 
 /** The text of a cell. Of an absent person, the first cell says "Abs" and the others are empty. */
 export const scoreText = ({ cells, absent }: ScoreRow, column: number) => {
@@ -29,7 +32,7 @@ export const scoreText = ({ cells, absent }: ScoreRow, column: number) => {
 export const ratings = ['1', '2', '3', '4', '5'];
 
 /** The scores that have keys of their own; none where a number is typed. */
-export function scoreKeys(pad: Exclude<Pad, string>): readonly string[] {
+export function scoreKeys(pad: OpenPad): readonly string[] {
   if ('grades' in pad) return pad.grades;
   return 'ratedAreas' in pad ? ratings : [];
 }

@@ -3,7 +3,7 @@ import { orgTypes } from '../records.ts';
 import { adds, as, reads, service, sets, takesBack } from '../service.ts';
 
 /** The standard classes, one of which is chosen for each class of a school. The numbers are stored. */
-export const masterClasses = [
+export const standardClasses = [
   [1, 'Less than 1'],
   [2, 'Class 1'],
   [3, 'Class 2'],
@@ -32,12 +32,12 @@ const numberFrom = (word: string) =>
   Number(word) || numerals.indexOf(word.toUpperCase()) + 1 || numberWords.indexOf(word.toLowerCase()) + 1;
 const belowClassOne = 1;
 /** The standard class that a name most likely stands for: "VII", "7th" and "Class Seven" are "Class 7". */
-export function masterClassOf(name: string): number {
+export function standardClassOf(name: string): number {
   if (/kg\b|nursery|play|prep/i.test(name)) return belowClassOne;
   const parts = name.match(/[a-z]+|\d+/gi) ?? [];
   const number = parts.map(numberFrom).find(value => value >= 1 && value <= 12);
   const stream = ['Science', 'Commerce', 'Arts'].find(one => name.toLowerCase().includes(one.toLowerCase()));
-  const idOf = (label: string) => masterClasses.find(([, standard]) => standard === label)?.[0];
+  const idOf = (label: string) => standardClasses.find(([, standard]) => standard === label)?.[0];
   return idOf(`Class ${number} - ${stream}`) ?? idOf(`Class ${number}`) ?? belowClassOne;
 }
 
@@ -62,7 +62,7 @@ export const classService = service('dwrCoachingOVService', {
     sections: 'secLst: id name',
     subjects: 'subLst: id name',
   }),
-  /** `level` is the number of the standard class in `masterClasses`. */
+  /** `level` is the number of a class in `standardClasses`. */
   addClass: adds('createClass', 'setUp', 'name:words50 level# $session $otype', added),
   renameClass: sets('updateClass', 'setUp', 'name:words50 schoolClass:class $bid $oid $otype'),
   deleteClass: takesBack('deleteClass', 'setUp', 'schoolClass:class $otype'),

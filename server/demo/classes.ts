@@ -41,7 +41,7 @@ function addSessions(branch: number) {
 function addClass(session: number, branches: number[], name: string, sections: string) {
   const [head] = branches;
   const position = Number(name);
-  // Levels are the numbers in `masterClasses`. These begin with "Less than 1", so class 7 has level 8.
+  // Levels are the numbers in `standardClasses`. These begin with "Less than 1", so class 7 has level 8.
   const id = store.add('class', { branch: head, academic_session: session, name, level: position + 1, position });
   for (const branch of branches) {
     for (const section of sections.split(' ').filter(Boolean)) {

@@ -1,7 +1,7 @@
 /** The groups of the chat, and which of them a person belongs to. */
 import { chatCodes } from '../../contract/codes.ts';
 import { type OrgType, roles } from '../../contract/records.ts';
-import { masterClasses } from '../../contract/services/classes.ts';
+import { standardClasses } from '../../contract/services/classes.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { leftBehindSql, placeOf } from './places.ts';
@@ -18,12 +18,12 @@ export interface Group {
   name: string;
   class: number | null;
   section: number | null;
-  /** The id of the class in `masterClasses`. Null for classes that a school has named itself. */
+  /** The id of the class in `standardClasses`. Null for classes that a school has named itself. */
   level: number | null;
 }
 export const isOfClass = ({ kind }: Group) => kind === kindLetters.class;
-/** The id of Class 6 in `masterClasses`. All classes below Class 6 are primary classes. */
-const sixthClass = masterClasses.find(([, name]) => name === 'Class 6')![0];
+/** The id of Class 6 in `standardClasses`. All classes below Class 6 are primary classes. */
+const sixthClass = standardClasses.find(([, name]) => name === 'Class 6')![0];
 export const isPrimary = ({ level }: Group) => level !== null && level < sixthClass;
 
 /**

@@ -20,6 +20,8 @@ after(() => rmSync(settings.data, { recursive: true }));
 
 /** What pages send beside the key of a lesson. The server ignores it. */
 const ignored = { context: '', flag: '', chapter: '' };
+/** Sent by a page that saves its texts over whatever colleagues have written since. */
+const overwrites = { seen: [] };
 const names = (list: readonly { name: string }[]) => list.map(({ name }) => name);
 /** The ids of two videos, as the web addresses of their pages have them. */
 const videoId = 'WUvTyaaNkzM';
@@ -247,13 +249,19 @@ test('a branch takes courses over and renews them without losing what it changed
 
   // The branch changes one summary, removes one and renames a chapter; the head branch changes everything.
   const before = await lesson(branch, copies.list[0]!.key);
-  const ours = { heading: 'Ours', text: 'Written at Lakeside', topics: [], seen: [] };
+  const ours = { heading: 'Ours', text: 'Written at Lakeside', topics: [], ...overwrites };
   await branch.changeSummary({ ...ours, summary: before.summaries[0]!.key });
   await branch.deleteSummary({ summary: before.summaries[1]!.key });
   await branch.renameChapter({ name: 'Our stories', chapter: copies.list[0]!.key });
   const source = await lesson(headOffice, originals.list[0]!.key);
   for (const { key, heading } of source.summaries)
-    await headOffice.changeSummary({ heading, text: 'New at the head branch', summary: key, topics: [], seen: [] });
+    await headOffice.changeSummary({
+      heading,
+      text: 'New at the head branch',
+      summary: key,
+      topics: [],
+      ...overwrites,
+    });
   await headOffice.addSummary({ heading: 'Added', text: 'Later', chapter: originals.list[0]!.key, topics: [] });
   await headOffice.renameChapter({ name: 'Their stories', chapter: originals.list[0]!.key });
   await headOffice.renameChapter({ name: 'Their poems', chapter: originals.list[1]!.key });
@@ -334,8 +342,9 @@ test('only files of the sender come into a chapter, and none that devices refuse
 
   // A file that gets another tag comes last in the list. With only a new name it keeps its position.
   const change = async (name: string, tag: string) => {
+    // Files are listed by the time at which they got their tag.
     setClock(now() + 1000);
-    await teacher.changeFile({ chapterFile, name, tag, topics: [], seen: [] });
+    await teacher.changeFile({ chapterFile, name, tag, topics: [], ...overwrites });
     const { files } = await teacher.lesson({ lesson: chapter!.key, ...ignored });
     return names(files).filter(name => /^[abc]\.pdf$/.test(name));
   };
@@ -358,7 +367,7 @@ test('subjects of a new class are linked to the courses that a branch has', asyn
   const { classes } = await courses(asha).classesOfSubject({ subject: target.key });
   await courses(asha).unlinkClass({ subjectClass: classes.find(({ name }) => name === '8')!.link });
   assert.deepEqual((await imports.unlinkedSubjects({ schoolClass: eight!.key })).subjects, subjects);
-  // Subjects of class 8 can't be linked as if they were those of class 7.
+  // The subjects of class 8 can't be linked as if they were those of class 7.
   const [seven] = store.all<{ id: number }>("select id from class where name = '7' and branch = 1 order by id");
   await assert.rejects(
     imports.linkSubjects({ subjects: [subjects[0]!.key], courses: [target.key], schoolClass: seven!.id }),

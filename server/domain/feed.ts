@@ -12,6 +12,7 @@ import { batchGroupsOf } from './places.ts';
 import { notify } from './push.ts';
 
 export interface NewFeedItem {
+  /** Whether the item is for people of a school or of a coaching institute. */
   type: OrgType;
   /** The kind of news, such as "Calendar". */
   kind: string;
@@ -59,7 +60,7 @@ export function addFeedItem({
     if (mailedFrom) mailItem(item, mailedFrom, audience);
     return item;
   });
-  // Apps that are open load the item now. Phones on which the app is closed get a notification.
+  // The push message "summary" makes open apps load the item now. Phones on which the app is closed get a notification.
   notify(topics, 'summary');
   const about = stays && record !== undefined ? String(record) : undefined;
   if (alert !== false) alertPhones('summary', alert, audience, { cause: author, about });

@@ -1,6 +1,6 @@
 /** Handlers for classes, their sections and subjects. The courses of a coaching institute are stored as classes too. */
 import { courseService } from '../../contract/services/batches.ts';
-import { classService, masterClasses, sectionService } from '../../contract/services/classes.ts';
+import { classService, sectionService, standardClasses } from '../../contract/services/classes.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { coursesOf } from '../domain/batches.ts';
 import { groupsOfClass, teachersOf } from '../domain/chat-members.ts';
@@ -72,7 +72,8 @@ serve(classService, {
   }),
   addClass(caller, { name, level, session }) {
     const { head, organisation } = caller;
-    const position = masterClasses.findIndex(([value]) => value === level);
+    // Classes are listed in the order of the standard classes.
+    const position = standardClasses.findIndex(([standardLevel]) => standardLevel === level);
     if (position < 0) return invalid;
     if (!session) return noSession;
     if (isNameTaken('class', name, { branch: head, academic_session: session.id })) return duplicate;

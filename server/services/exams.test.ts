@@ -31,10 +31,10 @@ const objective = { type: 'options', correct: 1, options: toOptions(['<b>', 'b &
 /** A question that is answered in words, so no option is right. */
 const subjective = { type: 'words', correct: -1, options: '[]', files: '', marks: '5', parent: noStem };
 
-/** Adds an exam with a question of 0 marks and a class, which is just enough to publish it. Returns the exam's key. */
+/** Adds an exam with a question of 0 marks and a part for one class, which is just enough to publish it. Returns the exam's key. */
 async function addPublishable(author: ReturnType<typeof asha>, className: string, fields = {}) {
   const { key: exam } = await author.addExam({ ...examFields(), ...fields });
-  const { key: section } = await author.addSection({ exam, name: 'Part A', remark: '', total: '' });
+  const { key: section } = await author.addSection({ exam, name: 'Section A', remark: '', total: '' });
   await author.addQuestion({ exam, section, text: 'Read this.', ...subjective, marks: '0' });
   const schoolClass = (await author.classes({ exam })).classes.find(({ name }) => name === className)!;
   const [subject] = (await author.subjects({ schoolClass: schoolClass.key })).subjects;
@@ -44,7 +44,7 @@ async function addPublishable(author: ReturnType<typeof asha>, className: string
 
 test('a teacher writes an exam with sections, a stem and options; the order of the paper is kept', async () => {
   const { key: exam } = await ravi().addExam(examFields());
-  const { key: section } = await ravi().addSection({ exam, name: 'Part A', remark: '', total: '' });
+  const { key: section } = await ravi().addSection({ exam, name: 'Section A', remark: '', total: '' });
   const add = (text: string, fields = {}) => ravi().addQuestion({ exam, section, text, ...subjective, ...fields });
   await add('Plain');
   const { key: parent } = await add('Stem', { marks: '0' });
@@ -58,19 +58,21 @@ test('a teacher writes an exam with sections, a stem and options; the order of t
   assert.equal((await paper())[2]?.options, objective.options);
 
   const wrongFields = {
-    'too many marks': { marks: '20.5' },
+    'more than 20 marks': { marks: '20.5' },
     'a stem below a stem': { marks: '0', parent },
     'below a question that is no stem': { parent: last },
     'no text': { text: ' ' },
     'a correct option that does not exist': { ...objective, correct: 2 },
     'no options': { ...objective, options: '[]' },
     'unreadable options': { ...objective, options: 'x' },
-    'too many files': { files: Array.from({ length: 6 }, (_, index) => `f${index}@a.jpg@1@,`).join('') },
+    'more than 5 files': { files: Array.from({ length: 6 }, (_, index) => `f${index}@a.jpg@1@,`).join('') },
   };
   for (const [fault, fields] of Object.entries(wrongFields))
     await assert.rejects(add('Wrong', fields), refused(commonCodes.notValid), fault);
+  // Neither a stem with questions below it nor a section with questions can be deleted.
   await assert.rejects(ravi().deleteQuestion({ question: parent }), refused(learningCodes.inUse));
   await assert.rejects(ravi().deleteSection({ section }), refused(learningCodes.inUse));
+  // This exam would end when it starts.
   await assert.rejects(ravi().addExam({ ...examFields(), endTime: '10:00' }), refused(commonCodes.notValid));
 
   // A question with 0 marks is a stem, so it loses its options.
@@ -187,11 +189,13 @@ test('a student of two batches counts once, and is listed in both', async () => 
 
 test('the author changes an exam while it is a draft; a colleague who manages the courses publishes it', async () => {
   const exam = await addPublishable(ravi(), '7');
+  // Asha manages the courses, but Ravi is the author.
   await assert.rejects(asha().changeExam({ exam, ...examFields() }), refused(commonCodes.notAllowed));
   await assert.rejects(ravi().publishExam({ exam, published: true }), refused(commonCodes.notAllowed));
   await asha().publishExam({ exam, published: true });
   await assert.rejects(ravi().changeExam({ exam, ...examFields() }), refused(commonCodes.notAllowed));
   await assert.rejects(ravi().publishResults({ exam, published: true }), refused(commonCodes.notAllowed));
+  // Once an exam was published, it can't be deleted, even as a draft.
   await asha().publishExam({ exam, published: false });
   await assert.rejects(ravi().deleteExam({ exam }), refused(commonCodes.notAllowed));
   // Authors may publish a practice themselves.
@@ -204,7 +208,7 @@ test('an exam without questions or students is not published', async () => {
   const publish = () => asha().publishExam({ exam, published: true });
   // It has neither questions nor students.
   await assert.rejects(publish(), refused(commonCodes.withReason));
-  const { key: section } = await asha().addSection({ exam, name: 'Part A', remark: '', total: '' });
+  const { key: section } = await asha().addSection({ exam, name: 'Section A', remark: '', total: '' });
   await asha().addQuestion({ exam, section, text: 'Plain', ...subjective });
   // It has a question, but still no students.
   await assert.rejects(publish(), refused(commonCodes.withReason));

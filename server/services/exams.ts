@@ -1,4 +1,7 @@
-/** The service with which staff write and publish exams. It checks what they typed and whether they may publish. */
+/**
+ * The service with which staff write and publish exams. It checks what they typed and whether they may publish. An exam
+ * has a "part" for each class that sits it, which names the subject and the students.
+ */
 import { escapeName } from '../../contract/attachments.ts';
 import { learningCodes } from '../../contract/codes.ts';
 import { isStem, limits } from '../../contract/paper.ts';
@@ -126,6 +129,7 @@ serve(examService, {
     return {};
   },
   deleteExam(_, { exam }) {
+    // An exam that was ever published stays, even if it is a draft again.
     if (exam.locked) return notAllowed;
     removeExam(exam);
     return {};

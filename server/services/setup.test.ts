@@ -5,7 +5,7 @@ import { roles } from '../../contract/records.ts';
 import { accessText, tokenOf } from '../../contract/rights.ts';
 import { calendarService } from '../../contract/services/calendar.ts';
 import { chatService } from '../../contract/services/chat.ts';
-import { classService, masterClasses, masterClassOf, sectionService } from '../../contract/services/classes.ts';
+import { classService, sectionService, standardClasses, standardClassOf } from '../../contract/services/classes.ts';
 import { driveService } from '../../contract/services/drive.ts';
 import { feedService, newsKind } from '../../contract/services/feed.ts';
 import { counterService, duesService } from '../../contract/services/fees.ts';
@@ -29,7 +29,7 @@ const meera = () => actAs(demoPhones.meera);
 /** Acts as a person who has chosen another academic session than the running one. */
 const actInSession = (phone: string, session: string) => actAs(phone, undefined, { session });
 const year = Number(today().slice(0, 4));
-/** What the form for a new class sends. Level 2 stands for "Class 1" in `masterClasses`. */
+/** What the form for a new class sends. Level 2 stands for "Class 1" in `standardClasses`. */
 const classOne = { name: 'One', level: 2 };
 /** Asha uploads a file, "Rivers.pdf". */
 const uploadRivers = () => addUpload(asha(), { id: 'f1', module: 'DRVE', name: 'Rivers.pdf', type: '', size: 10 });
@@ -81,7 +81,7 @@ test('a new school adds its first session with classes, and copies them into the
 });
 
 test('the standard class of a new class is guessed from its name', () => {
-  const levelOf = (wanted: string) => masterClasses.find(([, label]) => label === wanted)![0];
+  const levelOf = (wanted: string) => standardClasses.find(([, label]) => label === wanted)![0];
   // The name of the new class, and the standard class that is guessed.
   for (const [name, label] of [
     ['7', 'Class 7'],
@@ -93,7 +93,7 @@ test('the standard class of a new class is guessed from its name', () => {
     ['UKG 2', 'Less than 1'],
     ['Chess', 'Less than 1'],
   ] as const)
-    assert.equal(masterClassOf(name), levelOf(label), name);
+    assert.equal(standardClassOf(name), levelOf(label), name);
 });
 
 test('a new school can charge a fee to its first student', async () => {

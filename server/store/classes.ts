@@ -2,7 +2,7 @@
  * The head branch keeps the academic sessions and their classes for the whole institute; each branch has sections of
  * its own. A coaching institute's courses are classes without a session, and its batches are sections.
  *
- * `level` is a class's value in `masterClasses`, and `position` its index there, by which lists are sorted.
+ * `level` is a class's value in `standardClasses`, and `position` its index there, by which lists are sorted.
  */
 export const classes = `
 -- "status" is "P" for a session that is switched on, and "W" for one that is switched off.

@@ -58,7 +58,7 @@ function enrolAll(data: string) {
       store.run('insert into exam_student(part, account) values (?, ?)', part, account);
       const session = startSession(phone, { byOtp: true });
       const { type, role, loginId: id, loginKey: key } = accountsOf(phone)[0]!;
-      return { session, login: openAccount(sessionByKey(session)!, { type, role, id, key })! };
+      return { session, accountKey: openAccount(sessionByKey(session)!, { type, role, id, key })! };
     }),
   );
   const key = opaque('exam', exam);
@@ -76,12 +76,12 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   /** How many of the students' last answers the server doesn't have at the end. */
   let lost = 0;
 
-  async function sit({ session, login }: (typeof signIns)[number], index: number) {
+  async function sit({ session, accountKey }: (typeof signIns)[number], index: number) {
     /** Like a phone, this sends the same call with the same key until the server answers. */
     async function call(path: string, service: string, method: string, args: unknown[]) {
       const headers = {
         'Content-Type': 'text/plain',
-        Cookie: `ovSession=${session}; ovUserLoginKey=${login}`,
+        Cookie: `ovSession=${session}; ovUserLoginKey=${accountKey}`,
         [callKey]: randomUUID(),
       };
       const body = encodeRequest([{ service, method, args }], { batchId: 0 });

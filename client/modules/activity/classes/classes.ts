@@ -4,7 +4,12 @@
  */
 import { html } from 'lit-html';
 import { courseService } from '../../../../contract/services/batches.ts';
-import { classService, masterClasses, masterClassOf, sectionService } from '../../../../contract/services/classes.ts';
+import {
+  classService,
+  sectionService,
+  standardClasses,
+  standardClassOf,
+} from '../../../../contract/services/classes.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -74,8 +79,8 @@ const classes = createNames<Named>({
           // such option, because `computed` always finds a level.
           initialValue: () => '',
           // Proposes the level that the name of the class says, until somebody chooses one.
-          computed: ({ name = '', level }) => level || String(masterClassOf(name)),
-          options: masterClasses.map(([value, label]) => ({ value: String(value), label })),
+          computed: ({ name = '', level }) => level || String(standardClassOf(name)),
+          options: standardClasses.map(([value, label]) => ({ value: String(value), label })),
         },
       ]
     : [],
