@@ -243,7 +243,7 @@ export function createComposer(settings: ComposerSettings): Composer {
 const composers = new Map<string, Composer>();
 /** The composer of one chat group, question or other purpose: each keeps a text of its own. */
 export function composerFor(draft: string, settings: ComposerSettings) {
-  const found = composers.get(draft) ?? createComposer({ ...settings, draft });
-  composers.set(draft, found);
-  return found;
+  const composer = composers.get(draft) ?? createComposer({ ...settings, draft });
+  composers.set(draft, composer);
+  return composer;
 }

@@ -22,6 +22,11 @@ async function save(picture: Picture) {
   setTimeout(() => URL.revokeObjectURL(address), 60_000);
 }
 
+const shareDrawing = 'M9 17v7h14v-7M16 20V7m-5 5 5-5 5 5';
+const downloadDrawing = 'M9 21v4h14v-4M16 7v13m-5-5 5 5 5-5';
+const buttonIcon = (drawing: string) =>
+  `<svg class="pswp__icn" viewBox="0 0 32 32"><path d="${drawing}" fill="none" stroke="#fff" stroke-width="2"/></svg>`;
+
 /** The element that has the focus, also when it is in a module's page. */
 function focusedElement() {
   const element = document.activeElement;
@@ -53,7 +58,7 @@ window.gallery = {
         ariaLabel: 'Share',
         order: 8,
         isButton: true,
-        html: '<svg class="pswp__icn" viewBox="0 0 32 32"><path d="M9 17v7h14v-7M16 20V7m-5 5 5-5 5 5" fill="none" stroke="#fff" stroke-width="2"/></svg>',
+        html: buttonIcon(shareDrawing),
         onClick: () => {
           void share(pictures[gallery.currIndex]!).catch(() => {});
         },
@@ -65,7 +70,7 @@ window.gallery = {
           ariaLabel: 'Download',
           order: 7,
           isButton: true,
-          html: '<svg class="pswp__icn" viewBox="0 0 32 32"><path d="M9 21v4h14v-4M16 7v13m-5-5 5 5 5-5" fill="none" stroke="#fff" stroke-width="2"/></svg>',
+          html: buttonIcon(downloadDrawing),
           onClick: () => {
             void save(pictures[gallery.currIndex]!).catch(() => {});
           },

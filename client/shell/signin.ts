@@ -32,7 +32,7 @@ const resendAfterSeconds = 90;
 const timeText = (moment: Date) => new Intl.DateTimeFormat(undefined, { timeStyle: 'short' }).format(moment);
 /**
  * Stored on a device after the first right one-time password. People whose device lacks it signed in with an older app,
- * and have to sign in again.
+ * and have to sign in again. If this value changed, everybody would have to.
  */
 export const signedInMark = '19062019';
 
@@ -67,7 +67,8 @@ const state = store({
   /** Seconds until the password can be sent again. */
   secondsToResend: 0,
   /**
-   * The opaque id of the number. The device has kept it, or the server has answered it to a right one-time password.
+   * The key of the mobile number, which calls send with a PIN. The server returns it for a right one-time password, and
+   * the device stores it for the next time.
    */
   numberKey: '',
   /** What the screen after the one-time password asks for: a PIN, a PIN that can be skipped, or names and a PIN. */

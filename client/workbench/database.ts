@@ -29,13 +29,13 @@ async function runAfterQuestion(label: string, statement: string) {
 }
 
 /** "3 rows" for what a SELECT has found, "1 row" after an INSERT, and "0 rows" after any other statement. */
-function countRows({ rows, count }: Outcome) {
+function rowCountText({ rows, count }: Outcome) {
   const number = rows.length || count;
   return `${number} ${number === 1 ? 'row' : 'rows'}`;
 }
 const answerView = (answer: Outcome) => {
   const columns = Object.keys(answer.rows[0] ?? {});
-  return html`<p class="line" role="status">${countRows(answer)}</p>
+  return html`<p class="line" role="status">${rowCountText(answer)}</p>
     ${columns.length ? recordTable(answer.rows, Object.fromEntries(columns.map(name => [name, row => row[name]]))) : ''}`;
 };
 

@@ -10,7 +10,7 @@ import { hour, now } from './clock.ts';
 
 const megabyte = 1_000_000;
 
-/** The most bytes that the replies to one request can have. The last reply is still sent whole. */
+/** A request can have several calls. Once their replies are longer than this together, its other calls are refused. */
 export const longestReply = 8 * megabyte;
 
 /** What one person can have open at a time: bytes of replies that are being sent, uploads, and streams for news. */
@@ -111,7 +111,8 @@ function beginHashes() {
 const mostInAnHour = { sent: 40 * megabyte, secrets: 10, mails: 20 };
 let countsOfHour = new Map<string, number>();
 let countedSince = 0;
-function mayCount(what: keyof typeof mostInAnHour, who: string, amount: number) {
+/** Adds an amount to what somebody has used in this hour, and returns whether the sum is within the limit. */
+function countUse(what: keyof typeof mostInAnHour, who: string, amount: number) {
   // The difference is negative when the clock was set back: then the counts start again, too.
   if (Math.abs(now() - countedSince) > hour) {
     countsOfHour = new Map();
@@ -122,9 +123,9 @@ function mayCount(what: keyof typeof mostInAnHour, who: string, amount: number) 
   countsOfHour.set(name, sum);
   return sum <= mostInAnHour[what];
 }
-export const maySend = (who: string, bytes: number) => mayCount('sent', who, bytes);
-export const mayChangeSecret = (number: string) => mayCount('secrets', number, 1);
-export const mayMail = (branch: number, address: string) => mayCount('mails', `${branch} ${address}`, 1);
+export const maySend = (who: string, bytes: number) => countUse('sent', who, bytes);
+export const mayChangeSecret = (number: string) => countUse('secrets', number, 1);
+export const mayMail = (branch: number, address: string) => countUse('mails', `${branch} ${address}`, 1);
 
 /** The room that a file's preview and its record take beside its own bytes. */
 const roomBesideBytes = 50_000;

@@ -114,7 +114,7 @@ export function charge(account: number, ...charges: readonly Omit<NewCharge, 'op
 }
 /** The names for charges in an institute that has no list of its own. */
 const commonComponents = ['Admission Fee', 'Tuition Fee', 'Transport Fee', 'Books', 'Uniform', 'Late Fee', 'Discount'];
-/** The names that the counter offers for a charge: the institute's own, or else the common ones. */
+/** The names from which the office chooses when it adds a charge: the institute's own, or else the common ones. */
 export function componentsOf({ head }: Caller) {
   const named = store.all<{ id: number; name: string }>(
     'select id, name from fee_component where branch = ? order by id',

@@ -22,14 +22,14 @@ const linkLife = 3 * dayLength;
 const mostTries = 5;
 
 /**
- * Whether the caller has proved to own the number. A portal password proves nothing, nor does the trial number. The
- * caller's `device` is the hash of the session.
+ * Whether the caller has proved to own the number. A portal password proves nothing, nor does the trial number, with
+ * which everybody can try the app. The caller's `device` is the hash of the session.
  */
 export const hasProvedNumber = ({ phone, device }: Caller) =>
   !isEverybodysNumber(phone) && !isPortalSession({ hash: device });
 
 export const isProved = (phone: string, address: string) =>
-  provedDestinations(phone).some(one => one.address === address.toLowerCase());
+  provedDestinations(phone).some(proved => proved.address === address.toLowerCase());
 
 /** The mail address that the app suggests to the caller, and whether it asks the caller to confirm one. */
 export function mailQuestionFor(caller: Caller) {
@@ -37,6 +37,7 @@ export function mailQuestionFor(caller: Caller) {
   const mailInRecord =
     store.one<{ mail: string | null }>('select mail from details where account = ?', account)?.mail ?? null;
   // The newest answer of anybody with this mobile number counts, so a family with several children is asked once.
+  // Of answers with the same time, the caller's own comes first.
   const answer = store.one<{ time: number; address: string | null }>(
     `select q.time, q.address from person p join account a on a.person = p.id
        join mail_question q on q.account = a.id and q.phone = p.phone
@@ -63,8 +64,8 @@ export function mailQuestionFor(caller: Caller) {
 }
 
 /**
- * Stores the person's answer to the question for a mail address: null when they have none. `hash` is that of the key in
- * the link that confirms the address.
+ * Stores the address that the person has entered when asked for one, or null if they have none. `hash` is the
+ * fingerprint of the key in the link that confirms the address.
  */
 const saveAnswer = ({ account, phone }: Caller, address: string | null, hash: string | null) =>
   store.upsert('mail_question', { account }, { phone, address, hash, time: now(), tries: 0 });

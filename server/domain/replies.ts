@@ -27,10 +27,10 @@ const alreadySaved = refuse(
 );
 
 interface WritingCall {
-  /** The call's key, followed by its method, as "noticeService.addNotice". */
+  /** The call's key. It ends with a space and the method's name on the wire, as "dwrCoachingOVService.addNotice". */
   key: string | undefined;
   effect: Effect;
-  /** The methods that change the same kind of records, as "noticeService.showOnWebsite". */
+  /** The methods that change the same kind of records, as "dwrCoachingOVService.updNotWstat". */
   related: readonly string[];
 }
 /** A row of the table `reply`. */
@@ -45,9 +45,9 @@ interface StoredReply {
 const isRefusal = (reply: unknown) => Number((reply as Refusal | null)?.errorCode) > 0;
 
 /**
- * Tables whose rows don't tell whether a call was taken back. Messages are deleted once they are sent, and old news
- * once there are newer ones. A phone may still send a copy of a deleted chat message. People stay when their accounts
- * end.
+ * Tables whose rows don't tell whether a call was taken back. Mails and SMS are deleted once they are sent, and old
+ * news once there are newer ones. A deleted chat message must not appear again when a phone repeats the call that sent
+ * it. People stay when their accounts end.
  */
 const ignoredTables = ['outbox', 'feed_item', 'mailing', 'chat_message', 'person'];
 /**
@@ -64,7 +64,7 @@ const takenBackColumns = ['cancelled', 'removed', 'deleted', 'ended'];
 /** Whether a record, as "receipt 12", is there and was not taken back. */
 function isRecordValid(record: string) {
   const [table, ...idParts] = record.split(' ');
-  // This is not a table: a call that publishes an exam adds no row, and counts until the exam is a draft again.
+  // "published_exam" is no table: publishing an exam adds no row. The call counts until the exam is a draft again.
   if (table === 'published_exam') return isStillPublished(idParts[0]!);
   // The parts of the website have no single id: a record is "website_part 1 album 3".
   const condition = table === 'website_part' ? 'branch = ? and section = ? and number = ?' : 'id = ?';

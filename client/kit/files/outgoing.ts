@@ -133,6 +133,7 @@ export async function send(file: Outgoing, module: string, pauseMs = firstPauseM
   const isFirstTry = pauseMs === firstPauseMs;
   try {
     const preview = await previewOf(file.data, fileKind(file.name));
+    // By the `uploadName` the server recognises a file that it got in an earlier try.
     const id = await upload(
       file.data,
       { name: file.name, module, preview, uploadName: file.path },

@@ -11,8 +11,8 @@ import { showAttachments } from '../../kit/attachments.ts';
 import { hueOf } from '../../kit/avatar.ts';
 import { clockText } from '../../kit/dates.ts';
 import { icon } from '../../kit/icons.ts';
-import { source } from './kind.ts';
 import { messageText } from './message-text.ts';
+import { source } from './school-or-coaching.ts';
 import { type Group, isMine } from './state.ts';
 import { hasFiles, type Part, type Row, type RowContext, threadParts } from './thread-parts.ts';
 

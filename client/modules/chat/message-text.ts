@@ -5,7 +5,7 @@
 import { html, render } from 'lit-html';
 import { richText } from '../../kit/richtext.ts';
 import { endOfBeginning } from './beginning.ts';
-import { homeworkIn } from './kind.ts';
+import { homeworkIn } from './school-or-coaching.ts';
 import { threadElement } from './scroll.ts';
 
 /** Draws the hidden rest of a message with its markup. */

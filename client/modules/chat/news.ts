@@ -6,8 +6,8 @@ import { wait } from '../../kit/draw.ts';
 import { untilOnView } from '../../kit/focus.ts';
 import { createRefresher } from '../../kit/refresh.ts';
 import { loadBelowGroups } from './below-groups.ts';
-import { hasCache, source } from './kind.ts';
 import { removeFromOutbox } from './outbox.ts';
+import { hasCache, source } from './school-or-coaching.ts';
 import { isAtEnd, scrollToEnd } from './scroll.ts';
 import { playIncoming } from './sounds.ts';
 import {

@@ -15,7 +15,7 @@ import { wait } from '../../kit/draw.ts';
 import { say } from '../../kit/messages.ts';
 import { Refused, unwritten } from '../../remote/client.ts';
 import { CallError, type CallOptions, inWords } from '../../remote/remote.ts';
-import { source } from './kind.ts';
+import { source } from './school-or-coaching.ts';
 import { playSent } from './sounds.ts';
 import { chat, deviceId, mergeMessages, state, thread } from './state.ts';
 

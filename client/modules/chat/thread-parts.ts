@@ -7,7 +7,7 @@ import type { OutgoingMessage } from '../../../contract/tables.ts';
 import { account } from '../../frame/session.ts';
 import { clockText, dateText } from '../../kit/dates.ts';
 import { longestDrawnWhole } from './beginning.ts';
-import { source } from './kind.ts';
+import { source } from './school-or-coaching.ts';
 import { isMine } from './state.ts';
 
 /** What the row above decides about how a row looks. */

@@ -13,12 +13,12 @@ import { rowOpener } from '../../kit/reopen.ts';
 import { go, type HeadingAction, type Screen, showConfirm } from '../../kit/screens.ts';
 import { typed } from '../../kit/typed.ts';
 import { type BubbleActions, bubbles } from './bubbles.ts';
-import { erasesAll, source } from './kind.ts';
 import { showCopied } from './message-text.ts';
 import { askForNews, renewGroups } from './news.ts';
 import { noteLeft, noteOpen } from './open-group.ts';
 import { removeFromOutbox, send, sendAgain } from './outbox.ts';
 import { openPost } from './post.ts';
+import { erasesAll, source } from './school-or-coaching.ts';
 import { isNearTop, scrollToEnd, threadElement } from './scroll.ts';
 import { cardText, chat, type Group, markThreadSeen, mergeMessages, showOnCard, state, thread } from './state.ts';
 

@@ -28,8 +28,9 @@ interface Section<Name extends Form, Row> {
   /** Whether a record can't be deleted. */
   isPermanent?(row: Row): boolean;
   describe(row: Row): { title: string; note?: string | undefined };
+  /** Which sample texts are offered for the record's long field. */
   samples?(row: Row): SampledSection;
-  /** Shown below the fields of a record, such as its picture. */
+  /** Shown below the fields of a record, such as its picture. The picture's own "Save" calls `saveTexts` too. */
   belowFields?(row: Row, saveTexts: () => Promise<void>): unknown;
   /** Shown above the list. */
   viewAbove?(): unknown;

@@ -40,7 +40,7 @@ const listScreen = (title: string, sections: readonly Section[], viewAbove: () =
   title,
   cssClass: 'website',
   hidesMenu: true,
-  /** Loads the ticks again: a save whose reply was lost has brought none. */
+  /** The reply to each save has the new ticks. They are loaded again here, because such a reply can get lost. */
   refresh: () => inBackground(loadTicks),
   view: () =>
     html`${viewAbove()}<ul class="list" aria-label=${title}>${sections.map(

@@ -157,9 +157,10 @@ function calendarTile(entries: readonly CalendarRow[]) {
   });
 }
 
-type Payable = (typeof institute.payables)[number];
+/** Something that a student can pay for beside the fee, such as a trip. */
+type Activity = (typeof institute.payables)[number];
 /** Starts an online payment: for an activity or, without one, for the outstanding fee. `key` names what is paid for. */
-async function payOnline(key: string | null, activity?: Payable) {
+async function payOnline(key: string | null, activity?: Activity) {
   const { payment, owed } = state.summary!;
   if (payment === 'notActivated') return say('Online payment is not activated');
   if (!activity && !(Number(owed) > 0)) return say('You have no outstanding fees', 'note');
@@ -181,8 +182,7 @@ function feeTile({ owed, owedKey }: Summary) {
 /** Teachers look for attendance, homework and marks at the top of the home. This tile leads them to the chat. */
 const classWorkTile = () =>
   tile({ name: 'Class', icon: 'people', title: 'Attendance, homework, marks', go: wayTo('classWork') });
-/** The tile of something that a student can pay for beside the fee, such as a trip. */
-const payableTile = (activity: Payable) => {
+const activityTile = (activity: Activity) => {
   // `item` is the activity's id, and `key` the one with which its payment begins.
   const { item, name, about, amount: price, key } = activity;
   return tile({
@@ -207,6 +207,6 @@ export function dashboardView(): TemplateResult {
     ${isAdmin ? '' : onceLoaded(attendanceTile)}
     ${isSchool ? onceLoaded(() => calendarTile(calendar)) : ''}
     ${isStudent ? onceLoaded(feeTile) : ''}
-    ${isSchool && isStudent ? institute.payables.map(payableTile) : ''}
+    ${isSchool && isStudent ? institute.payables.map(activityTile) : ''}
   </div>`;
 }

@@ -44,7 +44,8 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
         ? quietly(server.marks, query)
         : ask(server.marks(query), { coversPage: true }));
       if (!saved) return undefined;
-      if (saved.maxima[0]) ownMaxima.set(subject.id, saved.maxima[0].maximum);
+      const [ownMaximum] = saved.maxima;
+      if (ownMaximum) ownMaxima.set(subject.id, ownMaximum.maximum);
       const cellText = (marks: string) => {
         if (!subject.graded) return marks;
         // If several grades have the same points, the last one counts, as in the results.
@@ -73,7 +74,8 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
       };
       const marks = rows.map(markOf);
       const absent = rows.map(row => row.absent);
-      // `changeMarks` names the marks by their records, so it can be called only if all these students have one.
+      // `changeMarks` finds the saved marks by their `record`. If a student has no saved mark yet, `addMarks` saves all
+      // rows by the ids of the students.
       const records = rows.flatMap(({ record }) => record ?? []);
       if (records.length === rows.length) return server.changeMarks({ records, marks, absent });
       const ids = rows.map(({ id }) => id);

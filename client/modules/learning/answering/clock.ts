@@ -15,5 +15,6 @@ interface NotedTimes {
 const noteKey = `exmclock${account.id}`;
 export const noteTime = () => storage.write(noteKey, { time: clock.now(), device: Date.now() } satisfies NotedTimes);
 const notedBefore = storage.read<NotedTimes>(noteKey);
-// If the phone's clock was set back meanwhile, the difference counts as 0. So nobody gains time by setting the clock.
+// The difference is negative if the phone's clock was set back meanwhile. Then it counts as 0, because a
+// server's clock never goes back.
 if (notedBefore) clock.set(notedBefore.time + Math.max(Date.now() - notedBefore.device, 0));

@@ -17,8 +17,8 @@ export const service = serviceOf(assignmentService);
 const dayOf = (time: string) => clockText(serverTime(time).getTime()).slice(0, 10);
 export const shortDay = (time: string) => dateText(dayOf(time), 'dd-Mmm');
 export const daysLeft = (due: string) => Math.round((Date.parse(dayOf(due)) - Date.parse(dayHere())) / dayLength);
-/** "today", "in 3 days" */
 const dayFormat = new Intl.RelativeTimeFormat('en', { numeric: 'auto' });
+/** "Submit today", "Submit in 3 days" */
 export const dueText = (due: string) => `Submit ${dayFormat.format(daysLeft(due), 'day')}`;
 
 /** The fields that an assignment has for teachers and for students. */
@@ -35,6 +35,7 @@ interface Worksheet {
   file: string;
   name: string;
   size: number;
+  /** The length of a recording as "mm:ss". */
   duration: string | null;
 }
 const worksheetView = ({ file: id, name, size, duration }: Worksheet) =>

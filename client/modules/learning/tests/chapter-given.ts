@@ -34,7 +34,7 @@ const row = (test: GivenChapterTest) => {
       <b>${test.title} ${tag ? html`<span class="tag">${tag}</span>` : ''}</b><small>${durationOf(test)}</small></span>${icon('next')}</button>
     <button class="chip" aria-label=${`Result, ${test.title}`} @click=${() => openResults(test)}>Result</button></li>`;
 };
-/** Draws the list. For students, the tests of a lesson come as `GivenChapterTest`, with their own choices. */
+/** Draws the list. Here `tests` are always of the type `GivenChapterTest`, because only staff get the other type. */
 export const givenTests = ({ reply }: OpenLesson) =>
   html`${refusedAnswersLink()}<ul class="list" aria-label="Assignments">${repeat(
     (reply?.tests ?? []) as readonly GivenChapterTest[],
