@@ -80,7 +80,8 @@ test('several promotions take turns if the phone allows motion, and are shown be
     await expect(firstBanner!).toBeInViewport({ ratio: 0.9 });
   }
   await stopButton.waitFor();
-  // Phones in these tests ask for less motion, so the first promotion stays.
+  // Phones in these tests ask for less motion. So the first promotion stays, though otherwise the next one follows after
+  // 2.5 seconds.
   await lena.page.waitForTimeout(3000);
   await expect(firstBanner!).toBeInViewport({ ratio: 0.9 });
   // Now the phone allows motion: the second promotion follows, and then the first one again.
