@@ -12,5 +12,5 @@ export interface Deployment {
 /** The id of the institute whose students see the worksheets and no other part of the app. */
 export const worksheetsOnlyInstitute = 500;
 /** Owners of numbers that start with the trial number's first six digits can always open worksheets. */
-export const isTrialNumber = (trial: Deployment['trial'], number: string) =>
+export const canAlwaysOpenWorksheets = (trial: Deployment['trial'], number: string) =>
   !!trial && number.startsWith(trial.number.slice(0, 6));

@@ -126,7 +126,10 @@ type ColumnValue<Column, Types extends HandlerTypes> = Column extends `${string}
   : Column extends `${string}#`
     ? number
     : Types['text'];
-/** A row of the list that S describes. */
+/**
+ * A row of the list that S describes. `Types` is `ScreenTypes` for a screen that reads the row, and `HandlerTypes` for a
+ * handler that returns it.
+ */
 export type Row<S extends string, Types extends HandlerTypes = ScreenTypes> = {
   [Word in Words<Columns<S>> as ColumnName<Word>]:
     | ColumnValue<WithoutWireName<Word>, Types>
@@ -269,7 +272,7 @@ export interface Refusal {
  * Parameters with which a page names its own branch (`bid`), head branch (`hbid`) or institute (`oid`). Each has the
  * fields of the caller that may have this id. The server refuses a call with any other id.
  */
-export const placeParams: Readonly<Record<string, readonly ('branch' | 'head' | 'organisation')[]>> = {
+export const branchParams: Readonly<Record<string, readonly ('branch' | 'head' | 'organisation')[]>> = {
   bid: ['branch', 'head'],
   hbid: ['head'],
   oid: ['organisation'],

@@ -1,6 +1,6 @@
 /** Turns the arguments of a call into what its handler gets: records for ids, and checked values for texts. */
 import { fromMarkup } from '../contract/markup.ts';
-import { type Context, type Method, type Param, paramsOf, placeParams, travelsAsMarkup } from '../contract/service.ts';
+import { branchParams, type Context, type Method, type Param, paramsOf, travelsAsMarkup } from '../contract/service.ts';
 import type { Caller } from './domain/accounts.ts';
 import { findRecord, type Kinds } from './domain/records.ts';
 import { isRefusal, notFound } from './domain/refusals.ts';
@@ -42,12 +42,12 @@ export function readArguments({ method, context }: { method: Method; context: Co
 }
 
 /** Whether the caller belongs to the branch and the institute that a page sends along. */
-export const namesOwnPlaces = ({ params }: Method, args: readonly unknown[], caller: Caller) =>
+export const namesOwnBranch = ({ params }: Method, args: readonly unknown[], caller: Caller) =>
   paramsOf(params).every(({ name, isFromAccount, isList }, index) => {
     const id = args[index];
     // Undefined for all arguments that name no branch or institute.
-    const allowedPlaces = isFromAccount && !isList && id ? placeParams[name] : undefined;
-    return !allowedPlaces || allowedPlaces.some(place => caller[place] === Number(id));
+    const allowedFields = isFromAccount && !isList && id ? branchParams[name] : undefined;
+    return !allowedFields || allowedFields.some(field => caller[field] === Number(id));
   });
 
 /**

@@ -22,7 +22,7 @@ import {
   type WireCall,
   WireError,
 } from '../contract/wire.ts';
-import { BrokenCall, findRecords, namesOwnPlaces, readArguments, readValues } from './arguments.ts';
+import { BrokenCall, findRecords, namesOwnBranch, readArguments, readValues } from './arguments.ts';
 import type { Caller } from './domain/accounts.ts';
 import type { Asker } from './domain/attempts.ts';
 import { longestReply, waitForTurn } from './domain/budget.ts';
@@ -134,7 +134,7 @@ function findMethod({ service, method }: WireCall, context: string, types: reado
  */
 function handle(served: ServedMethod, sentArgs: WireCall['args'], caller: Caller) {
   const { method, context } = served;
-  if (!namesOwnPlaces(method, sentArgs, caller)) return notAllowed;
+  if (!namesOwnBranch(method, sentArgs, caller)) return notAllowed;
   const args = readArguments(served, sentArgs);
   // `findRecords` and `readValues` replace texts in `args` by the records and values that the handler gets.
   const refusal = findRecords(method, sentArgs, args, caller);

@@ -12,6 +12,7 @@ test('the office chooses the areas by which pupils are rated', async ({ phone })
   };
   const area = (name: string) => home.getByRole('checkbox', { name });
   await openAreas();
+  // Nothing stands above the first area, "Attention".
   await expect(home.getByRole('group', { name: 'Choose 4' })).toHaveText(/^\s*Attention/);
   // "Homework" is one of the four chosen areas. Without it there are only three.
   await area('Homework').click();
@@ -46,14 +47,13 @@ test('the last choice counts for ratings and cycles, also when the reply to an e
     await pad.getByRole('button', { name: 'Close' }).click();
   }
   const save = () => press('Save');
-  const expectMessage = (text: string) => expect(ravi.page.getByText(text)).toBeVisible();
   await openRatings();
   await pressOnPad('3');
   await ravi.saveAndLoseReply(callsOf(ratingService, 'addRatings'), save);
   // The server has the lost rating, which must not look like one that a colleague has given meanwhile.
   await pressOnPad('4');
   await save();
-  await expectMessage('Updated Successfully');
+  await expect(ravi.page.getByText('Updated Successfully')).toBeVisible();
   const clearRating = async () => {
     await pressOnPad('Clear');
     await save();

@@ -118,6 +118,7 @@ test('a half-written holiday survives a reload, and appears in the year to which
   // Once the holiday is saved, the form is empty for the next entry.
   await expect(name).toHaveValue('');
   await home.getByRole('button', { name: 'Back', exact: true }).click();
+  // The name stands above the line "Holiday, 14 Jan".
   await expect(home.getByRole('list', { name: 'Calendar' })).toContainText('HarvestHoliday, 14 Jan');
   await expect(home.getByRole('radio', { name: String(year + 1) })).toBeChecked();
 

@@ -4,10 +4,11 @@ import { dataRoot } from './installed.ts';
 
 declare const self: ServiceWorkerGlobalScope;
 
-/** The app's windows. The one that was used last comes first. */
+/** The windows that show the app. The window that was used last comes first. */
 async function appWindows() {
   const all = await self.clients.matchAll({ type: 'window' });
   return all.filter(({ frameType, url }) => {
+    // The installed app opens at "/" or below `dataRoot`. The portal, for example, has another address.
     const path = decodeURIComponent(new URL(url).pathname);
     return frameType === 'top-level' && (path === '/' || path.startsWith(dataRoot));
   });

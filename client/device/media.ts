@@ -1,4 +1,4 @@
-/** Stores the files that people capture, pick or download. Their folder is not the one with the app's own files. */
+/** Stores the files that people capture, pick or download. */
 import { read, remove, write } from './files.ts';
 
 export const mediaRoot = 'media/Orvellium';
@@ -17,6 +17,7 @@ const newPathIn = (folder: MediaFolder, extension: string) => `${mediaRoot}/Orve
 export async function keepMedia(folder: MediaFolder, extension: string, data: Blob) {
   const path = newPathIn(folder, extension);
   await write(path, data).catch(async error => {
+    // The failed write may have left an empty file.
     await remove(path).catch(() => {});
     throw error;
   });

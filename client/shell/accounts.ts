@@ -1,7 +1,7 @@
 /** The shell's list of accounts with its buttons, and the page with the helpline's numbers and addresses. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { isTrialNumber, worksheetsOnlyInstitute } from '../../contract/deployment.ts';
+import { canAlwaysOpenWorksheets, worksheetsOnlyInstitute } from '../../contract/deployment.ts';
 import { type Account, orgTypes, roles } from '../../contract/records.ts';
 import { loginCode } from '../../contract/services/login.ts';
 import { alerts } from '../device/alerts.ts';
@@ -105,7 +105,7 @@ const startLogOut = () => (WEB ? goToLogOut() : askToLogOut());
 export const accountList = () => {
   const accounts = listedAccounts();
   const showsWorksheets =
-    accounts.some(({ type }) => type === orgTypes.school) || isTrialNumber(deployment.trial, people.number);
+    accounts.some(({ type }) => type === orgTypes.school) || canAlwaysOpenWorksheets(deployment.trial, people.number);
   return html`
     <section class="screen" aria-label="Users">
       <header class="heading">

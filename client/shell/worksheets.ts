@@ -3,7 +3,7 @@
  * to a worksheet; homework is opened straight from the chat and leads back there. A cover hides a page while it loads,
  * and the page calls a function such as `showWorkSheet` when it is ready.
  */
-import { isTrialNumber } from '../../contract/deployment.ts';
+import { canAlwaysOpenWorksheets } from '../../contract/deployment.ts';
 import { type Account, orgTypes, roles } from '../../contract/records.ts';
 import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
@@ -87,7 +87,8 @@ export async function openWorksheets(accounts: readonly Account[]) {
   const openingBefore = currentOpening();
   const students = accounts.filter(({ role }) => role === roles.student);
   const hasOnlyStudents = students.length === accounts.length;
-  const hasWorksheets = storage.get(keys.hasWorksheets) === 'Y' || isTrialNumber(deployment.trial, people.number);
+  const hasWorksheets =
+    storage.get(keys.hasWorksheets) === 'Y' || canAlwaysOpenWorksheets(deployment.trial, people.number);
   if (hasOnlyStudents && !hasWorksheets) {
     const organisations = [...new Set(students.map(({ organisation }) => organisation))].join(',');
     const reply = await ask(accountsService.findWorksheets({ organisations, phone: people.number }));

@@ -33,7 +33,7 @@ export function fillTests({ summit }: DemoBranches) {
     store.one<{ id: number }>('select id from learning_subject where branch = ? and name = ?', summit, name)!.id;
   const lena = accountOf('Lena', summit, roles.student);
   const { section } = store.one<{ section: number }>('select section from enrolment where account = ?', lena)!;
-  /** `minutes` and `chapter` are for the test of a chapter. */
+  /** A test of a chapter also has the chapter's id, and the `minutes` that it should take. */
   const addQuiz = (
     title: string,
     text: string,

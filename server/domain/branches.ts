@@ -33,12 +33,13 @@ export function insertBranch(organisation: number, name: string, isHead = false)
   addBranchPage(id);
   return id;
 }
+/** Takes away the SMS that a new branch has by default. */
+export const startWithoutSms = ({ id }: Branch) => store.change('branch', id, { sms_left: 0 });
 /**
  * Makes the administrators of the caller's branch administrators of a new branch too, since nobody else could open it.
- * Returns the ids of their accounts in the caller's branch. The new branch starts without any SMS to send.
+ * Returns the ids of their accounts in the caller's branch.
  */
 export function addAdministrators({ branch }: Caller, { id: newBranch }: Branch) {
-  store.change('branch', newBranch, { sms_left: 0 });
   const isAdministratorSql = `branch = ? and role = '${roles.administrator}' and active = 1`;
   const administrators = store.all<{ id: number }>(`select id from account where ${isAdministratorSql}`, branch);
   store.run(
@@ -69,8 +70,7 @@ const addressSql = `select b.id, b.name, ${addressColumns.map(name => `coalesce(
   from branch b left join branch_details d on d.branch = b.id`;
 /** The address of a branch, also if it is switched off. Until somebody has entered it, its texts are empty. */
 export const addressOf = ({ id }: Branch) => store.one<BranchAddress>(`${addressSql} where b.id = ?`, id)!;
-/**
- * The addresses of the caller's branch and of all active ones, or only that of `onlyBranch`. */
+/** The addresses of the caller's branch and of all active ones, or only that of `onlyBranch`. */
 export const addressesOf = ({ organisation, branch: ownBranch }: Caller, onlyBranch?: number) =>
   store.all<BranchAddress>(
     `${addressSql}

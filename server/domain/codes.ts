@@ -28,7 +28,7 @@ import {
 import { minute, now } from './clock.ts';
 import { type Channel, canSend, sendAtOnce } from './outbox.ts';
 import { fingerprint, hashCode, matchesCode, opaque, reveal, signature } from './secrets.ts';
-import { isEverybodysNumber, type Outcome, phoneOf } from './signin.ts';
+import { isTrialNumber, type Outcome, phoneOf } from './signin.ts';
 
 /** `lifetime` is how long a password is valid, and `tries` how often it can be tried. */
 const devicePassword = { digits: 4, lifetime: 5 * minute, tries: 5 };
@@ -108,7 +108,7 @@ export async function sendOtpBy(
   more = '',
 ): Promise<Sent> {
   // The trial number has a fixed password, which everybody knows.
-  if (isEverybodysNumber(number)) return { outcome: 'sent', digits: devicePassword.digits };
+  if (isTrialNumber(number)) return { outcome: 'sent', digits: devicePassword.digits };
   const send = (code: string, minutes: number) =>
     sendAtOnce(
       address,
@@ -206,7 +206,7 @@ function useSharedPassword(number: string, code: string, { device }: Asker) {
 export const isSharedCode = (text: string) => text.length === sharedPassword.digits && /^\d+$/.test(text);
 
 export async function checkOtp(number: string, code: string, asker: Asker): Promise<Outcome> {
-  if (isEverybodysNumber(number)) return code === settings.deployment.trial!.code ? 'right' : 'wrong';
+  if (isTrialNumber(number)) return code === settings.deployment.trial!.code ? 'right' : 'wrong';
   const source = sourceOf(number, asker);
   if (isSharedCode(code)) {
     if (!store.transaction(() => useSharedPassword(number, code, asker))) return 'wrong';

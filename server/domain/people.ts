@@ -19,7 +19,7 @@ import { type Place, staysUntilSql } from './places.ts';
 import { notAllowed } from './refusals.ts';
 import { isStaffSql, isStudent } from './roles.ts';
 import { reveal } from './secrets.ts';
-import { isEverybodysNumber, isTrialBranch } from './signin.ts';
+import { isTrialBranch, isTrialNumber } from './signin.ts';
 
 export interface Member {
   /** The id of the account. */
@@ -192,7 +192,7 @@ export const movesOwnLogin = ({ person }: Caller, member: Member, { phone }: Ent
  */
 function mayMoveLogin(caller: Caller, member: Member, phone: string) {
   // With the trial number everybody can try the app: nobody may take its accounts away.
-  if (isEverybodysNumber(namesOf(member).phone)) return false;
+  if (isTrialNumber(namesOf(member).phone)) return false;
   if (holds(caller, 'admin') || member.person === caller.person) return true;
   return phone !== caller.phone && holdsAll(caller, tokensOf(accessOf(member)));
 }

@@ -15,7 +15,7 @@ import { appAddress, canSend, sendOut } from './outbox.ts';
 import { saveDetails } from './people.ts';
 import { isStudent } from './roles.ts';
 import { fingerprint, randomKey } from './secrets.ts';
-import { isEverybodysNumber, isPortalSession } from './signin.ts';
+import { isPortalSession, isTrialNumber } from './signin.ts';
 
 /** How long a link works. During this time the app doesn't ask for the mail address again. */
 const linkLife = 3 * dayLength;
@@ -26,7 +26,7 @@ const mostTries = 5;
  * which everybody can try the app. The caller's `device` is the hash of the session.
  */
 export const hasProvedNumber = ({ phone, device }: Caller) =>
-  !isEverybodysNumber(phone) && !isPortalSession({ hash: device });
+  !isTrialNumber(phone) && !isPortalSession({ hash: device });
 
 export const isProved = (phone: string, address: string) =>
   provedDestinations(phone).some(proved => proved.address === address.toLowerCase());

@@ -55,7 +55,7 @@ export async function checkPin(number: string, pin: string): Promise<Outcome | '
  * Whether this is the trial number, with which everybody can try the app. Nobody can set a PIN for it, since that would
  * lock out everybody else. Signing in with it doesn't prove who somebody is.
  */
-export const isEverybodysNumber = (number: string) => number === settings.deployment.trial?.number;
+export const isTrialNumber = (number: string) => number === settings.deployment.trial?.number;
 /** Whether strangers who try the app have an account in this branch: no SMS or mail may be sent in its name. */
 export const isTrialBranch = (branch: number) =>
   !!settings.deployment.trial &&
@@ -71,7 +71,7 @@ export const isTrialBranch = (branch: number) =>
 export const hasFourDigits = (text: string) => /^\d{4}$/.test(text);
 /** Sets a new PIN and signs the number out on all other devices, because people do this when they have lost a phone. */
 export async function setPin({ phone, hash }: Session, pin: string) {
-  if (isEverybodysNumber(phone)) return;
+  if (isTrialNumber(phone)) return;
   const pinHash = await hashCode(phone, pin);
   store.transaction(() => {
     store.change('phone', { number: phone }, { pin: pinHash, pin_failures: 0 });

@@ -12,6 +12,7 @@ import {
   isBranchNameTaken,
   renameBranch,
   setBranchActive,
+  startWithoutSms,
 } from '../domain/branches.ts';
 import { withChanges } from '../domain/changes.ts';
 import { tellMoved } from '../domain/moves.ts';
@@ -26,6 +27,7 @@ function addBranch(caller: Caller, name: string) {
   const { organisation } = caller;
   if (isBranchNameTaken(organisation, name)) return duplicate;
   const id = insertBranch(organisation, name);
+  startWithoutSms({ id });
   const administrators = addAdministrators(caller, { id });
   addMissingGroups(organisation);
   // The phones of the administrators have to learn of the new branch.

@@ -1,5 +1,5 @@
 /** The calls of the sign-in. Only people who have proved a mobile number get its people and accounts. */
-import { isTrialNumber } from '../../contract/deployment.ts';
+import { canAlwaysOpenWorksheets } from '../../contract/deployment.ts';
 import { isName } from '../../contract/names.ts';
 import { appLoginService, loginCode, type NextStep, type SignedIn } from '../../contract/services/login.ts';
 import { accountsOf, peopleOf } from '../domain/accounts.ts';
@@ -12,8 +12,8 @@ import { namePerson } from '../domain/persons.ts';
 import {
   checkPin,
   hasFourDigits,
-  isEverybodysNumber,
   isPortalSession,
+  isTrialNumber,
   maySetPin,
   numberKeyOf,
   numberOf,
@@ -36,8 +36,8 @@ const codeOfOutcome: Record<Outcome | 'spent', number> = {
 /** The mobile number with which the visitor is signed in to the app. A portal password signs nobody in to the app. */
 const signedInNumber = ({ session }: Visitor) => (session && !isPortalSession(session) ? session.phone : undefined);
 /**
- * The number that `numberKey` stands for, if the visitor is signed in with it. The phone has gone on to the next step
- * then, so the one-time password isn't needed any more and is deleted.
+ * The number that `numberKey` stands for, if the visitor is signed in with it. The phone got this key in the reply to its
+ * one-time password. It won't send the password again, so the password is deleted.
  */
 function provedNumber(visitor: Visitor, numberKey: string) {
   const phone = signedInNumber(visitor);
@@ -59,7 +59,7 @@ function nextStep(phone: string): NextStep {
   const areNamed = peopleOf(phone).every(({ firstName }) => firstName);
   if (!areNamed) return 'namesAndPin';
   // Nobody can set a PIN for the trial number, so the app must not insist on one.
-  if (isEverybodysNumber(phone)) return 'optionalPin';
+  if (isTrialNumber(phone)) return 'optionalPin';
   return phoneOf(phone)?.pin ? 'optionalPin' : 'pin';
 }
 
@@ -124,7 +124,7 @@ servePublic(appLoginService, {
     return {
       code: loginCode.ok,
       institute: institutes.some(hasWorksheets),
-      number: isTrialNumber(settings.deployment.trial, phone),
+      number: canAlwaysOpenWorksheets(settings.deployment.trial, phone),
     };
   },
 

@@ -37,7 +37,10 @@ export const phoneAddress = (text = '') =>
 /** The text as a link, or without one when the address is undefined. */
 export const link = (address: string | undefined, text: Content) =>
   address ? html`<a href="${address}">${text}</a>` : html`${text}`;
-/** Separates the numbers where people write several into one field: "040 555 1234 / 98765 43210". */
+/**
+ * Separates the numbers where people write several into one field: "040 555 1234 / 98765 43210". The outer brackets make
+ * `split` return the separators too, so that `phoneLinks` shows them between the links.
+ */
 const numberSeparator = /(\s*[,;]\s*|\s+\/\s+)/;
 export const firstPhone = (text = '') => text.split(numberSeparator).find(phoneAddress);
 export const phoneLinks = (text = '') => text.split(numberSeparator).map(part => link(phoneAddress(part), part));

@@ -50,14 +50,14 @@ const timeOpening = (frame: Frame, group: string) =>
   }, group);
 
 /** The longest of 200 frames, in each of which a letter is typed or the thread is scrolled. */
-const longestFrame = (frame: Frame, what: 'type' | 'scroll') =>
-  frame.evaluate(async kind => {
+const longestFrame = (frame: Frame, action: 'type' | 'scroll') =>
+  frame.evaluate(async action => {
     const list = document.querySelector<HTMLElement>('.thread')!;
     const box = document.querySelector<HTMLTextAreaElement>('.writing textarea')!;
     const times: number[] = [];
     let before = await new Promise(requestAnimationFrame);
     for (let n = 0; n < 200; n++) {
-      if (kind === 'scroll') list.scrollTop -= 150;
+      if (action === 'scroll') list.scrollTop -= 150;
       else {
         box.value += 'a';
         box.dispatchEvent(new InputEvent('input', { bubbles: true }));
@@ -67,7 +67,7 @@ const longestFrame = (frame: Frame, what: 'type' | 'scroll') =>
       before = now;
     }
     return Math.max(...times);
-  }, what);
+  }, action);
 
 /** The longest frame on the screen of a person who has the thread open while one more message arrives. */
 async function longestFrameOnArrival(frame: Frame, text: string, send: () => Promise<unknown>) {

@@ -23,8 +23,8 @@ const row = (promotion: PromotionRow) => {
   })}${hasOptions ? optionsButton(heading, () => showOptions(promotion)) : ''}</li>`;
 };
 export const promotionList = (filter: string) => {
-  const all = state.promotions.filter(({ heading }) => nameContains(heading, filter));
-  if (all.length) return html`<ul class="list">${repeat(all, ({ id }) => id, row)}</ul>`;
+  const matching = state.promotions.filter(({ heading }) => nameContains(heading, filter));
+  if (matching.length) return html`<ul class="list">${repeat(matching, ({ id }) => id, row)}</ul>`;
   if (filter) return noRows('notice');
   const text = 'No promotions yet';
   if (!rights.manages) return noRows('notice', { text });

@@ -26,7 +26,7 @@ export const changeInList = (id: string, fields: Partial<PromotionRow>) => {
   state.promotions = state.promotions.map(promotion => (promotion.id === id ? { ...promotion, ...fields } : promotion));
 };
 export const removeFromList = (id: string) => {
-  state.promotions = state.promotions.filter(one => one.id !== id);
+  state.promotions = state.promotions.filter(promotion => promotion.id !== id);
 };
 /** Adds a promotion to the list, or replaces it: a push message may have brought the new one already. */
 export function putInList(promotion: PromotionRow) {

@@ -28,7 +28,7 @@ function removePhoto(question: SittingQuestion, photo: string) {
   URL.revokeObjectURL(photo);
   setPhotos(
     question,
-    photosOf(question).filter(one => one !== photo),
+    photosOf(question).filter(other => other !== photo),
   );
 }
 function removeAllPhotos() {
@@ -44,6 +44,7 @@ function photosView(question: SittingQuestion) {
 }
 
 export async function openPreview(exam: ExamRow) {
+  // The other mode, "sit", is for students who answer the exam.
   const call = sittings.openPaper({ exam: exam.key, classes: exam.classIds, mode: 'read' });
   const reply = await ask(call, {
     coversPage: true,

@@ -114,9 +114,13 @@ const likeButton = (item: Likeable, what: string, unit = '') =>
 async function addComment(state: ThreadState, text: string, writtenIn: Written) {
   const { question } = state;
   const reply = await ask(service.comment({ question: question.key, text, asker: question.authorId }, writtenIn));
-  // The question may have been closed or marked as a duplicate meanwhile, so the thread is loaded again.
-  if (!reply && connection.online) void load(state);
-  if (!reply || state.question !== question) return !!reply;
+  if (!reply) {
+    // The question may have been closed or marked as a duplicate meanwhile, so the thread is loaded again.
+    if (connection.online) void load(state);
+    return false;
+  }
+  // The person has gone on to another question, where this comment doesn't belong.
+  if (state.question !== question) return true;
   // A comment that is sent again after a lost reply may have been loaded with the others already.
   if (state.comments.some(({ id }) => id === reply.id)) return true;
   const author = isStudent ? `${name} (${classIn(question.subject)})` : name;

@@ -8,6 +8,6 @@ export const shortCount = (count: number) => shortAmount(count).replace(' ', '')
 /** Turns a time of the server into "today" or "3 days ago". */
 export function todayOrAgo(text: string) {
   const time = serverTime(text);
-  const day = clockText(time.getTime()).slice(0, 10);
+  const [day] = clockText(time.getTime()).split(' ');
   return day === dayHere() ? 'today' : timeAgo(time);
 }

@@ -50,20 +50,21 @@ async function showQuestion(index: number) {
   await drawn();
   document.querySelector('.test-paper > .body')?.scrollTo(0, 0);
 }
-const lookText = {
+const statusText = {
   open: 'not answered',
   answered: 'answered',
   right: 'right',
   wrong: 'wrong',
 } as const;
-const lookOf = (question: TestQuestion) => resultOf(question) ?? (choiceOf(question) ? 'answered' : 'open');
+const statusOf = (question: TestQuestion) => resultOf(question) ?? (choiceOf(question) ? 'answered' : 'open');
+/** Opens the numbers of all questions. Their colours show each question's status, and a tap leads to the question. */
 function showNavigator() {
   const cell = (question: TestQuestion, index: number): Cell => {
-    const look = lookOf(question);
+    const status = statusOf(question);
     return {
       label: String(index + 1),
-      look,
-      text: lookText[look],
+      look: status,
+      text: statusText[status],
       current: index === paper.current,
       open() {
         close();
@@ -71,7 +72,7 @@ function showNavigator() {
       },
     };
   };
-  const { open: notAnswered, answered, right, wrong } = lookText;
+  const { open: notAnswered, answered, right, wrong } = statusText;
   const close = showOverlay(
     'Questions',
     () => html`${cellList(paper.questions.map(cell))}
@@ -80,6 +81,11 @@ function showNavigator() {
   );
 }
 
+/** The word beside an option. Once the answers are shown, the student's choice and the right option have one. */
+function noteBeside(question: TestQuestion, option: number) {
+  if (!optionResult(question, option)) return undefined;
+  return choiceOf(question) === option ? 'Your Answer' : 'Correct';
+}
 function questionView() {
   const question = currentQuestion();
   const { text: asked, option1, option2, option3, option4, option5 } = question;
@@ -89,16 +95,12 @@ function questionView() {
     ${choiceList(
       options.map((text, index) => {
         const option = index + 1;
-        const look = optionResult(question, option);
-        const isChosen = choiceOf(question) === option;
-        // Only the right option and the student's own choice have a `look`, and these two get a note.
-        const note = isChosen ? 'Your Answer' : 'Correct';
         return {
           label: String(option),
           text,
-          look,
-          note: look && note,
-          chosen: isChosen,
+          look: optionResult(question, option),
+          note: noteBeside(question, option),
+          chosen: choiceOf(question) === option,
           choose: paper.isOpen ? () => choose(question, option) : undefined,
         };
       }),
