@@ -18,7 +18,7 @@ export interface Period {
   to: string;
 }
 export const dayOf = (day: string): Period => ({ from: day, to: day });
-/** The month of a day, or with `monthsLater` a later month. With a negative number it is an earlier one. */
+/** The month of a day, or one before or after it: `monthOf("2026-04-17", -1)` is March 2026. */
 export function monthOf(day: string, monthsLater = 0): Period {
   const [year, month] = day.split('-').map(Number) as [number, number];
   // `Date` counts months from 0, and takes day 0 for the last day of the month before.
@@ -55,7 +55,7 @@ function control(period: Period, change: (period: Period) => unknown, months: re
   )}</select>`;
 }
 
-/** `months` are those to choose from: the last twelve when they are left out. */
+/** People can choose one of the last twelve months, unless `months` has others. */
 export function periodBar(period: Period, change: (period: Period) => unknown, months?: readonly Period[]) {
   const what = isOneDay(period) ? 'day' : 'month';
   return html`<div class="period">

@@ -174,7 +174,8 @@ export function createScoreGrid(onChange = () => {}) {
         html`<th role="columnheader" aria-label=${column}>${shortened(column)}</th>`;
       return html`<div class="scroll score-list" @keydown=${handleKey(pad)}>
           <table class="people-sheet ${hasSeveralColumns ? 'many' : ''}" role="table">
-          <thead role="rowgroup"><tr role="row"><th role="columnheader">Name</th>${columns.map(headingView)}</tr></thead>
+          <thead role="rowgroup">
+            <tr role="row"><th role="columnheader">Name</th>${columns.map(headingView)}</tr></thead>
           <tbody role="rowgroup">${rowViews}</tbody></table></div>
         ${state.isPadOpen && activeRow() && !isLocked(pad) ? padView(pad) : ''}`;
     },

@@ -58,6 +58,7 @@ test('students read what is published for their class; staff work on what they w
   const { chapters } = await teacher.chapters({ subject: english!.key });
   assert.equal(chapters.length, 4);
   await teacher.publishChapter({ published: false, chapter: chapters[0]!.key });
+  // Now the first chapter isn't published either.
   assert.deepEqual(await read(maya), names(chapters.slice(1, 3)));
 
   const open = (phone: string, lesson: string) => courses(phone).lesson({ lesson, ...ignored });
@@ -367,7 +368,7 @@ test('subjects of a new class are linked to the courses that a branch has', asyn
   const { classes } = await courses(asha).classesOfSubject({ subject: target.key });
   await courses(asha).unlinkClass({ subjectClass: classes.find(({ name }) => name === '8')!.link });
   assert.deepEqual((await imports.unlinkedSubjects({ schoolClass: eight!.key })).subjects, subjects);
-  // The subjects of class 8 can't be linked as if they were those of class 7.
+  // The subjects of class 8 can't be linked as if they were those of class 7. Branch 1 is the head branch.
   const [seven] = store.all<{ id: number }>("select id from class where name = '7' and branch = 1 order by id");
   await assert.rejects(
     imports.linkSubjects({ subjects: [subjects[0]!.key], courses: [target.key], schoolClass: seven!.id }),

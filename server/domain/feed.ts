@@ -46,6 +46,7 @@ export function addFeedItem({
   audience,
   time = now(),
 }: NewFeedItem): number {
+  // The phones of these people listen to the topics: "SC12S" reaches the students of a school's class with the id 12.
   const topics = [...new Set(audience.map(group => topicOf(type, group)))];
   const title = newsTitle(kind, record);
   const id = store.transaction(() => {

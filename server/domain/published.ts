@@ -1,4 +1,4 @@
-/** What the app publishes on an institute's website: notices, posts and days of the calendar. */
+/** What the app publishes on an institute's website: notices, posts and entries of the calendar. */
 import { type Attachment, readStoredList } from '../../contract/attachments.ts';
 import { withoutTags } from '../../contract/sanitise.ts';
 import { videoJoiner } from '../../contract/services/community.ts';
@@ -36,7 +36,7 @@ export interface WebsiteNews {
   time: number;
 }
 const mostNews = 100;
-const mostDays = 12;
+const mostEntries = 12;
 /** Notices and posts that were released for the website, newest first. */
 export const websiteNewsOf = ({ branch, organisation }: Site): WebsiteNews[] =>
   store
@@ -55,17 +55,17 @@ export const websiteNewsOf = ({ branch, organisation }: Site): WebsiteNews[] =>
       return { ...news, text: withoutTags(text), video, files: readStoredList(files) };
     });
 
-export interface Day {
+export interface CalendarEntry {
   name: string;
   starts: string;
   ends: string;
 }
 /** The entries of the calendar that are not over yet, soonest first. */
-export const comingDays = ({ branch, organisation }: Site) =>
-  store.all<Day>(
+export const comingEntries = ({ branch, organisation }: Site) =>
+  store.all<CalendarEntry>(
     `select name, starts, ends from calendar_entry
      where organisation = ? and (branch is null or branch = ?) and website = 1 and ends >= ?
-     order by starts, id limit ${mostDays}`,
+     order by starts, id limit ${mostEntries}`,
     organisation,
     branch,
     today(),

@@ -31,7 +31,9 @@ const objective = { type: 'options', correct: 1, options: toOptions(['<b>', 'b &
 /** A question that is answered in words, so no option is right. */
 const subjective = { type: 'words', correct: -1, options: '[]', files: '', marks: '5', parent: noStem };
 
-/** Adds an exam with a question of 0 marks and a part for one class, which is just enough to publish it. Returns the exam's key. */
+/**
+ * Adds an exam that can be published, with a question of 0 marks and a part for one class. Returns the exam's key.
+ */
 async function addPublishable(author: ReturnType<typeof asha>, className: string, fields = {}) {
   const { key: exam } = await author.addExam({ ...examFields(), ...fields });
   const { key: section } = await author.addSection({ exam, name: 'Section A', remark: '', total: '' });

@@ -2,7 +2,7 @@
 import { webAddress } from '../../contract/addresses.ts';
 import { readStoredList } from '../../contract/attachments.ts';
 import { daysText } from '../../contract/dates.ts';
-import { comingDays, websiteNewsOf } from '../domain/published.ts';
+import { comingEntries, websiteNewsOf } from '../domain/published.ts';
 import { websiteVideosOf } from '../domain/videos.ts';
 import type { Part, Texts } from '../domain/website.ts';
 import { type Content, firstPhone, html, link, mailAddress, phoneAddress, phoneLinks, unlessEmpty } from './html.ts';
@@ -81,12 +81,12 @@ function videos(view: View) {
   return [videoCards(all.slice(0, mostShown)), linkToAll(view, all, '/videos', 'All videos')];
 }
 function news(view: View) {
-  const calendarDays = comingDays(view.site).map(
+  const entryRows = comingEntries(view.site).map(
     ({ name, starts, ends }) => html`<li><b>${daysText(starts, ends)}</b>${name}</li>`,
   );
   const all = websiteNewsOf(view.site);
   return unlessEmpty([
-    unlessEmpty(calendarDays, list => html`<ul class="days">${list}</ul>`),
+    unlessEmpty(entryRows, list => html`<ul class="days">${list}</ul>`),
     unlessEmpty(
       all.slice(0, mostShown).map(one => newsCard(view, one)),
       cards,
