@@ -151,6 +151,7 @@ test('a text or picture whose reply got lost is shown as saved, and is saved onl
   await asha.loseReply(callsOf(websiteService, 'saveFeature'));
   await line.press('Enter');
   await expect(added).toHaveText(['Small clases']);
+  // The person thinks that it was not saved, corrects it and adds it again.
   await line.fill('Small classes');
   await line.press('Enter');
   await expect(asha.page.getByText('This was saved already')).toBeVisible();

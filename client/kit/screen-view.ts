@@ -37,16 +37,17 @@ export const titleView = (title: string) =>
 
 /** Stands where a button is missing. It keeps the title off the screen's edge and off the shell's menu icon. */
 const emptySide = html`<span class="side"></span>`;
+/** A page's first screen can have a button of its own where the others have the back button. */
+function leftOfTitle(screen: Screen, isFirst: boolean, goBack: () => unknown) {
+  const ownButton = isFirst && screen.corner?.();
+  if (ownButton) return actionButton(ownButton);
+  return isFirst || screen.hasNoWayBack ? emptySide : backButton(goBack);
+}
 function heading(screen: Screen, isFirst: boolean, goBack: () => unknown) {
   const actions = screen.actions?.().filter(action => !isAtFoot(screen, action)) ?? [];
-  const corner = isFirst && screen.corner?.();
-  const hasWayBack = !isFirst && !screen.hasNoWayBack;
-  let leftSide = emptySide;
-  if (corner) leftSide = actionButton(corner);
-  else if (hasWayBack) leftSide = backButton(goBack);
   return html`
     <header class="heading">
-      ${leftSide}
+      ${leftOfTitle(screen, isFirst, goBack)}
       ${screen.heading?.() ?? titleView(screenTitle(screen))}
       ${actions.length ? actions.map(actionButton) : emptySide}
     </header>`;

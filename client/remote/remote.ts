@@ -53,6 +53,7 @@ export interface Connection {
   check(): Promise<boolean>;
 }
 export interface CallOptions {
+  /** Milliseconds after which the call has failed, in place of the time that the page's policy gives. */
   timeout?: number;
   signal?: AbortSignal;
   /** For background work: the call shows no progress bar and doesn't tell when there is no connection. */
@@ -61,7 +62,10 @@ export interface CallOptions {
   keepalive?: boolean;
   /** The id of the account that the call is for, when it is not the page's own. */
   account?: string;
-  /** Replaces the effect that the method table gives, for a call that can do more. */
+  /**
+   * What this call does, for a method that can do several things, such as add and delete. For other methods, the method
+   * table says it.
+   */
   effect?: Effect;
   /** The form's name for the record that it adds. The record is added once, even if its text changes before a retry. */
   entry?: string | undefined;
@@ -99,8 +103,8 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
   const missing = policy.markup ? '' : null;
   let nextBatchId = 0;
   let openingSession: Promise<void> | undefined;
-  /** The last writing call of each service: as JSON, and when it was made. */
-  const lastWrites = new Map<string, { words: string; time: number }>();
+  /** The last writing call of each service, and when it was made. */
+  const lastWrites = new Map<string, { json: string; time: number }>();
 
   const sessionId = () => document.cookie.match(`(?:^|; )${sessionCookie}=([^;]*)`)?.[1];
 
@@ -172,9 +176,9 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
   function beginWrite(calls: Calls) {
     const { service } = calls[0]!;
     const lastWrite = lastWrites.get(service);
-    const begun = { service, words: JSON.stringify(calls), time: performance.now() };
+    const begun = { service, json: JSON.stringify(calls), time: performance.now() };
     // Screens show no message for this error: the first of the two calls tells how it has ended.
-    if (lastWrite?.words === begun.words && begun.time < lastWrite.time + repeatMs)
+    if (lastWrite?.json === begun.json && begun.time < lastWrite.time + repeatMs)
       throw new CallError('Timeout', 'repeated');
     lastWrites.set(service, begun);
     return begun;
@@ -217,7 +221,7 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
       let pending: Pending | undefined;
       // A call with the effect "ensures" has no key, because it has to run each time, also when it is sent again.
       if (begun && effect !== 'ensures') {
-        const words = `${location.search} ${begun.words}`;
+        const words = `${location.search} ${begun.json}`;
         pending = { words, address: nameOf(calls), entry: effect === 'adds' ? entry : undefined };
       }
       const key = pending && keyFor(pending);

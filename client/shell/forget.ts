@@ -35,7 +35,6 @@ const unsentKeys = { messages: 'chtout', answers: 'exmout', colourings: 'clrout'
 /** Unsent things stay too, because their writer can send them after the next sign-in. */
 const isUnsent = (key: string) =>
   key === keys.worksheetStars || Object.values(unsentKeys).some(start => key.startsWith(start));
-const { account: accountColumn, name: nameColumn } = keptReplies.columns;
 const unsentTables = [outgoingMessages, answers, colourings].map(({ name }) => name);
 
 /** Matches the keys of an exam answer's photos that were not uploaded yet, and finds their account and question. */
@@ -44,16 +43,17 @@ interface Photo {
   path: string;
 }
 /**
- * The exam answers whose photos were not uploaded, each with its photos. `answer` is the name under which the table
- * `keptReplies` has the answer: "answer 12".
+ * The exam answers whose photos were not uploaded, each with its photos. The answers themselves are in the table
+ * `keptReplies`, beside papers. `name` is an answer's name in that table: "answer 12".
  */
 const answersWithPhotos = () =>
   storage.keys().flatMap(key => {
     const [, account, question] = photosKey.exec(key) ?? [];
     return account && question
-      ? [{ account, answer: `answer ${question}`, files: storage.read<Photo[]>(key) ?? [] }]
+      ? [{ account, name: `answer ${question}`, files: storage.read<Photo[]>(key) ?? [] }]
       : [];
   });
+type AnswersWithPhotos = ReturnType<typeof answersWithPhotos>;
 
 /**
  * Completes a Log Out during which the app was closed. In the web edition `keys.isForgetting` stays set until somebody
@@ -116,40 +116,48 @@ async function forgetAll() {
   await remove(mediaRoot).catch(() => {});
 }
 
-/** Deletes everything of the accounts on this device, except what their people can still send. */
-export async function forgetAccounts() {
-  if (WEB) return forgetAll();
-  storage.set(keys.isForgetting, '1');
-  const unsentAnswers = answersWithPhotos();
-  /** Some browsers delete the database with the window. There these answers are in `localStorage`, under these keys. */
-  const answerKeys = new Set(unsentAnswers.map(({ account, answer }) => `exmkept${account} ${answer}`));
+function forgetKeys(unsentAnswers: AnswersWithPhotos) {
+  // In browsers that delete the database with the window, these answers are in `localStorage`, under these keys.
+  const answerKeys = new Set(unsentAnswers.map(({ account, name }) => `exmkept${account} ${name}`));
   for (const key of storage.keys()) {
     const isKept = keptKeys.has(key) || isUnsent(key) || photosKey.test(key) || answerKeys.has(key);
     if (!isKept) storage.remove(key);
   }
+}
+async function forgetTables(unsentAnswers: AnswersWithPhotos) {
   const keptTables = [...unsentTables, ...(unsentAnswers.length ? [keptReplies.name] : [])];
   const [tableNames] = await runSql([
     { sql: "SELECT name FROM sqlite_master WHERE type='table' AND name NOT LIKE 'sqlite_%'" },
   ]);
   const tables = tableNames!.rows.map(({ name }) => String(name));
   await runSql(tables.filter(name => !keptTables.includes(name)).map(name => ({ sql: `DROP TABLE "${name}"` })));
-  // The table `keptReplies` has papers and answers. Only the answers whose photos were not uploaded stay in it. The
-  // browser may have deleted the whole table before.
-  if (unsentAnswers.length && tables.includes(keptReplies.name)) {
-    const hasPhotosSql = unsentAnswers.map(() => `(${accountColumn} = ? AND ${nameColumn} = ?)`).join(' OR ');
-    await runSql([
-      {
-        sql: `DELETE FROM ${keptReplies.name} WHERE NOT (${hasPhotosSql})`,
-        values: unsentAnswers.flatMap(({ account, answer }) => [account, answer]),
-      },
-    ]);
-  }
-  const paths = new Set(unsentAnswers.flatMap(({ files }) => files.map(({ path }) => path)));
+  // Papers are deleted from the table, and these answers stay. The browser may have deleted the whole table before.
+  if (!unsentAnswers.length || !tables.includes(keptReplies.name)) return;
+  const { columns } = keptReplies;
+  const isUnsentSql = unsentAnswers.map(() => `(${columns.account} = ? AND ${columns.name} = ?)`).join(' OR ');
+  await runSql([
+    {
+      sql: `DELETE FROM ${keptReplies.name} WHERE NOT (${isUnsentSql})`,
+      values: unsentAnswers.flatMap(({ account, name }) => [account, name]),
+    },
+  ]);
+}
+async function forgetFiles(unsentAnswers: AnswersWithPhotos) {
+  const keptPaths = new Set(unsentAnswers.flatMap(({ files }) => files.map(({ path }) => path)));
   for (const folder of await entryNames(mediaRoot)) {
     for (const name of await entryNames(`${mediaRoot}/${folder}`)) {
       const path = `${mediaRoot}/${folder}/${name}`;
-      if (!paths.has(path)) await remove(path);
+      if (!keptPaths.has(path)) await remove(path);
     }
   }
+}
+/** Deletes everything of the accounts on this device, except what their people can still send. */
+export async function forgetAccounts() {
+  if (WEB) return forgetAll();
+  storage.set(keys.isForgetting, '1');
+  const unsentAnswers = answersWithPhotos();
+  forgetKeys(unsentAnswers);
+  await forgetTables(unsentAnswers);
+  await forgetFiles(unsentAnswers);
   endForgetting();
 }

@@ -19,6 +19,7 @@ export type LineType = WordOf<typeof lineType>;
 
 /** The signed-in student's own receipts, newest first, and the lines of a receipt. */
 export const receiptService = service('dwrFCMService', {
+  /** `paid` is the sum of all receipts, and `due` the same sum plus what the student still owes. */
   receipts: reads('getStuReceipt', 'student', '$eovid $sid $hbid $otype $role', {
     due: as<string>('tot'),
     paid: as<string>(),
@@ -93,7 +94,8 @@ export const counterService = service('dwrChatService', {
   }),
   /**
    * Adds one charge or credit: each list has a single entry. `seen` is the balance that the person saw. When there is
-   * another balance by now, the call is refused, and `owed` is the new one. `none` is always empty.
+   * another balance by now, the call is refused, and `owed` is the new one. The server makes no
+   * use of `billed`, `draft` and `none`.
    */
   addCharge: adds(
     'saveDraftS',
@@ -131,7 +133,8 @@ export const accountService = service(
   {
     /**
      * `seen` is the balance that the person saw: the call is refused when there is another balance by now. `owed` is
-     * the balance afterwards, also when the call was refused.
+     * the balance afterwards, also when the call was refused. The server makes no use of `phone` and `first`, the
+     * student's first name.
      */
     book: does(
       'addFees',

@@ -133,6 +133,7 @@ export function fillExams({ main }: DemoBranches) {
       main,
       subject,
     )!;
+    // The whole of class 7 sits the exam.
     addPart({ branch: main }, { id }, class7, subjectId);
     addPaper(id, paper);
     return store.one<Exam>('select * from exam where id = ?', id)!;

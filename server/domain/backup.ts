@@ -44,29 +44,32 @@ async function copyFiles(from: string, to: string) {
   return paths;
 }
 
+async function dumpPostgres(database: string, file: string) {
+  const address = new URL(database);
+  const password = decodeURIComponent(address.password) || address.searchParams.get('password');
+  address.password = '';
+  address.searchParams.delete('password');
+  // Deleting a parameter also writes the spaces of the others as "+", which pg_dump doesn't understand.
+  address.search = address.search.replaceAll('+', '%20');
+  // All users of this machine can see a command's arguments, so the password goes into its environment instead.
+  const env = { ...process.env, ...(password && { PGPASSWORD: password }) };
+  const options = ['--format=custom', '--no-owner', `--file=${file}`, `--dbname=${address}`];
+  await promisify(execFile)('pg_dump', options, { env });
+}
+function copySqlite(database: string, file: string) {
+  const source = new Sqlite(database, { fileMustExist: true });
+  try {
+    source.prepare('vacuum into ?').run(file);
+  } finally {
+    source.close();
+  }
+}
 async function copyDatabase({ data, database }: DataLocation, to: string) {
   const target = join(to, database ? 'orvellium.dump' : 'orvellium.sqlite');
   const unfinished = `${target}.part`;
   await rm(unfinished, { force: true });
-  if (database) {
-    const address = new URL(database);
-    const password = decodeURIComponent(address.password) || address.searchParams.get('password');
-    address.password = '';
-    address.searchParams.delete('password');
-    // Deleting a parameter also writes the spaces of the others as "+", which pg_dump doesn't understand.
-    address.search = address.search.replaceAll('+', '%20');
-    // All users of this machine can see a command's arguments, so the password goes into its environment instead.
-    const env = { ...process.env, ...(password && { PGPASSWORD: password }) };
-    const options = ['--format=custom', '--no-owner', `--file=${unfinished}`, `--dbname=${address}`];
-    await promisify(execFile)('pg_dump', options, { env });
-  } else {
-    const source = new Sqlite(join(data, 'orvellium.sqlite'), { fileMustExist: true });
-    try {
-      source.prepare('vacuum into ?').run(unfinished);
-    } finally {
-      source.close();
-    }
-  }
+  if (database) await dumpPostgres(database, unfinished);
+  else copySqlite(join(data, 'orvellium.sqlite'), unfinished);
   await rename(unfinished, target);
 }
 

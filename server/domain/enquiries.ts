@@ -20,8 +20,9 @@ export interface EnquiryDetails {
 }
 export interface Enquiry extends EnquiryDetails {
   id: number;
-  /** `level` and `source` are the letters of `levelKind` and `sourceKind`. */
+  /** How interested the person is: a letter of `levelKind`. */
   level: string;
+  /** Where the person heard of the institute: a digit of `sourceKind`. */
   source: string;
   open: number;
 }
@@ -47,20 +48,20 @@ export const enquiriesOf = ({ branch }: Caller, classId: string) =>
   );
 
 type NewEnquiry = EnquiryDetails & { level: Level; source: Source; note: string };
-export const addEnquiry = (caller: Caller, { id: classId }: Named, asked: NewEnquiry) =>
+export const addEnquiry = (caller: Caller, { id: classId }: Named, enquiry: NewEnquiry) =>
   store.transaction(() => {
     const id = store.add('enquiry', {
       branch: caller.branch,
       class: classId,
-      name: asked.name,
-      phone: asked.phone,
-      alternate: asked.alternate,
-      address: asked.address,
-      reminder: asked.reminder,
-      level: letterOf(levelKind, asked.level),
-      source: letterOf(sourceKind, asked.source),
+      name: enquiry.name,
+      phone: enquiry.phone,
+      alternate: enquiry.alternate,
+      address: enquiry.address,
+      reminder: enquiry.reminder,
+      level: letterOf(levelKind, enquiry.level),
+      source: letterOf(sourceKind, enquiry.source),
     });
-    if (asked.note) addRemark(caller, { id }, asked.note);
+    if (enquiry.note) addRemark(caller, { id }, enquiry.note);
   });
 export const changeEnquiry = ({ id }: Enquiry, { name, phone, alternate, address, reminder }: EnquiryDetails) =>
   store.change('enquiry', id, { name, phone, alternate, address, reminder });
@@ -73,6 +74,7 @@ export const addRemark = ({ account }: Caller, { id }: Pick<Enquiry, 'id'>, text
 
 /** Sends the office of a branch the list of people to call on a day, unless another server has sent it already. */
 function tellWhomToCall(branch: number, day: string) {
+  // The news has a title of its own for each branch and day: "Enquiry@3-2027-04-01".
   const record = `${branch}-${day}`;
   const wasSent = store.one('select 1 from feed_item where title = ?', newsTitle('Enquiry', record));
   if (wasSent) return;

@@ -21,9 +21,11 @@ interface Video {
   /** Its id at the public video site. */
   video: string;
   title: string;
+  /** 1 if the app shows the video to all for whom its category is. */
   published: number;
   /** 1 if the institute's website shows the video. */
   website: number;
+  /** When the video was added. */
   time: number;
 }
 

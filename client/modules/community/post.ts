@@ -56,8 +56,8 @@ function measureNewTexts() {
 window.addEventListener('resize', () => measure(document.querySelectorAll('.words.short')));
 const measureCallbacks = new WeakMap<Post, (text?: Element) => void>();
 /**
- * Has a post's text measured when it appears. The post keeps its callback: if `ref` got a new one at each drawing, it
- * would call it, and the text would be measured every time.
+ * Has a post's text measured when it appears. `ref` calls every function that it has not had before. So each post keeps
+ * its function, or its text would be measured at each drawing.
  */
 function measureWhenDrawn(post: Post) {
   let callback = measureCallbacks.get(post);
@@ -89,14 +89,23 @@ const videoOf = ({ video }: Post) =>
     ${video.picture ? html`<img src=${video.picture} alt="" loading="lazy" @error=${hideBrokenPicture}>` : ''}
     <span class="play">${icon('play')}</span></button>`;
 
-function pageNameOf(post: Post, openPage: PostPlace['openPage']) {
+export interface PostSettings {
+  /** Called when somebody taps the page's name. Without this function the name is plain text. */
+  openPage?: (page: Page) => void;
+  /** Whether the post is shown on its page's own screen, where those who manage the page can delete it. */
+  onPage?: boolean;
+  /** Whether the post comes from the device's cache. It is then shown without any buttons. */
+  cached?: boolean;
+}
+
+function pageNameOf(post: Post, openPage: PostSettings['openPage']) {
   const page = state.pages.find(({ id }) => id === post.pageId);
   // The page may have been renamed since the post was loaded.
   const name = page?.name ?? post.page;
   if (!openPage || !page) return html`<b>${name}</b>`;
   return html`<button class="page" @click=${() => openPage(page)}>${name}</button>`;
 }
-const headerOf = (post: Post, withOptions: boolean, openPage: PostPlace['openPage']) => html`
+const headerOf = (post: Post, withOptions: boolean, openPage: PostSettings['openPage']) => html`
   <header>
     ${avatar(post.author)}
     <div class="by">
@@ -181,17 +190,12 @@ const actionsOf = (post: Post) => {
     </form>`;
 };
 
-export interface PostPlace {
-  /** Called when somebody taps the page's name. Without this function the name is plain text. */
-  openPage?: (page: Page) => void;
-  /** Whether the post is shown on its page's own screen, where those who manage the page can delete it. */
-  onPage?: boolean;
-  /** Whether the post comes from the device's cache. It is then shown without any buttons. */
-  cached?: boolean;
-}
 const minute = 60_000;
-/** `guard` draws a post again only when its data has changed. Otherwise a long feed would slow down every tap. */
-export function postView(post: Post, { openPage, onPage = false, cached = false }: PostPlace = {}) {
+/**
+ * `guard` draws a post again only when its data has changed. Otherwise a long feed would slow down every tap. The files
+ * are drawn each time, because they also show how far their download is.
+ */
+export function postView(post: Post, { openPage, onPage = false, cached = false }: PostSettings = {}) {
   const drawnFrom = [
     ...Object.values(post),
     isLoved(post),
@@ -208,11 +212,11 @@ export function postView(post: Post, { openPage, onPage = false, cached = false 
     </li>`;
 }
 
-export const postList = (posts: readonly Post[], place?: PostPlace) =>
+export const postList = (posts: readonly Post[], settings?: PostSettings) =>
   html`<ul class="posts">${repeat(
     posts,
     post => post.id,
-    post => postView(post, place),
+    post => postView(post, settings),
   )}</ul>`;
 
 /** Grey shapes in the place of posts that are still loading. */

@@ -21,12 +21,13 @@ interface ScreenParts<Question, Section> {
   /** Drawn beside a section's name. */
   sectionTools?(section: Section): unknown;
   /** Drawn beside a question's number. */
-  questionTools?(one: Numbered<Question>): unknown;
+  questionTools?(numbered: Numbered<Question>): unknown;
   /** Replaces the plain list of a question's options. */
   options?(question: Question): unknown;
   /** Drawn at the end of a question. */
-  belowQuestion?(one: Numbered<Question>): unknown;
-  isShown?(one: Numbered<Question>): boolean;
+  belowQuestion?(numbered: Numbered<Question>): unknown;
+  /** Whether a question is drawn. A stem is also drawn when one of its questions is. */
+  isShown?(numbered: Numbered<Question>): boolean;
   marksHidden?: boolean;
   /** Drawn in sections without questions. If `empty` is undefined, sections without questions are left out. */
   empty?: unknown;
@@ -58,23 +59,23 @@ export function paperView<Question extends PaperQuestion, Section extends PaperS
   {
     sectionTools,
     questionTools,
-    options = one => optionList(one.options),
+    options = question => optionList(question.options),
     belowQuestion,
     isShown = () => true,
     marksHidden,
     empty,
   }: ScreenParts<Question, Section>,
 ) {
-  const draw = (one: Numbered<Question>): unknown => {
-    const { question, label } = one;
+  const draw = (numbered: Numbered<Question>): unknown => {
+    const { question, label } = numbered;
     const subQuestions = questions.filter(({ stem }) => stem === question);
-    if (!isShown(one) && !subQuestions.some(isShown)) return '';
+    if (!isShown(numbered) && !subQuestions.some(isShown)) return '';
     const marks = () => html`<span class="tag">${marksText(question.marks)}</span>`;
     return html`<article class="question" aria-label=${label}>
       <header><b>${label}</b>${isStem(question) || marksHidden ? '' : marks()}
-        ${questionTools?.(one)}</header>
+        ${questionTools?.(numbered)}</header>
       ${questionContent(question)}${question.type === 'options' && !isStem(question) ? options(question) : ''}
-      ${subQuestions.map(draw)}${belowQuestion?.(one)}</article>`;
+      ${subQuestions.map(draw)}${belowQuestion?.(numbered)}</article>`;
   };
   return repeat(
     sections,

@@ -1,6 +1,6 @@
 /** Shows a student of a primary class the worksheets that are homework this month, below the list of groups. */
 import { html } from 'lit-html';
-import { isPicture, leastColouring } from '../../../../contract/services/worksheets.ts';
+import { isPicture, leastColouring, type Worksheet } from '../../../../contract/services/worksheets.ts';
 import { account } from '../../../frame/session.ts';
 import { ask, lastSaveHadNoReply } from '../../../kit/ask.ts';
 import { dateText, schoolDay } from '../../../kit/dates.ts';
@@ -10,25 +10,25 @@ import { showConfirm } from '../../../kit/screens.ts';
 import { readColouring, removeColouring } from '../../worksheets/colourings.ts';
 import { isColouring } from '../../worksheets/entry.ts';
 import { readProgress, removeProgress } from '../../worksheets/progress.ts';
-import { createWorksheetCards, entryOf, loadCatalogue, type Sheet, server } from './worksheet-cards.ts';
+import { createWorksheetCards, entryOf, loadCatalogue, server } from './worksheet-cards.ts';
 
 const list = createWorksheetCards(day => dateText(day, 'dd Mmm'));
 
 /** The key under which the worksheet player stores the student's work on this device. */
-const workKeyOf = ({ id }: Sheet) => `${id}-${account.member}`;
-const progressOf = (sheet: Sheet) => readProgress(workKeyOf(sheet));
+const workKeyOf = ({ id }: Worksheet) => `${id}-${account.member}`;
+const progressOf = (sheet: Worksheet) => readProgress(workKeyOf(sheet));
 
-const isToColour = (sheet: Sheet) => {
+const isToColour = (sheet: Worksheet) => {
   const entry = entryOf(sheet);
   return !!entry && isColouring(entry);
 };
 /** The picture that the student has coloured. Undefined when there is hardly any colour on it. */
-async function colouringOf(sheet: Sheet) {
+async function colouringOf(sheet: Worksheet) {
   const data = (await readColouring(workKeyOf(sheet)).catch(() => '')) ?? '';
   return data.length >= leastColouring && isPicture(data) ? data : undefined;
 }
 /** What is submitted of a worksheet. Undefined for a picture that the student has not coloured yet. */
-async function workOf(sheet: Sheet) {
+async function workOf(sheet: Worksheet) {
   if (!isToColour(sheet)) {
     const { stars, rounds } = progressOf(sheet);
     return { work: rounds, stars, kind: 'rounds' };
@@ -36,9 +36,9 @@ async function workOf(sheet: Sheet) {
   const colouring = await colouringOf(sheet);
   return colouring ? { work: colouring, stars: '', kind: 'colouring' } : undefined;
 }
-const isListed = ({ id }: Sheet) =>
+const isListed = ({ id }: Worksheet) =>
   list.state.days.includes(list.state.day) && list.sheets.rows.some(sheet => sheet.id === id);
-async function submit(sheet: Sheet) {
+async function submit(sheet: Worksheet) {
   const missingStars = sheet.stars - progressOf(sheet).stars;
   if (!isToColour(sheet) && missingStars > 0) return say(`Collect ${missingStars} more stars before submitting`);
   if (!(await showConfirm('Are you sure?', { about: `Submit: ${sheet.topic}` }))) return;
@@ -64,7 +64,7 @@ async function submit(sheet: Sheet) {
   if (next) await list.open(next);
 }
 
-const details = (sheet: Sheet) => {
+const details = (sheet: Worksheet) => {
   // Without an entry, this device's version of the worksheet module is too old to play the worksheet.
   if (!entryOf(sheet)) return '';
   const { stars, rounds } = progressOf(sheet);

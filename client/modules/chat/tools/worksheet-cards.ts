@@ -6,7 +6,7 @@ import { type Worksheet, worksheetService } from '../../../../contract/services/
 import { serviceOf } from '../../../frame/server.ts';
 import { account } from '../../../frame/session.ts';
 import { tell } from '../../../frame/shell.ts';
-import { ask } from '../../../kit/ask.ts';
+import { type AskOptions, ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
@@ -14,7 +14,6 @@ import { createRecords } from '../../../kit/records.ts';
 import { coverColour, kindName, orientationOf, pictureOf, playerAddress } from '../../worksheets/entry.ts';
 
 export const server = serviceOf(worksheetService);
-export type Sheet = Worksheet;
 
 /** The address of the worksheet module, which is installed apart from the chat and has the list of all worksheets. */
 export const moduleAddress = '../tandrel/';
@@ -30,7 +29,7 @@ let catalogue: Promise<unknown> | undefined;
 export const loadCatalogue = () => (catalogue ??= Promise.all([loadScript('wsdb'), loadScript('drawing')]));
 /** False when the phone could not load the list of all worksheets, for example while the module is being updated. */
 export const hasCatalogue = () => !!window.wrkshtArr;
-async function loadSheets(day: string, place: string, options: Parameters<typeof ask>[1]) {
+async function loadSheets(day: string, place: string, options: AskOptions) {
   const sheets = (await ask(server.worksheets({ day, group: place }), options))?.worksheets;
   // When a worksheet is missing in the module's list, a newer version of the module may have been installed meanwhile.
   if (sheets && !sheets.every(entryOf)) {
@@ -46,7 +45,7 @@ export const pictureFor = (sheet: { code: string }) => {
   return entry ? html`<img src=${pictureOf(entry, moduleAddress)} alt="">` : icon('worksheet');
 };
 
-export function play(sheet: Sheet) {
+export function play(sheet: Worksheet) {
   const entry = entryOf(sheet);
   if (!entry) return say('Please wait. Updating..', 'note');
   const address = playerAddress(sheet.code, entry, { id: sheet.id, member: account.member, role: account.role });
@@ -64,7 +63,7 @@ export function createWorksheetCards(dayLabel: (day: string) => string) {
     /** The day on view. */
     day: '',
   });
-  const sheets = createRecords<Sheet>();
+  const sheets = createRecords<Worksheet>();
   async function open(day: string) {
     state.day = day;
     const { place } = state;
@@ -75,15 +74,15 @@ export function createWorksheetCards(dayLabel: (day: string) => string) {
     const { day, place } = state;
     return sheets.read(() => loadSheets(day, place, { quiet: true }));
   }
-  const nameOf = (sheet: Sheet) => {
+  const nameOf = (sheet: Worksheet) => {
     const entry = entryOf(sheet);
     return entry ? kindName(entry) : 'Worksheet';
   };
   const dayButton = (day: string) =>
     html`<button class="chip" aria-pressed=${day === state.day} @click=${() => open(day)}>${dayLabel(day)}</button>`;
   /** Puts worksheets that follow each other with the same subject and topic under one heading. */
-  const groupByHeading = (rows: readonly Sheet[]) => {
-    const groups: { heading: string; sheets: Sheet[] }[] = [];
+  const groupByHeading = (rows: readonly Worksheet[]) => {
+    const groups: { heading: string; sheets: Worksheet[] }[] = [];
     for (const sheet of rows) {
       const heading = `${sheet.subject} - ${sheet.topic}`;
       const lastGroup = groups.at(-1);
@@ -92,7 +91,7 @@ export function createWorksheetCards(dayLabel: (day: string) => string) {
     }
     return groups;
   };
-  const card = (sheet: Sheet, details: (sheet: Sheet) => unknown) => html`<li class="card">
+  const card = (sheet: Worksheet, details: (sheet: Worksheet) => unknown) => html`<li class="card">
     <button class="picture" @click=${() => play(sheet)}>
       ${pictureFor(sheet)}<b>${nameOf(sheet)}</b></button>
     ${details(sheet)}</li>`;
@@ -104,7 +103,7 @@ export function createWorksheetCards(dayLabel: (day: string) => string) {
     open,
     update,
     /** `details` draws what a card has below its picture. */
-    view(details: (sheet: Sheet) => unknown) {
+    view(details: (sheet: Worksheet) => unknown) {
       return html`<div class="choices days" role="group" aria-label="Days">${state.days.map(dayButton)}</div>
         ${
           sheets.missing

@@ -1,6 +1,12 @@
 /** The worksheets of a primary class, for its teachers: who has done them, and the pictures that students coloured. */
 import { html } from 'lit-html';
-import { askReminder, askStanding, isPicture, type Standing } from '../../../../contract/services/worksheets.ts';
+import {
+  askReminder,
+  askStanding,
+  isPicture,
+  type Standing,
+  type Worksheet,
+} from '../../../../contract/services/worksheets.ts';
 import { offer } from '../../../frame/bridge.ts';
 import { account, isAdmin } from '../../../frame/session.ts';
 import { tell } from '../../../frame/shell.ts';
@@ -21,7 +27,6 @@ import {
   loadCatalogue,
   moduleAddress,
   pictureFor,
-  type Sheet,
   server,
 } from './worksheet-cards.ts';
 
@@ -45,7 +50,7 @@ async function remind(group: Group, place: string) {
   if (!(await showConfirm('Are you sure?', { about: `Notify: ${group.name}` }))) return;
   await ask(server.standing(askReminder(place, account.branch)), { successText: 'Notified Successfully' });
 }
-async function deleteOrRestore(sheet: Sheet, { sheets }: ReturnType<typeof createWorksheetCards>) {
+async function deleteOrRestore(sheet: Worksheet, { sheets }: ReturnType<typeof createWorksheetCards>) {
   if (!isAdmin && sheet.creatorId !== account.member) return say(texts.notAllowed);
   const deleted = !sheet.deleted;
   const about = `${deleted ? 'Delete' : 'Restore'}: ${sheet.topic}`;
@@ -58,7 +63,7 @@ async function deleteOrRestore(sheet: Sheet, { sheets }: ReturnType<typeof creat
 }
 
 /** Shows which students have done a worksheet. If it is a drawing to colour, their pictures are shown too. */
-async function showStatus(sheet: Sheet) {
+async function showStatus(sheet: Worksheet) {
   const reply = await ask(server.standing(askStanding(sheet)));
   if (!reply) return;
   const { students } = reply;
@@ -147,10 +152,11 @@ export async function showWorksheets(group: Group) {
     if (day) await list.open(day);
     return true;
   }
-  const deleteOrRestoreButton = (sheet: Sheet) =>
+  const deleteOrRestoreButton = (sheet: Worksheet) =>
     html`<button class="tool" aria-label=${sheet.deleted ? 'Restore' : 'Delete'}
       @click=${() => deleteOrRestore(sheet, list)}>${icon(sheet.deleted ? 'refresh' : 'bin')}</button>`;
-  const details = (sheet: Sheet) => html`<p>${sheet.deleted ? 'Deleted' : `${sheet.done} out of ${sheet.students}`}</p>
+  const progressText = ({ deleted, done, students }: Worksheet) => (deleted ? 'Deleted' : `${done} out of ${students}`);
+  const details = (sheet: Worksheet) => html`<p>${progressText(sheet)}</p>
   <div><button class="quiet" @click=${() => showStatus(sheet)}>Status</button>
     ${deleteOrRestoreButton(sheet)}</div>`;
   if (!(await load(state.month))) return;

@@ -45,6 +45,7 @@ const screen: Screen = {
 };
 export function showTopics() {
   state.search = '';
+  // Restores a name that was typed for this chapter before, but not added.
   names.begin(openLessonKey());
   go(screen);
 }

@@ -20,7 +20,7 @@ export const service = serviceOf(questionService);
 export const answersAndViews = ({ answers, views }: QuestionRow) =>
   html`<span><b>${answers}</b> answers</span><span>${shortCount(views)} views</span>`;
 
-/** "asked 3 days ago - Meera Das (7-B)". Students don't see who has asked. */
+/** "asked 3 days ago - Meera Das (7-B)". Students don't see who has asked. Servers may leave out the time. */
 export function askedLine({ time, author, place }: QuestionRow) {
   if (!time) return 'asked few days ago';
   const asked = `asked ${todayOrAgo(time)}`;
