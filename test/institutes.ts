@@ -20,6 +20,7 @@ import { fileURLToPath } from 'node:url';
 import { letterOf } from '../contract/kinds.ts';
 import { payMode } from '../contract/payment-modes.ts';
 import { orgTypes, roles } from '../contract/records.ts';
+import { tokenOf } from '../contract/rights.ts';
 import { groupKind } from '../contract/services/chat.ts';
 import { pageKind } from '../contract/services/community.ts';
 import { fillDemo } from '../server/demo/demo.ts';
@@ -35,6 +36,8 @@ const schoolCount = 20;
 const students = 2000;
 const staff = 80;
 const classes = 12;
+/** The staff may use the community and the chat. */
+const staffAccess = [tokenOf('share'), tokenOf('chat')].join();
 const sectionNames = ['A', 'B', 'C', 'D'];
 /** The subjects with marks and ratings, as a list in SQL. */
 const markedSubjectsSql = "('Art', 'Biology', 'Chemistry', 'Geography')";
@@ -68,11 +71,15 @@ interface School {
   /** The ids of last year's academic session and of the running one. */
   sessions: [number, number];
 }
+/** The ids of Greenfield School's last and its running session. The demo adds them one after the other. */
+function greenfieldSessions(): School['sessions'] {
+  const running = store.one<{ id: number }>('select id from running_session where branch = 1')!.id;
+  return [running - 1, running];
+}
 /** Adds a school with the same two academic sessions as Greenfield School. */
 function addSchool(number: number): School {
   const organisation = store.add('organisation', { name: `School ${number}`, type: orgTypes.school });
   const branch = store.add('branch', { organisation, name: 'Main', head: 1 });
-  const greenfieldSession = store.one<{ id: number }>('select id from running_session where branch = 1')!.id;
   const copySession = (id: number) =>
     store.insert(
       `insert into academic_session(branch, name, starts, ends)
@@ -80,7 +87,8 @@ function addSchool(number: number): School {
       branch,
       id,
     );
-  return { branch, organisation, sessions: [copySession(greenfieldSession - 1), copySession(greenfieldSession)] };
+  const [lastYear, thisYear] = greenfieldSessions();
+  return { branch, organisation, sessions: [copySession(lastYear), copySession(thisYear)] };
 }
 
 interface People {
@@ -89,7 +97,7 @@ interface People {
   /** The id of the first account of the staff. */
   firstTeacher: number;
   /** SQL for the rows of all students, with their `id`. */
-  pupilsSql: string;
+  studentsSql: string;
 }
 /** Adds the students and staff of a school. `number` is the school's, as in `fillSchool`. */
 function addPeople(branch: number, number: number): People {
@@ -109,11 +117,11 @@ function addPeople(branch: number, number: number): People {
     `insert into account(id, person, branch, role, access, since)
      select ${firstAccount} - 1 + i, ${firstPerson} - 1 + i, ${branch},
        case when i > ${students} then '${roles.staff}' else '${roles.student}' end,
-       case when i > ${students} then 'mShare,mChat' end, 1 from n`,
+       case when i > ${students} then '${staffAccess}' end, 1 from n`,
   );
   const firstTeacher = firstAccount + students;
-  const pupilsSql = `(select id from account where id >= ${firstAccount} and id < ${firstTeacher})`;
-  return { firstAccount, firstTeacher, pupilsSql };
+  const studentsSql = `(select id from account where id >= ${firstAccount} and id < ${firstTeacher})`;
+  return { firstAccount, firstTeacher, studentsSql };
 }
 
 interface Section {
@@ -163,11 +171,11 @@ const groupOf = (branch: number, { classId, section }: Section) =>
   );
 
 /** Spreads the students over the sections of an academic session, and adds their marks, ratings and attendance. */
-function addSchoolYear(branch: number, session: number, sections: readonly Section[], { pupilsSql }: People) {
+function addSchoolYear(branch: number, session: number, sections: readonly Section[], { studentsSql }: People) {
   for (const [index, { classId, section }] of sections.entries()) {
     store.run(
       `insert into enrolment(account, academic_session, class, section)
-       select id, ?, ?, ? from ${pupilsSql} where id % ${sections.length} = ?`,
+       select id, ?, ?, ? from ${studentsSql} where id % ${sections.length} = ?`,
       session,
       classId,
       section,
@@ -178,7 +186,7 @@ function addSchoolYear(branch: number, session: number, sections: readonly Secti
     `insert into mark(exam, subject, account, marks)
      select term_exam.id, subject.id, account, 40 + (account + term_exam.id + subject.id) % 60
      from enrolment join term_exam on term_exam.class = enrolment.class join subject on subject.class = enrolment.class
-     where academic_session = ? and account in ${pupilsSql} and subject.name in ${markedSubjectsSql}`,
+     where academic_session = ? and account in ${studentsSql} and subject.name in ${markedSubjectsSql}`,
     session,
   );
   // Students are rated in four areas, such as attention. A round of ratings is called a cycle.
@@ -193,20 +201,20 @@ function addSchoolYear(branch: number, session: number, sections: readonly Secti
      select ?, subject.id, account, area, 1 + account % 5
      from enrolment join subject on subject.class = enrolment.class
        join session_area on session_area.academic_session = enrolment.academic_session
-     where enrolment.academic_session = ? and account in ${pupilsSql} and subject.name in ${markedSubjectsSql}`,
+     where enrolment.academic_session = ? and account in ${studentsSql} and subject.name in ${markedSubjectsSql}`,
     cycle,
     session,
   );
   // In each week of the year, students are present on six days ("P"), and on one no attendance is taken ("X").
   store.run(
-    `insert into attendance(account, academic_session, days) select id, ?, ? from ${pupilsSql}`,
+    `insert into attendance(account, academic_session, days) select id, ?, ? from ${studentsSql}`,
     session,
     'PPPPPPX'.repeat(52),
   );
 }
 
 /** Adds two years of fees, receipts and expenses. */
-function addMoney(branch: number, { firstAccount, pupilsSql }: People) {
+function addMoney(branch: number, { firstAccount, studentsSql }: People) {
   // Nine of ten students have paid all months. The others owe the last two.
   for (let monthsAgo = 24; monthsAgo > 0; monthsAgo--) {
     const day = daysAgo(monthsAgo * 30);
@@ -216,18 +224,18 @@ function addMoney(branch: number, { firstAccount, pupilsSql }: People) {
     const receiptSql = `${firstReceipt} - ${firstAccount} + id`;
     store.run(
       `insert into receipt(id, account, day, mode, amount)
-       select ${receiptSql}, id, ?, '${payMode.cash}', ${fee} from ${pupilsSql} where ${hasPaidSql}`,
+       select ${receiptSql}, id, ?, '${payMode.cash}', ${fee} from ${studentsSql} where ${hasPaidSql}`,
       day,
     );
     store.run(
       `insert into charge(account, name, day, amount, receipt)
-       select id, 'Fee', ?, ${fee}, case when ${hasPaidSql} then ${receiptSql} end from ${pupilsSql}`,
+       select id, 'Fee', ?, ${fee}, case when ${hasPaidSql} then ${receiptSql} end from ${studentsSql}`,
       day,
     );
     store.run(
       `insert into ledger(branch, day, type, mode, amount, note, receipt)
        select ?, ?, '${typeLetters.earning}', '${payMode.cash}', ${fee}, 'Fee', ${receiptSql}
-       from ${pupilsSql} where ${hasPaidSql}`,
+       from ${studentsSql} where ${hasPaidSql}`,
       branch,
       day,
     );
@@ -263,13 +271,12 @@ function addChat(groups: readonly number[], { firstTeacher }: People) {
 
 /** Adds news, notices, and the posts of a page with their comments. */
 function addNews({ branch, organisation }: School, { firstAccount, firstTeacher }: People) {
-  // The tables share this time. Those with fewer than 4,000 rows have only rows from the first of the two years.
-  const time = timeSql(4000);
   // Each news item goes to one student ("SD" with the account), and every fourth to all people of the branch ("SB1A").
   const firstItem = nextId('feed_item');
   insertRows(
     4000,
-    `insert into feed_item(id, time, title, text) select ${firstItem} - 1 + i, ${time}, 'Notice', 'News ' || i from n`,
+    `insert into feed_item(id, time, title, text)
+     select ${firstItem} - 1 + i, ${timeSql(4000)}, 'Notice', 'News ' || i from n`,
   );
   insertRows(
     4000,
@@ -280,7 +287,7 @@ function addNews({ branch, organisation }: School, { firstAccount, firstTeacher 
   insertRows(
     1500,
     `insert into notice(branch, author, text, audience, time)
-     select ${branch}, ${firstTeacher}, 'Notice ' || i, '${audienceLetters.everybody}', ${time} from n`,
+     select ${branch}, ${firstTeacher}, 'Notice ' || i, '${audienceLetters.everybody}', ${timeSql(1500)} from n`,
   );
   const kind = letterOf(pageKind, 'branch');
   const page = store.add('community_page', { organisation, branch, kind, name: 'School', main: 0, created: 1 });
@@ -288,7 +295,8 @@ function addNews({ branch, organisation }: School, { firstAccount, firstTeacher 
   insertRows(
     1000,
     `insert into post(id, page, organisation, branch, author, text, created)
-     select ${firstPost} - 1 + i, ${page}, ${organisation}, ${branch}, ${firstTeacher}, 'Post ' || i, ${time} from n`,
+     select ${firstPost} - 1 + i, ${page}, ${organisation}, ${branch}, ${firstTeacher}, 'Post ' || i,
+       ${timeSql(1000)} from n`,
   );
   insertRows(
     30_000,
@@ -297,16 +305,14 @@ function addNews({ branch, organisation }: School, { firstAccount, firstTeacher 
   insertRows(
     5000,
     `insert into post_comment(post, author, text, created)
-     select ${firstPost} + i % 1000, ${firstAccount} + i % ${students}, 'Well done', ${time} from n`,
+     select ${firstPost} + i % 1000, ${firstAccount} + i % ${students}, 'Well done', ${timeSql(5000)} from n`,
   );
 }
 
 /** Adds enquiries, text messages, suggestions, visits of today, the questions of a learning subject, and files. */
 function addOfficeAndQuestions({ branch, organisation, sessions }: School, number: number, people: People) {
-  const { firstAccount, firstTeacher, pupilsSql } = people;
-  // As in `addNews`, the tables share this time.
-  const time = timeSql(4000);
-  store.run(`insert into visit(account, day) select id, ? from ${pupilsSql} where id % 3 > 0`, today());
+  const { firstAccount, firstTeacher, studentsSql } = people;
+  store.run(`insert into visit(account, day) select id, ? from ${studentsSql} where id % 3 > 0`, today());
   insertRows(
     1000,
     `insert into enquiry(branch, name, phone, open)
@@ -314,12 +320,12 @@ function addOfficeAndQuestions({ branch, organisation, sessions }: School, numbe
   );
   insertRows(
     500,
-    `insert into sms(branch, time, text, used, balance) select ${branch}, ${time}, 'Text', 1, 900 from n`,
+    `insert into sms(branch, time, text, used, balance) select ${branch}, ${timeSql(500)}, 'Text', 1, 900 from n`,
   );
   insertRows(
     300,
     `insert into suggestion(branch, account, title, text, time)
-     select ${branch}, ${firstAccount} + i, 'Idea', 'Text', ${time} from n`,
+     select ${branch}, ${firstAccount} + i, 'Idea', 'Text', ${timeSql(300)} from n`,
   );
   const robotics = store.add('learning_subject', { branch, name: 'Robotics', colour: '1' });
   const chapter = store.add('chapter', { learning_subject: robotics, name: 'Motors' });
@@ -331,13 +337,14 @@ function addOfficeAndQuestions({ branch, organisation, sessions }: School, numbe
   insertRows(
     2000,
     `insert into question(chapter, author, text, created, closed)
-     select ${chapter}, ${firstAccount} + i % ${students}, 'Why ' || i, ${time}, case when i % 3 then 1 end from n`,
+     select ${chapter}, ${firstAccount} + i % ${students}, 'Why ' || i, ${timeSql(2000)},
+       case when i % 3 then 1 end from n`,
   );
   insertRows(
     4000,
     `insert into file(id, account, organisation, module, name, type, size, preview, time)
-    select 'f${number}x' || i, ${firstTeacher}, ${organisation}, 'NOTICE', 'a.pdf', 'application/pdf', 1000, 0, ${time}
-      from n`,
+     select 'f${number}x' || i, ${firstTeacher}, ${organisation}, 'NOTICE', 'a.pdf', 'application/pdf', 1000, 0,
+       ${timeSql(4000)} from n`,
   );
 }
 
@@ -378,10 +385,8 @@ export async function openInstitutes() {
     store.open(folder);
     await fillDemo();
     store.transaction(() => {
-      // Greenfield School is the organisation 12, and its head branch has the id 1. The id of last year's session comes
-      // right before that of the running one.
-      const running = store.one<{ id: number }>('select id from running_session where branch = 1')!.id;
-      fillSchool({ branch: 1, organisation: 12, sessions: [running - 1, running] }, 0);
+      // Greenfield School is the organisation 12, and its head branch has the id 1.
+      fillSchool({ branch: 1, organisation: 12, sessions: greenfieldSessions() }, 0);
     }, deploymentLock);
     for (let number = 1; number < schoolCount; number++)
       store.transaction(() => fillSchool(addSchool(number), number), deploymentLock);
