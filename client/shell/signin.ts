@@ -267,9 +267,13 @@ function signInPage(
     </form>`;
 }
 
-const nameField = (label: string, value: string, change: (value: string) => void) => html`
-  <input class="field" placeholder=${label} aria-label=${label} autocomplete="off" maxlength="50" .value=${value}
-    aria-invalid=${state.hasWrongName && !isName(value.trim())} @input=${(event: Event) => change(typed(event))}>`;
+const nameField = (label: string, name: 'firstName' | 'lastName') => html`
+  <input class="field" placeholder=${label} aria-label=${label} autocomplete="off" maxlength="50" .value=${state[name]}
+    aria-invalid=${state.hasWrongName && !isName(state[name].trim())}
+    @input=${(event: Event) => {
+      state[name] = typed(event);
+    }}>`;
+const nameFields = () => html`${nameField('First Name', 'firstName')} ${nameField('Last Name', 'lastName')}`;
 
 export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = {
   number: () =>
@@ -326,17 +330,7 @@ export const signInScreens: Partial<Record<ScreenName, () => TemplateResult>> = 
     signInPage(
       'Create New Pin',
       setPin,
-      html`
-        ${
-          state.next === 'namesAndPin'
-            ? html`${nameField('First Name', state.firstName, name => {
-                state.firstName = name;
-              })}
-                ${nameField('Last Name', state.lastName, name => {
-                  state.lastName = name;
-                })}`
-            : ''
-        }
+      html`${state.next === 'namesAndPin' ? nameFields() : ''}
         <p>PIN</p>${codePad('PIN')}`,
       state.next === 'optionalPin'
         ? html`<button type="button" class="word" @click=${() => unlessBusy(() => signInWith(null))}>Skip</button>`

@@ -36,17 +36,17 @@ interface Section {
 }
 const tick = (done: boolean) =>
   html`<span class="done" role="img" aria-label=${done ? 'Done' : 'Missing'}>${done ? icon('check') : ''}</span>`;
+const isFilledIn = ({ ticks, oneTickIsEnough }: Section) =>
+  oneTickIsEnough ? ticks.some(isDone) : ticks.every(isDone);
+const sectionRow = (section: Section) => html`<li><button class="row" @click=${section.open}>
+  <span class="text"><b>${section.label}</b></span>${tick(isFilledIn(section))}${icon('next')}</button></li>`;
 const listScreen = (title: string, sections: readonly Section[], viewAbove: () => unknown = () => ''): Screen => ({
   title,
   cssClass: 'website',
   hidesMenu: true,
   /** The reply to each save has the new ticks. They are loaded again here, because such a reply can get lost. */
   refresh: () => inBackground(loadTicks),
-  view: () =>
-    html`${viewAbove()}<ul class="list" aria-label=${title}>${sections.map(
-      ({ label, ticks, oneTickIsEnough, open }) => html`<li><button class="row" @click=${open}>
-      <span class="text"><b>${label}</b></span>${tick(oneTickIsEnough ? ticks.some(isDone) : ticks.every(isDone))}${icon('next')}</button></li>`,
-    )}</ul>`,
+  view: () => html`${viewAbove()}<ul class="list" aria-label=${title}>${sections.map(sectionRow)}</ul>`,
 });
 
 const aboutUs = listScreen('About Us', [
