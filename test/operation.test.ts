@@ -148,6 +148,8 @@ test('a new school is created from a file, and its administrator admits a studen
   await home.getByRole('button', { name: 'Save' }).click();
   await expect(rita.page.getByText('Added Successfully')).toBeVisible();
   await back();
+  // A second tap on "Back" counts only once the list is on view.
+  await expect(home.getByRole('list', { name: 'Sessions' })).toBeVisible();
   await back();
   await openStep('Classes');
   await home.getByLabel('Add Class').fill('One');

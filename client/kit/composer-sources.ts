@@ -43,6 +43,7 @@ export function createSources({ items, add, setFile, refuse }: Attaching): Recor
 
   return {
     async camera() {
+      if (roomForPictures() <= 0) return say(tooManyPictures);
       const photo = await takePhoto();
       if (photo) await addPictures([photo], { maxSide: 1000, quality: 1 });
     },

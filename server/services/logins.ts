@@ -14,6 +14,7 @@ const placeByKey = (caller: Caller, key: string) => placeOf(caller, reveal('plac
 
 const allSignedIn = refuse('They have all signed in');
 const noMail = refuse('None of them has given a mail address');
+const noMailServer = refuse('This server can not send mails');
 
 serve(loginService, {
   logins(caller, { session, place: key, period }) {
@@ -56,6 +57,7 @@ serve(loginService, {
     });
     if (!silent.length) return allSignedIn;
     const people = contactsOfAccounts(silent.map(({ account }) => account));
+    if (!sms && !canSend('mail')) return noMailServer;
     const addresses = canSend('mail') ? people.flatMap(({ mail }) => mail ?? []) : [];
     if (!sms && !addresses.length) return noMail;
     const numbers = people.map(({ phone }) => phone);

@@ -27,7 +27,7 @@ export async function sharePictures(files: readonly Attachment[]) {
   const loaded = await Promise.all(shown.map(file => pictureToShare(file).catch(() => undefined)));
   const pictures = loaded.filter(picture => picture !== undefined);
   if (pictures.length) await shareFiles(pictures);
-  else say('No photos to share');
+  else say(shown.length ? 'The photos could not be loaded' : 'No photos to share');
 }
 
 /** Opens the gallery with these pictures, and shows `first` at once. */

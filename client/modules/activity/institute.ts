@@ -17,7 +17,7 @@ import { storage } from '../../device/storage.ts';
 import { serviceOf } from '../../frame/server.ts';
 import { account, addToContext, isSchool } from '../../frame/session.ts';
 import { tell } from '../../frame/shell.ts';
-import { ask, askNewest } from '../../kit/ask.ts';
+import { ask, askNewest, inBackground } from '../../kit/ask.ts';
 import { sql } from '../../kit/cache.ts';
 import { schoolDay } from '../../kit/dates.ts';
 import { store } from '../../kit/draw.ts';
@@ -85,7 +85,9 @@ function applySchoolReply(reply: SchoolHome, chosenId?: string) {
 }
 const applyLessons = ({ lessons }: CoachingHome, day: string) => Object.assign(institute, { lessons, day });
 function applyCoachingReply(reply: CoachingHome, day: string) {
-  applyLessons(reply, day);
+  // Somebody may be looking at the lessons of another day.
+  if (institute.week.from === day && institute.day !== day) void inBackground(() => loadDay(institute.day));
+  else applyLessons(reply, day);
   Object.assign(institute, {
     access: reply.access,
     figures: reply.figures[0],

@@ -11,11 +11,8 @@ import { institute, loadDay, loadWeek, may } from '../institute.ts';
 
 type Lesson = (typeof institute.lessons)[number];
 const weekdays = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
-/**
- * The teacher whom the person has chosen, and the lessons that were shown then. The choice ends when other lessons are
- * loaded, because another day can have other teachers.
- */
-const lastChoice = store({ teacherId: '', lessons: undefined as typeof institute.lessons | undefined });
+/** The teacher whom the person has chosen on a day. Another day can have other teachers. */
+const lastChoice = store({ teacherId: '', day: '' });
 
 /**
  * The buttons are ordered from Sunday to Saturday. Their dates are the seven days from `week.from` on: on a Wednesday
@@ -35,13 +32,14 @@ const canChooseTeacher = () => isStudent || may('erp');
 function teacherChoice() {
   const teachers = new Map(institute.lessons.map(({ teacherId, teacher }) => [teacherId, teacher]));
   const [firstTeacherId] = teachers.keys();
-  const teacherId = lastChoice.lessons === institute.lessons ? lastChoice.teacherId : firstTeacherId;
+  const isStillThere = lastChoice.day === institute.day && teachers.has(lastChoice.teacherId);
+  const teacherId = isStillThere ? lastChoice.teacherId : firstTeacherId;
   const view = html`<div class="field teacher"><label for="teacher">Teacher</label>
     ${select({
       id: 'teacher',
       options: [...teachers].map(([value, label]) => ({ value, label })),
       chosen: teacherId,
-      choose: id => Object.assign(lastChoice, { teacherId: id, lessons: institute.lessons }),
+      choose: id => Object.assign(lastChoice, { teacherId: id, day: institute.day }),
       emptyLabel: teachers.size ? undefined : 'Select',
       isLocked: !teachers.size,
     })}</div>`;

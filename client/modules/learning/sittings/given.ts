@@ -97,6 +97,10 @@ const columns = {
   Scored: (exam: GivenExam) => (showsMarks(exam) ? exam.score : ''),
   '': buttons,
 };
+function emptyText() {
+  if (state.tab === 'Active') return 'No exams wait for you';
+  return state.month ? 'No exams in this month' : 'No exams yet';
+}
 const months = () => new Map(sessionMonths().map(month => [month.from, periodText(month)]));
 const list: Screen = {
   title: 'Assessment',
@@ -120,7 +124,7 @@ const list: Screen = {
       icon: 'pen',
       only: isShown,
       table: WEB && { columns },
-      whenEmpty: { text: state.tab === 'Active' ? 'No exams wait for you' : 'No exams in this month' },
+      whenEmpty: { text: emptyText() },
     })}`,
   afterLeaving: () => {
     void loadStats();
