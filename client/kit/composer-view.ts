@@ -49,36 +49,47 @@ function controls(item: Outgoing, { remove, retry }: Attachments) {
 /** Opens the gallery of all attached pictures at this one. */
 function openPicture(item: Outgoing, { items }: Attachments) {
   const pictures = items.filter(({ group, address }) => group === 'pictures' && address);
-  // The address of a stored picture leads only to its preview.
-  const sources = pictures.map(({ stored, id, address, name }) => ({ src: stored ? fileAddress(id) : address, name }));
-  tell('launchGal', sources, pictures.indexOf(item));
+  // For a picture that was saved earlier, `address` is only the preview.
+  const slides = pictures.map(({ stored, id, address, name }) => ({ src: stored ? fileAddress(id) : address, name }));
+  tell('launchGal', slides, pictures.indexOf(item));
 }
 
 /** The player also plays received files, by their ids. This id is never one of those. */
 const idOfPlayer = ({ key }: Outgoing) => `own${key}`;
 
-const rows: Record<Group, (item: Outgoing, attachments: Attachments) => unknown> = {
-  pictures: (item, attachments) => html`<li class="shot" aria-label=${item.name}>
-      ${item.address ? html`<button class="look" aria-label="Open ${item.name}" @click=${() => openPicture(item, attachments)}><img src=${item.address} alt=""></button>` : ''}<span class="over">${controls(item, attachments)}</span></li>`,
-  media: (item, attachments) =>
-    html`<li class="audio" aria-label=${item.name} ${ref(item.state === 'recording' ? item.onRow : undefined)}>${
-      item.address
-        ? player(idOfPlayer(item), item.address, item.duration)
-        : html`<span class="round live">${icon('microphone')}</span><span class="track"></span><time>${item.duration || '00:00'}</time>`
-    }${controls(item, attachments)}</li>`,
-  documents: (item, attachments) => html`<li class="file">
-      <button ?disabled=${!item.data} @click=${() => item.data && tell('openFile', item.data, item.name)}>
-        <span class="kind" aria-hidden="true">${extensionOf(item.name).slice(0, 4)}</span>
-        <span class="text"><b>${item.name}</b><small>${item.state === 'stopped' ? 'Not uploaded' : sizeText(item.size)}</small></span>
-      </button>${controls(item, attachments)}</li>`,
-};
+function pictureRow(item: Outgoing, attachments: Attachments) {
+  const { name, address } = item;
+  const open = () => openPicture(item, attachments);
+  const image = html`<img src=${address} alt="">`;
+  const picture = html`<button class="look" aria-label="Open ${name}" @click=${open}>${image}</button>`;
+  return html`<li class="shot" aria-label=${name}>
+      ${address ? picture : ''}<span class="over">${controls(item, attachments)}</span></li>`;
+}
+/** A recording has an address once it has ended. Until then, its row shows how long it is. */
+function mediaRow(item: Outgoing, attachments: Attachments) {
+  const { name, address, duration, state, onRow } = item;
+  const runningTime = () => html`<span class="round live">${icon('microphone')}</span>
+      <span class="track"></span><time>${duration || '00:00'}</time>`;
+  return html`<li class="audio" aria-label=${name} ${ref(state === 'recording' ? onRow : undefined)}>
+      ${address ? player(idOfPlayer(item), address, duration) : runningTime()}${controls(item, attachments)}</li>`;
+}
+function documentRow(item: Outgoing, attachments: Attachments) {
+  const { name, data, size, state } = item;
+  const open = () => data && tell('openFile', data, name);
+  return html`<li class="file">
+      <button ?disabled=${!data} @click=${open}>
+        <span class="kind" aria-hidden="true">${extensionOf(name).slice(0, 4)}</span>
+        <span class="text"><b>${name}</b><small>${state === 'stopped' ? 'Not uploaded' : sizeText(size)}</small></span>
+      </button>${controls(item, attachments)}</li>`;
+}
+const rows = { pictures: pictureRow, media: mediaRow, documents: documentRow } satisfies Record<Group, unknown>;
 
 export const attachedLists = (attachments: Attachments) =>
   groups.map(group => {
     const items = attachments.items.filter(item => item.group === group);
     if (!items.length) return '';
     const rowOf = (item: Outgoing) => {
-      // This page has no data of a stored file. `attachedRow` can download it.
+      // The page doesn't have the data of a file that was saved earlier. `attachedRow` can download it.
       const needsDownload = item.stored && group !== 'pictures';
       return needsDownload ? attachedRow(item, () => controls(item, attachments)) : rows[group](item, attachments);
     };

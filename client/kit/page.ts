@@ -13,8 +13,10 @@ import { type KitSettings, settings } from './settings.ts';
 import { tellUnanswered } from './unanswered-saves.ts';
 
 export interface PageStart extends Partial<KitSettings> {
+  // Every page has to set these two of the `KitSettings`.
   frame: string;
   menuItem: string;
+  /** The first screen. */
   home: Screen;
   /** Functions that the shell calls by their names, for example when a push message has arrived. */
   callbacks?: Record<string, (args: unknown[]) => unknown>;

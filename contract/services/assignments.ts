@@ -24,6 +24,7 @@ const given = columnList(
   'subject',
   '_',
   'due',
+  /** When the student sent the answer. */
   'submitted?',
   /** The teacher's remark. */
   'remark',

@@ -110,19 +110,19 @@ export const readReport = {
 };
 
 /** Attendance of a coaching institute, which is taken for each subject. */
-export const lessonService = service(
+export const subjectAttendanceService = service(
   'dwrChatService',
   {
-    lessonSheet: reads('getStuAttListC', 'staff', 'group:group branch subject:subject type', {
+    subjectSheet: reads('getStuAttListC', 'staff', 'group:group branch subject:subject type', {
       people: `attList: ${personRow}`,
       leaves: `lvList: ${leaveRow}`,
       sessions: `curSes: ${sessionRow}`,
     }),
-    saveLessonSheet: sets('updateOvAttendanceC', 'staff', `${studentLists} ${nameLists} subject:subject subjectName`),
+    saveSubjectSheet: sets('updateOvAttendanceC', 'staff', `${studentLists} ${nameLists} subject:subject subjectName`),
   },
   { onlyFor: orgTypes.coaching },
 );
-export type LessonSheet = ReplyOf<typeof lessonService, 'lessonSheet'>;
+export type SubjectSheet = ReplyOf<typeof subjectAttendanceService, 'subjectSheet'>;
 
 /**
  * The settings for where and when the staff of a branch check in. Times are "HH:MM", the range is in metres. Who comes

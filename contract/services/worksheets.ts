@@ -7,12 +7,9 @@ import { adds, as, does, type ReplyOf, type RowOf, reads, service, takesBack } f
 /** The days that have worksheets, "YYYY-MM-DD", and the id of the class or section. */
 const daysReply = { days: 'schRes: day', place: as<string>('freason') } as const;
 
-/** The data URL of a coloured picture has at least so many letters. A shorter one shows an empty sheet. */
+/** The data URL of a coloured picture has at least this many characters. A shorter one shows an empty sheet. */
 export const leastColouring = 6 * 1024;
-/**
- * Whether a text is the data URL of a PNG, JPEG or WebP picture. The app shows a picture that somebody sent only if
- * this is so.
- */
+/** Whether a text is the data URL of a PNG, JPEG or WebP picture. The app shows no other colourings. */
 export const isPicture = (data: string) =>
   /^data:image\/(png;base64,iVBORw0KGgo|jpeg;base64,\/9j\/|webp;base64,UklGR)[A-Za-z0-9+/]+={0,2}$/.test(data);
 
@@ -26,9 +23,9 @@ export const worksheetService = service('dwrChatService', {
   /** Gives a class a worksheet as homework. The worksheet module calls this. */
   giveWorksheet: adds('addWrkshtHw', 'staff', 'group:classGroup day:day code subject:words50 topic:words50 stars'),
   /**
-   * `askStanding` makes the parameters that ask who has done a worksheet. With those of `askReminder`, the call sends a
-   * class a reminder instead. `submission` is the id that `colouring` needs, null for a student who has submitted
-   * nothing.
+   * Does one of two things. With the parameters of `askStanding`, it returns who has done a worksheet. With those of
+   * `askReminder`, it reminds a class of its worksheets. `submission` is the id that `colouring` needs, and null for a
+   * student who has handed in nothing.
    */
   standing: does('getWrkshtStat', 'staff', 'id asked', {
     students: 'schRes: name _ rounds# submitted:yes submission?',

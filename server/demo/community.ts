@@ -2,7 +2,7 @@
 import { toEntry } from '../../contract/attachments.ts';
 import { letterOf } from '../../contract/kinds.ts';
 import { pageKind, postNewsKind, videoJoiner } from '../../contract/services/community.ts';
-import { hour, now } from '../domain/clock.ts';
+import { hour, minute, now } from '../domain/clock.ts';
 import { nameOfSql } from '../domain/names.ts';
 import { store } from '../store/store.ts';
 import { addPicture } from './files.ts';
@@ -14,16 +14,17 @@ interface DemoPage {
   isMain?: boolean;
   isWithdrawn?: boolean;
 }
+type DemoComment = [by: string, text: string];
 interface DemoPost {
   page: string;
   by: string;
   hoursAgo: number;
-  /** A post that shares a video has the link, and a picture or nothing, behind its text: see `videoJoiner`. */
+  /** A post that shares a video has three parts, joined by `videoJoiner`: title, link, and a picture or nothing. */
   text: string;
   picture?: string;
   /** The names of the people who love the post: "Ravi Sen,Tara Sen". */
   loves?: string;
-  comments?: [by: string, text: string][];
+  comments?: DemoComment[];
 }
 
 const greenfieldPages: DemoPage[] = [
@@ -318,6 +319,7 @@ const changeMainPage = (
     organisation,
     branch,
   )!.id;
+const timeBetweenComments = 20 * minute;
 /** Fills the pages of a branch and its institute. */
 function fillPages(branch: number, pages: readonly DemoPage[], posts: readonly DemoPost[]) {
   const { organisation } = store.one<{ organisation: number }>('select organisation from branch where id = ?', branch)!;
@@ -329,70 +331,55 @@ function fillPages(branch: number, pages: readonly DemoPage[], posts: readonly D
       name,
     )!.id;
   const time = now();
-  // Whoever wrote the oldest post has made the pages, and did so before all posts.
-  const author = accountOf(posts.at(-1)!.by);
-  const created = time - 600 * hour;
+  // The author of the oldest post also made the pages, before anybody wrote a post.
+  const pageAuthor = accountOf(posts.at(-1)!.by);
+  const pagesCreated = time - 600 * hour;
   const addPage = ({ name, isForAllBranches, isMain, isWithdrawn }: DemoPage) => {
-    if (isMain) return changeMainPage(organisation, isForAllBranches ? null : branch, { name, author, created });
-    const kind = letterOf(pageKind, 'branch');
+    const values = { name, author: pageAuthor, created: pagesCreated };
+    if (isMain) return changeMainPage(organisation, isForAllBranches ? null : branch, values);
     return store.add('community_page', {
+      ...values,
       organisation,
       branch,
-      kind,
-      name,
+      kind: letterOf(pageKind, 'branch'),
       active: Number(!isWithdrawn),
-      author,
-      created,
     });
   };
   const pageIds = new Map(pages.map(page => [page.name, addPage(page)]));
-  // Newer posts need higher ids, so the oldest is added first.
-  for (const { page, by, hoursAgo, text, picture, loves, comments = [] } of [...posts].reverse()) {
-    const writer = accountOf(by);
-    const posted = time - hoursAgo * hour;
-    const post = store.add('post', {
+
+  /** Adds a comment, and the news about it for the post's author. */
+  function addComment(post: { id: number; author: number }, [by, text]: DemoComment, created: number) {
+    const author = accountOf(by);
+    const comment = store.add('post_comment', { post: post.id, author, text, created });
+    // Authors get no news when they comment on their own posts.
+    if (author === post.author) return;
+    const kind = letterOf(postNewsKind, 'comment');
+    store.addWithoutId('post_news', { kind, post: post.id, comment, actor: author, recipient: post.author, created });
+  }
+  function addPost({ page, by, hoursAgo, text, picture, loves, comments = [] }: DemoPost) {
+    const author = accountOf(by);
+    const created = time - hoursAgo * hour;
+    const id = store.add('post', {
       page: pageIds.get(page),
       organisation,
       branch: pages.find(({ name }) => name === page)!.isForAllBranches ? null : branch,
-      author: writer,
+      author,
       text,
-      files: picture && toEntry(addPicture(writer, 'POST', picture)),
-      created: posted,
+      files: picture && toEntry(addPicture(author, 'POST', picture)),
+      created,
     });
-    for (const name of loves?.split(',') ?? []) store.addWithoutId('post_love', { post, account: accountOf(name) });
-    store.addWithoutId('post_news', {
-      kind: letterOf(postNewsKind, 'post'),
-      post,
-      actor: writer,
-      organisation,
-      created: posted,
-    });
-    for (const [index, [name, comment]] of comments.entries()) {
-      const actor = accountOf(name);
-      // The comments were written 20 minutes apart.
-      const written = posted + ((index + 1) * hour) / 3;
-      const commentId = store.add('post_comment', { post, author: actor, text: comment, created: written });
-      // Nobody gets news about comments on their own posts that they wrote themselves.
-      if (actor === writer) continue;
-      store.addWithoutId('post_news', {
-        kind: letterOf(postNewsKind, 'comment'),
-        post,
-        comment: commentId,
-        actor,
-        recipient: writer,
-        created: written,
-      });
-    }
+    for (const name of loves?.split(',') ?? []) store.addWithoutId('post_love', { post: id, account: accountOf(name) });
+    const kind = letterOf(postNewsKind, 'post');
+    store.addWithoutId('post_news', { kind, post: id, actor: author, organisation, created });
+    for (const [index, comment] of comments.entries())
+      addComment({ id, author }, comment, created + (index + 1) * timeBetweenComments);
   }
+  // Newer posts need higher ids, so the oldest is added first.
+  for (const post of [...posts].reverse()) addPost(post);
 }
 
 export function fillCommunity(branches: Record<'main' | 'lakeside' | 'summit', number>) {
   fillPages(branches.main, greenfieldPages, greenfieldPosts);
   fillPages(branches.summit, summitPages, summitPosts);
   store.change('community_page', { branch: branches.lakeside }, { name: 'Lakeside Campus' });
-  // Everybody but Maya Joshi has answered the question for a mail address, so that the app asks only her.
-  store.run(
-    `insert into mail_question(account, phone, time)
-     select a.id, p.phone, 0 from account a join person p on p.id = a.person where p.phone <> '9000000061'`,
-  );
 }

@@ -34,6 +34,16 @@ import { fillVideos } from './videos.ts';
 import { fillWebsite } from './website.ts';
 import { fillWorksheets } from './worksheets.ts';
 
+/** Everybody but Maya Joshi has already answered the question for a mail address, so that the app asks only her. */
+function answerMailQuestions() {
+  const phoneOfMaya = '9000000061';
+  store.run(
+    `insert into mail_question(account, phone, time)
+     select a.id, p.phone, 0 from account a join person p on p.id = a.person where p.phone <> ?`,
+    phoneOfMaya,
+  );
+}
+
 const isFilled = () => Boolean(store.one('select 1 from organisation'));
 /** Fills an empty database with the demo. Any other database stays as it is. */
 export async function fillDemo() {
@@ -48,6 +58,7 @@ export async function fillDemo() {
     fillCoaching(institutes.summit);
     fillChat(institutes);
     fillCommunity(institutes);
+    answerMailQuestions();
     fillFeed(institutes);
     fillNotices(institutes);
     fillCourses(institutes);

@@ -24,6 +24,7 @@ type Scope = {
 /** Runs a query and returns its column `n`. The query can use the scope's values by name, as `:branch`. */
 const queryNumber = (sql: string, values: Scope & { type?: string; since?: string }) =>
   store.one<{ n: number | null }>(sql, values)?.n ?? 0;
+/** The money that was booked on the day. Vouchers are left out, because they pay fees without bringing money. */
 const sumBooked = (type: BookingType, scope: Scope) =>
   rupees(
     queryNumber(

@@ -26,13 +26,13 @@ interface Material {
   time: number;
 }
 /**
- * Returns the function that finds material by its id, if the caller may open its chapter. `idKind` is the kind of
- * opaque id that calls send; without it they send the plain id.
+ * Returns the function that finds the material which a call names, if the caller may open its chapter. Calls name
+ * summaries and files by their key, which was signed as `keyKind`, and videos by their plain id.
  */
-export const materialOf = (kind: MaterialKind, idKind?: string) => (caller: Caller, id: string) => {
+export const materialOf = (kind: MaterialKind, keyKind?: string) => (caller: Caller, keyOrId: string) => {
   const material = store.one<Material>(
     'select * from material where id = ? and kind = ? and removed = 0',
-    idKind ? reveal(idKind, id) : id,
+    keyKind ? reveal(keyKind, keyOrId) : keyOrId,
     kindLetters[kind],
   );
   return material && chapterOf(caller, opaque('chapter', material.chapter)) ? material : undefined;
@@ -127,13 +127,17 @@ export const firstTopicId = ({ id }: Material) =>
       id,
     )?.id ?? '',
   );
-/** Without `topics` the material keeps those that it has. */
-export function changeMaterial(material: Material, values: Partial<Fields>, topics?: readonly { id: number }[]) {
+/** Changes the given values. Without `topics`, the material keeps its topics. */
+export function changeMaterial(
+  material: Material,
+  values: Partial<Pick<Material, 'title' | 'text' | 'link' | 'tag'>>,
+  topics?: readonly { id: number }[],
+) {
   const { id, title, text, link, tag } = { ...material, ...values };
   // Files are listed by `time` under their tag. A file that gets another tag comes last under the new one.
   const time = tag === material.tag ? material.time : now();
   store.transaction(() => {
-    // The mark `changed` keeps the new values when a copy is synchronised with the head branch.
+    // Material can be a copy from the head branch. The mark `changed` keeps the new values at the next synchronisation.
     store.change('material', id, { title, text, link, tag, time, changed: 1 });
     if (topics) setTopics(id, topics);
   });

@@ -12,7 +12,8 @@ import { opaque, reveal } from './secrets.ts';
 
 export type Texts = Partial<Record<string, string>>;
 /**
- * Says which part is meant. Sections are those of `forms` in `contract/website.ts`; a section's only part is number 1.
+ * Names one part. `section` is "slide", "design" or a name from `forms` in `contract/website.ts`. A section can have
+ * several parts, such as the albums, and `number` tells them apart. If it has only one, as "about" has, that is number 1.
  */
 export interface PartId {
   branch: number;
@@ -65,6 +66,7 @@ export function addPart(branch: number, section: string, texts: Texts) {
   // Numbers 1 to 3 belong to the first programmes, which may have no rows yet. Other sections skip these numbers too.
   const part = { branch, section, number: Math.max(last ?? 0, firstProgrammes.length) + 1 };
   replaceTexts(part, texts);
+  // `upsert` doesn't note which record the call has added.
   store.noteAdded('website_part', `${branch} ${section} ${part.number}`);
   return part;
 }
@@ -108,7 +110,7 @@ export function nameFiles(list: string) {
 }
 
 export const keyOfPart = ({ branch, section, number }: PartId) => opaque('website', `${branch}.${section}.${number}`);
-/** `partByKey('album')` is a function that finds the album with a key for a caller. */
+/** Returns the function that finds a part of this section by its key, if it belongs to the caller's branch. */
 export const partByKey =
   (section: string) =>
   ({ branch }: Caller, key: string) =>

@@ -7,8 +7,8 @@ import { orgTypes, roles } from '../../contract/records.ts';
 import {
   attendanceService,
   checkInService,
-  lessonService,
   readReport,
+  subjectAttendanceService,
   toNotice,
 } from '../../contract/services/attendance.ts';
 import { chatService } from '../../contract/services/chat.ts';
@@ -348,8 +348,9 @@ test('a coaching institute takes attendance for each subject, with new days ever
   const { subjects } = await teacher.service(chatService).subjects({ group, type: orgTypes.coaching, toolRole: '' });
   const [physics, chemistry] = ['Physics', 'Chemistry'].map(name => subjects.find(one => one.name === name)!.id);
   // The teacher signs in again each time, because a sign-in doesn't last until the next of these days.
-  const lessons = () => raviAtSummit().service(lessonService);
-  const load = (subject = physics) => lessons().lessonSheet({ group, branch: '', subject, type: orgTypes.coaching });
+  const subjectAttendance = () => raviAtSummit().service(subjectAttendanceService);
+  const load = (subject = physics) =>
+    subjectAttendance().subjectSheet({ group, branch: '', subject, type: orgTypes.coaching });
   // The position of each day's letter. 29 February always has a letter of its own, at position 59. In other years it is
   // "X", as for every day without attendance.
   for (const [day, position] of [
@@ -360,7 +361,7 @@ test('a coaching institute takes attendance for each subject, with new days ever
     setNoon(day);
     const { people, sessions } = await load();
     const lena = people.find(({ name }) => name === 'Lena Voss')!;
-    await lessons().saveLessonSheet({
+    await subjectAttendance().saveSubjectSheet({
       ...ignoredClassFields,
       ...sessions[0]!,
       group: sessions[0]!.place,
@@ -415,13 +416,18 @@ test('each batch of a course has its own attendance, and takes over the days of 
       .service(chatService)
       .subjects({ group, type: orgTypes.coaching, toolRole: '' });
     const subject = subjects.find(({ name }) => name === 'Physics')!.id;
-    const lessons = raviAtSummit().service(lessonService);
-    const { people, sessions } = await lessons.lessonSheet({ group, branch: '', subject, type: orgTypes.coaching });
+    const subjectAttendance = raviAtSummit().service(subjectAttendanceService);
+    const { people, sessions } = await subjectAttendance.subjectSheet({
+      group,
+      branch: '',
+      subject,
+      type: orgTypes.coaching,
+    });
     const days = people.find(({ id }) => id === student)?.days;
     return {
       letters: ['15', '16', '17'].map(day => letterOn(days, `2026-06-${day}`, '2026-01-01') || '-').join(''),
       take: (letter: string) =>
-        lessons.saveLessonSheet({
+        subjectAttendance.saveSubjectSheet({
           ...ignoredClassFields,
           ...sessions[0]!,
           group: sessions[0]!.place,

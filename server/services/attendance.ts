@@ -6,8 +6,8 @@ import { staffLetters, toSheet } from '../../contract/days.ts';
 import {
   attendanceService,
   checkInService,
-  lessonService,
   readNotice,
+  subjectAttendanceService,
   toReport,
 } from '../../contract/services/attendance.ts';
 import type { Caller } from '../domain/accounts.ts';
@@ -168,8 +168,8 @@ serve(attendanceService, {
   },
 });
 
-serve(lessonService, {
-  lessonSheet(_, { group, subject }) {
+serve(subjectAttendanceService, {
+  subjectSheet(_, { group, subject }) {
     if (!group.class || subject.class !== group.class) return notAllowed;
     const people = studentsOf(group);
     const year = today().slice(0, 4);
@@ -182,7 +182,7 @@ serve(lessonService, {
       ],
     };
   },
-  saveLessonSheet(_, { group, subject, date, ...sent }) {
+  saveSubjectSheet(_, { group, subject, date, ...sent }) {
     const letters = lettersOf(sent, studentLetters);
     if (subject.class !== group.class) return notAllowed;
     if (!letters) return invalid;

@@ -1,6 +1,7 @@
 /**
  * The tables of enquiries: people who asked about admission, and the office's remarks on them. `alternate` is a second
- * phone number, `reminder` the day to call again. `level` and `source` are letters of `levelKind` and `sourceKind`.
+ * phone number, and `reminder` the day to call again. `level` says how interested the person is, and `source` where the
+ * person heard of the institute, in the letters and digits of `levelKind` and `sourceKind`.
  */
 export const enquiries = `
 create table enquiry(

@@ -11,8 +11,8 @@ create table session_area(
   area integer not null references rating_area, primary key (academic_session, position)) without rowid;
 create index session_area_by_area on session_area(area);
 
--- Teachers rate in the one open cycle of their branch, and parents see the published cycles. The columns "open" and
--- "published" are null until one of them is switched for the first time.
+-- A cycle is a round of ratings, for one meeting. Teachers rate in the one open cycle of their branch, and parents see
+-- the published cycles. The columns "open" and "published" are null until one of them is switched for the first time.
 create table cycle(
   id integer primary key, branch integer not null references branch,
   academic_session integer not null references academic_session, name text not null,

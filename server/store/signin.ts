@@ -3,8 +3,8 @@
  * password last proved the number in it, and null if the person has only entered a PIN or a portal password.
  */
 export const signin = `
--- A one-time password works only on one device: on the one that asked for it or, while "device" begins with "all ", on
--- the first one on which it is entered.
+-- A one-time password works on one device only. Usually this is the device that asked for it. Some passwords work on the
+-- first device on which they are entered: until then, their "device" is a text that begins with "all ".
 create table one_time_password(
   phone text not null references phone, device text not null, hash text not null, sent integer not null,
   tries integer not null, primary key (phone, device)) without rowid;
@@ -30,7 +30,7 @@ create table login(
 create index login_of on login(session);
 create index login_by_account on login(account);
 
--- One-time passwords that confirm a single action, such as deleting bookings.
+-- One-time passwords that confirm a single action. "what" is the action in words, such as "delete transaction records".
 create table confirmation(
   account integer not null references account on delete cascade, what text not null, hash text not null,
   sent integer not null, tries integer not null default 0, primary key (account, what)) without rowid;

@@ -75,8 +75,8 @@ function removeFromJournal(entries: readonly Pick<OutgoingMessage, 'localId'>[],
 type Row = Omit<OutgoingMessage, 'refused'> & { state: string };
 /** Reads the unsent messages that earlier runs of the page have left for an account. */
 async function readOutbox(owner = account.id) {
-  const unstored = readJournal(owner);
-  if (unstored.length) await storeEntries(unstored, owner);
+  const journal = readJournal(owner);
+  if (journal.length) await storeEntries(journal, owner);
   const query = `SELECT ${outgoingMessages.selectList} FROM ${outgoingMessages.name} WHERE ${columns.account}=? ORDER BY rowid`;
   return (await rows<Row>(query, owner)).map(
     ({ localId, group, groupName, text, files, toId, toName, time, state }) => ({

@@ -1,7 +1,7 @@
 /** The sheet for today's attendance of a class. Coaching institutes have a sheet for each subject. */
 import { html } from 'lit-html';
 import { type DaysFormat, letterOn } from '../../../../contract/days.ts';
-import { type LessonSheet, lessonService } from '../../../../contract/services/attendance.ts';
+import { type SubjectSheet, subjectAttendanceService } from '../../../../contract/services/attendance.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { isSchool } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -23,7 +23,7 @@ import {
   sheetParameters,
 } from './sheets.ts';
 
-const lessons = serviceOf(lessonService);
+const subjectAttendance = serviceOf(subjectAttendanceService);
 type Subject = ReturnType<typeof optionsOf>[number];
 
 /** The boxes that are ticked for a day's letter: absent, present or late. */
@@ -37,19 +37,19 @@ function letterOfTicks({ ticks }: SheetRow<'present' | 'late'>) {
   if (ticks.late) return 'L';
   return ticks.present ? 'P' : 'A';
 }
-/** A student on the sheet. The sheet of a school has the same rows as a `LessonSheet`. */
-type Person = LessonSheet['people'][number];
+/** A student on the sheet. The sheet of a school has the same rows as a `SubjectSheet`. */
+type Person = SubjectSheet['people'][number];
 /** The format of the attendance texts that this kind of institute gets. */
 const format: DaysFormat = isSchool ? 'sheet' : 'stored';
 /** The letter that a student's attendance has for a day, by default for today. */
-const letterOf = ({ days }: Person, loaded: LessonSheet, day = schoolDay()) =>
+const letterOf = ({ days }: Person, loaded: SubjectSheet, day = schoolDay()) =>
   letterOn(days, day, loaded.sessions[0]!.starts, format);
 /** Whether the attendance of a student was taken on a day, by default today. */
-const isMarked = (person: Person, loaded: LessonSheet, day?: string) => letterOf(person, loaded, day) in ticksByLetter;
+const isMarked = (person: Person, loaded: SubjectSheet, day?: string) => letterOf(person, loaded, day) in ticksByLetter;
 
-const reasonOf = ({ from, to, reason }: LessonSheet['leaves'][number]) =>
+const reasonOf = ({ from, to, reason }: SubjectSheet['leaves'][number]) =>
   from === to ? reason : `${reason} (Till ${dateText(to)})`;
-function rowOf(person: Person, loaded: LessonSheet) {
+function rowOf(person: Person, loaded: SubjectSheet) {
   const { id, name } = person;
   const leave = loaded.leaves.find(leave => leave.id === id);
   return {
@@ -65,7 +65,7 @@ function rowOf(person: Person, loaded: LessonSheet) {
  * The columns that a wide screen shows before today's boxes: the last seven days on which attendance was taken. Each
  * column is a function that returns the letter of a row.
  */
-function earlierDays(loaded: LessonSheet) {
+function earlierDays(loaded: SubjectSheet) {
   const lastMonth = Array.from({ length: 30 }, (_, index) => plusDays(schoolDay(), -(index + 1)));
   const wasTaken = (day: string) => loaded.people.some(person => isMarked(person, loaded, day));
   const days = lastMonth.filter(wasTaken).slice(0, 7).reverse();
@@ -94,28 +94,28 @@ function createScreen(
       kind: 'select',
       options: subjects,
       onChange: () => {
-        void loadLesson();
+        void loadSubjectSheet();
       },
     },
   ]);
   const chosenSubject = () => choice.values.subject;
-  const askLesson = () => lessons.lessonSheet({ ...sheetParameters(group), subject: chosenSubject() });
-  const today = createTodaysSheet<Person, LessonSheet, SheetRow<'present' | 'late'>>({
+  const askSubjectSheet = () => subjectAttendance.subjectSheet({ ...sheetParameters(group), subject: chosenSubject() });
+  const today = createTodaysSheet<Person, SubjectSheet, SheetRow<'present' | 'late'>>({
     group,
     sheet,
     rowOf,
     isMarked,
     subject: chosenSubject,
-    load: () => (isSchool ? server.classSheet(sheetParameters(group)) : askLesson()),
+    load: () => (isSchool ? server.classSheet(sheetParameters(group)) : askSubjectSheet()),
     isOnView: () => isOnTop(screen),
   });
   /** Loads the sheet of the chosen subject. The previous subject's sheet is removed at once, even if the call fails. */
-  async function loadLesson() {
+  async function loadSubjectSheet() {
     const subject = chosenSubject();
     today.clear();
     state.failed = false;
     if (!subject) return;
-    const reply = await ask(askLesson(), { coversPage: true });
+    const reply = await ask(askSubjectSheet(), { coversPage: true });
     if (subject !== chosenSubject()) return;
     if (reply) today.show(reply);
     else state.failed = true;
@@ -155,7 +155,7 @@ function createScreen(
     const subjectName = subjects.find(({ value }) => value === chosenSubject())?.label;
     const call = isSchool
       ? server.saveClassSheet({ ...parameters, ...counts, notify: !taken })
-      : lessons.saveLessonSheet({ ...parameters, subject: chosenSubject(), subjectName });
+      : subjectAttendance.saveSubjectSheet({ ...parameters, subject: chosenSubject(), subjectName });
     if (await ask<unknown>(call, { successText: texts.saved })) markSaved();
   }
 
@@ -168,9 +168,9 @@ function createScreen(
       earlierDays: WEB && loaded ? earlierDays(loaded) : undefined,
     });
   }
-  function lessonView() {
+  function subjectSheetView() {
     if (today.state.loaded) return peopleView();
-    return state.failed ? notLoaded(loadLesson) : '';
+    return state.failed ? notLoaded(loadSubjectSheet) : '';
   }
   const screen: Screen = {
     title: isSchool ? `Att (${group.name})` : group.name,
@@ -182,21 +182,21 @@ function createScreen(
     mayLeave: today.mayLeave,
     afterLeaving: today.afterLeaving,
     view() {
-      return isSchool ? peopleView() : html`<div class="form">${choice.fields()}</div>${lessonView()}`;
+      return isSchool ? peopleView() : html`<div class="form">${choice.fields()}</div>${subjectSheetView()}`;
     },
   };
   return { screen, show: today.show };
 }
 
 export async function takeAttendance(group: Group) {
-  if (!isSchool) return takeLessonAttendance(group);
+  if (!isSchool) return takeSubjectAttendance(group);
   const reply = await ask(server.classSheet(sheetParameters(group)), { coversPage: true });
   if (!reply) return;
   const { screen, show } = createScreen(group, { marksLate: reply.marksLate });
   show(reply);
   go(screen);
 }
-async function takeLessonAttendance(group: Group) {
+async function takeSubjectAttendance(group: Group) {
   const call = chat.subjects({ group: group.key, type: group.type });
   const reply = await ask(call, { coversPage: true });
   if (reply) go(createScreen(group, { subjects: optionsOf(reply.subjects) }).screen);

@@ -20,8 +20,9 @@ export interface Subject {
   chapters: number;
   files: number;
   videos: number;
-  /** For staff the names of classes and authors, each escaped and joined by ",". For students their class, "7-B". */
+  /** For students, their own class: "7-B". For staff, the names of all classes that study the subject: "6,7". */
   classes: string;
+  /** For staff, the names of the colleagues who write the subject: "Asha Rao,Ravi Sen". Empty for students. */
   authors: string;
 }
 
