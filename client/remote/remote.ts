@@ -197,12 +197,7 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
     const { timeout = policy.timeout, signal, silent, keepalive, account, entry, effect = 'does' } = options;
     const showsBar = policy.bar !== 'none' && !silent;
     const abort = new AbortController();
-    /** Why the request was aborted, if it was. */
-    let abortReason: Reason | undefined;
-    function abortBecause(reason: Reason) {
-      abortReason ??= reason;
-      abort.abort();
-    }
+    const abortBecause = (reason: Reason) => abort.abort(reason);
     const cancel = () => abortBecause('cancelled');
     const deadline = timeout ? setTimeout(abortBecause, timeout, 'timeout') : undefined;
     if (signal?.aborted) cancel();
@@ -232,7 +227,7 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
     } catch (thrown) {
       // After a failure the person may make the same call again at once.
       if (begun && lastWrites.get(begun.service) === begun) lastWrites.delete(begun.service);
-      const error = await callErrorFrom(thrown, abortReason);
+      const error = await callErrorFrom(thrown, abort.signal.reason);
       if (showsBar) surroundings.endOperation();
       if (error.reason === 'offline' && policy.tellsOffline && !silent) surroundings.showNoInternet();
       throw error;
