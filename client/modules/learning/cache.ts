@@ -154,7 +154,7 @@ export interface Hit {
  * The cached chapters and topics whose names contain a text, which is given in lower case. The names are compared here
  * and not in SQL, because the database ignores case only for the letters A to Z.
  */
-export async function searchKept(text: string) {
+export async function searchCache(text: string) {
   await tablesReady;
   const storedRows = await rows<StoredRow>(
     `SELECT ${learningRows.selectList} FROM ${learningRows.name}

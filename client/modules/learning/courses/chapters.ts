@@ -7,7 +7,6 @@ import type { Chapter } from '../../../../contract/services/courses.ts';
 import { type GivenTest, givenTestFields, type Test } from '../../../../contract/services/tests.ts';
 import { flag } from '../../../../contract/wire.ts';
 import { isStudent } from '../../../frame/session.ts';
-import { tell } from '../../../frame/shell.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { texts } from '../../../kit/messages.ts';
@@ -17,7 +16,7 @@ import { go } from '../../../kit/screens.ts';
 import { nameContains, searchBox } from '../../../kit/search.ts';
 import type { CallOptions } from '../../../remote/remote.ts';
 import { keepLists, readLists } from '../cache.ts';
-import { colourOf, countTexts } from '../colours.ts';
+import { colourOf, colourStatusBar, countTexts, resetStatusBar } from '../colours.ts';
 import { createNaming } from '../naming.ts';
 import { createKeptReading } from '../reading.ts';
 import { createTabs } from '../tabs.ts';
@@ -189,8 +188,7 @@ export async function openSubject(subject: Subject) {
           reload: content.refresh,
         })}</div>`,
       afterLeaving() {
-        // The name "ova" gives the phone's status bar the app's colour back.
-        if (isStudent) tell('switchCover', 'ova');
+        if (isStudent) resetStatusBar();
         else if (content.changed) void refreshSubjects();
       },
       ...(WEB && {
@@ -202,6 +200,5 @@ export async function openSubject(subject: Subject) {
     },
     subject.id,
   );
-  // The phone's status bar has the subject's colour while the subject is open.
-  if (isStudent) tell('switchCover', subject.colour);
+  if (isStudent) colourStatusBar(subject.colour);
 }

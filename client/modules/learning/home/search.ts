@@ -3,13 +3,12 @@ import './search.css';
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { connection } from '../../../frame/server.ts';
-import { tell } from '../../../frame/shell.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
 import { typed } from '../../../kit/typed.ts';
-import { type Hit, keepVisit, searchKept, type Visit } from '../cache.ts';
-import { colourOf } from '../colours.ts';
+import { type Hit, keepVisit, searchCache, type Visit } from '../cache.ts';
+import { colourOf, colourStatusBar, resetStatusBar } from '../colours.ts';
 import { courses } from '../courses/server.ts';
 import { lastSubject } from '../courses/subject-list.ts';
 
@@ -49,23 +48,17 @@ function search(typedText: string) {
   timer = setTimeout(async () => {
     let results = connection.online ? await fetchHits(text, signal) : undefined;
     // `connection.online` is read again, because `fetchHits` may have been the first call to fail without a connection.
-    if (!connection.online) results = await searchKept(text);
+    if (!connection.online) results = await searchCache(text);
     if (results && !signal.aborted) state.results = results;
   }, pauseMs);
 }
 
-/** The name by which the shell knows the app's own colour. */
-const appColour = 'ova';
-/**
- * Gives the phone's status bar the app's colour. While a topic or chapter is open, it has the colour of the subject.
- */
-const resetStatusBar = () => tell('switchCover', appColour);
 /** The recent topics are stored without the colours of their subjects, so all open in blue. */
 const recentColour = 'blueD';
 /** Opens a topic and puts it at the top of the recent topics. */
 async function visitTopic({ id, key, name }: Pick<Hit, 'id' | 'key' | 'name'>, colour: string, subject: string) {
   search('');
-  tell('switchCover', colour);
+  colourStatusBar(colour);
   const visited = keepVisit({ id, key, name, subject });
   const { openTopic } = await import('../courses/lesson.ts');
   await openTopic({ id: Number(id), key, name }, { name: subject, colour }, resetStatusBar);
@@ -75,7 +68,7 @@ async function visitTopic({ id, key, name }: Pick<Hit, 'id' | 'key' | 'name'>, c
 const openTopicHit = (hit: Hit) => visitTopic(hit, hit.colour, lastSubject());
 async function openChapter(hit: Hit) {
   search('');
-  tell('switchCover', hit.colour);
+  colourStatusBar(hit.colour);
   (await import('../courses/topic-list.ts')).showTopicList(hit, {
     title: hit.name,
     colour: hit.colour,

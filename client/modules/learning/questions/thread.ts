@@ -88,7 +88,7 @@ async function load(state: ThreadState, from: From = 'list') {
   Object.assign(state, { answers, comments, added: [], moreComments, progress: 'loaded' });
 }
 /** Shows the earlier question on the same screen, in place of its duplicate, so that "Back" leads to the list. */
-function openPrimary(state: ThreadState) {
+function openEarlierQuestion(state: ThreadState) {
   const { primaryId: id, primaryKey: key, primary: text } = state.question;
   const question = { id, key, text: text ?? '', primaryId: noQuestion, closed: false } as QuestionRow;
   Object.assign(state, notLoaded, { question });
@@ -158,7 +158,7 @@ const filesView = (list: string | null) => {
   return files.length ? showAttachments(files, { inPlace: true }) : '';
 };
 
-const questionView = (question: QuestionRow, openPrimary: () => unknown) => html`
+const questionView = (question: QuestionRow, openEarlierQuestion: () => unknown) => html`
   <article class="card asked">
     <header><p>${askedLine(question)}</p></header>
     <h2>${richText(question.text)}</h2>
@@ -172,7 +172,7 @@ const questionView = (question: QuestionRow, openPrimary: () => unknown) => html
     <div class="foot">${likeButton(question, 'question', ' votes')}<p class="counts">${answersAndViews(question)}</p></div>
     ${
       isDuplicate(question)
-        ? html`<button class="primary" @click=${openPrimary}>
+        ? html`<button class="primary" @click=${openEarlierQuestion}>
             <span><small>Marked as Duplicate of</small><b>${question.primary}</b></span>${icon('next')}</button>`
         : ''
     }
@@ -272,7 +272,7 @@ export function openQuestion(question: QuestionRow, removeFromList: (question: Q
     view: () => html`
       ${
         state.question.time
-          ? questionView(state.question, () => openPrimary(state))
+          ? questionView(state.question, () => openEarlierQuestion(state))
           : html`<article class="card asked"><h2>${state.question.text}</h2></article>`
       }
       ${drawReplies[state.progress]()}`,
