@@ -134,11 +134,11 @@ test('two phones change the same title and option, and the second one can take o
   };
   const firstPhone = await phone(people.raviAtSummit);
   const secondPhone = await phone(people.raviAtSummit);
-  const first = await openAssessments(firstPhone);
-  const second = await openAssessments(secondPhone);
-  const assessments = first.getByRole('list', { name: 'Assessments' });
+  const firstPage = await openAssessments(firstPhone);
+  const secondPage = await openAssessments(secondPhone);
+  const assessments = firstPage.getByRole('list', { name: 'Assessments' });
   const title = (await assessments.locator('b').first().innerText()).trim();
-  for (const page of [first, second]) {
+  for (const page of [firstPage, secondPage]) {
     await page.getByRole('button', { name: `Options, ${title}` }).click();
     await page.getByRole('button', { name: 'Edit' }).click();
   }
@@ -146,16 +146,16 @@ test('two phones change the same title and option, and the second one can take o
     await page.getByLabel('Title').fill(newTitle);
     await page.getByRole('button', { name: 'Save' }).click();
   };
-  await rename(first, 'Named here');
+  await rename(firstPage, 'Named here');
   await expect(assessments).toContainText('Named here');
   // The second phone still has the old title in its form. So it doesn't overwrite the new title, but shows it.
-  await rename(second, 'Named there');
-  await expect(second.getByText('Named here').last()).toBeVisible();
-  await second.getByRole('button', { name: 'Take this' }).click();
-  await second.getByRole('button', { name: 'Save' }).click();
+  await rename(secondPage, 'Named there');
+  await expect(secondPage.getByText('Named here').last()).toBeVisible();
+  await secondPage.getByRole('button', { name: 'Take this' }).click();
+  await secondPage.getByRole('button', { name: 'Save' }).click();
 
   // Both phones open the first question of the test.
-  for (const page of [first, second]) {
+  for (const page of [firstPage, secondPage]) {
     await page.getByRole('button', { name: /^Named here/ }).click();
     await page.getByRole('button', { name: 'Quick' }).click();
     await page.getByRole('button', { name: /^1/ }).click();
@@ -165,14 +165,14 @@ test('two phones change the same title and option, and the second one can take o
     await firstOption(page).fill(text);
     await page.getByRole('button', { name: 'Save' }).click();
   };
-  await changeOption(first, 'Mine');
-  await expect(first.getByText('Saved', { exact: true })).toBeVisible();
-  await changeOption(second, 'Yours');
+  await changeOption(firstPage, 'Mine');
+  await expect(firstPage.getByText('Saved', { exact: true })).toBeVisible();
+  await changeOption(secondPage, 'Yours');
   // The newer options are shown in one line, with " / " between them.
-  await expect(second.getByText(/^Mine \/ /)).toBeVisible();
+  await expect(secondPage.getByText(/^Mine \/ /)).toBeVisible();
   await secondPhone.screenshot('newer-options');
-  await second.getByRole('button', { name: 'Take this' }).click();
-  await expect(firstOption(second)).toHaveValue('Mine');
+  await secondPage.getByRole('button', { name: 'Take this' }).click();
+  await expect(firstOption(secondPage)).toHaveValue('Mine');
 });
 
 test("a chapter's test and its questions are saved once, even if replies are lost", async ({ phone }) => {

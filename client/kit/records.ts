@@ -143,17 +143,17 @@ interface RecordRow {
   note?: string | undefined;
   /** Crosses out the title of a record that has ended or was cancelled. */
   isCrossedOut?: boolean | undefined;
-  /** Marks the row as the one that was opened last. */
-  isOpenedLast?: boolean;
+  /** Marks the row, for example because it was opened last. */
+  isMarked?: boolean;
   /** Stands before the text, such as a picture or a date. */
   beforeTitle?: unknown;
   /** Stands after the text, such as tags, figures or buttons. */
   afterTitle?: unknown;
   open?(): unknown;
 }
-export function recordRow({ title, note, isCrossedOut, isOpenedLast, beforeTitle, afterTitle, open }: RecordRow) {
+export function recordRow({ title, note, isCrossedOut, isMarked, beforeTitle, afterTitle, open }: RecordRow) {
   const text = html`${beforeTitle}<span class="text ${isCrossedOut ? 'struck' : ''}"><b>${title}</b>${note ? html`<small>${note}</small>` : ''}</span>`;
-  return html`<li class="record" aria-current=${isOpenedLast ? 'true' : nothing}>
+  return html`<li class="record" aria-current=${isMarked ? 'true' : nothing}>
     ${open ? html`<button class="row" @click=${open}>${text}</button>` : html`<div class="row">${text}</div>`}
     ${afterTitle}${open ? icon('next') : ''}</li>`;
 }

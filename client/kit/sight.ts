@@ -1,7 +1,7 @@
 /** Scrolls to a row that was added: in a long list it can lie far below. */
 import { drawn } from './draw.ts';
 
-/** Scrolls once the person comes back to the screen of the new row. */
+/** Watches a covered screen, and scrolls to the new row once the person comes back to that screen. */
 let waitingScroll: MutationObserver | undefined;
 /** Scrolls to a row. While a form covers its screen, this waits until the person comes back. */
 export function bringIntoSight(row: Element) {
@@ -9,9 +9,9 @@ export function bringIntoSight(row: Element) {
   const coveredScreen = row.closest('.covered');
   const scroll = () => row.scrollIntoView({ block: 'nearest' });
   if (!coveredScreen) return scroll();
-  waitingScroll = new MutationObserver((_, watch) => {
+  waitingScroll = new MutationObserver((_, observer) => {
     if (coveredScreen.matches('.covered')) return;
-    watch.disconnect();
+    observer.disconnect();
     scroll();
   });
   waitingScroll.observe(coveredScreen, { attributeFilter: ['class'] });

@@ -61,13 +61,18 @@ const restartOrCleanUp = () => {
     ${state.cleaning ? 'Processing' : 'Clean Up'}</button>`;
 };
 
+/** A drawing of a database with a crack. */
+const brokenDatabase = html`<svg viewBox="0 0 120 90" aria-hidden="true">
+  <ellipse cx="60" cy="22" rx="38" ry="12" />
+  <path d="M22 22v46c0 7 17 12 38 12s38-5 38-12V22M22 45c0 7 17 12 38 12s38-5 38-12M62 30l-8 12 12 8-9 13" /></svg>`;
+
 mount(
   document.getElementById('app')!,
   () => html`
     <section class="screen">
       <header class="heading"><span class="side"></span><h1>Something Went Wrong</h1></header>
       <div class="scroll broken">
-        <svg viewBox="0 0 120 90" aria-hidden="true"><ellipse cx="60" cy="22" rx="38" ry="12" /><path d="M22 22v46c0 7 17 12 38 12s38-5 38-12V22M22 45c0 7 17 12 38 12s38-5 38-12M62 30l-8 12 12 8-9 13" /></svg>
+        ${brokenDatabase}
         <p>${texts[Math.min(failuresToday, 3) - 1]}</p>
         ${state.problem ? html`<p role="alert">SQL Update ERROR: ${state.problem}</p>` : ''}
         ${restartOrCleanUp()}
@@ -76,6 +81,7 @@ mount(
 );
 
 const parameters = new URLSearchParams(location.search);
+// Until an account has been opened, only the server for signing in is known.
 const server = window.OVConfig.box_server ?? window.OVConfig.account;
 // The shell's policy sends texts as they are. With a module's policy the failed statement would arrive as HTML.
 const remote = createRemote(server, { ...policies.shell, timeout: 10_000 }, chrome, createConnection(server));

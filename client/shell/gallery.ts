@@ -22,7 +22,7 @@ declare global {
 let loading: Promise<void> | undefined;
 function load() {
   loading ??= new Promise<void>((done, fail) => {
-    const sheet = Object.assign(document.createElement('link'), {
+    const styles = Object.assign(document.createElement('link'), {
       rel: 'stylesheet',
       href: `gallery.css${getVersion('css-gallery')}`,
     });
@@ -31,8 +31,9 @@ function load() {
       onload: done,
       onerror: fail,
     });
-    document.head.append(sheet, script);
+    document.head.append(styles, script);
   });
+  // After a failure, the next tap loads the gallery again.
   loading.catch(() => {
     loading = undefined;
   });
@@ -53,7 +54,10 @@ function measure(picture: Picture) {
 
 /** The pictures of the last tap, until the gallery has opened. */
 let opening: readonly Picture[] | undefined;
-/** Opens the gallery with the picture at `index`. After several quick taps only the last one counts. */
+/**
+ * Opens the gallery with the picture at `index`, or with the first one if `index` is -1. After several quick taps only
+ * the last one counts.
+ */
 export async function launchGal(pictures: readonly Picture[], index: number) {
   opening = pictures;
   try {

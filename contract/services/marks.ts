@@ -107,6 +107,7 @@ export const readShownParts = (letters: string): ResultPart[] => [
 const results = {
   /** `toSubjectTexts` writes `subjects` and `absent`. */
   exams: 'mrkList: subjects absent theory# practical# _ _ name id',
+  /** The maximum marks of each subject, or `noMark` if the exam's maximum applies. */
   maxima: 'subMrk: exam subject maximum#',
   /** The highest mark of the class in each subject. */
   highest: 'maxList: subject _ highest exam',
@@ -117,9 +118,11 @@ const results = {
 } as const;
 export type Results = Reply<typeof results>;
 
+/** The results that students see of their own exams. */
 export const resultService = service('dwrFCMService', {
   results: reads('getStuExam', 'student', '$eovid $bid $otype $sid $cid', results),
 });
+/** The results of one student, for the staff who look after students. */
 export const memberResultService = service('dwrChatService', {
   results: reads('getStuExam', profileReaders, 'student:student $bid $otype place classId', results),
 });

@@ -47,6 +47,7 @@ const notice = { audience: 'students', title: '', ids: [], names: [], files: '',
 
 test('a notification says whom the news concern and what kind they are, and none comes after signing out', async () => {
   const asha = actAs(demoPhones.asha);
+  // Ravi also works at a coaching institute.
   const ravi = actAs(demoPhones.ravi, ({ type }) => type === orgTypes.school);
   const meera = actAs(demoPhones.meera);
   const officeHears = connectPhone(asha);
@@ -109,9 +110,10 @@ test('a push service that is slow, fails or has forgotten a phone holds up no ot
 
 test('a number has notifications on 20 phones at most, and none in the portal', () => {
   const countBefore = countPhones();
-  const meera = actAs(demoPhones.meera);
   for (let phone = 0; phone < 25; phone++) connectPhone(actAs(demoPhones.maya));
   assert.equal(countPhones(), countBefore + 20);
+
+  const meera = actAs(demoPhones.meera);
   const { subscription } = pushService.phone();
   store.run(
     'insert into portal_session(session, person) select ?, person from account where id = ?',

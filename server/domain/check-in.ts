@@ -1,4 +1,7 @@
-/** The check-in of colleagues at their branch. Their times of coming and leaving set the letter of the day. */
+/**
+ * The check-in of colleagues at their branch. The times at which they come and leave decide which letter they get in
+ * the attendance of the day.
+ */
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { letterToday, sessionRegister, writeToday } from './attendance.ts';
@@ -38,9 +41,9 @@ export const timesToday = ({ branch }: Caller) =>
 export const ownTimes = ({ account }: Caller) =>
   store.one<Times>(`${timesSql} where c.account = ? and c.day = ?`, account, today());
 
-/** The letters for a colleague's day, as `days.ts` explains them. */
+/** The letters for a colleague's day. `contract/days.ts` explains them. */
 const letters = { onlyCame: 'Q', firstHalf: 'f', firstHalfLate: 'F', wholeDay: 'p', wholeDayLate: 'P', absent: 'A' };
-const noLetter = 'X';
+const notTaken = 'X';
 /** The letter that follows from the recorded times. */
 function letterOf({ came, left }: Pick<Times, 'came' | 'left'>, { latest, ends }: CheckInRules) {
   const isLate = came > latest;
@@ -56,17 +59,17 @@ export type Direction = 'in' | 'out';
  * has marked stays, with two exceptions: a check-in ends an absence, and a check-out at the end of the day adds the
  * second half.
  */
-function letterAfter(before: string, times: Times, rules: CheckInRules, direction: Direction) {
+function letterAfter(letterBefore: string, times: Times, rules: CheckInRules, direction: Direction) {
   const letter = letterOf(times, rules);
   const letterOfCheckIn = letterOf({ ...times, left: null }, rules);
-  const isMarkedByOffice = before !== noLetter && before !== letterOfCheckIn;
+  const isMarkedByOffice = letterBefore !== notTaken && letterBefore !== letterOfCheckIn;
   if (!isMarkedByOffice) return letter;
-  if (direction === 'in') return before === letters.absent ? letter : undefined;
+  if (direction === 'in') return letterBefore === letters.absent ? letter : undefined;
   const stayedToTheEnd = letter === letters.wholeDay || letter === letters.wholeDayLate;
   if (!stayedToTheEnd) return undefined;
   // The office had marked only the first half, because the day wasn't over yet.
-  if (before === letters.firstHalf) return letters.wholeDay;
-  return before === letters.firstHalfLate ? letters.wholeDayLate : undefined;
+  if (letterBefore === letters.firstHalf) return letters.wholeDay;
+  return letterBefore === letters.firstHalfLate ? letters.wholeDayLate : undefined;
 }
 
 /** Records when a colleague comes or leaves. Only the first time of each counts. */
@@ -89,7 +92,7 @@ export function checkIn(caller: Caller, session: AcademicSession, rules: CheckIn
   if (!times) return undefined;
   const register = sessionRegister(session);
   const days = register.read(caller.account);
-  const letter = letterAfter(letterToday(register, days) || noLetter, times, rules, direction);
+  const letter = letterAfter(letterToday(register, days) || notTaken, times, rules, direction);
   if (isRecorded && letter) writeToday(register, caller.account, days, letter);
   return direction === 'in' ? times.came : times.left;
 }

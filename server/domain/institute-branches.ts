@@ -20,7 +20,7 @@ interface StoredBranch {
   /** Students who have owed this amount, in paise, for `held_after` days can use only a small part of the app. */
   held_from: number | null;
   held_after: number;
-  /** The administrators in the file as it was last applied, a line for each, as `toLine` writes them. */
+  /** The administrators in the file as it was last applied, a line for each, as `toPersonLine` writes them. */
   administrators: string;
   sms_bought: number;
 }
@@ -40,11 +40,11 @@ export function namesIn({ name, value: phone }: { name: string; value: string })
 }
 const nameOf = ({ first, last }: Names) => `${first} ${last}`.trim();
 /** "9000000001 Asha Rao" */
-const toLine = (names: Names) => `${names.phone} ${nameOf(names)}`;
+const toPersonLine = (names: Names) => `${names.phone} ${nameOf(names)}`;
 const includesPerson = (people: readonly Names[], person: Names) =>
-  people.some(other => toLine(other) === toLine(person));
-/** Reads the people from a text of lines that `toLine` has written. */
-export const readLines = (administrators: string) =>
+  people.some(other => toPersonLine(other) === toPersonLine(person));
+/** Reads the people from a text of lines that `toPersonLine` has written. */
+export const readPersonLines = (administrators: string) =>
   administrators
     .split('\n')
     .filter(Boolean)
@@ -73,7 +73,7 @@ export function saveBranches({ branches }: Institute, inWork: InstituteInWork) {
  * file.
  */
 function saveAdministrators(branch: StoredBranch, name: string, inFile: readonly Names[], inWork: InstituteInWork) {
-  const inLastFile = readLines(branch.administrators);
+  const inLastFile = readPersonLines(branch.administrators);
   const addedPeople = inFile.filter(person => !includesPerson(inLastFile, person));
   const removedPeople = inLastFile.filter(person => !includesPerson(inFile, person));
   for (const person of addedPeople) appoint(person, { id: branch.id, name }, inWork);
@@ -84,7 +84,7 @@ function saveAdministrators(branch: StoredBranch, name: string, inFile: readonly
         : `${nameOf(person)} has another name or number in ${name} by now. The app says who is an administrator there.`,
     );
   }
-  store.change('institute_branch', { branch: branch.id }, { administrators: inFile.map(toLine).join('\n') });
+  store.change('institute_branch', { branch: branch.id }, { administrators: inFile.map(toPersonLine).join('\n') });
   return removedPeople;
 }
 /**
@@ -155,8 +155,9 @@ function saveHoldingBack(branch: StoredBranch, name: string, rule: BranchEntry['
 }
 
 /**
- * Adds the folders of the file to the drive, for everybody. Folders of the first level are never deleted here, because the office
- * manages them in the app. Folders inside them are deleted when the file doesn't name them and they are empty.
+ * Adds the folders that the file names to the drive, for everybody. Folders of the first level are never deleted here,
+ * because the office manages them in the app. Folders inside them are deleted when the file doesn't name them and they
+ * are empty.
  */
 export function saveDriveFolders({ branches }: Institute, { id, report, isUnchanged }: InstituteInWork) {
   for (const { name, value } of branches) {
@@ -205,15 +206,19 @@ const specialRights = {
 } as const;
 /** The lists of the file that name people with a special right. */
 export const specialLists = Object.keys(specialRights) as (keyof typeof specialRights)[];
+/** The staff of a branch, which is found by its name in the file. */
+const staffOfBranch = (organisation: number, branch: string) =>
+  store.all<{ id: number; access: string | null; phone: string; name: string }>(
+    `select a.id, a.access, p.phone, ${fullNameSql} name from account a join person p on p.id = a.person
+       join institute_branch i on i.branch = a.branch join branch b on b.id = a.branch
+     where b.organisation = ? and i.name = ? and ${isStaffSql('a')} order by a.id`,
+    organisation,
+    branch,
+  );
+/** Gives the special rights to the people whom the file names, and takes them from all others. */
 export function saveSpecialRights({ branches }: Institute, { id, report, isUnchanged }: InstituteInWork) {
   for (const { name: branch, value } of branches) {
-    const staff = store.all<{ id: number; access: string | null; phone: string; name: string }>(
-      `select a.id, a.access, p.phone, ${fullNameSql} name from account a join person p on p.id = a.person
-         join institute_branch i on i.branch = a.branch join branch b on b.id = a.branch
-       where b.organisation = ? and i.name = ? and ${isStaffSql('a')} order by a.id`,
-      id,
-      branch,
-    );
+    const staff = staffOfBranch(id, branch);
     for (const list of specialLists) {
       const { token, does } = specialRights[list];
       const peopleInList = value[list].map(({ name, value: phone }) => `${phone} ${name}`.toLowerCase());

@@ -14,7 +14,7 @@ import { waitForTurn } from './budget.ts';
 import { keepInstitutePage } from './community.ts';
 import {
   namesIn,
-  readLines,
+  readPersonLines,
   saveBranches,
   saveDriveFolders,
   saveSpecialRights,
@@ -37,7 +37,7 @@ function isOfOtherInstitute(id: number, branches: Institute['branches']) {
       'select i.administrators from institute_branch i join branch b on b.id = i.branch where b.organisation = ?',
       id,
     )
-    .flatMap(({ administrators }) => readLines(administrators));
+    .flatMap(({ administrators }) => readPersonLines(administrators));
   const phonesInFile = branches.flatMap(({ value }) => value.administrators.map(({ value: phone }) => phone));
   return administratorsBefore.length > 0 && !administratorsBefore.some(({ phone }) => phonesInFile.includes(phone));
 }

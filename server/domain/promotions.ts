@@ -98,7 +98,10 @@ export const toPromotionRow = ({ organisation }: Caller, promotion: Promotion): 
   summary: promotion.summary,
   published: !!promotion.published,
 });
-/** The fields of the form that edits a promotion. */
+/**
+ * The fields of the form that edits a promotion. `reach` is the id of the branch that sees the promotion, or the id of
+ * the institute if all its branches see it.
+ */
 export type Banner = Pick<PromotionRow, 'reach' | 'colour' | 'heading' | 'subheading' | 'summary'>;
 export const addPromotion = (caller: Caller, { reach, colour, heading, subheading, summary }: Banner) =>
   store.add('promotion', {

@@ -24,7 +24,9 @@ serve(messageService, {
   }),
   send(caller, { audience, text, to }) {
     const numbers = numbersOf(caller, audience, to);
-    return numbers ? (sendSms(caller.branch, numbers, text) ?? {}) : invalid;
+    if (!numbers) return invalid;
+    const refusal = sendSms(caller.branch, numbers, text);
+    return refusal ?? {};
   },
 });
 
@@ -51,6 +53,6 @@ function audiencesOf(caller: Caller, audience: Exclude<AudienceKind, 'numbers'>,
   if (audience !== 'place') return [{ branch, who: audience }];
   const place = placeOf(caller, to);
   if (place?.section) return [{ section: place.section }];
-  // The place is a class without a section: the SMS goes to its students who are in no section.
+  // The place is a class without a section. `classGroupsOf` also returns the class's sections, which get no SMS here.
   return place && classGroupsOf(branch, place.class).filter(group => 'account' in group);
 }

@@ -289,7 +289,7 @@ function studentRow(student: Student) {
     note: student.phone ?? 'No number',
     beforeTitle: avatar(student.name),
     isCrossedOut: student.hasLeft,
-    isOpenedLast: student.id === studentRecords.state.openedId,
+    isMarked: student.id === studentRecords.state.openedId,
     open: () => studentRecords.markOpened(student),
     afterTitle: html`${dial(student.name, student.phone)}
       ${labelledSwitch('Active', !!student.active, flipActive, student.name)}`,

@@ -1,7 +1,7 @@
 /**
- * Divides the pictures of a message into groups, and returns the size of each. Up to four pictures are one group. Of
- * more pictures, the first four are one group, and the last group has those that are left. Between them are groups of
- * two to four, none as large as the one before.
+ * Divides the pictures of a message into groups, and returns the size of each group, such as [4, 3, 3] for ten. Up
+ * to four pictures are one group. Of more pictures, the first four are one group, and the last group has those that are
+ * left. The groups between these two have two to four pictures, and neighbours among them differ in size.
  */
 export function groupSizes(count: number, seed: string): number[] {
   if (count < 5) return count ? [count] : [];

@@ -32,7 +32,7 @@ interface Section<Name extends Form> {
 }
 
 export function formSection<Name extends Form>(name: Name, section: Section<Name>) {
-  const { title, closesAfterSave = false, samples, belowFields } = section;
+  const { title, actions, closesAfterSave = false, samples, belowFields } = section;
   const fields: readonly Field[] = forms[name];
   const longField = fields.find(({ kind }) => kind === 'area')?.name ?? '';
   const form = createForm(fields);
@@ -66,7 +66,6 @@ export function formSection<Name extends Form>(name: Name, section: Section<Name
     // After a save during this request, the record is outdated. That save loads it again.
     if (record && changesBefore === changesSoFar()) form.takeNewer(textsOf(record));
   }
-  const { actions } = section;
   const screenWithActions = actions ? { ...screen, actions: () => [...actions(), ...screen.actions!()] } : screen;
   return async () => {
     // Only records of a list have an `id`, such as a branch. It gives each of them a draft of its own.

@@ -1,4 +1,7 @@
-/** The worksheets' menu, a list of subjects. With a subject in its address, the page lists the subject's worksheets. */
+/**
+ * Two pages of the worksheets: `tandrel/level` lists the subjects, and `tandrel/subject?subject=Drawing` lists the
+ * worksheets of a subject.
+ */
 import '../../kit/page.css';
 import './worksheets.css';
 import { html } from 'lit-html';

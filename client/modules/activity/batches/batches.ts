@@ -65,7 +65,7 @@ async function openCourse(course: Class) {
           recordRow({
             title: batch.name,
             note: [startOrEndText(batch), studentCount(batch.students)].filter(Boolean).join(', '),
-            isOpenedLast: batches.isOpenedLast(batch),
+            isMarked: batches.isOpenedLast(batch),
             open: () => open(batch),
           }),
         {

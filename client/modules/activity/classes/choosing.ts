@@ -99,7 +99,7 @@ export async function chooseClass({ title, list = 'names', purpose }: Choice, op
           recordRow({
             title: row.name,
             note: rowNotes[list](row),
-            isOpenedLast: classes.isOpenedLast(row),
+            isMarked: classes.isOpenedLast(row),
             open: () => choose(row),
           }),
         { label: classWord.plural, whenEmpty: noClasses(), table: columns && { columns, open: choose } },

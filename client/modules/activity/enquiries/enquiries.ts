@@ -66,7 +66,7 @@ async function showEnquiriesAbout({ id }: Class) {
           recordRow({
             title: one.name,
             note: `${one.phone}, ${levelOf(one)}`,
-            isOpenedLast: enquiries.isOpenedLast(one),
+            isMarked: enquiries.isOpenedLast(one),
             afterTitle: reminderTag(one),
             open: () => openEnquiry(one),
           }),

@@ -43,7 +43,7 @@ async function showBalances(place: Place) {
         student =>
           recordRow({
             title: student.name,
-            isOpenedLast: students.isOpenedLast(student),
+            isMarked: students.isOpenedLast(student),
             afterTitle: html`<b class="figure">${amount(student.balance)}</b>`,
             open: () => openStudent(student),
           }),

@@ -101,7 +101,7 @@ const dues: Screen = {
           title: student.name,
           note: student.placeName,
           // A row is marked only in a wide window, while the student's screen is open beside the list.
-          isOpenedLast: debtors.isOpenBeside(student),
+          isMarked: debtors.isOpenBeside(student),
           afterTitle: html`<b class="figure">${amount(student.balance)}</b>${rowButtons(student)}`,
           open: () => openStudent(student),
         }),

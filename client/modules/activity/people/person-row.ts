@@ -17,7 +17,7 @@ interface ListedPerson {
 /** `isOpenBeside` tells whether the person's screen is open beside the list, as in a wide window. */
 export const personRow = ({ name, phone, photo, ended }: ListedPerson, open: () => unknown, isOpenBeside = false) =>
   recordRow({
-    isOpenedLast: isOpenBeside,
+    isMarked: isOpenBeside,
     // Somebody who was registered by number alone has no name until the first sign-in.
     title: name || phone,
     note: name ? phone : undefined,

@@ -95,7 +95,7 @@ function createCategoryScreen({ id: category, name, audience, lastWatched }: Vid
     recordRow({
       title: video.title,
       note: needsPublishing && !video.published ? 'Not published' : ageOf(video),
-      isOpenedLast: video.id === state.watched,
+      isMarked: video.id === state.watched,
       beforeTitle: videoPicture(video.picture),
       open: () => watch(video),
       afterTitle: rights.manages ? optionsButton(video.title, () => showOptions(video)) : '',

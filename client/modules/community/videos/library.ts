@@ -85,7 +85,7 @@ const row = (category: VideoCategory) => {
     title: name,
     note: language ? `${language} · ${count}` : count,
     // Every category in which the person has watched a video is marked.
-    isOpenedLast: !!watched,
+    isMarked: !!watched,
     async open() {
       const isOpened = await openCategory(category);
       // A colleague may have deleted the category.
@@ -100,7 +100,7 @@ const screen: Screen = {
   title: 'Videos',
   actions: () => (rights.manages ? [{ label: 'Add', run: () => openForm() }] : []),
   view: () => categories.view(row, { label: 'Categories', icon: 'film', whenEmpty: { text: 'No videos yet' } }),
-  // Counts and marks change while a category is open, where videos are added and watched.
+  // Videos were added or watched while a category was open, which changes its count and its mark in this list.
   refresh: () => {
     void categories.refresh();
   },

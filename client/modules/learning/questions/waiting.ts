@@ -26,7 +26,7 @@ function afterRemoval(question: QuestionRow) {
   waiting.value = waiting.value?.filter(one => one !== question);
 }
 
-/** The question that was opened last. A wide window shows it beside the list, where its row is marked. */
+/** `current` is the question that was opened last. A wide window shows it beside the list, and marks its row. */
 const state = store({ current: undefined as QuestionRow | undefined });
 function open(question: QuestionRow) {
   state.current = question;

@@ -28,19 +28,26 @@ const openOptions = (test: Test, openSubject: OpenSubject) =>
     ],
     test.title,
   );
-export const writtenTests = (openSubject: OpenSubject) => html`
-  ${
-    openSubject.tests.length
-      ? html`<ul class="list" aria-label="Assessments">${repeat(
-          openSubject.tests,
-          ({ id }) => id,
-          test => html`<li class="record wide"><button class="row" @click=${() => openQuestions(test)}>
-            <span class="text"><b>${test.title}</b><small>${testKind(test)}</small></span>${icon('next')}</button>
-            ${optionsButton(test.title, () => openOptions(test, openSubject))}</li>`,
-        )}</ul>`
-      : noRows('worksheet', {
-          text: 'No assessments yet',
-          hint: 'Write one here, then schedule it for a batch under "Batch".',
-        })
+const testRow = (test: Test, openSubject: OpenSubject) => html`
+  <li class="record wide"><button class="row" @click=${() => openQuestions(test)}>
+    <span class="text"><b>${test.title}</b><small>${testKind(test)}</small></span>${icon('next')}</button>
+    ${optionsButton(test.title, () => openOptions(test, openSubject))}</li>`;
+function testList(openSubject: OpenSubject) {
+  const { tests } = openSubject;
+  if (!tests.length) {
+    return noRows('worksheet', {
+      text: 'No assessments yet',
+      hint: 'Write one here, then schedule it for a batch under "Batch".',
+    });
   }
-  <div class="add-line"><button class="main soft" @click=${() => addTest(openSubject)}>${icon('plus')}Add Assessment</button></div>`;
+  const rows = repeat(
+    tests,
+    ({ id }) => id,
+    test => testRow(test, openSubject),
+  );
+  return html`<ul class="list" aria-label="Assessments">${rows}</ul>`;
+}
+export const writtenTests = (openSubject: OpenSubject) => html`
+  ${testList(openSubject)}
+  <div class="add-line"><button class="main soft" @click=${() => addTest(openSubject)}>
+    ${icon('plus')}Add Assessment</button></div>`;
