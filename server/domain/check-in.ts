@@ -30,6 +30,7 @@ export const setCheckInRules = (
   { latitude, longitude, range, starts, latest, ends }: CheckInRules,
 ) => store.upsert('check_in_place', { branch }, { latitude, longitude, range, starts, latest, ends });
 
+/** When a colleague came and left on one day. `left` is null until the check-out. */
 export interface Times {
   account: number;
   came: string;

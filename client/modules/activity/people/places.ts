@@ -26,11 +26,11 @@ const coaching = serviceOf(enrolmentService);
  */
 export type Place = Omit<SchoolPlace, 'promoted' | 'waiting' | 'earlier'> & Partial<SchoolPlace & BatchPlace>;
 /**
- * "used" leaves out the batches of a coaching institute that are over and never had students. A school has the same
- * places in both lists.
+ * In a coaching institute, the list "used" leaves out batches that are over and never had students. A school has the
+ * same places in both lists.
  */
-type List = 'used' | 'all';
-const readPlaces = (list: List, options?: CallOptions): Promise<{ places: Place[] }> =>
+type PlaceList = 'used' | 'all';
+const readPlaces = (list: PlaceList, options?: CallOptions): Promise<{ places: Place[] }> =>
   isSchool ? school.places({ list }, options) : coaching.places({ list }, options);
 
 export const placeName = ({ className, name }: Place) => (name ? `${className} - ${name}` : className);
@@ -38,7 +38,7 @@ export const placeName = ({ className, name }: Place) => (name ? `${className} -
 /** The places that the screen lists. `current` is the id of the place that was opened last. */
 export const places = store({ all: [] as Place[], current: '' });
 /** Loads the places again, since students may have come, left or moved. */
-async function refreshPlaces(list: List) {
+async function refreshPlaces(list: PlaceList) {
   const reply = await quietly(readPlaces, list);
   if (reply) places.all = reply.places;
 }
@@ -78,7 +78,7 @@ interface Choice {
   wholeClasses?: boolean;
   /** Also offers last year's classes in which students still wait to be promoted. */
   withEarlier?: boolean;
-  list?: List;
+  list?: PlaceList;
   title?: string;
   /** Ends the line below the title: "Choose a class for the new student". */
   purpose?: string;

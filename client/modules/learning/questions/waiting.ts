@@ -22,6 +22,7 @@ const loadWaiting = () =>
     if (reply) setManagesCourses(reply.manages);
     return reply?.questions;
   });
+/** Takes a question out of the list after it was deleted. */
 function afterRemoval(question: QuestionRow) {
   waiting.value = waiting.value?.filter(one => one !== question);
 }
