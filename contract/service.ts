@@ -98,6 +98,7 @@ type HandlerArgs<P extends string, Kinds> = SessionArg<P, Kinds> & {
  *   `state:open-O|closed-C` a word (see `kinds.ts`).
  * - A long list is written with `columnList`, one column below the other, each with its remark.
  */
+/** The names in one text: ['id', 'name'] -> 'id name'. */
 type Joined<Names extends readonly string[]> = Names extends readonly [
   infer First extends string,
   ...infer Rest extends string[],
@@ -107,6 +108,7 @@ type Joined<Names extends readonly string[]> = Names extends readonly [
     : `${First} ${Joined<Rest>}`
   : '';
 export const columnList = <const Names extends readonly string[]>(...names: Names) => names.join(' ') as Joined<Names>;
+/** The columns of a list without its name on the wire: 'schRes: id name' -> 'id name'. */
 type Columns<S extends string> = S extends `${string}: ${infer Rest}` ? Rest : S;
 type WithoutWireName<Word> = Word extends `${infer Name}?`
   ? WithoutWireName<Name>
