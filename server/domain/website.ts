@@ -12,8 +12,8 @@ import { opaque, reveal } from './secrets.ts';
 
 export type Texts = Partial<Record<string, string>>;
 /**
- * Names one part. `section` is "slide", "design" or a name from `forms` in `contract/website.ts`. A section can have
- * several parts, such as the albums, and `number` tells them apart. If it has only one, as "about" has, that is number 1.
+ * Names one part. `section` is "slide", "design" or a name from `forms` in `contract/website.ts`. The parts of a section
+ * are told apart by `number`, which is 1 in a section with a single part, such as "about".
  */
 export interface PartId {
   branch: number;

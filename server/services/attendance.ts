@@ -1,6 +1,6 @@
 /**
- * The handlers of attendance. A sheet is the list of people whose attendance is taken. Of all that a page sends with it,
- * only today's letters are saved, such as "P" for present.
+ * The handlers of attendance. A sheet is the list of people whose attendance is taken. Of all that a page sends with
+ * it, only today's letters are saved, such as "P" for present.
  */
 import { staffLetters, toSheet } from '../../contract/days.ts';
 import {

@@ -3,8 +3,8 @@
  * password last proved the number in it, and null if the person has only entered a PIN or a portal password.
  */
 export const signin = `
--- A one-time password works on one device only. Usually this is the device that asked for it. Some passwords work on the
--- first device on which they are entered: until then, their "device" is a text that begins with "all ".
+-- A one-time password works on one device only. Usually this is the device that asked for it. Some passwords work on
+-- the first device on which they are entered: until then, their "device" is a text that begins with "all ".
 create table one_time_password(
   phone text not null references phone, device text not null, hash text not null, sent integer not null,
   tries integer not null, primary key (phone, device)) without rowid;

@@ -190,7 +190,7 @@ async function fetchThreads() {
 export const fromCache: Source = {
   // Shows the server's time as it is written, whatever the device's time zone is.
   timeOf: text => new Date(text.slice(0, 19).replace(' ', 'T')),
-  textOf: time => clockText(time),
+  storedTimeOf: time => clockText(time),
   emptyText: 'No message in this group',
 
   async knownGroups() {

@@ -185,8 +185,8 @@ function nextBatch() {
 }
 
 /**
- * Makes the call that sends messages. The server takes the sender's id, name and role from the session. It ignores those
- * in the call, which are wrong when a message of another account is sent.
+ * Makes the call that sends messages. The server ignores the sender's id, name and role in the call, which are wrong
+ * when a message of another account is sent. It takes them from the session.
  */
 function deliver(batch: readonly OutgoingMessage[], options: CallOptions) {
   return chat.sendMessages(
@@ -243,7 +243,7 @@ async function showSent(batch: readonly OutgoingMessage[], ids: readonly number[
       groupKey: '',
       senderId: account.member,
       sender: name,
-      time: source.textOf(entry.time),
+      time: source.storedTimeOf(entry.time),
       role: account.role,
       files: entry.files || null,
       deviceId,

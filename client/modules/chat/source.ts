@@ -14,7 +14,7 @@ export interface Source {
   /** Turns the stored time of a message into the time that this device shows. */
   timeOf(text: string): Date;
   /** Turns the time of a message that was written on this device into the stored form. */
-  textOf(time: number): string;
+  storedTimeOf(time: number): string;
   /** What the card of a group without messages says. */
   emptyText: string;
   /** The groups that the device knows before the server answers. */
@@ -60,7 +60,7 @@ const noteFetched = (groupId: number, messageId: number) => {
 
 export const fromServer: Source = {
   timeOf: serverTime,
-  textOf: serverText,
+  storedTimeOf: serverText,
   emptyText: '',
   knownGroups: async () => [],
   storeGroups: async () => {},
