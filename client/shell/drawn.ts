@@ -7,7 +7,7 @@ import { storage } from '../device/storage.ts';
 
 const storageKey = 'drawn';
 interface StoredList {
-  /** The number that was signed in. */
+  /** The phone number that was signed in when the list was stored. */
   number: string;
   /** The HTML of the list. */
   list: string;

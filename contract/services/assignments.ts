@@ -1,6 +1,7 @@
 /**
- * Assignments. A teacher hands a chapter's worksheet out to chosen students, who answer it by a date. The teacher
- * reviews each answer with stars.
+ * Assignments. A teacher hands out a worksheet to chosen students, who answer it by a date. The teacher reviews each
+ * answer with stars. The worksheet is a file of a chapter. The worksheets in `worksheets.ts` are something else: games
+ * and colourings for primary classes.
  */
 import { adds, as, columnList, does, type Row, reads, service, sets, takesBack } from '../service.ts';
 import { type Chapter, type ChapterFile, chapterFields, chapterFileFields } from './courses.ts';
