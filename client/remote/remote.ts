@@ -153,9 +153,13 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
     return answers.sort((a, b) => a.id - b.id);
   }
 
-  /** Fetches the session id, which a device needs before its first call. Calls that come meanwhile wait for it too. */
+  /**
+   * Fetches the session id, which a device needs before its first call. Calls that come meanwhile wait for it too. So the
+   * request goes on when `signal` cancels the call that has started it.
+   */
   function openSession(path: string, signal: AbortSignal) {
-    openingSession ??= post(path, [{ service: '__System', method: 'generateId', args: [] }], signal)
+    const request = [{ service: '__System', method: 'generateId', args: [] }];
+    openingSession ??= post(path, request, AbortSignal.timeout(policy.timeout))
       .then(({ answers: [answer] }) => {
         // biome-ignore lint/suspicious/noDocumentCookie: some web views have no `cookieStore`
         if (answer && 'result' in answer) document.cookie = `${sessionCookie}=${answer.result}; path=/`;
@@ -163,7 +167,10 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
       .finally(() => {
         openingSession = undefined;
       });
-    return openingSession;
+    const cancelled = new Promise<never>((_, reject) => {
+      signal.addEventListener('abort', () => reject(signal.reason));
+    });
+    return Promise.race([openingSession, cancelled]);
   }
 
   function startBar() {
