@@ -1,12 +1,12 @@
 /**
- * The scores of a whole class in a wide window: cells to type in. Tab, Enter and the arrow keys lead from one cell to
- * the next, as `desk.ts` does it for all tables.
+ * The scores of a whole class as a table, for wide windows. Its `pad` tells which scores can be typed in the cells, or
+ * why none can. Tab, Enter and the arrow keys lead from one cell to the next, as `desk.ts` does it for all tables.
  */
 import './score-table.css';
 import { html } from 'lit-html';
 import { say } from './messages.ts';
 import type { ScoreTable } from './room.ts';
-import { isLocked, type OpenPad, type ScoreRow, scoreKeys, scoreText } from './scores.ts';
+import { isLocked, type OpenPad, type Pad, type ScoreRow, scoreKeys, scoreText } from './scores.ts';
 
 /** The score for a typed text, or undefined when there is no such score. An empty text removes the score. */
 function scoreOf(text: string, pad: OpenPad) {
@@ -18,18 +18,25 @@ function scoreOf(text: string, pad: OpenPad) {
 const allowedScores = (pad: OpenPad) =>
   'maximum' in pad ? `Maximum marks is ${pad.maximum}` : `Possible: ${scoreKeys(pad).join(', ')}`;
 
+/** Whether a person can be marked as absent: with marks and grades, but not with ratings. */
+const allowsAbsent = (pad: Pad) => !isLocked(pad) && !('ratedAreas' in pad);
+
 function cellOf(row: ScoreRow, column: number, { pad, columns, write }: ScoreTable) {
   const shown = scoreText(row, column);
-  if (isLocked(pad))
-    return html`<input readonly aria-label="${columns[column]}, ${row.name}" .value=${shown} @focus=${() => say(pad)}>`;
+  if (isLocked(pad)) {
+    const whyLocked = pad;
+    return html`<input readonly aria-label="${columns[column]}, ${row.name}" .value=${shown}
+      @focus=${() => say(whyLocked)}>`;
+  }
   const writeScore = (value: string) =>
     write(row, { cells: row.cells.map((cell, index) => (index === column ? value : cell)), absent: false });
-  // A grade can have several letters. Half of it is no score, but gets no message while the person types.
   const checkWhileTyping = ({ target }: Event) => {
     const input = target as HTMLInputElement;
     const score = scoreOf(input.value.trim(), pad);
     if (score !== undefined) return writeScore(score);
-    if (!('maximum' in pad) || !/^\d+$/.test(input.value)) return undefined;
+    // Letters may be the beginning of a grade or of "Abs", so they get no message yet.
+    const isNumberTooHigh = 'maximum' in pad && /^\d+$/.test(input.value);
+    if (!isNumberTooHigh) return undefined;
     say(allowedScores(pad));
     input.value = shown;
   };
@@ -37,7 +44,7 @@ function cellOf(row: ScoreRow, column: number, { pad, columns, write }: ScoreTab
     const input = target as HTMLInputElement;
     const text = input.value.trim();
     if (text === shown || scoreOf(text, pad) !== undefined) return;
-    if (!('ratedAreas' in pad) && /^a(bs?)?$/i.test(text)) {
+    if (allowsAbsent(pad) && /^a(bs?)?$/i.test(text)) {
       input.value = 'Abs';
       return write(row, { cells: row.cells.map(() => ''), absent: true });
     }
@@ -57,4 +64,4 @@ export const scoreTable = (sheet: ScoreTable) => html`<div class="score-table"><
         ${sheet.columns.map((_, column) => html`<td>${cellOf(row, column, sheet)}</td>`)}
         ${sheet.sideColumns.map(({ cell }) => html`<td class="beside">${cell(row.id)}</td>`)}</tr>`,
     )}</tbody></table></div>
-  ${typeof sheet.pad === 'string' || 'ratedAreas' in sheet.pad ? '' : html`<p class="score-hint">“a” stands for absent.</p>`}`;
+  ${allowsAbsent(sheet.pad) ? html`<p class="score-hint">“a” stands for absent.</p>` : ''}`;

@@ -1,10 +1,13 @@
-/** The videos that an institute shows to its people, in categories, and what the public video site says of them. */
+/**
+ * An institute's library of videos, which are sorted into categories. The videos themselves are at a public video site.
+ */
 import type { WordOf } from '../kinds.ts';
 import { adds, as, type Row, reads, service, sets, takesBack } from '../service.ts';
 
 /** Whom a category's videos are for. Managers are the people who run the community. */
 export const videoAudience = 'everybody-A|students-S|staff-E|managers-X';
 export type VideoAudience = WordOf<typeof videoAudience>;
+/** Whether only the people of one branch see a category, or those of the whole institute. */
 export const videoReach = 'branch-B|institute-O';
 
 /**
@@ -14,8 +17,8 @@ export const videoReach = 'branch-B|institute-O';
 const categories =
   `id name reach:${videoReach} watched:yes? lastWatched? videos# audience:${videoAudience} language key=xd1` as const;
 /**
- * `id` is the library's own id, `video` the id at the public video site. `published` is for the app, `website` for the
- * institute's website.
+ * `id` is the video's id in the library, `video` its id at the public video site. `published` tells whether the app
+ * shows the video, `website` whether the institute's website does.
  */
 const videos = 'id video title time picture published:yes website:yes category';
 export type VideoCategory = Row<typeof categories>;

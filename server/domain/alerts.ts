@@ -1,6 +1,6 @@
 /**
  * Sends notifications to phones whose app is closed. Notifications that wait to be sent are lost when the process ends.
- * The news themselves are stored, and the app shows them as soon as it is opened.
+ * The news itself is stored, and the app shows it as soon as it is opened.
  */
 import { ECDH } from 'node:crypto';
 import { roles } from '../../contract/records.ts';
@@ -37,7 +37,7 @@ export function addPhone(session: Session, { address, key, secret }: Phone) {
   const isValid = isPushService(address) && isValidKey(key) && /^[\w-]{22}$/.test(secret);
   if (!isValid || isPortalSession(session)) return false;
   store.transaction(() => {
-    // The phone's last person may have signed out without a network, so that the server still has that entry.
+    // If somebody has signed out on this phone without a network, the server still has an entry with its address.
     store.run('delete from alerted_phone where session = ? or address = ?', hash, address);
     store.addWithoutId('alerted_phone', { session: hash, address, key, secret });
     // This phone comes first, then those with the newest sign-in.
@@ -54,20 +54,24 @@ export function addPhone(session: Session, { address, key, secret }: Phone) {
   return true;
 }
 
+/** Whether person `p` works in branch `b` of institute `o` and also in another branch of it. */
+const worksInSeveralBranchesSql = `exists (
+  select 1 from person same_phone join account other on other.person = same_phone.id
+    join branch other_branch on other_branch.id = other.branch
+  where same_phone.phone = p.phone and ${isStaffSql('other')} and other.active = 1
+    and other_branch.organisation = o.id and other_branch.id <> b.id)`;
 /**
- * The phones of these accounts, but not of the account `except`. The title of a notification is the student's name; for
- * everybody else it is the institute, with the branch for people who work in several.
+ * The title of a notification: the student's name, and for everybody else the institute, with the branch for people who
+ * work in several.
  */
+const titleSql = `case
+  when a.role = '${roles.student}' and ${fullNameSql} <> '' then ${fullNameSql}
+  when ${worksInSeveralBranchesSql} then b.name || ', ' || o.name
+  else o.name end`;
+/** The phones of these accounts, but not of the account `except`. */
 const phonesOf = (accounts: readonly number[], except: number) =>
   store.all<{ session: string; account: number; title: string }>(
-    `select phone.session, a.id account, case
-       when a.role = '${roles.student}' and ${fullNameSql} <> '' then ${fullNameSql}
-       when exists (
-         select 1 from person same_phone join account other on other.person = same_phone.id
-           join branch other_branch on other_branch.id = other.branch
-         where same_phone.phone = p.phone and ${isStaffSql('other')} and other.active = 1
-           and other_branch.organisation = o.id and other_branch.id <> b.id)
-       then b.name || ', ' || o.name else o.name end title
+    `select phone.session, a.id account, ${titleSql} title
      from alerted_phone phone join session s on s.hash = phone.session join person p on p.phone = s.phone
        join account a on a.person = p.id join branch b on b.id = a.branch join organisation o on o.id = b.organisation
      where a.id in (select cast(value as integer) from json_each(:accounts)) and a.id <> :except

@@ -216,7 +216,7 @@ export const waitingFor = (caller: Caller) =>
  * A student's assignments of a month, the newest first. An assignment that was submitted late is listed in each month
  * up to that of its submission.
  */
-export function givenInMonth(caller: Caller, month: string, onlySubmitted: boolean) {
+export function givenInMonth(caller: Caller, month: string, { onlySubmitted }: { onlySubmitted: boolean }) {
   const isWantedSql = onlySubmitted ? `submission.state <> '${stateLetters.open}'` : 'true';
   const waitedForAnswerSql = 'assignment.created < :until and submission.submitted >= :from';
   return givenWhere(

@@ -1,7 +1,8 @@
 /**
- * The record to save for a form: the fields that the person has changed, as "name,ends", come from the form, and all
- * others from the stored record. So two people who edit the same record at once don't undo each other's changes. A page
- * that sends no names has changed all fields.
+ * Returns the record to save after a person has edited it in a form. `changed` names the fields that the person has
+ * changed, such as "name,ends". Their values are taken from the form, and all others from the stored record, so that
+ * two people who edit the same record at once don't undo each other's changes. If `changed` is empty, all fields are
+ * taken from the form.
  */
 export function withChanges<T extends object>(stored: NoInfer<T>, entered: T, changed: string): T {
   const names = changed.split(',').filter(Boolean);

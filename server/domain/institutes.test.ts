@@ -94,13 +94,15 @@ test('a changed file keeps the marks, grades and answers that people have entere
   assert.match(lower[0]!, /has a mark of \d+ in Unit Test: its maximum marks stay/);
   assert.deepEqual(maxima(), before);
 
-  // Students keep their grades when the points of the grades change.
+  // Students keep their grades when the points of the grades change. In a graded subject, a mark is stored as the
+  // points of its grade.
   const gradesOfStudents = () =>
     store.all(
       `select m.account, g.name from mark m join subject s on s.id = m.subject and s.graded = 1
          join class c on c.id = s.class join grade g on g.branch = c.branch and g.point = m.marks order by m.exam, m.account`,
     );
   const grades = gradesOfStudents();
+  // The two best grades exchange their points.
   applyInstitute(greenfield.replace('point: 10', 'point: 9').replace('90.99, point: 9', '90.99, point: 10'));
   assert.ok(grades.length);
   assert.deepEqual(gradesOfStudents(), grades);

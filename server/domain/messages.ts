@@ -16,7 +16,7 @@ import { nobodyChosen, refuse } from './refusals.ts';
 import { isStaffSql } from './roles.ts';
 import { isTrialBranch } from './signin.ts';
 
-const noneLeft = { errorCode: activityCodes.noSmsLeft };
+const noSmsLeft = { errorCode: activityCodes.noSmsLeft };
 const onTrial = refuse('Everybody can try the app here, so nothing is sent');
 
 interface SmsToSend {
@@ -37,7 +37,7 @@ export function sendSeveral(branch: number, messages: readonly SmsToSend[]): Ref
   if (!count) return nobodyChosen;
   return store.transaction(() => {
     let { left } = store.one<{ left: number }>('select sms_left "left" from branch where id = ?', branch)!;
-    if (left <= 0) return noneLeft;
+    if (left <= 0) return noSmsLeft;
     if (left < count) return refuse(`You have ${left} SMS Left, and this one goes to ${count} numbers`);
     store.run('update branch set sms_left = ? where id = ?', left - count, branch);
     for (const { recipients, text } of all) {
@@ -73,27 +73,30 @@ export const contactsOfAccounts = (accounts: readonly number[]) =>
     JSON.stringify(accounts),
   );
 
-/** False for coaching students who have left all their batches, or whose batches have ended. */
-const isTaughtSql = `(not exists (select 1 from enrolment where account = account.id and academic_session is null)
+/**
+ * False for coaching students who have left all their batches, or whose batches have ended. Their enrolments are those
+ * without an academic session.
+ */
+const isTaughtSql = `(not exists (select 1 from enrolment e where e.account = account.id and e.academic_session is null)
   or exists (select 1 from enrolment e left join batch b on b.section = e.section
     where e.account = account.id and e.ended = 0 and coalesce(b.until, '${noLastDay}') >= today()))`;
-const audienceSql = {
+const roleSql = {
   everybody: `role <> '${roles.hidden}'`,
   staff: isStaffSql('account'),
   students: `role = '${roles.student}'`,
 };
-/** The condition for the accounts of a group, and the value for its placeholder. */
-function conditionFor(group: Exclude<Audience, { account: number }>): [sql: string, value: number] {
-  if ('section' in group) return ['id in (select account from belongs where section = ?)', group.section];
-  if ('class' in group) return ['id in (select account from belongs where class = ?)', group.class];
-  const isAddressedSql = `${audienceSql[group.who]} and ${isTaughtSql}`;
-  if ('branch' in group) return [`branch = ? and ${isAddressedSql}`, group.branch];
-  return [`branch in (select id from branch where organisation = ?) and ${isAddressedSql}`, group.organisation];
+/** The condition for the accounts of an audience, and the value for its placeholder. */
+function conditionFor(audience: Exclude<Audience, { account: number }>): [sql: string, value: number] {
+  if ('section' in audience) return ['id in (select account from belongs where section = ?)', audience.section];
+  if ('class' in audience) return ['id in (select account from belongs where class = ?)', audience.class];
+  const isAddressedSql = `${roleSql[audience.who]} and ${isTaughtSql}`;
+  if ('branch' in audience) return [`branch = ? and ${isAddressedSql}`, audience.branch];
+  return [`branch in (select id from branch where organisation = ?) and ${isAddressedSql}`, audience.organisation];
 }
-/** The people who also get a feed item for the group, but without students who have left. */
-export function contactsOf(group: Audience): Contact[] {
-  if ('account' in group) return contactsOfAccounts([group.account]);
-  const [condition, value] = conditionFor(group);
+/** The contacts of an audience, without students who have left. */
+export function contactsOf(audience: Audience): Contact[] {
+  if ('account' in audience) return contactsOfAccounts([audience.account]);
+  const [condition, value] = conditionFor(audience);
   const accounts = store.all<{ id: number }>(`select id from account where active = 1 and ${condition}`, value);
   return contactsOfAccounts(accounts.map(({ id }) => id));
 }

@@ -1,4 +1,7 @@
-/** Teachers' ratings of their pupils, in the four areas that the school has chosen for an academic session. */
+/**
+ * Teachers' ratings of their pupils for the meetings with parents, in the four areas that the school has chosen for an
+ * academic session. A cycle is a round of these ratings.
+ */
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { Group } from './chat.ts';
@@ -23,7 +26,7 @@ export const areRatingsValid = (values: AreaRatings) =>
   values.every(value => Number.isInteger(value) && value >= 0 && value <= 5);
 
 interface Row {
-  account: number;
+  pupil: number;
   area: number;
   value: number;
 }
@@ -31,16 +34,16 @@ interface Row {
 export function ratingsIn(cycle: Cycle, subject: Named) {
   const areas = chosenAreas(cycle.academic_session);
   const rows = store.all<Row>(
-    'select account, area, value from rating where cycle = ? and subject = ?',
+    'select account pupil, area, value from rating where cycle = ? and subject = ?',
     cycle.id,
     subject.id,
   );
   const ratingsByPupil = new Map<number, number[]>();
-  for (const { account, area, value } of rows) {
+  for (const { pupil, area, value } of rows) {
     const areaIndex = areas.findIndex(({ id }) => id === area);
     if (areaIndex < 0) continue;
-    if (!ratingsByPupil.has(account)) ratingsByPupil.set(account, [0, 0, 0, 0]);
-    ratingsByPupil.get(account)![areaIndex] = value;
+    if (!ratingsByPupil.has(pupil)) ratingsByPupil.set(pupil, [0, 0, 0, 0]);
+    ratingsByPupil.get(pupil)![areaIndex] = value;
   }
   return ratingsByPupil;
 }
@@ -90,24 +93,25 @@ interface Report {
   name: string;
   values: AreaRatings;
 }
-/** The reports of a cycle, one for each subject, by the pupil's id. With `pupil` only the reports of this pupil. */
-function reportsIn(cycle: Cycle, pupil?: number) {
+/** The reports of a cycle, one for each subject, by the pupil's id. With `onlyPupil` only those of this pupil. */
+function reportsIn(cycle: Cycle, onlyPupil?: number) {
   const areas = chosenAreas(cycle.academic_session);
   // A session may have no areas yet. No area has the id 0, so the pupils' ratings are then 0.
   const areaIds = [0, 1, 2, 3].map(index => areas[index]?.id ?? 0);
   // SQL for the ratings in the four areas as one text, "5,4,3,0".
   const valuesSql = areaIds.map(() => 'coalesce(max(r.value) filter (where r.area = ?), 0)').join(" || ',' || ");
-  const rows = store.all<{ account: number; name: string; values: string }>(
-    `select r.account, min(s.name) name, ${valuesSql} "values" from rating r join subject s on s.id = r.subject
-     where r.cycle = ? ${pupil ? 'and r.account = ?' : ''} group by r.subject, r.account order by lower(min(s.name))`,
+  const rows = store.all<{ pupil: number; name: string; values: string }>(
+    `select r.account pupil, min(s.name) name, ${valuesSql} "values" from rating r join subject s on s.id = r.subject
+     where r.cycle = ? ${onlyPupil ? 'and r.account = ?' : ''}
+     group by r.subject, r.account order by lower(min(s.name))`,
     ...areaIds,
     cycle.id,
-    ...(pupil ? [pupil] : []),
+    ...(onlyPupil ? [onlyPupil] : []),
   );
   const reportsByPupil = new Map<number, Report[]>();
-  for (const { account, name, values } of rows) {
-    if (!reportsByPupil.has(account)) reportsByPupil.set(account, []);
-    reportsByPupil.get(account)!.push({ name, values: values.split(',').map(Number) });
+  for (const { pupil, name, values } of rows) {
+    if (!reportsByPupil.has(pupil)) reportsByPupil.set(pupil, []);
+    reportsByPupil.get(pupil)!.push({ name, values: values.split(',').map(Number) });
   }
   return reportsByPupil;
 }
@@ -135,7 +139,6 @@ export function addReportsToFeeds(caller: Pick<Caller, 'type' | 'branch'>, cycle
   // A comma in the subject's name would move the ratings to the next areas.
   const lineOf = ({ name, values }: Report) => [name.replaceAll(',', ' '), ...values.map(value => value || '-')].join();
   const texts = new Map<number, string>();
-  for (const [account, reports] of reportsIn(cycle))
-    texts.set(account, `${areaNames}@@${reports.map(lineOf).join('\n')}`);
+  for (const [pupil, reports] of reportsIn(cycle)) texts.set(pupil, `${areaNames}@@${reports.map(lineOf).join('\n')}`);
   addPersonalItems(caller, { kind: 'PTM Report', record: cycle.id }, texts);
 }

@@ -1,4 +1,4 @@
-/** The lessons of a coaching institute's batches. */
+/** The timetable of a coaching institute: the lessons that its batches have on each weekday. */
 import { holds } from '../../contract/rights.ts';
 import type { Row } from '../../contract/service.ts';
 import { store } from '../store/store.ts';

@@ -36,7 +36,7 @@ function readFields({ title, instructions, due: dayAndTime }: Record<'title' | '
   return isDay(due) ? { title, instructions, due } : undefined;
 }
 const dueInPast = refuse('Date cannot be older');
-const isMonth = (month: string) => isDay(month) && month.endsWith('-01');
+const isFirstOfMonth = (day: string) => isDay(day) && day.endsWith('-01');
 
 serve(assignmentService, {
   chaptersAndPlaces: (caller, { subject }) => ({
@@ -68,7 +68,7 @@ serve(assignmentService, {
     return {};
   },
   assignments(caller, { kind, month }) {
-    if (kind === 'over' && !isMonth(month)) return invalid;
+    if (kind === 'over' && !isFirstOfMonth(month)) return invalid;
     const found = kind === 'over' ? pastAssignments(caller, month) : runningAssignments(caller);
     return { assignments: found.map(row => assignmentRow(caller, row)) };
   },
@@ -106,10 +106,11 @@ serve(assignmentService, {
     return {};
   },
 
+  /** The assignments that a student was given. */
   givenAssignments(caller, { kind, month }) {
     if (kind === 'open') return { assignments: waitingFor(caller) };
-    if (!isMonth(month)) return invalid;
-    return { assignments: givenInMonth(caller, month, kind === 'submitted') };
+    if (!isFirstOfMonth(month)) return invalid;
+    return { assignments: givenInMonth(caller, month, { onlySubmitted: kind === 'submitted' }) };
   },
   submitAssignment(caller, { text: typed, files: attached, submission }) {
     const text = typed.trim();

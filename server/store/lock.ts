@@ -6,7 +6,7 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 
-/** An otherwise empty database: the folder is locked as long as its transaction is open. */
+/** An empty database in the folder. This process keeps a transaction open in it, and no other process can begin one. */
 let lock: Sqlite.Database | undefined;
 
 /** Locks the folder for this process. Returns false when another server has locked it. */

@@ -268,7 +268,7 @@ export const fromCache: Source = {
   storeMessages: async chatMessages => {
     await sql(saveStatements(chatMessages));
   },
-  erase: async (group, first, last) => {
+  erase: async (group, { first, last }) => {
     await sql([
       {
         sql: `DELETE FROM ${messageTable} WHERE ${isInThreadSql} AND ${idColumn} BETWEEN ? AND ?`,

@@ -115,7 +115,7 @@ async function poll() {
 /** Removes messages that somebody has erased, perhaps while this device was off, and has the cards loaded again. */
 async function removeErased(erasures: readonly Erasure[]) {
   for (const { group: id, first, last } of erasures) {
-    await source.erase(id, first, last);
+    await source.erase(id, { first, last });
     if (thread.group?.id === id) {
       thread.messages = thread.messages.filter(message => message.id < first || message.id > last);
     }

@@ -33,7 +33,7 @@ export interface Source {
    */
   storeMessages(messages: readonly ChatMessage[]): Promise<void>;
   /** Removes the messages of a group whose ids lie between `first` and `last`, or are one of them. */
-  erase(group: number, first: number, last: number): Promise<void>;
+  erase(group: number, ids: { first: number; last: number }): Promise<void>;
   /** The number of other people's messages that were not read on this device. */
   countUnread(group: number): Promise<number>;
   /** The id of the last erasure that this device has heard of, by group. */
@@ -97,7 +97,7 @@ export const fromServer: Source = {
       }
     }
   },
-  async erase(group, first, last) {
+  async erase(group, { first, last }) {
     const remaining = threadsInMemory.get(group)?.filter(({ id }) => id < first || id > last);
     if (remaining) threadsInMemory.set(group, remaining);
   },

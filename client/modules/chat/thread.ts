@@ -77,8 +77,8 @@ async function loadOlderIfNear() {
   const page = await source.openOlder(group, oldest);
   // The person has left this thread meanwhile.
   if (thread.group?.id !== group.id) return;
-  // After the person has left the thread and opened it again, it begins with another message. Merged into that, this page
-  // would leave a gap.
+  // If the person has left the thread and opened it again meanwhile, it shows only its newest messages, and adding this
+  // page would leave a gap.
   if (page && thread.messages[0]?.id === oldest.id) {
     thread.messages = mergeMessages(page.messages, thread.messages);
     thread.hasOlder = page.hasOlder;
@@ -135,7 +135,7 @@ async function deleteSelected() {
   if (!(await ask(chat.deleteMessages({ messages: keys }), { successText: texts.deleted }))) return;
   thread.messages = thread.messages.filter(({ id }) => !selected.has(id));
   thread.selected = undefined;
-  for (const id of selected) await source.erase(group.id, id, id);
+  for (const id of selected) await source.erase(group.id, { first: id, last: id });
   showLastOnCard();
 }
 async function eraseAll() {
@@ -144,7 +144,7 @@ async function eraseAll() {
   if (!(await ask(chat.clearGroup({ group: group.key })))) return;
   Object.assign(thread, { messages: [], hasOlder: false });
   showLastOnCard();
-  await source.erase(group.id, 0, Number.MAX_SAFE_INTEGER);
+  await source.erase(group.id, { first: 0, last: Number.MAX_SAFE_INTEGER });
 }
 
 function headingActions(): HeadingAction[] {

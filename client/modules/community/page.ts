@@ -34,6 +34,7 @@ function createPageScreen(page: Page): Screen {
   const view = store({ loaded: false, failed: false });
   async function load() {
     view.failed = false;
+    // With this number `keepPosts` notices what the person has changed since the call, and doesn't undo it.
     const callNumber = nextSequenceNumber();
     const reply = await ask(community.posts({ key: page.key, of: 'page' }));
     view.failed = !reply;

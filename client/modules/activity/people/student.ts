@@ -9,7 +9,6 @@ const server = serviceOf(profileService);
 
 export interface Student {
   name: string;
-  /** The opaque id. */
   key: string;
   /** The id of the student's section or batch. */
   place: string | null;

@@ -20,13 +20,13 @@ const state = store({ text: '', online: true });
 let timer: ReturnType<typeof setInterval> | undefined;
 /** When the server was last asked for the time. */
 let askedAt = 0;
-/** When the time was last stored, from which the clock goes on if the page is opened again. */
+/** When `noteTime` last stored the time, so that the clock can go on from it if the page is opened again. */
 let notedAt = 0;
 const tickMs = 250;
 const noteEveryMs = 5000;
 /** While the clock may be wrong, the server is asked for the time at most this often. */
 const askEveryMs = 10_000;
-/** Ends the countdown, and sends at once what is still waiting of the paper's answers. */
+/** Ends the countdown, and immediately sends the answers that still wait to be sent. */
 function stop() {
   clearInterval(timer);
   timer = undefined;
@@ -53,7 +53,6 @@ function tick({ endsAt, afterEnd, askForTime, format = timeLeft }: CountdownSett
   askedAt = tickedAt;
   askForTime();
 }
-// If the page is opened again without a network, its clock goes on from the time that is noted here.
 window.addEventListener('pagehide', () => {
   if (timer) noteTime();
 });

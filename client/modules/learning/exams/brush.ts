@@ -58,7 +58,7 @@ export function paint(canvas: HTMLCanvasElement, photo: Photo, strokes: readonly
   context.rotate((degrees * Math.PI) / 180);
   context.translate(-width / 2, -height / 2);
   context.drawImage(photo, 0, 0);
-  for (const { ink, width, points } of strokes) {
+  for (const { ink, width: lineWidth, points } of strokes) {
     // A line is drawn in one go. If its parts overlapped, a translucent line would be darker at each point.
     context.beginPath();
     for (const [x, y] of points) context.lineTo(x, y);
@@ -66,7 +66,7 @@ export function paint(canvas: HTMLCanvasElement, photo: Photo, strokes: readonly
     const isOpaque = ink.endsWith('ff');
     Object.assign(context, {
       strokeStyle: ink,
-      lineWidth: width,
+      lineWidth,
       lineJoin: 'round',
       lineCap: isOpaque ? 'round' : 'butt',
     });

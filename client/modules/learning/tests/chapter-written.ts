@@ -1,4 +1,7 @@
-/** The list of a chapter's tests for staff, who write them here and give them to batches. */
+/**
+ * The list of a chapter's tests for staff, who write them here and give them to batches. Each batch gets a copy of the
+ * test; the test that was written is the master. The texts on the screen call these tests assignments.
+ */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { text } from '../../../../contract/rules.ts';
@@ -83,7 +86,7 @@ function add(chapter: OpenLesson) {
 }
 /** The fields that can be changed later. The type and the number of rows are only chosen when a test is added. */
 const changeable = ['title', 'hours', 'minutes', 'options', 'text'] as const;
-const fieldsOf = ({ type, title, text, options, hours, minutes }: WrittenChapterTest) => ({
+const formValuesOf = ({ type, title, text, options, hours, minutes }: WrittenChapterTest) => ({
   type,
   title,
   text,
@@ -95,11 +98,10 @@ const fieldsOf = ({ type, title, text, options, hours, minutes }: WrittenChapter
 });
 /**
  * The names of the changed fields, and the values that stood there before. The form has two fields for the maximum
- * time, but the server stores it as one number of minutes.
+ * time, but the server stores it as one number of minutes. So a change of either is sent as a change of `minutes`.
  */
 function changesOf({ hours, minutes }: WrittenChapterTest) {
   const names = form.changed().split(',');
-  /** The values that stood in the changed fields before, by the names of the fields. */
   const oldValues = new Map(form.seen().map((text, index) => [names[index], text]));
   const isTimeChanged = oldValues.has('hours') || oldValues.has('minutes');
   oldValues.delete('hours');
@@ -111,7 +113,7 @@ function change(test: WrittenChapterTest) {
   const { id, key } = test;
   /** The test whose values the form has taken over. After a failed save, this can be a colleague's newer version. */
   let shownTest = test;
-  form.begin(`chapter test ${id}`, fieldsOf(test));
+  form.begin(`chapter test ${id}`, formValuesOf(test));
   const screen = formScreen({
     title: 'Edit Assignment',
     form,
@@ -123,7 +125,7 @@ function change(test: WrittenChapterTest) {
           const newer = lessonContent.value?.tests.find(one => one.id === id);
           if (!newer || screenOnTop() !== screen) return;
           shownTest = newer as WrittenChapterTest;
-          form.takeNewer(fieldsOf(shownTest));
+          form.takeNewer(formValuesOf(shownTest));
         },
       }),
   });
@@ -156,10 +158,10 @@ const row = (test: WrittenChapterTest, note: string, open: () => unknown, option
       <small>${[note, durationOf(test)].filter(Boolean).join(' · ')}</small></span>${icon('next')}</button>
     ${optionsButton(test.title, () => showMenu(options, test.title))}</li>`;
 const givenRow = (test: WrittenChapterTest) => {
-  const result = () => openResults(test);
-  return row(test, test.batchName ?? '', result, [
+  const showResults = () => openResults(test);
+  return row(test, test.batchName ?? '', showResults, [
     { label: 'Edit Answers', run: () => openQuestions(test) },
-    { label: 'Result', run: result },
+    { label: 'Result', run: showResults },
   ]);
 };
 const writtenRow = (test: WrittenChapterTest, allTests: readonly WrittenChapterTest[]) =>
