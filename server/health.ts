@@ -16,7 +16,7 @@ async function findProblems() {
   try {
     // This saves something, because a server that can only read doesn't work either.
     store.upsert('setting', { name: 'health' }, { value: new Date().toISOString() });
-    const { waiting, failing: lastError } = outboxState();
+    const { waiting, lastError } = outboxState();
     if (isFlooded()) {
       problems.push(
         'One address asks for passwords without end, and SMS cost money. The log of your proxy says which.',

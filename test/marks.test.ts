@@ -1,4 +1,4 @@
-import { expect, people, test } from './fixture.ts';
+import { expect, type Person, people, test } from './fixture.ts';
 
 test('a teacher enters marks of a class, and the student reads the result', async ({ phone }) => {
   const ravi = await phone(people.ravi);
@@ -28,40 +28,42 @@ test('a teacher enters marks of a class, and the student reads the result', asyn
   await expect(home.getByText('Percentage : 88.00')).toBeVisible();
 });
 
+/** Opens the English marks of 7 B on a teacher's phone, to change those of Nina Paul. */
+async function openMarks(teacher: Person) {
+  const chat = await teacher.go('Chat');
+  const press = (name: string) => chat.getByRole('button', { name, exact: true }).click();
+  await press('Options, 7 B');
+  await press('Exam');
+  await chat.getByLabel('Subject').selectOption('English');
+  await chat.getByRole('group', { name: /^Keypad/ }).waitFor();
+  const saveMarks = async (marks: string) => {
+    await chat.getByRole('button', { name: /Nina Paul/ }).click();
+    for (const digit of marks) await press(digit);
+    await press('Close');
+    await press('Save');
+  };
+  return {
+    saveMarks,
+    press,
+    row: chat.getByRole('row', { name: /Nina Paul/ }),
+    message: (text: string) => teacher.page.getByText(text),
+  };
+}
+
 test('a teacher who saves a mark is told that a colleague has entered another one in the meantime', async ({
   phone,
 }) => {
   // The two phones sign in one after the other, because each takes the newest one-time password of the number.
-  const teachers = [await phone(people.ravi), await phone(people.ravi)];
-  const sheets = await Promise.all(
-    teachers.map(async teacher => {
-      const chat = await teacher.go('Chat');
-      const press = (name: string) => chat.getByRole('button', { name, exact: true }).click();
-      await press('Options, 7 B');
-      await press('Exam');
-      await chat.getByLabel('Subject').selectOption('English');
-      await chat.getByRole('group', { name: /^Keypad/ }).waitFor();
-      const saveMarks = async (marks: string) => {
-        await chat.getByRole('button', { name: /Nina Paul/ }).click();
-        for (const key of marks) await press(key);
-        await press('Close');
-        await press('Save');
-      };
-      return {
-        saveMarks,
-        press,
-        row: chat.getByRole('row', { name: /Nina Paul/ }),
-        message: (text: string) => teacher.page.getByText(text),
-      };
-    }),
-  );
-  const [first, second] = sheets as [(typeof sheets)[0], (typeof sheets)[0]];
+  const firstPhone = await phone(people.ravi);
+  const secondPhone = await phone(people.ravi);
+  // Both open the marks before one of them saves.
+  const [first, second] = await Promise.all([openMarks(firstPhone), openMarks(secondPhone)]);
   await first.saveMarks('71');
   await first.message('Saved Successfully').waitFor();
   await second.saveMarks('64');
   await second.message('Entered meanwhile: Nina Paul 71.').waitFor();
   await expect(second.row).toContainText('64');
-  // To save again writes over the colleague's marks.
+  // Saving again replaces the colleague's marks.
   await second.press('Save');
   await second.message('Saved Successfully').waitFor();
 });

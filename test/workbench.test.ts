@@ -102,6 +102,7 @@ test('recordings and photos appear in the table of local files, until that table
   await tap(/^(Pause|Play)/);
   await attach('Video');
   await tap('Record');
+  // The camera records for a moment.
   await page.waitForTimeout(1500);
   await tap('Stop');
   await attach('Photo');
@@ -137,6 +138,7 @@ test('a post for two pages appears on both, and on the timeline of its writer', 
   const asha = await phone(people.asha);
   const { page, tap } = await openWorkbench(asha, server, /^Several pages/);
   await tap('Write Something');
+  // The app has the same spelling, because people know the text like that.
   await expect(page.getByText('Please select apllicable for')).toBeVisible();
   for (const name of ['Science Club', 'Library Corner', 'Write Something']) await tap(name);
   await page.getByLabel('Type a message').fill('The fair is on Friday.');
@@ -146,6 +148,7 @@ test('a post for two pages appears on both, and on the timeline of its writer', 
   await expect(posts).toHaveCount(2);
   for (const name of ['Back', 'Back', /^Timelines/]) await tap(name);
   await expect(posts).toHaveCount(2);
+  // Asha's timeline has a list of friends, who have timelines too.
   await tap('Isha Nair');
   await expect(page.getByRole('heading', { name: 'Isha Nair' })).toBeVisible();
 });

@@ -18,7 +18,7 @@ export function bringIntoSight(row: Element) {
 }
 
 /** Runs a change, and scrolls to the last row that it has added to a list. */
-export async function showAdded(change: () => Promise<unknown>) {
+export async function scrollToRowAddedBy(change: () => Promise<unknown>) {
   await drawn();
   const before = new Set(document.querySelectorAll('ul, li'));
   await change();

@@ -4,6 +4,7 @@ import { isSchool } from '../frame/session.ts';
 import { shell } from '../frame/shell.ts';
 import { go } from '../kit/screens.ts';
 
+/** The Activity page is in the folder "notification". */
 const page = html`<iframe title="Activity" src="../notification/${isSchool ? 'index' : 'coaching'}"></iframe>`;
 
 export function showActivity() {

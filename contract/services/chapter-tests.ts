@@ -11,7 +11,10 @@ interface Duration {
   hours: number;
   minutes: number;
 }
-/** Each batch that sits a test has its own copy of it. `batch` is the id of that batch, or null for the master. */
+/**
+ * A test in the list of the staff. Each batch that sits a test has its own copy of it, with the `batch` and its name. In
+ * the master, from which the copies are made, both are null.
+ */
 export type WrittenChapterTest = BatchTest & Duration & Record<'batch' | 'batchName', string | null>;
 export type GivenChapterTest = GivenTest & Duration;
 export const chapterTestFields: WireNames<WrittenChapterTest | GivenChapterTest> = {

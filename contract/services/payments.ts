@@ -9,6 +9,7 @@ export interface Payment {
   /** The address at which a fee is paid by wallet. */
   address: string;
   amount: string;
+  /** Always "0". The payment page's address has a place for it. */
   commission: string;
   /** The surcharge for paying by card. */
   surcharge: string;

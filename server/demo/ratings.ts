@@ -9,15 +9,18 @@ import { addReportsToFeeds } from '../domain/ratings.ts';
 import { store } from '../store/store.ts';
 import { doInThePast } from './past.ts';
 
-export function fillRatings(main: number) {
-  const { session } = store.one<{ session: number }>('select id session from running_session where branch = ?', main)!;
-  const school = { head: main };
+export function fillRatings(headBranch: number) {
+  const { session } = store.one<{ session: number }>(
+    'select id session from running_session where branch = ?',
+    headBranch,
+  )!;
+  const school = { head: headBranch };
   // Pupils are rated in four areas, such as attention.
   const areas = areasOf(school).map(({ id }) => String(id));
   chooseAreas(school, session, areas.slice(0, areaCount));
   const addCycle = (name: string, state: 'open' | 'published') =>
     store.add('cycle', {
-      branch: main,
+      branch: headBranch,
       academic_session: session,
       name,
       open: Number(state === 'open'),
@@ -28,16 +31,17 @@ export function fillRatings(main: number) {
   // Everybody gets ratings from 3 to 5 in all subjects that are not marked in grades.
   store.run(
     `insert into rating(cycle, subject, account, area, value)
-     select ?, s.id, e.account, a.area, 3 + (s.id + e.account * 2 + a.position + 1) % 3
-     from enrolment e join subject s on s.class = e.class join session_area a on a.academic_session = e.academic_session
-     where e.academic_session = ? and s.graded = 0`,
+     select ?, subject.id, enrolment.account, rated.area, 3 + (subject.id + enrolment.account * 2 + rated.position + 1) % 3
+     from enrolment join subject on subject.class = enrolment.class
+       join session_area rated on rated.academic_session = enrolment.academic_session
+     where enrolment.academic_session = ? and subject.graded = 0`,
     publishedCycle,
     session,
   );
   // The pupils find their reports in the feed.
   doInThePast(16, '10:00', () =>
     addReportsToFeeds(
-      { type: orgTypes.school, branch: main },
+      { type: orgTypes.school, branch: headBranch },
       store.one<Cycle>('select * from cycle where id = ?', publishedCycle)!,
     ),
   );

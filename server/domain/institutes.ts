@@ -44,17 +44,16 @@ function isOfOtherInstitute(id: number, branches: Institute['branches']) {
 
 /** Adds a branch of the file that the institute doesn't have yet, and returns its id. */
 function addBranch(
-  { number: { value: organisation }, branches }: Institute,
+  institute: Institute,
   { name, line }: Institute['branches'][number],
   storedBranches: readonly NamedRow[],
   report: Report,
 ) {
+  const organisation = institute.number.value;
+  const wasInLastFile = ({ id }: NamedRow) => store.one('select 1 from institute_branch where branch = ?', id);
+  const isInFile = (stored: NamedRow) => institute.branches.some(branch => branch.name === stored.name);
   // When a branch of the last file is missing in this one, somebody has probably tried to rename it there.
-  const renamed = storedBranches.find(
-    stored =>
-      !branches.some(({ name }) => name === stored.name) &&
-      store.one('select 1 from institute_branch where branch = ?', stored.id),
-  );
+  const renamed = storedBranches.find(stored => !isInFile(stored) && wasInLastFile(stored));
   if (renamed) {
     throw new FileFaults([
       `Line ${line}: The branch "${renamed.name}" is missing and "${name}" is new. Branches get another name in the app; here the old one stays.`,
@@ -71,7 +70,9 @@ function addBranch(
 /** A row of the table `organisation`. */
 interface StoredInstitute {
   name: string;
+  /** One of `orgTypes`. */
   type: string;
+  /** 1 if the institute has worksheets, drawings and small tasks for children, otherwise 0. */
   worksheets: number;
   /** The institute's name at the bank. Null when nobody can pay online. */
   merchant: string | null;
@@ -84,27 +85,34 @@ function reportChanges(stored: StoredInstitute, { name, worksheets = true, merch
   if ((stored.merchant ?? '') !== merchant)
     report.push(merchant ? `People pay online to ${merchant}.` : 'Nobody pays online any more.');
 }
-/** Adds or changes the institute itself, and adds its new branches. Branches can be renamed only in the app. */
-function saveInstitute(institute: Institute, report: Report): InstituteInWork {
-  const { number, name, kind, worksheets = true, merchant, branches } = institute;
-  const id = number.value;
-  const stored = store.one<StoredInstitute>(
-    'select name, type, worksheets, merchant from organisation where id = ?',
-    id,
-  );
-  if (stored && stored.type !== kind.value) {
+/** Refuses a file that has the number of another institute. */
+function checkNumber(stored: StoredInstitute, { number, name, kind, branches }: Institute) {
+  if (stored.type !== kind.value) {
     const storedKind = stored.type === orgTypes.school ? 'school' : 'coaching institute';
     throw new FileFaults([
       `Line ${kind.line}: ${stored.name} is a ${storedKind}, and stays one. Another institute has another number.`,
     ]);
   }
-  if (stored && stored.name !== name && isOfOtherInstitute(id, branches)) {
+  if (stored.name !== name && isOfOtherInstitute(number.value, branches)) {
     throw new FileFaults([
-      `Line ${number.line}: ${id} is the number of ${stored.name}, which has other administrators. Another institute has another number; to rename this one, leave an administrator as before.`,
+      `Line ${number.line}: ${number.value} is the number of ${stored.name}, which has other administrators. Another institute has another number; to rename this one, leave an administrator as before.`,
     ]);
   }
-  if (stored) reportChanges(stored, institute, report);
-  else report.push(`Made the institute ${name}.`);
+}
+/** Adds or changes the institute itself, and adds its new branches. Branches can be renamed only in the app. */
+function saveInstitute(institute: Institute, report: Report): InstituteInWork {
+  const { number, name, kind, worksheets = true, merchant } = institute;
+  const id = number.value;
+  const stored = store.one<StoredInstitute>(
+    'select name, type, worksheets, merchant from organisation where id = ?',
+    id,
+  );
+  if (stored) {
+    checkNumber(stored, institute);
+    reportChanges(stored, institute, report);
+  } else {
+    report.push(`Made the institute ${name}.`);
+  }
   store.run(
     `insert into organisation(id, name, type, worksheets, merchant) values (?, ?, ?, ?, ?)
      on conflict(id) do update set name = excluded.name, worksheets = excluded.worksheets, merchant = excluded.merchant`,

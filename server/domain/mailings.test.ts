@@ -33,6 +33,8 @@ test('a notice is mailed once to each confirmed address of its audience, and nob
     mails().map(({ to }) => to),
     [familyAddress],
   );
+  // The mail has no markup. It ends with the address of the file, and with the way to the profile, where people can
+  // remove their mail address.
   assert.match(
     mails()[0]!.text,
     new RegExp(

@@ -55,7 +55,7 @@ test('an SMS waits until the gateway accepts it, and is deleted then', async () 
   setClock(now() + 2 * minute);
   await deliver();
   assert.equal(outboxState().waiting, 2);
-  assert.match(outboxState().failing, /ORVELLIUM_SMS_ANSWER/);
+  assert.match(outboxState().lastError, /ORVELLIUM_SMS_ANSWER/);
   accepted.length = 0;
   answer = 'ok';
   // The third try is five minutes after the second one, so nothing is sent yet.
@@ -67,7 +67,7 @@ test('an SMS waits until the gateway accepts it, and is deleted then', async () 
     'user:secret /send?to=919000000002 {"text": "School \\"reopens\\"\\non Monday & more"}',
     'user:secret /send?to=919000000003 {"text": "School \\"reopens\\"\\non Monday & more"}',
   ]);
-  assert.deepEqual(outboxState(), { waiting: 0, failing: '' });
+  assert.deepEqual(outboxState(), { waiting: 0, lastError: '' });
 });
 
 test('an SMS that can not be sent for a day is given back to the branch once', async () => {

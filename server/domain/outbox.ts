@@ -31,12 +31,15 @@ export const canSend = (channel: Channel) => settings.demo || canDeliver(channel
  * Stores a message. The demo's messages get no time for their next try, so they are never sent, even if a gateway is
  * set for the same data later: the demo's numbers may belong to real people.
  */
-const addMessage = (to: string, channel: Channel, text: string, sms?: number) =>
-  store.add('outbox', { recipient: to, channel, text, time: now(), next: settings.demo ? null : now(), sms });
+const addMessage = (to: string, channel: Channel, text: string, paidRow?: number) =>
+  store.add('outbox', { recipient: to, channel, text, time: now(), next: settings.demo ? null : now(), sms: paidRow });
 
-/** Sends a message once the running transaction is saved. `sms` is the row of the SMS track with which it was paid. */
-export function sendOut(to: string, channel: Channel, text: string, sms?: number) {
-  addMessage(to, channel, text, sms);
+/**
+ * Sends a message once the running transaction is saved. `paidRow` is the id of the row in the table `sms` that says what
+ * the branch has paid for it.
+ */
+export function sendOut(to: string, channel: Channel, text: string, paidRow?: number) {
+  addMessage(to, channel, text, paidRow);
   store.afterCommit(() => {
     void deliver();
   });
@@ -50,19 +53,19 @@ export async function sendAtOnce(to: string, channel: Channel, text: string) {
   return trySending(channel, to, text);
 }
 
-/** `failing` is the reason why the latest try to send a message failed. It is empty after a successful one. */
-const state = { failing: '' };
+/** Why the latest try to send a message has failed. Empty if it has succeeded. */
+let lastError = '';
 async function trySending(channel: Channel, to: string, text: string) {
   try {
     if (!canDeliver(channel)) throw new Error('No gateway is set.');
     await sendMessage(channel, to, text);
-    state.failing = '';
+    lastError = '';
     return true;
   } catch (error) {
     const { code, message } = error as { code?: string; message: string };
     // A mail server names the address that it refuses, which has no place in a log.
-    state.failing = channel === 'sms' ? message : (code ?? 'The mail server refused it.');
-    log('failed', { where: channel, error: state.failing });
+    lastError = channel === 'sms' ? message : (code ?? 'The mail server refused it.');
+    log('failed', { where: channel, error: lastError });
     return false;
   }
 }
@@ -76,7 +79,10 @@ interface Waiting {
   tries: number;
   /** When the next try is due. */
   next: number;
-  /** The row of the SMS track with which the message was paid. Null for mails and for messages that cost nothing. */
+  /**
+   * The id of the row in the table `sms` that says what the branch has paid for the message. Null for mails, and for SMS
+   * that cost the branch nothing.
+   */
   sms: number | null;
 }
 let delivering: Promise<unknown> | undefined;
@@ -100,7 +106,7 @@ async function deliverNext() {
     else store.change('outbox', id, { tries: tries + 1, next: now() + pause * minute });
   }
 }
-/** Deletes a message that could not be sent. The branch gets a paid SMS back, and its SMS track says so. */
+/** Deletes a message that could not be sent. If the branch has paid for it, it gets that SMS back. */
 function giveUp({ id, channel, sms }: Waiting) {
   store.transaction(() => {
     if (store.run('delete from outbox where id = ?', id) && sms) giveBackSms(sms);
@@ -122,7 +128,7 @@ const takeNext = () =>
 
 export const outboxState = () => ({
   ...store.one<{ waiting: number }>('select count(*) waiting from outbox where next is not null')!,
-  ...state,
+  lastError,
 });
 
 export const readOutbox = () =>

@@ -43,7 +43,8 @@ const toRow = ({ name, bus, registration, busPhone, driver, driverPhone }: Route
   driver,
   driver_phone: driverPhone,
 });
-export const addRoute = ({ branch }: Caller, route: RouteDetails) => store.add('route', { branch, ...toRow(route) });
+export const addRoute = ({ branch }: Pick<Caller, 'branch'>, route: RouteDetails) =>
+  store.add('route', { branch, ...toRow(route) });
 export const changeRoute = ({ id }: Route, route: RouteDetails) => store.change('route', id, toRow(route));
 
 export interface Traveller {

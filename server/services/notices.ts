@@ -14,7 +14,7 @@ serve(noticeService, {
     const files = readStoredList(fileList);
     if (!text.trim() && !files.length) return nothingWritten;
     if (files.length > mostFiles) return tooManyFiles;
-    if (ownFiles(caller, fileList, mostFiles) === undefined) return missingFile;
+    if (ownFiles(caller, fileList) === undefined) return missingFile;
     addNotice(caller, { text, files, audience, website });
     return {};
   },

@@ -39,6 +39,7 @@ interface Connection {
 /** A prepared statement. */
 interface Statement {
   name: string;
+  /** The name of each value: "branch" for ":branch" in the statement, and an empty text for "?". */
   valueNames: string[];
   valueTypes: number[];
   columns: { name: string; read: (text: string) => unknown }[];
@@ -71,6 +72,9 @@ const lost = 4;
 const channel = 'orvellium';
 /** Milliseconds until a lost connection for news is opened again. */
 const reconnectPause = 1000;
+
+/** The lock of an institute is its number, from 1 on. Other locks are 0 or negative. */
+const isInstituteLock = (lock: number) => lock > 0;
 
 export class PostgresDatabase implements Database {
   readonly #address: string;
@@ -199,7 +203,8 @@ export class PostgresDatabase implements Database {
     const releaseLock = takesLock ? `; select pg_advisory_unlock(${lock})` : '';
     // Under the lock of an institute no other server changes its records, so the cheaper level is safe. Records that
     // institutes share are locked where they are changed, as in `keepPerson`.
-    const level = takesLock && lock > 0 ? 'repeatable read' : 'serializable';
+    const locksInstitute = takesLock && isInstituteLock(lock);
+    const level = locksInstitute ? 'repeatable read' : 'serializable';
     for (let tries = 1; ; tries++) {
       this.#prepareConnection();
       this.#command(`${takeLock}begin isolation level ${level}`);

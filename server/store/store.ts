@@ -15,7 +15,10 @@ export { isDamaged, isDiskFull, isForbidden } from './database.ts';
  * on. The whole deployment has a lock too, and so has each mobile number.
  */
 export const deploymentLock = 0;
-/** Locks of mobile numbers are negative, so that none equals the lock of an institute. */
+/**
+ * Locks of mobile numbers are negative, so that none equals the lock of an institute. They have at most 15 digits,
+ * because JavaScript rounds longer numbers.
+ */
 export const phoneLock = (phone: string) => -Number(phone.replace(/\D/g, '').slice(0, 15));
 
 /** Thrown when another version of the app has made or changed the database: this version doesn't know its tables. */

@@ -7,7 +7,7 @@ import { connection } from '../../frame/server.ts';
 import { ask, askNewest } from '../../kit/ask.ts';
 import { store } from '../../kit/draw.ts';
 import { createReading } from '../../kit/reading.ts';
-import { showAdded } from '../../kit/sight.ts';
+import { scrollToRowAddedBy } from '../../kit/sight.ts';
 import { Refused } from '../../remote/client.ts';
 import type { CallOptions } from '../../remote/remote.ts';
 
@@ -39,7 +39,7 @@ export function createKeptReading<Value>(name: string) {
       }),
     );
     if (value) void source.keep(value);
-    // Without a reply, the screen must not say that nothing could be loaded before the cache was read.
+    // Without a reply this waits for the cached value. Otherwise the screen would first say that nothing could be loaded.
     else await showingKept;
     // Somebody whose right to read the list was taken back must not see the cached list either. `changed` makes the
     // screen before this one read its own list again.
@@ -76,7 +76,7 @@ export function createKeptReading<Value>(name: string) {
      */
     async save<Reply>(call: Promise<Reply>, { done, failed }: { done?: string; failed?(): unknown } = {}) {
       const reply = await ask(call, { coversPage: true, ...(done ? { successText: done } : {}) });
-      if (reply) void showAdded(renew);
+      if (reply) void scrollToRowAddedBy(renew);
       // A colleague may have changed or deleted the record, or only the reply was lost.
       else if (connection.online) void reading.refresh().then(() => failed?.());
       return reply;

@@ -22,9 +22,9 @@ const server = serviceOf(paymentService);
 
 /** Returns the address of the payment page, or an empty text if online payment isn't set up. */
 function paymentPageOf(payment: Payment, activity: PaidActivity | undefined): string {
-  const pages = isSchool ? window.OVConfig.bx_orvell : window.OVConfig.bx_coaching;
-  if (!payment.byWallet) return `${pages}paymentA/${cardHandOff(payment)}`;
-  if (activity) return `${pages}activityPaytm/${walletHandOff(payment, activity)}`;
+  const baseAddress = isSchool ? window.OVConfig.bx_orvell : window.OVConfig.bx_coaching;
+  if (!payment.byWallet) return `${baseAddress}paymentA/${cardHandOff(payment)}`;
+  if (activity) return `${baseAddress}activityPaytm/${walletHandOff(payment, activity)}`;
   // Fees are paid by wallet at an address that the server sends. It is missing where this isn't set up.
   return /^https?:/.test(payment.address) ? payment.address : '';
 }

@@ -20,7 +20,7 @@ import { portrait } from './member.ts';
 import { saveWithProof } from './own-number.ts';
 
 const server = serviceOf(peopleService);
-const community = serviceOf(timelineService);
+const timelines = serviceOf(timelineService);
 
 const state = store({ profile: undefined as Profile | undefined });
 
@@ -56,7 +56,7 @@ async function removeMail(profile: Profile) {
   const question = `Remove ${profile.mail}: notices and one-time passwords go there no more`;
   if (!(await askSure(question, { danger: true }))) return;
   // An empty address removes the stored one. The server ignores the other two values.
-  const call = community.changeOwnMail({ email: '', alternate: '', person: '' });
+  const call = timelines.changeOwnMail({ email: '', alternate: '', person: '' });
   if (await ask(call, { successText: texts.updated })) state.profile = { ...profile, mail: null };
 }
 

@@ -29,7 +29,7 @@ import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { checkRule } from '../../../kit/rules.ts';
 import { closeScreen, go, isLeavingDuringSave, isOnTop, type Screen } from '../../../kit/screens.ts';
-import { showAdded } from '../../../kit/sight.ts';
+import { scrollToRowAddedBy } from '../../../kit/sight.ts';
 import { typed } from '../../../kit/typed.ts';
 import { lessonContent, openLessonKey } from './open-lesson.ts';
 import { courses } from './server.ts';
@@ -186,7 +186,7 @@ async function save() {
     removeAfterSave();
   }
   // The chapter's list is loaded again, and scrolls to the new files.
-  void showAdded(lessonContent.renew);
+  void scrollToRowAddedBy(lessonContent.renew);
   if (!state.uploads.length) await closeScreen(screen);
 }
 

@@ -8,7 +8,7 @@ import { store } from '../../../kit/draw.ts';
 import { say } from '../../../kit/messages.ts';
 import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
 import { optionsOf, select } from '../../../kit/select.ts';
-import { showAdded } from '../../../kit/sight.ts';
+import { scrollToRowAddedBy } from '../../../kit/sight.ts';
 import type { Written } from '../../../remote/client.ts';
 import { lessonContent, type OpenLesson } from '../courses/open-lesson.ts';
 import { service } from './rows.ts';
@@ -41,7 +41,7 @@ export async function addQuestion(
 ) {
   const call = service.ask({ lesson, text, subject: subject.name, files, topics: topicKeys }, writtenIn);
   const reply = await ask(call);
-  if (reply) void showAdded(lessonContent.renew);
+  if (reply) void scrollToRowAddedBy(lessonContent.renew);
   return !!reply;
 }
 const topicsOf = ({ reply }: OpenLesson) => reply?.topics ?? [];
