@@ -1,8 +1,8 @@
 /**
- * Who may do what. A staff member's rights are one text of four groups joined by "@", each a list of tokens joined by
- * ",": what the home page counts, what can be added there, what stands under "More", and the modules. Administrators
- * hold every token except the `personalTokens`. The home page, the method tables, the server and the editor of a
- * colleague's rights all read this table.
+ * Who may do what. Each right of a staff member has a token, such as "mnMnu_2" for seeing the students. The tokens are
+ * stored in one text, "mnMnu_2,mnMnu_4@mnMnu_10@mnMnu_21@mChat,mERP". Its four groups are what the home page counts,
+ * what can be added there, what stands under "More", and the modules. Administrators hold every token except the
+ * `personalTokens`.
  */
 import { type OrgType, roles } from './records.ts';
 
@@ -74,6 +74,7 @@ export const accessGroups = [
 const personalTokens = ['chlTrkBtn', 'websiteBtn', 'exmGrpBtn'] as const;
 export const isPersonal = (token: string) => (personalTokens as readonly string[]).includes(token);
 
+type Token = (typeof accessGroups)[number]['buttons'][number]['tokens'][number] | (typeof personalTokens)[number];
 /** The name of each right in the code, with the token that stands for it in the stored text. */
 const rights = {
   batches: 'mnMnu_1',
@@ -111,10 +112,7 @@ const rights = {
   buses: 'chlTrkBtn',
   website: 'websiteBtn',
   publishExams: 'exmGrpBtn',
-} as const satisfies Record<
-  string,
-  (typeof accessGroups)[number]['buttons'][number]['tokens'][number] | (typeof personalTokens)[number]
->;
+} as const satisfies Record<string, Token>;
 export type OfficeRight = keyof typeof rights;
 export const tokenOf = (right: OfficeRight) => rights[right];
 /**

@@ -34,6 +34,7 @@ export async function logOut({ deletesData = false } = {}) {
   saveRows(activeUser, []);
   await Promise.race([sessionEnd, wait(3000)]);
   endOperation();
+  // The web edition can have several hosts, each with stored data of its own.
   if (WEB) leaveNextHost({ deletesData });
   else location.reload();
 }
@@ -53,7 +54,8 @@ export async function askToLogOut() {
 export function closeLogOutQuestion() {
   if (!state.unsent) return false;
   state.unsent = '';
-  // From the sign-in page, people who are still signed in come back to their last site or to the account list.
+  // The page "/logout" shows only this question. The sign-in page sends people who are still signed in back to their
+  // last site or to the account list.
   if (WEB && location.pathname === '/logout') goToSignIn();
   else void focusScreen();
   return true;

@@ -20,9 +20,11 @@ const people = {
 } as unknown as Record<string, Caller>;
 const add = (audience: Audience[], record?: number) =>
   addFeedItem({ type, kind: 'Notice', record, text: '', audience });
-/** The names of the people who get an item. `feedAfter` returns what follows an id, so it gets the id before. */
-const readers = (item: number) =>
-  Object.keys(people).filter(name => feedAfter(people[name]!, item - 1).some(({ id }) => id === item));
+/** The names of the people who get an item. */
+function readersOf(item: number) {
+  const idBefore = item - 1;
+  return Object.keys(people).filter(name => feedAfter(people[name]!, idBefore).some(({ id }) => id === item));
+}
 
 test('an item is read by its audience and by nobody else', () => {
   const cases: [Audience[], string][] = [
@@ -36,7 +38,7 @@ test('an item is read by its audience and by nobody else', () => {
     [[], ''],
   ];
   for (const [audience, expected] of cases)
-    assert.equal(readers(add(audience)).join(' '), expected, JSON.stringify(audience));
+    assert.equal(readersOf(add(audience)).join(' '), expected, JSON.stringify(audience));
 });
 
 test('a corrected notice replaces the earlier one', () => {

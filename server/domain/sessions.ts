@@ -17,7 +17,7 @@ import { invalid } from './refusals.ts';
 const endsTooSoon = { errorCode: activityCodes.endsTooSoon };
 const tooLong = { errorCode: activityCodes.sessionTooLong };
 const overlaps = { errorCode: activityCodes.sessionsOverlap };
-/** The letters that the table stores for sessions that are switched on, and for those that wait. */
+/** The letters that the table stores: a session is open, or waits until somebody switches it on. */
 const statusLetters = { open: 'P', waiting: 'W' } as const;
 
 export type SessionDetails = Omit<AcademicSession, 'id'>;
@@ -97,12 +97,13 @@ function copyClasses(from: number, to: number) {
       copy,
       original,
     );
-    // Each subject of the new class belongs to the same learning subjects as the old one with its name.
+    // Each new subject gets the learning subjects of the old subject with the same name.
     store.run(
       `insert into subject_taught(subject, learning_subject)
-       select copied.id, t.learning_subject from subject copied
+       select copied.id, taught.learning_subject from subject copied
          join subject original on original.name = copied.name and original.class = ?
-         join subject_taught t on t.subject = original.id where copied.class = ?`,
+         join subject_taught taught on taught.subject = original.id
+       where copied.class = ?`,
       original,
       copy,
     );
@@ -112,16 +113,16 @@ function copyClasses(from: number, to: number) {
 /**
  * Attendance is stored as one letter a day from the session's first day on, so the letters shift when that day changes.
  */
-export const changeSession = ({ id, starts: before }: AcademicSession, { name, starts, ends }: SessionDetails) =>
+export const changeSession = ({ id, starts: oldStart }: AcademicSession, { name, starts, ends }: SessionDetails) =>
   store.transaction(() => {
     store.change('academic_session', id, { name, starts, ends });
-    if (starts === before) return;
+    if (starts === oldStart) return;
     const attendance = store.all<{ account: number; days: string }>(
       'select account, days from attendance where academic_session = ?',
       id,
     );
     for (const { account, days } of attendance) {
-      store.change('attendance', { account, academic_session: id }, { days: startingOn(starts, days, before) });
+      store.change('attendance', { account, academic_session: id }, { days: startingOn(starts, days, oldStart) });
     }
   });
 

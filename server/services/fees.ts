@@ -42,9 +42,9 @@ const feesHaveChanged = refuse('The fees have changed meanwhile. Nothing was sav
  * happens when the answer to an entry was lost and the person sends a changed one: the first was booked already. Calls
  * without a balance are not checked.
  */
-function refusalOfBalance(student: number, seen: string) {
+function refusalOfBalance(student: number, seenBalance: string) {
   const balance = balanceOf(student);
-  if (!seen || signedPaise(seen) === balance) return undefined;
+  if (!seenBalance || signedPaise(seenBalance) === balance) return undefined;
   const owed = rupees(balance);
   const reason = `Something was booked meanwhile: the balance is Rs. ${owed} now. Nothing else was saved.`;
   return { ...refuse(reason), owed };
@@ -89,9 +89,7 @@ serve(receiptService, {
   receiptLines: (_, { receipt }) => ({ lines: receiptLines(receipt) }),
 });
 
-/**
- * Says when a receipt can be cancelled: never, always, or, for the newest one, only until another receipt follows.
- */
+/** Says when a receipt can be cancelled. "newest" means: only until another receipt follows. */
 function whenCancellable({ keptBecause }: { keptBecause: string | null }, isNewest: boolean) {
   if (keptBecause) return 'never';
   return isNewest ? 'newest' : 'always';
@@ -101,7 +99,7 @@ serve(counterService, {
     receipts: receiptsOf(student.id).map((receipt, index) => ({
       ...receiptRow(receipt),
       cancellable: whenCancellable(receipt, index === 0),
-      // Nothing is added to the balance.
+      // Pages show `due` minus `paid` plus `more` as the balance after the receipt.
       more: '0',
       keptBecause: receipt.keptBecause,
     })),

@@ -1,4 +1,7 @@
-/** The services with which teachers rate the pupils of a class, and students read the reports. */
+/**
+ * The services with which teachers rate the pupils of a class, and students read the reports. In each subject, pupils
+ * are rated in four areas that the school has chosen. The ratings for one meeting with the parents are a cycle.
+ */
 import {
   memberReportService,
   type Reports,
@@ -17,7 +20,7 @@ import { serve } from '../remoting.ts';
 
 /** Refuses to change the ratings of a closed cycle, because parents may have read them. */
 const noOpenCycle = refuse('No Active Cycle exists');
-/** For each of the four areas, the ratings of all pupils. */
+/** For each of the four areas, the ratings of all pupils in the order of the call's list of pupils. */
 type RatingsByArea = Record<'first' | 'second' | 'third' | 'fourth', string[]>;
 /** Turns the lists that a page sends, one for each area, into a record for each pupil. */
 const ratedPupils = (pupils: readonly number[], { first, second, third, fourth }: RatingsByArea) =>
@@ -73,7 +76,7 @@ serve(ratingService, {
     );
     if (!firstRecord || !rows.every(({ values }) => areRatingsValid(values))) return invalid;
     const { cycle, subject } = firstRecord;
-    const areOfOneSubject = records.every(one => one.cycle.id === cycle.id && one.subject.id === subject.id);
+    const areOfOneSubject = records.every(record => record.cycle.id === cycle.id && record.subject.id === subject.id);
     if (!areOfOneSubject) return invalid;
     if (!cycle.open) return noOpenCycle;
     rate(cycle, subject, rows);
@@ -93,7 +96,7 @@ function toReports(pupil: Pupil | undefined): Reports {
     })),
   };
 }
-/** Decides whose reports a student gets: after a promotion, those of the old class until the new class has some. */
+/** After a promotion, a student still gets the reports of the old class until the new class has some. */
 const hasReports = (pupil: Pupil) => reportsOn(pupil).length > 0;
 serve(reportService, {
   reports: caller => toReports(ownPupil(caller, hasReports)),

@@ -57,6 +57,7 @@ serve(routeService, {
     };
   },
   chooseTravellers(caller, { route, students, place, changed }) {
+    // Some separately installed pages name no place when no student is ticked.
     if (place) setTravellers(caller, route, place, students, changed);
     return {};
   },

@@ -72,6 +72,7 @@ export class SqliteDatabase implements Database {
       [table],
     ) as Reference[];
   }
+  /** No other server uses this database, so only this one gets the news. */
   broadcast(news: string) {
     this.#onNews(news);
   }

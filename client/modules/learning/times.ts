@@ -9,7 +9,7 @@ interface Times {
   endDay: string;
   endTime: string;
 }
-/** The start of an exam in milliseconds since 1970. */
+/** The start and the end of an exam, in milliseconds since 1970. */
 export const startOf = ({ startDay, startTime }: Times) => serverTime(`${startDay} ${startTime}:00`).getTime();
 export const endOf = ({ endDay, endTime }: Times) => serverTime(`${endDay} ${endTime}:00`).getTime();
 

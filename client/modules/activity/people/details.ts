@@ -87,14 +87,19 @@ interface Move {
   from: string;
   to: string;
 }
-/** Sent in place of a section's id for staff, who have none. */
+/** Sent for staff, who belong to no place. */
 const noPlace = -1;
 /**
  * Saves the fields in `changedFields`, such as "name,phone". The other fields stay as they are stored, since colleagues
  * may have changed them meanwhile. Resolves to the new values of the changed fields, or to undefined when nothing was
  * saved. `move` is given for students alone.
  */
-export async function saveDetails(id: string, entered: Record<FieldName, string>, changedFields: string, move?: Move) {
+export async function saveDetails(
+  member: string,
+  entered: Record<FieldName, string>,
+  changedFields: string,
+  move?: Move,
+) {
   const { first, last } = splitName(entered.name);
   const { name: _, phone, other, ...details } = entered;
   const changed = fieldNames.filter(name => changedFields.split(',').includes(name));
@@ -106,7 +111,7 @@ export async function saveDetails(id: string, entered: Record<FieldName, string>
   /** `code` is the one-time password that people have to enter when they change their own phone number. */
   const call = (code?: string) =>
     server.changeDetails({
-      member: id,
+      member,
       role: move ? roles.student : roles.staff,
       first,
       last,

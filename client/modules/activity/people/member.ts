@@ -52,16 +52,16 @@ interface MemberScreen {
 export function memberScreen({ title, top, tabs }: MemberScreen): Screen {
   const labels = Object.keys(tabs);
   const state = store({ tab: labels[0]! });
-  const openTab = () => tabs[state.tab]!;
+  const currentTab = () => tabs[state.tab]!;
   return {
     title,
     cssClass: 'people',
     hidesMenu: true,
-    actions: () => openTab().actions?.() ?? [],
+    actions: () => currentTab().actions?.() ?? [],
     view: () =>
       html`${top()}${tabBar(labels, state.tab, tab => {
         state.tab = tab;
-      })}<div class="tab" role="tabpanel" aria-label=${state.tab}>${openTab().view()}</div>`,
+      })}<div class="tab" role="tabpanel" aria-label=${state.tab}>${currentTab().view()}</div>`,
     hasUnsaved: () => Object.values(tabs).some(tab => tab.hasUnsaved?.()),
     async mayLeave() {
       for (const tab of Object.values(tabs)) {

@@ -73,7 +73,7 @@ function editSession(session?: Session) {
           return ask(call, { successText: texts.added, onFailure: sessions.refresh });
         };
         const saved = await (session ? change(session) : add());
-        // The home names the session in which the office works. That can be the saved session, such as the first one.
+        // The home shows the name of the session in which the office works, and this may be the saved session.
         if (saved) await Promise.all([loadSessions(), loadInstitute()]);
         return saved;
       },

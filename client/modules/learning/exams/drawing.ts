@@ -23,8 +23,8 @@ interface Answer {
   sitting: string;
   /** The question's id. */
   question: string;
-  /** Called with the new list of photos after one of them was replaced. */
-  onChange(files: string): unknown;
+  /** Called after a photo was replaced. `storedPhotos` is the new list, as `toStoredList` writes it. */
+  onChange(storedPhotos: string): unknown;
 }
 /** With "Custom", the teacher sets the size and the opacity of the brush by hand. */
 type BrushKind = keyof typeof brushes | 'Custom';
@@ -181,14 +181,14 @@ async function showNeighbour(step: 1 | -1) {
   state.photoIndex = (state.photoIndex + step + length) % length;
   await loadPhoto();
 }
-function rotate(degrees: 90 | 180 | 270) {
+function rotate(degrees: number) {
   state.rotation = (state.rotation + degrees) % 360;
   showCanvas();
 }
 function removeChanges() {
   rememberStrokes();
   showStrokes([]);
-  if (state.rotation) rotate((360 - state.rotation) as 90 | 180 | 270);
+  if (state.rotation) rotate(360 - state.rotation);
 }
 function undo() {
   const before = state.history.at(-1);
@@ -200,7 +200,7 @@ function undo() {
 /** Puts another file in the place of the photo on view. */
 async function showReplacement(fileId: string) {
   const { answer, photoIndex } = state;
-  state.photos = state.photos.map((one, index) => (index === photoIndex ? { ...one, id: fileId } : one));
+  state.photos = state.photos.map((photo, index) => (index === photoIndex ? { ...photo, id: fileId } : photo));
   state.isDrawing = false;
   answer.onChange(toStoredList(state.photos));
   await loadPhoto();
