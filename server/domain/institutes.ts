@@ -50,10 +50,10 @@ function addBranch(
   report: Report,
 ) {
   const organisation = institute.number.value;
-  const wasInLastFile = ({ id }: NamedRow) => store.one('select 1 from institute_branch where branch = ?', id);
+  const wasInEarlierFile = ({ id }: NamedRow) => store.one('select 1 from institute_branch where branch = ?', id);
   const isInFile = (stored: NamedRow) => institute.branches.some(branch => branch.name === stored.name);
-  // When a branch of the last file is missing in this one, somebody has probably tried to rename it there.
-  const renamed = storedBranches.find(stored => !isInFile(stored) && wasInLastFile(stored));
+  // When a branch of an earlier file is missing in this one, somebody has probably tried to rename it there.
+  const renamed = storedBranches.find(stored => !isInFile(stored) && wasInEarlierFile(stored));
   if (renamed) {
     throw new FileFaults([
       `Line ${line}: The branch "${renamed.name}" is missing and "${name}" is new. Branches get another name in the app; here the old one stays.`,

@@ -104,6 +104,11 @@ export function compose(...pages: Page[]) {
     html`<button role="radio" aria-checked=${state.everywhere === everywhere} @click=${() => {
       state.everywhere = everywhere;
     }}>${label}</button>`;
+  const reachView = () => html`
+    <div class="reach"><span id="reach">Applicable for</span>
+      <span class="choices" role="radiogroup" aria-labelledby="reach">
+        ${reachButton(false, 'This Branch')}${reachButton(true, 'All Branches')}</span></div>`;
+  const pageNames = pages.map(({ name }) => name).join(', ');
   const screen: Screen = {
     title: 'Add Post',
     cssClass: 'composing',
@@ -111,14 +116,8 @@ export function compose(...pages: Page[]) {
     actions: () => [{ label: 'Post', run: post }],
     view: () => html`
       <div class="form">
-        <div class="writer">${avatar(name)}<div><b>${name}</b><small>${pages.map(({ name }) => name).join(', ')}</small></div></div>
-        ${
-          rights.manages
-            ? html`<div class="reach"><span id="reach">Applicable for</span>
-                <span class="choices" role="radiogroup" aria-labelledby="reach">
-                  ${reachButton(false, 'This Branch')}${reachButton(true, 'All Branches')}</span></div>`
-            : ''
-        }
+        <div class="writer">${avatar(name)}<div><b>${name}</b><small>${pageNames}</small></div></div>
+        ${rights.manages ? reachView() : ''}
         ${composer.view()}
       </div>`,
   };

@@ -117,16 +117,15 @@ function createLessons(batchId: string, { teachers, subjects }: CourseBatches, o
         <button class="tool" aria-label="Delete ${subject} at ${slot.starts}" @click=${() => remove(slot)}>${icon('bin')}</button>`,
     });
   }
+  const dayButton = (name: string, day: number) =>
+    html`<button aria-pressed=${day === state.day} @click=${() => {
+      state.day = day;
+    }}>${name}</button>`;
   function view() {
     const shown = slots.rows.filter(({ weekday }) => weekday === String(state.day));
     return html`<section class="lessons">
       <h2 class="section">Batch Slot</h2>
-      <div class="week" role="group" aria-label="Day">${days.map(
-        (name, day) =>
-          html`<button aria-pressed=${day === state.day} @click=${() => {
-            state.day = day;
-          }}>${name}</button>`,
-      )}</div>
+      <div class="week" role="group" aria-label="Day">${days.map(dayButton)}</div>
       ${
         shown.length
           ? html`<ul class="list" aria-label="Lessons">${shown.map(slotRow)}</ul>`

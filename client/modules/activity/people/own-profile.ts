@@ -60,6 +60,9 @@ async function removeMail(profile: Profile) {
   if (await ask(call, { successText: texts.updated })) state.profile = { ...profile, mail: null };
 }
 
+const button = (label: string, cssClass: string, run: () => unknown) =>
+  html`<div class="answers"><button class=${cssClass} @click=${run}>${label}</button></div>`;
+
 const screen: Screen = {
   title: 'My Profile',
   cssClass: 'people',
@@ -73,17 +76,8 @@ const screen: Screen = {
         state.profile = { ...profile, photo };
       },
     )}<div class="card">${facts(factsOf(profile))}
-      ${
-        profile.unproved
-          ? html`<div class="answers"><button class="main soft"
-              @click=${() => proveOther(profile)}>Confirm Alt No.</button></div>`
-          : ''
-      }${
-        profile.mail
-          ? html`<div class="answers"><button class="quiet"
-              @click=${() => removeMail(profile)}>Remove Email</button></div>`
-          : ''
-      }</div>`;
+      ${profile.unproved ? button('Confirm Alt No.', 'main soft', () => proveOther(profile)) : ''}
+      ${profile.mail ? button('Remove Email', 'quiet', () => removeMail(profile)) : ''}</div>`;
   },
 };
 export async function showOwnProfile() {
