@@ -44,6 +44,7 @@ serve(assignmentService, {
     places: studyPlaces(caller, subject.id).map(place => ({
       id: place.id,
       name: placeName(place, '-'),
+      // Calls take the plain id of a place.
       key: place.id,
     })),
   }),

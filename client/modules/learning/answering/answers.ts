@@ -10,7 +10,7 @@ import { store, wait } from '../../../kit/draw.ts';
 import { message, say } from '../../../kit/messages.ts';
 import { Refused } from '../../../remote/client.ts';
 import { CallError } from '../../../remote/remote.ts';
-import { server as tests } from '../tests/server.ts';
+import { server as testServer } from '../tests/server.ts';
 import { clock } from './clock.ts';
 import { keep, readAllKept, refusedName } from './kept.ts';
 import {
@@ -28,8 +28,7 @@ import {
   writeToJournal,
 } from './stored-answers.ts';
 
-/** The calls of students in exams. `tests` has those of tests. */
-export const service = serviceOf(sittingService);
+export const examServer = serviceOf(sittingService);
 /** How many answers still wait to be sent, and how many refused answers the phone keeps. */
 export const outbox = store({ waiting: 0, refused: 0 });
 
@@ -67,11 +66,11 @@ async function deliver(entry: GivenAnswer, account: string) {
   const options = { silent: true, keepalive: true, account, timeout: 20_000 };
   if (isTestQuestion(question)) {
     const choice = { sheet, question: testQuestionKey(question), option: answer, submits: false, given };
-    return (await tests.saveChoice(choice, options)).time;
+    return (await testServer.saveChoice(choice, options)).time;
   }
   const changed = answerParts.filter(part => entry[part] != null).join();
   const call = { question, sheet, answer, given, files, review: !!review, changed };
-  return (await service.saveAnswer(call, options)).time;
+  return (await examServer.saveAnswer(call, options)).time;
 }
 /**
  * The answers that were sent at least once. If an answer is sent again because the reply was lost, the server repeats

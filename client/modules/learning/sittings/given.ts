@@ -12,7 +12,7 @@ import { monthOf, periodText } from '../../../kit/period.ts';
 import { createRecords } from '../../../kit/records.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { tabBar } from '../../../kit/tabs.ts';
-import { service } from '../answering/answers.ts';
+import { examServer } from '../answering/answers.ts';
 import { clock } from '../answering/clock.ts';
 import { keep, readKept } from '../answering/kept.ts';
 import { refusedAnswersLink } from '../answering/refused.ts';
@@ -38,7 +38,7 @@ function load(change: Partial<typeof state> = {}) {
   const name = listName(over, month);
   return records.load(async () => {
     const began = performance.now();
-    const reply = await ask(service.givenExams({ over, month }), { coversPage: true });
+    const reply = await ask(examServer.givenExams({ over, month }), { coversPage: true });
     if (reply) {
       clock.sync(reply.time, performance.now() - began);
       void keep(name, reply.exams);

@@ -20,7 +20,7 @@ import { store, wait } from '../../../kit/draw.ts';
 import { fetchAhead } from '../../../kit/files/received.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { askSure, closeScreen, go, showConfirm, showOverlay } from '../../../kit/screens.ts';
-import { onRefusals, outbox, saveAnswer, sendAll, service } from '../answering/answers.ts';
+import { examServer, onRefusals, outbox, saveAnswer, sendAll } from '../answering/answers.ts';
 import { clock } from '../answering/clock.ts';
 import { countdown, keptText, savedText } from '../answering/countdown.ts';
 import { keepPaper, keptAnswers, keptPaper } from '../answering/papers.ts';
@@ -44,7 +44,7 @@ import {
 import { addToStoredAnswer, closePhotos, photosOf, questionsWithPhotosLeft, retryPhotos } from './photos.ts';
 import { sheet } from './sheet.ts';
 
-type Reply = Awaited<ReturnType<typeof service.openPaper>>;
+type Reply = Awaited<ReturnType<typeof examServer.openPaper>>;
 const state = store({
   exam: {} as GivenExam,
   /** Whether the student waits in the server's queue for the paper. */
@@ -78,7 +78,7 @@ async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 
       let isInQueue = false;
       const began = performance.now();
       const { uuid, model } = device.info;
-      const call = service.openPaper({ exam, mode, device: uuid, model }, { silent: state.queued });
+      const call = examServer.openPaper({ exam, mode, device: uuid, model }, { silent: state.queued });
       const reply = await ask(call, {
         coversPage: true,
         onErrorCode: {
@@ -170,7 +170,7 @@ async function startAnswering(exam: GivenExam, reply: Reply | undefined, reload:
 }
 async function askForRecheck(question: SittingQuestion) {
   if (!(await askSure('Ask for a recheck'))) return;
-  const call = service.askForRecheck({ sheet: sheetKeyOf(question), question: question.id });
+  const call = examServer.askForRecheck({ sheet: sheetKeyOf(question), question: question.id });
   if (await ask(call, { successText: texts.updated })) question.recheck = true;
 }
 
@@ -230,7 +230,7 @@ function startClock() {
       retryPhotos();
       const began = performance.now();
       // Of this reply only the server's time is used.
-      const reply = await quietly(service.givenExams, { over: false, month: allMonths });
+      const reply = await quietly(examServer.givenExams, { over: false, month: allMonths });
       if (reply) clock.sync(reply.time, performance.now() - began);
     },
   });
