@@ -18,12 +18,13 @@ const daysWithAbsences = (absences: string[], start: string) =>
   absences.reduce((days, date) => withLetter(days, 'A', date, start), 'P'.repeat(366));
 
 test('the letter of a date is found in the stored text and in the sheet that is sent', () => {
+  // The stored text has a letter for 29 February in every year, and the sheet only in leap years. So after February, the
+  // position in the sheet is usually one lower.
   for (const [date, start, storedPosition, sheetPosition] of [
     ['2026-04-01', '2026-04-01', 0, 0],
     ['2026-05-01', '2026-04-10', 21, 21],
     ['2027-01-01', '2026-04-01', 275, 275],
     ['2027-02-28', '2026-04-01', 333, 333],
-    // 2027 has no 29 February: only the stored text has a letter for it.
     ['2027-03-01', '2026-04-01', 335, 334],
     ['2027-03-31', '2026-04-01', 365, 364],
     ['2026-03-01', '2026-01-10', 51, 50],
@@ -67,7 +68,7 @@ test('absences are found up to today, and month by month', () => {
 });
 
 test('half days count for staff only', () => {
-  // 20 counted days: 2 of absence and 2 of which the second half was missed.
+  // 20 counted days: 2 of absence, "A", and 2 on which only the first half was attended, "f".
   const days = `${'X'.repeat(5)}AAff${'P'.repeat(16)}`;
   assert.equal(presencePercentage(days, roles.staff), '85.0');
   assert.equal(presencePercentage(days, roles.student), '90.0');

@@ -120,6 +120,7 @@ export async function startServer() {
     void runTask(task);
     setInterval(runTask, pause, task).unref();
   }
+  // The academic session of an institute may have changed while no server was running.
   void runTask(reapplyFilesAfterSessionChange);
   const readyText = `Orvellium is ready at http://localhost:${portOf(server)}/`;
   if (settings.demo) console.log(readyText);
@@ -175,9 +176,9 @@ function openStore() {
     store.open(settings.data);
   } catch (error) {
     const isOldDemo = error instanceof OtherVersion && settings.demo && !settings.database;
-    const newFolder = isOldDemo && setDemoAside(settings.data);
-    if (!newFolder) throw error;
-    console.log(`The demo begins anew, because another version had made it. What was in it lies in ${newFolder}`);
+    const folderOfOldDemo = isOldDemo && setDemoAside(settings.data);
+    if (!folderOfOldDemo) throw error;
+    console.log(`The demo begins anew, because another version had made it. What was in it lies in ${folderOfOldDemo}`);
     store.open(settings.data);
   }
 }

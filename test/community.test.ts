@@ -256,7 +256,9 @@ test('only people with the right to manage pages find the buttons for that, and 
       commonCodes.notAllowed,
     );
     // Nobody can guess the key of a page.
-    expect(await refusal(service.posts({ key: `${page.slice(0, -3)}abc`, of: 'page' }))).toBe(commonCodes.notAllowed);
+    expect(await refusal(service.posts({ key: `${page.slice(0, -3)}abc`, keyType: 'page' }))).toBe(
+      commonCodes.notAllowed,
+    );
   }
 });
 

@@ -215,6 +215,7 @@ test('a saved record moves to another tab, and the arrows of a period go on by a
 
 test('names are added, renamed and deleted within their list', async ({ page }) => {
   const { frame, press, back, toast } = await open(page);
+  // Whenever this list is opened, it has only the class 8 again.
   await press('Names');
   const add = frame.getByLabel('Add Class');
   await press('Add');

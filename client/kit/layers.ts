@@ -31,7 +31,7 @@ function openLayer(layer: Omit<Layer, 'key'>) {
 }
 
 interface OverlayOptions extends Partial<Pick<Layer, 'kind' | 'ignoresTapsBeside'>> {
-  /** Called when the person closes the overlay or something else opens. Not called by the returned function. */
+  /** Called when the person closes the overlay or something else opens, but not when the caller closes the overlay. */
   onClose?(): void;
 }
 /** Opens an overlay in place of all other layers, and returns the function that closes it. */
@@ -107,12 +107,14 @@ export function showMenu(items: readonly (MenuItem | false | undefined)[], name 
     const about = name && `${item.label}: ${name}`;
     if (!item.confirm || (await showConfirm(item.confirm, { about, danger: item.danger }))) await item.run();
   }
+  const row = (item: MenuItem) => html`<li><button class=${item.danger ? 'danger' : ''} data-first
+    @click=${() => choose(item)}>${item.label}</button></li>`;
   const close = openLayer({
     label: name || 'Options',
     kind: 'sheet',
     dismiss: () => close(),
     view: () => html`${name ? html`<h2 class="options-of">${name}</h2>` : ''}<ul class="options">
-      ${items.map(item => (item ? html`<li><button class=${item.danger ? 'danger' : ''} data-first @click=${() => choose(item)}>${item.label}</button></li>` : ''))}
+      ${items.map(item => (item ? row(item) : ''))}
       <li><button class="cancel" @click=${() => close()}>Cancel</button></li></ul>`,
   });
 }

@@ -12,9 +12,9 @@ import { portal, signIn } from './session.ts';
  */
 async function start() {
   try {
-    const { account, others } = await portal.accounts();
+    const { account, others: otherAccounts } = await portal.accounts();
     keepOpenAccount(account);
-    (await import('./home.ts')).showPortal(others);
+    (await import('./home.ts')).showPortal(otherAccounts);
   } catch (error) {
     // The server answers with an error when nobody is signed in or the account is locked.
     if (!(error instanceof CallError) || error.reason !== 'server') throw error;

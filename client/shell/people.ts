@@ -1,4 +1,4 @@
-/** The people who sign in with this number and their accounts, as the device stores them. */
+/** The people who have signed in on this device, their accounts, and the phone number that is signed in now. */
 import type { Deployment } from '../../contract/deployment.ts';
 import { type Account, roles } from '../../contract/records.ts';
 import type { SignedIn } from '../../contract/services/login.ts';

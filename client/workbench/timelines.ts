@@ -88,7 +88,7 @@ function friendsView() {
 
 async function openTimeline(person: Person) {
   const callNumber = nextSequenceNumber();
-  const reply = await ask(server.posts({ key: person.key, of: 'person' }), { coversPage: true });
+  const reply = await ask(server.posts({ key: person.key, keyType: 'person' }), { coversPage: true });
   if (!reply) return;
   // The files above the posts are in view at once. Those of the posts are fetched when they are scrolled into view.
   for (const strip of Object.keys(strips) as Strip[]) fetchAhead(reply[strip] ?? []);

@@ -113,22 +113,22 @@ export const communityService = service('dwrCommunityGroupService', {
     posts: `postList: ${posts}`,
   }),
   /**
-   * The newest posts of a page or a person, or a single post. With `of: 'page'`, `key` is the key of a page, and the
-   * reply has the id of the page's branch or institute as `owner`.
+   * The newest posts of a page or a person, or a single post: `keyType` says whose key is sent. For a page, `owner` is the
+   * id of its branch or institute.
    */
-  posts: reads('getPost', 'anyone', 'key of:page-P|post-N|person-I', {
+  posts: reads('getPost', 'anyone', 'key keyType:page-P|post-N|person-I', {
     posts: `postList: ${posts}`,
     owner: as<string>('orgId'),
   }),
   /**
-   * The posts before the one with the key `anchor`. `of` says whose keys `pages` has: the keys of pages, the key of a
-   * person, or the key of the phone's oldest notification. With `news` the call returns older notifications instead.
+   * The posts before the one with the key `anchor`, on several pages or by one person. `keys` has the keys of these pages
+   * or of this person. With the key of the phone's oldest notification, the call returns older notifications instead.
    * The server ignores `each`.
    */
   olderPosts: reads(
     'loadMorePost',
     'anyone',
-    'anchor pages[] of:pages-G|person-I|news-N each:pages-G|person-I[] $bid',
+    'anchor keys[] keyType:pages-G|person-I|news-N each:pages-G|person-I[] $bid',
     {
       posts: `postList: ${posts}`,
       news: `cmntList: ${news}`,

@@ -41,7 +41,7 @@ interface News {
    * corrected.
    */
   record?: string | number;
-  /** The text on a locked phone, if it is not that of the kind. With false, phones show no notification. */
+  /** Replaces the usual text on a locked phone. With false, phones show no notification. */
   locked?: string | false;
   files?: readonly Attachment[];
   /** The account that has caused the news, and doesn't get them. */
@@ -100,7 +100,7 @@ export function refreshHomes(accounts: readonly number[]) {
 
 function addNews(
   kind: string,
-  ofKind: { locked: string; stays?: boolean },
+  { locked: usualLocked, stays }: { locked: string; stays?: boolean },
   accounts: readonly number[],
   { record, text, files, locked }: News,
   { isMailed }: { isMailed: boolean },
@@ -113,8 +113,8 @@ function addNews(
     text,
     files,
     audience: accounts.map(account => ({ account })),
-    alert: locked ?? ofKind.locked,
-    stays: ofKind.stays,
+    alert: locked ?? usualLocked,
+    stays,
     mailedFrom: isMailed ? branch : undefined,
   });
 }

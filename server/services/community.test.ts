@@ -30,7 +30,7 @@ test('a post on several pages is found there and in its writer’s timeline, by 
 
   /** How often the post is in Asha's timeline, as this person sees it. */
   const countSeenBy = async (who: ActingPerson) => {
-    const { posts } = await who.service(timelineService).posts({ key: ashasKey, of: 'person' });
+    const { posts } = await who.service(timelineService).posts({ key: ashasKey, keyType: 'person' });
     return posts.filter(one => one.text === text).length;
   };
   // The timeline has the post once for each of the two pages.
@@ -44,7 +44,7 @@ test('a post on several pages is found there and in its writer’s timeline, by 
   assert.ok(posts.every(({ pageKey }) => keys.includes(pageKey)));
 
   // In the demo Asha has posted pictures, but no documents.
-  const { pictures, documents } = await ashasService.posts({ key: ashasKey, of: 'person' });
+  const { pictures, documents } = await ashasService.posts({ key: ashasKey, keyType: 'person' });
   assert.deepEqual(documents, []);
   const picturesAfter = async (anchor: string) =>
     (await ashasService.postedFiles({ person: ashasKey, kind: 'pictures', anchor })).files;

@@ -126,10 +126,9 @@ serve(timelineService, {
     };
   },
 
-  // `key` is that of a post, a person or a page, as `of` says.
-  posts(caller, { key, of }) {
-    if (of === 'post') return { posts: postList(caller, key), owner: '' };
-    if (of === 'person') {
+  posts(caller, { key, keyType }) {
+    if (keyType === 'post') return { posts: postList(caller, key), owner: '' };
+    if (keyType === 'person') {
       // A post can have several files, so there may be more than were asked for.
       const newest = (kind: FileStrip) => filesBy(caller, key, kind, fromNewest, filesInStrip).slice(0, filesInStrip);
       const posts = postsBy(caller, key, fromNewest, timelinePostsAtOnce);
@@ -147,12 +146,11 @@ serve(timelineService, {
   postsOfPages: (caller, { pages }) => ({ posts: olderPosts(caller, undefined, pages, postsAtOnce) }),
   postedFiles: (caller, { person, kind, anchor }) => ({ files: filesBy(caller, person, kind, anchor, postsAtOnce) }),
 
-  olderPosts(caller, { anchor, pages, of }) {
-    // Only a call for the posts of pages sends several keys. Other calls send that of a person or a notification.
-    const [onlyKey = ''] = pages;
-    if (of === 'news') return { posts: [], news: newsFor(caller, { before: onlyKey, most: mostNews }) };
-    if (of === 'person') return { posts: postsBy(caller, onlyKey, anchor, timelinePostsAtOnce), news: [] };
-    return { posts: olderPosts(caller, anchor, pages, postsAtOnce), news: [] };
+  olderPosts(caller, { anchor, keys, keyType }) {
+    if (keyType === 'pages') return { posts: olderPosts(caller, anchor, keys, postsAtOnce), news: [] };
+    const [key = ''] = keys;
+    if (keyType === 'person') return { posts: postsBy(caller, key, anchor, timelinePostsAtOnce), news: [] };
+    return { posts: [], news: newsFor(caller, { before: key, most: mostNews }) };
   },
 
   addPost(caller, { pages, text, files, owner }) {
@@ -219,11 +217,12 @@ serve(timelineService, {
     const newest = newestComment(post);
     const isSameComment = newest?.author === caller.account && newest.text === text.trim();
     if (isSameComment && newest.created > time - retryTime) return replyAbout(newest.id, newest.created);
-    const others = commentatorsOf(post).filter(account => account !== post.author);
-    const id = addComment(caller, post, { text: text.trim(), time, others });
-    tellAccounts(caller, [post.author, ...others]);
-    const readers = [post.author, ...others].map(account => ({ account }));
-    alertPhones('share', 'New comment', readers, { cause: caller.account });
+    const otherCommentators = commentatorsOf(post).filter(account => account !== post.author);
+    const id = addComment(caller, post, { text: text.trim(), time, others: otherCommentators });
+    const recipients = [post.author, ...otherCommentators];
+    tellAccounts(caller, recipients);
+    const audience = recipients.map(account => ({ account }));
+    alertPhones('share', 'New comment', audience, { cause: caller.account });
     tellReaders(caller, post.branch);
     return replyAbout(id, time);
   },

@@ -12,14 +12,14 @@ create table class_fee(
   amount integer not null, once integer not null default 0);
 create index class_fee_of on class_fee(class);
 
--- A credit is a charge with a negative amount. "about" is the office's remark. "section" is the batch of a coaching
--- institute that is charged for.
+-- "amount" is for the whole "quantity", and negative for a credit. "about" is the office's remark. "section" is the
+-- batch of a coaching institute that is charged for.
 create table charge(
   id integer primary key, account integer not null references account, name text not null, about text, day text not null,
   amount integer not null, optional integer not null default 0, quantity integer not null default 1,
   class_fee integer references class_fee on delete set null, section integer references section);
--- "previous" is the balance that earlier receipts had left open. Reference, bank and cheque day depend on the way of
--- paying. "note" is the counter's remark.
+-- "charge" is the optional charge that was paid, and null on receipts of fees. "previous" is the balance that earlier
+-- receipts had left open. Reference, bank and cheque day depend on the way of paying. "note" is the counter's remark.
 create table receipt(
   id integer primary key, account integer not null references account, charge integer references charge,
   day text not null, mode text not null, amount integer not null, cancelled integer not null default 0,

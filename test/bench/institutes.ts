@@ -65,20 +65,30 @@ const commonValues = {
  * with all these variants, and refused calls don't count.
  */
 const variants = [
-  { ...commonValues, type: 'S', kind: 'S', class: '0', direction: '0', of: 'page' },
-  { ...commonValues, type: 'B', kind: 'B', direction: 'N', of: 'pages' },
+  { ...commonValues, type: 'S', kind: 'S', class: '0', direction: '0', keyType: 'page' },
+  { ...commonValues, type: 'B', kind: 'B', direction: 'N', keyType: 'pages' },
   {
     ...commonValues,
     type: 'C',
     kind: 'A',
     state: 'D',
     status: 'A',
-    of: 'person',
+    keyType: 'person',
     each: 'person',
     value: 'P',
     what: 'active',
   },
-  { ...commonValues, type: 'A', kind: 'Q', state: 'P', from: '0', to: '0', value: 'P', what: 'published', of: 'news' },
+  {
+    ...commonValues,
+    type: 'A',
+    kind: 'Q',
+    state: 'P',
+    from: '0',
+    to: '0',
+    value: 'P',
+    what: 'published',
+    keyType: 'news',
+  },
 ];
 
 /** Measures a query that calls the SQL function `today()` in each of its rows, as many queries of the server do. */

@@ -72,8 +72,7 @@ async function loadOlder() {
   const oldest = news.list.at(-1);
   if (!oldest || news.isLoadingOlder || news.isComplete) return;
   news.isLoadingOlder = true;
-  // With `of: 'news'`, `pages` has the key of the oldest notification.
-  const reply = await quietly(community.olderPosts, { anchor: '', pages: [oldest.key], of: 'news', each: [] });
+  const reply = await quietly(community.olderPosts, { anchor: '', keys: [oldest.key], keyType: 'news', each: [] });
   news.isLoadingOlder = false;
   if (!reply) return;
   news.isComplete = !reply.news.length;

@@ -36,7 +36,7 @@ function createPageScreen(page: Page): Screen {
     view.failed = false;
     // With this number `keepPosts` notices what the person has changed since the call, and doesn't undo it.
     const callNumber = nextSequenceNumber();
-    const reply = await ask(community.posts({ key: page.key, of: 'page' }));
+    const reply = await ask(community.posts({ key: page.key, keyType: 'page' }));
     view.failed = !reply;
     if (!reply) return;
     feed.ended = reply.posts.length < postsAtOnce;
@@ -86,7 +86,7 @@ export function openPage(page: Page) {
 /** Opens a single post from its notification, or says that the post was deleted meanwhile. */
 export async function openPost(postKey: string) {
   const callNumber = nextSequenceNumber();
-  const reply = await ask(community.posts({ key: postKey, of: 'post' }), { coversPage: true });
+  const reply = await ask(community.posts({ key: postKey, keyType: 'post' }), { coversPage: true });
   if (!reply) return;
   const feed = createFeed();
   addToFeed(feed, keepPosts(reply.posts, callNumber));

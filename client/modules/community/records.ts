@@ -156,10 +156,9 @@ export async function loadOlder(feed: Feed) {
   if (!anchor || feed.loading || feed.ended) return;
   feed.loading = true;
   const callNumber = nextSequenceNumber();
-  const { pages } = feed;
-  // The call says whether `pages` has keys of pages or of a person: in `of` for the whole list, in `each` for each key.
+  const keys = feed.pages;
   const keyType = WEB && feed.isOfOnePerson ? 'person' : 'pages';
-  const call = { anchor, pages, of: keyType, each: pages.map(() => keyType) } as const;
+  const call = { anchor, keys, keyType, each: keys.map(() => keyType) } as const;
   const reply = await quietly(community.olderPosts, call);
   feed.loading = false;
   if (!reply) return;

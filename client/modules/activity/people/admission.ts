@@ -23,10 +23,10 @@ const school = serviceOf(peopleService);
 const coaching = serviceOf(enrolmentService);
 
 /**
- * Whether the server has proposed the admission id. The office can't edit a proposed id. The server proposes one for
- * the year of the academic session, such as "20260007", and none while no session is known.
+ * The server proposes an admission id for the year of the academic session, such as "20260007", which the office can't
+ * edit. Without a session it proposes none, and the office types the id.
  */
-const state = store({ isProposed: false });
+const state = store({ isIdProposed: false });
 
 const form = createForm([
   nameField,
@@ -34,7 +34,7 @@ const form = createForm([
     name: 'admissionId',
     label: 'Admission ID',
     rule: text(1, 18),
-    isReadOnly: () => state.isProposed,
+    isReadOnly: () => state.isIdProposed,
     isShown: () => isSchool,
   },
   { name: 'phone', label: 'Number', kind: 'phone', rule: mobile(1, 10), placeholder: 'Mobile' },
@@ -64,7 +64,7 @@ async function proposeId() {
   const reply = await ask(school.nextAdmissionId({ year }), { coversPage: true });
   if (!reply) return false;
   form.fill({ admissionId: reply.id ?? '' });
-  state.isProposed = reply.id !== null;
+  state.isIdProposed = reply.id !== null;
   return true;
 }
 export async function admitTo(place: Place) {
@@ -119,7 +119,7 @@ async function admitToSchool(place: Place, { name, phone, other, ...entered }: E
   );
   const codes = {
     [activityCodes.admissionIdTaken]() {
-      if (!state.isProposed) return form.showProblem('admissionId', moduleTexts.admissionIdTaken);
+      if (!state.isIdProposed) return form.showProblem('admissionId', moduleTexts.admissionIdTaken);
       // A colleague has used the proposed id for another student meanwhile, so the next one is proposed.
       say(moduleTexts.admissionIdTaken);
       void proposeId();

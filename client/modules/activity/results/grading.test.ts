@@ -22,6 +22,7 @@ const band = (grade: string, from: number, to: number, point: number, shownParts
 const bands = [band('B', 0, 60, 5), band('A', 60, 100, 10)];
 interface Subject extends Partial<ResultSubject> {
   name: string;
+  /** The marks, or the grade points if the subject is `graded`. */
   mark: string;
   /** The subject's own maximum. Without one the maximum of the exam counts. */
   maximum?: number;
