@@ -116,7 +116,7 @@ test('a student pays online once, after a closed window, a failure and a payment
   await expect(home.getByRole('row')).toHaveText([/Component Name/, /Fee 3.*2,500\s*Debit/]);
   await home.getByRole('button', { name: 'Pay Now' }).click();
   await expect(home.getByRole('dialog', { name: 'Payment' })).toContainText(
-    /Amount.*2,500.*Charge.*50.*Total.*2,550.*, 7 B/,
+    /Amount.*2,500.*Charge.*50.*Total.*2,550.*Meera Das, 7 B/,
   );
   await home.getByRole('button', { name: 'Cancel' }).click();
   await expect(home.getByRole('dialog')).toHaveCount(0);
@@ -143,7 +143,7 @@ test('a student pays online once, after a closed window, a failure and a payment
   await thirdPage.reload();
   await fourthPage.getByRole('button', { name: 'Success' }).click();
   await expect(fourthPage.getByText('Nothing was paid.')).toBeVisible();
-  // The dialog of an earlier payment is still open. Its button says that the fee has changed, and opens no page.
+  // The dialog that was opened before the payment is still there. Its button now says that the fee has changed.
   await showApp();
   const pageCount = meera.page.context().pages().length;
   await home.getByRole('link', { name: 'Pay' }).click();

@@ -27,17 +27,17 @@ export function createReading<Value>() {
   /** The value of `changesSoFar()` when the last reading began. Once that has grown, the value is old. */
   let changesWhenRead = 0;
 
-  /** Reads the value, without an argument from the same source as before. Returns whether the value came. */
-  async function read(next = source) {
-    source = next;
+  /** Reads the value from the given source, or else from the same one again. Returns whether the value came. */
+  async function read(newSource = source) {
+    source = newSource;
     const thisReading = ++newestReading;
     const changesBefore = changesSoFar();
     changesWhenRead = changesBefore;
     state.failed = false;
-    const value = await next?.();
+    const value = await newSource?.();
     if (thisReading !== newestReading) return false;
-    // A save has ended during the reading, and the page may show it already. This reply can be older: the next drawing
-    // reads again.
+    // The page may already show a save that ended during this reading. The value that was read can be older than the
+    // save, so it isn't shown, and the next drawing reads again.
     if (value !== undefined && state.value !== undefined && changesBefore !== changesSoFar()) {
       redraw();
       return true;
@@ -76,9 +76,9 @@ export function createReading<Value>() {
     read,
     refresh,
     /** Reads from another source. The old value disappears at once. */
-    open(next: Source<Value>) {
+    open(newSource: Source<Value>) {
       state.value = undefined;
-      return read(next);
+      return read(newSource);
     },
     /** Shows a value that came with another reply. */
     fill(value: Value) {

@@ -75,7 +75,7 @@ export const peopleService = service('dwrCoachingOVService', {
    */
   details: reads('getEmpDtls', managers, 'role member:member $bid $otype', {
     documents: `schRes: file name _ ${documentType}`,
-    enrolments: 'subLst: id course batch since? ended:1/0 place',
+    enrolments: 'subLst: id course batch since? ended:1/0 batchId=place',
     rights: as<string | null>('xl'),
   }),
   addDocument: adds('saveDocument', managers, `file:upload name ${documentType} member:member $otype`),

@@ -20,7 +20,7 @@ export const firstCommentCount = 5;
 
 /** Sent in place of an answer's key when the person has not answered the question before. */
 export const newAnswer = '-1';
-/** The `primaryId` of a question that is not a duplicate of an earlier one. */
+/** The `originalId` of a question that is not a duplicate of an earlier one. */
 export const noQuestion = '0';
 
 export const questionColumns = columnList(
@@ -33,10 +33,10 @@ export const questionColumns = columnList(
   'closedBy=clby?',
   'closedAt=cldt?',
   /** The question that was asked first, if this one is its duplicate. Otherwise `noQuestion`. */
-  'primaryId=dupId',
-  'primaryKey=xd?',
+  'originalId=dupId',
+  'originalKey=xd?',
   /** The text of that first question. */
-  'primary=dupQues?',
+  'original=dupQues?',
   'authorId=byId',
   'authorKey=xb',
   'author=by',
@@ -66,7 +66,7 @@ export type CommentRow = Row<typeof commentColumns>;
 /** The columns by which phones keep questions, answers and comments for reading without a connection. */
 export const columns = { question: questionColumns, answer: answerColumns, comment: commentColumns } as const;
 
-export const isDuplicate = ({ primaryId }: Pick<QuestionRow, 'primaryId'>) => primaryId !== noQuestion;
+export const isDuplicate = ({ originalId }: Pick<QuestionRow, 'originalId'>) => originalId !== noQuestion;
 
 /** The accepted answer, which lists show below the question. */
 export interface Accepted {
@@ -124,7 +124,7 @@ export const questionService = service('dwrElearningService', {
   /** `contribution`: a question, an answer or a comment. */
   like: sets('addLikeDta', 'anyone', 'contribution:contribution $eovid kind? $name'),
   closeQuestion: sets('updateQuesFlg', 'staff', 'closed:yes question:question asker? $name'),
-  /** `primary`: the question that was asked first, or `noQuestion` to take the mark back. */
-  markDuplicate: sets('addDupQues', 'staff', 'primary text question:question $name'),
+  /** `original`: the question that was asked first, or `noQuestion` to take the mark back. */
+  markDuplicate: sets('addDupQues', 'staff', 'original text question:question $name'),
   deleteQuestion: takesBack('deleteQues', 'staff', 'question:question'),
 });

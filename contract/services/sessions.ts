@@ -3,7 +3,7 @@ import { adds, as, ensures, reads, service, sets } from '../service.ts';
 
 /** The most days between the first and the last day of a session. */
 export const longestSession = 366;
-/** Sent in place of a session's id when a new session shall begin without classes. */
+/** Sent in place of a session's id when a new session begins without classes. */
 export const noCopy = 'NA';
 
 export const sessionService = service('dwrCoachingOVService', {

@@ -96,7 +96,7 @@ export function takeAttendance(register: Register, people: readonly Named[], let
       const presence = presenceOf(letter);
       if (presence !== presenceOf(before)) tellPresence(id, name, presence, register.lesson?.(id));
     }
-    // The home screen also shows "Present today", for which people get no news.
+    // Students who are present from the start get no news, but see "Present today" on their home screen.
     refreshHomes(changed);
   });
   return marked.length > 0 || !letters.size;

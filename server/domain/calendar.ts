@@ -20,7 +20,11 @@ export interface Entry {
   reach: 'branch' | 'institute';
   audience: 'everybody' | 'staff' | 'students';
 }
-export type StoredEntry = Entry & { id: number; website: number };
+export interface StoredEntry extends Entry {
+  id: number;
+  /** 1 if the institute's website shows the entry. */
+  website: number;
+}
 
 /** The letters of the types and audiences in the table. */
 const typeLetters = { holiday: 'H', event: 'E', workingDay: 'W' } as const;
@@ -78,7 +82,7 @@ export const changeEntry = (caller: Caller, old: StoredEntry, entry: Entry) =>
   store.transaction(() => {
     store.change('calendar_entry', old.id, rowOf(caller, entry));
     tellAudience(caller, entry, `Changed: ${entryText(entry)}`);
-    // People for whom the entry was before must no longer see it.
+    // The entry may have been for other people before. Their calendars load again, so that it disappears there.
     notify([topicOf(caller.type, audienceOf(caller, old))], 'summary');
   });
 export const removeEntry = (caller: Caller, entry: StoredEntry) =>

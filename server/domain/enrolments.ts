@@ -54,7 +54,7 @@ export const joinBatch = (caller: Caller, student: number, batch: Batch, fees: F
         author: caller.account,
       });
     }
-    // The record that this call adds is the enrolment, even if it was only taken up again, and not a charge or receipt.
+    // This call has also added charges and a receipt. `noteAdded` says that the enrolment is what it was meant to add.
     return store.noteAdded('enrolment', joined.id);
   });
 
@@ -68,9 +68,9 @@ export const admitToBatch = (caller: Caller, batch: Batch, entered: Entered, fee
     const student = existingStudent ?? addAccount(caller, roles.student, entered);
     const joined = joinBatch(caller, student, batch, fees);
     if (typeof joined !== 'number') return joined;
-    // Details that were left empty in the form stay as the account has them.
-    const { other, mail } = entered;
-    if (existingStudent && other) saveDetails(existingStudent, { other });
+    // An empty field of the form doesn't delete what the account has.
+    const { other: secondPhone, mail } = entered;
+    if (existingStudent && secondPhone) saveDetails(existingStudent, { other: secondPhone });
     if (existingStudent && mail) saveDetails(existingStudent, { mail });
     return student;
   });
@@ -92,10 +92,10 @@ export function setEnded({ id, account }: Enrolment, isEnded: boolean) {
   tellMoved({ type: orgTypes.coaching }, [account]);
 }
 
-/** The batches in which a student is or was; `place` is the batch's id. In a school the list is empty. */
+/** The batches in which a student is or was. In a school the list is empty. */
 export const enrolmentsOf = ({ id }: Member) =>
-  store.all<{ id: number; course: string; batch: string; since: string | null; ended: number; place: number }>(
-    `select e.id, c.name course, s.name batch, e.since, e.ended, s.id place
+  store.all<{ id: number; course: string; batch: string; since: string | null; ended: number; batchId: number }>(
+    `select e.id, c.name course, s.name batch, e.since, e.ended, s.id batchId
      from enrolment e join section s on s.id = e.section join class c on c.id = e.class
      where e.account = ? and e.academic_session is null order by e.id`,
     id,

@@ -32,11 +32,9 @@ const daysBetween = ({ starts, ends }: Leave) => (Date.parse(ends) - Date.parse(
 function refusalOfMistypedYear({ head }: Caller, leave: Leave): Refusal | undefined {
   const { starts, ends } = leave;
   const isInSession = store.one(
-    'select 1 from academic_session where branch = ? and ? between starts and ends and starts <= ? and ends >= ?',
-    head,
-    today(),
-    starts,
-    ends,
+    `select 1 from academic_session
+     where branch = :head and :today between starts and ends and starts <= :leaveStarts and ends >= :leaveEnds`,
+    { head, today: today(), leaveStarts: starts, leaveEnds: ends },
   );
   const earliestStart = daysAgo(halfYear);
   const latestStart = daysAgo(-tenMonths);

@@ -458,7 +458,7 @@ test('each batch of a course has its own attendance, and takes over the days of 
   setNoon('2026-06-17');
   await take(first, 'A');
 
-  const { id } = enrolments.find(({ place }) => place === morning)!;
+  const { id } = enrolments.find(({ batchId }) => batchId === morning)!;
   const office = actAs(demoPhones.omar).service(enrolmentService);
   await office.changeEnrolment({ enrolment: id, student, batch: morning, change: 'leave' });
   assert.deepEqual(await letters(), ['---', 'LAX'], 'the letter of today is not taken over');

@@ -322,8 +322,8 @@ test('money goes to the batch that it was owed for, also to one that was left', 
 
   // She leaves both batches and joins them again, which costs 1700.50 for each. Each gets its own part of the payment.
   const { enrolments } = await office.service(peopleService).details({ role: roles.student, member: student });
-  for (const { id, place } of enrolments)
-    await office.service(enrolmentService).changeEnrolment({ enrolment: id, student, batch: place, change: 'leave' });
+  for (const { id, batchId } of enrolments)
+    await office.service(enrolmentService).changeEnrolment({ enrolment: id, student, batch: batchId, change: 'leave' });
   for (const { id: batch, classId } of [noon, morning])
     await office.service(enrolmentService).enrol({ ...joining, batch, classId });
   takePayment(openPayment(Number(student), null)!);

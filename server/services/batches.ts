@@ -39,6 +39,7 @@ serve(batchService, {
     const batch = isNew ? undefined : batchOf(caller, id);
     const course = isNew ? classOf(caller, String(id))?.id : batch?.class;
     if (!course) return notAllowed;
+    // `ends` is the last day of the batch, and `until` the last day on which its students may sign in.
     const entered: BatchDetails = { ...sent, until: until ?? null };
     const details = batch ? withChanges(batch, entered, changed) : entered;
     if ((details.ends ?? noLastDay) < details.starts) return invalid;

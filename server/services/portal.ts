@@ -106,7 +106,7 @@ servePublic(portalSignIn, {
   },
 });
 
-/** The session of a call, as it is needed to open another account. `proved` has no meaning there. */
+/** The session of a call, for opening another account. Only a new PIN or password would need `proved`. */
 const sessionOf = ({ phone, device: hash }: Caller): Session => ({ phone, hash, proved: null });
 /** The caller's accounts in all branches of the institute, without those of relatives who share the number. */
 const ownAccounts = (caller: Caller) =>
@@ -164,7 +164,7 @@ serve(fellowService, {
   staff: caller => fellowRows(fellowsOf(caller, 'staff')),
   teachers: caller =>
     fellowRows(
-      fellowsOf(caller, 'class').filter(one => !isStudent(one)),
+      fellowsOf(caller, 'class').filter(fellow => !isStudent(fellow)),
       subjectsTaught(caller),
     ),
   classmates: caller => fellowRows(fellowsOf(caller, 'class').filter(isStudent)),

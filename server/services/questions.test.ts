@@ -128,17 +128,20 @@ test('a closed question takes no new answers and a duplicate no comments; duplic
   await answer(ravi(), first, 'It is.', (await thread(ravi(), first)).accepted!.key);
   assert.equal((await thread(nina(), first)).accepted!.text, 'It is.');
 
-  await staff.markDuplicate({ question: second, primary: first, text: '' });
-  assert.equal((await thread(nina(), second)).row.primary, 'Is "to sleep" a verb?');
+  await staff.markDuplicate({ question: second, original: first, text: '' });
+  assert.equal((await thread(nina(), second)).row.original, 'Is "to sleep" a verb?');
   await assert.rejects(
     questions(meera()).comment({ question: second, text: 'Both, I should say' }),
     refused(commonCodes.withReason),
   );
   // The first question can't become a duplicate of its own duplicate, and no question a duplicate of itself.
   for (const question of [first, second])
-    await assert.rejects(staff.markDuplicate({ question, primary: second, text: '' }), refused(commonCodes.withReason));
+    await assert.rejects(
+      staff.markDuplicate({ question, original: second, text: '' }),
+      refused(commonCodes.withReason),
+    );
   await staff.deleteQuestion({ question: first });
-  assert.equal((await thread(nina(), second)).row.primaryId, noQuestion);
+  assert.equal((await thread(nina(), second)).row.originalId, noQuestion);
 });
 
 test('only people who can read a chapter can read its questions', async () => {
@@ -159,12 +162,12 @@ test('a duplicate hides the text of the first question from students who may not
   const [subject] = (await teacher.subjects()).subjects;
   const draft = (await teacher.chapters({ subject: subject!.key })).chapters.find(({ published }) => !published)!;
   const questionOnDraft = { lesson: draft.key, text: 'What comes up in the test?', files: '', topics: [] };
-  const { key: primary } = await questions(ravi()).ask(questionOnDraft);
+  const { key: original } = await questions(ravi()).ask(questionOnDraft);
   const question = await ask(meera(), 'Will this come up?');
-  await questions(ravi()).markDuplicate({ question, primary, text: '' });
-  assert.equal((await thread(ravi(), question)).row.primary, questionOnDraft.text);
+  await questions(ravi()).markDuplicate({ question, original, text: '' });
+  assert.equal((await thread(ravi(), question)).row.original, questionOnDraft.text);
   const { row } = await thread(meera(), question);
-  assert.deepEqual([row.primary, row.primaryId], [null, noQuestion]);
+  assert.deepEqual([row.original, row.originalId], [null, noQuestion]);
   // Other duplicates can't be answered. This one can, because students can't open the first question.
   await answer(nina(), question, 'There is no other place to say it.');
 });

@@ -36,8 +36,8 @@ const refusedAsDuplicate = refuse('This question is a duplicate. Please go to th
  * Whether the question is a duplicate, and the caller can open the question that was asked first. Somebody who can't,
  * because the first question belongs to another class or an unpublished chapter, can still answer the duplicate.
  */
-const repeatsAnother = (caller: Caller, { duplicate_of: primary }: Question) =>
-  !!primary && !!questionByKey(caller, opaque('question', primary));
+const repeatsAnother = (caller: Caller, { duplicate_of: original }: Question) =>
+  !!original && !!questionByKey(caller, opaque('question', original));
 
 serve(questionService, {
   openQuestions: caller => ({
@@ -115,16 +115,16 @@ serve(questionService, {
     return {};
   },
 
-  markDuplicate(caller, { primary: key, question }) {
+  markDuplicate(caller, { original: key, question }) {
     if (key === noQuestion) {
       markDuplicate(question, null);
       return {};
     }
-    const primary = questionByKey(caller, key);
-    if (!primary) return notAllowed;
+    const original = questionByKey(caller, key);
+    if (!original) return notAllowed;
     // Two questions that are duplicates of each other would send people round in a circle.
-    if (leadsTo(primary, question)) return refuse('That question is a duplicate of this one.');
-    markDuplicate(question, primary);
+    if (leadsTo(original, question)) return refuse('That question is a duplicate of this one.');
+    markDuplicate(question, original);
     return {};
   },
 

@@ -447,7 +447,7 @@ test('a student of two batches takes a test that both have only once, and both s
   assert.deepEqual([await marks(staff, morningTest), await marks(staff, lateTest)], [1, 1]);
 
   // A student who leaves the batch in which she took the test still has it, and is ranked in her other batch.
-  const { id } = enrolments.find(({ place }) => place === morning)!;
+  const { id } = enrolments.find(({ batchId }) => batchId === morning)!;
   const office = actAs(demoPhones.omar).service(enrolmentService);
   await office.changeEnrolment({ enrolment: id, student, batch: morning, change: 'leave' });
   const [takenTest, ...otherTests] = await lenasTests();

@@ -7,6 +7,7 @@ const postgresWords: Record<string, string> = {
   'without rowid': '',
   integer: 'bigint',
   real: 'double precision',
+  // As in "section is ?". PostgreSQL knows "is null" and "is not null", so these stay.
   is: 'is not distinct from',
   'today()': "current_setting('orvellium.today')",
   instr: 'strpos',

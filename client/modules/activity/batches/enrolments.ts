@@ -56,7 +56,7 @@ const join = ({ id: student, name, phone }: Student, enrolments: Enrolments, onC
               batch: batchName,
               since: schoolDay(),
               ended: false,
-              place: batchId,
+              batchId,
             });
             onChange(batchId, false);
             void refreshInstitute();
@@ -76,7 +76,7 @@ const changeLabel = (enrolment: Enrolment) =>
   `${enrolment.ended ? 'Put back into' : 'Take out of'} ${nameOf(enrolment)}`;
 /** Takes the student out of a batch, or puts somebody who has left it back in. */
 async function change(enrolment: Enrolment, student: Student, enrolments: Enrolments, onChange: OnChange) {
-  const { id, place: batchId } = enrolment;
+  const { id, batchId } = enrolment;
   const leaves = !enrolment.ended;
   if (!(await askSure(`${changeLabel(enrolment)}: ${student.name}`))) return;
   const call = server.changeEnrolment({

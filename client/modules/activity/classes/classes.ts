@@ -138,11 +138,12 @@ export function openSubjects(schoolClass: Named) {
 }
 
 /** Lets the person choose a class, and opens its sections, subjects or teachers. */
-const chooseClassFor = (names: string, open: (schoolClass: Named) => unknown) =>
+const chooseClassFor = (listName: string, open: (schoolClass: Named) => unknown) =>
   chooseClass(
-    { title: classWord.singular, purpose: `Choose a ${classWord.singular.toLowerCase()} for its ${names}` },
+    { title: classWord.singular, purpose: `Choose a ${classWord.singular.toLowerCase()} for its ${listName}` },
     open,
   );
 export const showSections = () => chooseClassFor('sections', openSections);
 export const showSubjects = () => chooseClassFor('subjects', openSubjects);
+/** The teachers are on the screen of the class. */
 export const showTeachers = () => chooseClassFor('teachers', openClass);

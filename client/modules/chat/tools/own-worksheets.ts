@@ -18,6 +18,7 @@ const list = createWorksheetCards(day => dateText(day, 'dd Mmm'));
 const workKeyOf = ({ id }: Worksheet) => `${id}-${account.member}`;
 const progressOf = (sheet: Worksheet) => readProgress(workKeyOf(sheet));
 
+/** Whether the worksheet is a picture to colour. The catalogue of the worksheet module says it. */
 const isToColour = (sheet: Worksheet) => {
   const entry = entryOf(sheet);
   return !!entry && isColouring(entry);
@@ -36,6 +37,7 @@ async function workOf(sheet: Worksheet) {
   const colouring = await colouringOf(sheet);
   return colouring ? { work: colouring, stars: '', kind: 'colouring' } : undefined;
 }
+/** Once the month has no worksheets left, `days` is empty, but `rows` still has the last one. */
 const isListed = ({ id }: Worksheet) =>
   list.state.days.includes(list.state.day) && list.sheets.rows.some(sheet => sheet.id === id);
 async function submit(sheet: Worksheet) {
@@ -65,7 +67,7 @@ async function submit(sheet: Worksheet) {
 }
 
 const details = (sheet: Worksheet) => {
-  // Without an entry, this device's version of the worksheet module is too old to play the worksheet.
+  // A worksheet that is missing in the catalogue can't be played: this device has an old version of the module.
   if (!entryOf(sheet)) return '';
   const { stars, rounds } = progressOf(sheet);
   return html`${

@@ -7,12 +7,13 @@ import { showOverlay, titleView } from '../../../kit/screens.ts';
 /** `video` is the id on the video site. Closing the overlay removes the player's frame, which also ends the sound. */
 export function play(video: string, title: string) {
   const takesFocus = true;
-  // Only the web edition lets a video fill the screen: on a phone it would cover the Back button.
+  // On a phone, a video that fills the screen would cover the Back button.
+  const allowed = WEB ? 'autoplay; encrypted-media; fullscreen' : 'autoplay; encrypted-media';
   const close = showOverlay(
     title,
     () => html`<header class="heading">
         ${backButton(() => close(), takesFocus)}${titleView(title)}</header>
-      <iframe class="player ${WEB ? 'wide' : ''}" title="Video" src=${playerAddress(video, WEB)} allow="autoplay; encrypted-media${WEB ? '; fullscreen' : ''}"
+      <iframe class="player ${WEB ? 'wide' : ''}" title="Video" src=${playerAddress(video, WEB)} allow=${allowed}
         sandbox="allow-scripts allow-same-origin" referrerpolicy="strict-origin-when-cross-origin"></iframe>`,
     { kind: 'window', ignoresTapsBeside: true },
   );

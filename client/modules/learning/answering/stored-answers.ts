@@ -99,7 +99,7 @@ function removeFromJournal({ question, given }: Pick<GivenAnswer, 'question' | '
 const { columns } = answers;
 /**
  * Some browsers keep the database only until the window is closed. Answers that were stored in such a database also stay
- * in the journal. This map has the time of each by its question, so that no answer is stored again and again.
+ * in the journal. This map has their questions and times, so that they are not stored again and again.
  */
 const storedInMemory = new Map<string, number>();
 /** Stores an answer twice: as an answer to be sent, and as the latest answer, which stays after sending. */
@@ -166,9 +166,9 @@ export const readTimes = async () =>
 export function makeRoom() {
   if (namesInStorage(refusedName).length) return;
   // The photos of the answer "12" wait in the draft "exam answer 12 files".
-  const withPhotos = draftsNamed(photoDraft).map(name => answerName + name.replace(/ files$/, ''));
+  const namesWithPhotos = draftsNamed(photoDraft).map(name => answerName + name.replace(/ files$/, ''));
   for (const name of [...namesInStorage(paperName), ...namesInStorage(answerName)]) {
-    if (!withPhotos.includes(name)) removeFromStorage(name);
+    if (!namesWithPhotos.includes(name)) removeFromStorage(name);
   }
 }
 

@@ -5,16 +5,17 @@ import { type IconName, icon } from '../../../kit/icons.ts';
 
 interface Progress {
   time?: { label: string; text(): string } | undefined;
-  /** "3/10" */
+  /** How many of the questions have an answer: "3/10". */
   attempted: string;
-  /** Says whether the answers are saved: "Saving...". */
-  state?: (() => string) | undefined;
+  /** Says whether the answers are saved, or that the right answers come later. */
+  note?: (() => string) | undefined;
 }
-export const progressLine = ({ time, attempted, state }: Progress) => html`<div class="progress">
+export const progressLine = ({ time, attempted, note }: Progress) => html`<div class="progress">
   ${time ? html`<span><small>${time.label}</small><b role="timer">${time.text()}</b></span>` : ''}
   <span><small>Attempted</small><b>${attempted}</b></span>
-  ${state ? html`<small role="status">${state()}</small>` : ''}</div>`;
+  ${note ? html`<small role="status">${note()}</small>` : ''}</div>`;
 
+/** The number of a question, as a button that opens the question. */
 export interface Cell {
   label: string;
   /** The colour. `open` is the plain one, for example of a question that isn't answered yet. */

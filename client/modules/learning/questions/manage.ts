@@ -27,7 +27,7 @@ export const showOptions = (question: QuestionRow, { questions, afterRemoval }: 
       question.closed
         ? { label: 'Open Question', run: () => setClosed(question, false) }
         : { label: 'Close Question', run: () => setClosed(question, true) },
-      { label: 'Duplicate', run: () => choosePrimary(question, questions) },
+      { label: 'Duplicate', run: () => chooseOriginal(question, questions) },
       {
         label: 'Delete',
         danger: true,
@@ -40,29 +40,29 @@ export const showOptions = (question: QuestionRow, { questions, afterRemoval }: 
     question.text,
   );
 
-/** Opens a screen on which staff tick the earlier question that this one repeats: its "primary" question. */
-function choosePrimary(question: QuestionRow, questions: readonly QuestionRow[]) {
+/** Opens a screen on which staff tick the earlier question that this one repeats: the original question. */
+function chooseOriginal(question: QuestionRow, questions: readonly QuestionRow[]) {
   const others = questions.filter(({ id }) => id !== question.id);
-  const { primaryId, primaryKey, primary: primaryText } = question;
+  const { originalId, originalKey, original: originalText } = question;
   // The earlier question may be missing from this list. Then it gets a row too: without a ticked row, saving would say
   // that the question is no duplicate.
-  const isPrimaryListed = others.some(({ id }) => id === primaryId);
-  if (isDuplicate(question) && !isPrimaryListed)
-    others.unshift({ id: primaryId, key: primaryKey, text: primaryText } as QuestionRow);
+  const isOriginalListed = others.some(({ id }) => id === originalId);
+  if (isDuplicate(question) && !isOriginalListed)
+    others.unshift({ id: originalId, key: originalKey, text: originalText } as QuestionRow);
   /** The id of the ticked question, or `noQuestion`. */
-  const ticked = store({ id: primaryId });
+  const ticked = store({ id: originalId });
   async function save() {
     const earlier = others.find(({ id }) => id === ticked.id);
     const call = service.markDuplicate({
       question: question.key,
-      primary: earlier?.key ?? noQuestion,
+      original: earlier?.key ?? noQuestion,
       text: earlier?.text ?? '',
     });
     if (!(await ask(call))) return;
     Object.assign(question, {
-      primaryId: earlier?.id ?? noQuestion,
-      primaryKey: earlier?.key ?? null,
-      primary: earlier?.text ?? null,
+      originalId: earlier?.id ?? noQuestion,
+      originalKey: earlier?.key ?? null,
+      original: earlier?.text ?? null,
     });
     await closeScreen(chooser);
   }
@@ -75,7 +75,7 @@ function choosePrimary(question: QuestionRow, questions: readonly QuestionRow[])
     cssClass: 'choose-primary',
     hidesMenu: true,
     actions: () => [{ label: 'Save', run: save }],
-    hasUnsaved: () => ticked.id !== question.primaryId,
+    hasUnsaved: () => ticked.id !== question.originalId,
     view: () => html`
       <p class="about">Which question was asked before "${question.text}"?</p>
       ${others.length ? '' : html`<p class="nobody">There is no other question here.</p>`}

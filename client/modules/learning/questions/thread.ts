@@ -89,8 +89,8 @@ async function load(state: ThreadState, from: From = 'list') {
 }
 /** Shows the earlier question on the same screen, in place of its duplicate, so that "Back" leads to the list. */
 function openEarlierQuestion(state: ThreadState) {
-  const { primaryId: id, primaryKey: key, primary: text } = state.question;
-  const question = { id, key, text: text ?? '', primaryId: noQuestion, closed: false } as QuestionRow;
+  const { originalId: id, originalKey: key, original: text } = state.question;
+  const question = { id, key, text: text ?? '', originalId: noQuestion, closed: false } as QuestionRow;
   Object.assign(state, notLoaded, { question });
   return load(state, 'duplicate');
 }
@@ -173,7 +173,7 @@ const questionView = (question: QuestionRow, openEarlierQuestion: () => unknown)
     ${
       isDuplicate(question)
         ? html`<button class="primary" @click=${openEarlierQuestion}>
-            <span><small>Marked as Duplicate of</small><b>${question.primary}</b></span>${icon('next')}</button>`
+            <span><small>Marked as Duplicate of</small><b>${question.original}</b></span>${icon('next')}</button>`
         : ''
     }
   </article>`;

@@ -26,7 +26,7 @@ export interface PaperSettings {
   /** The time that is left, or the duration of the exam. It stands beside the number of answers. */
   time?: { label: string; text(): string } | undefined;
   /** Says whether the server has all answers, "Saved". */
-  state?: (() => string) | undefined;
+  note?: (() => string) | undefined;
   /** Called with each change of an answer. `taken` is the time at which a photo was taken. */
   onChange?:
     | ((question: SittingQuestion, part: Partial<AnswerParts>, isTyping: boolean, taken?: number) => void)

@@ -200,7 +200,7 @@ const saveChange: NonNullable<PaperSettings['onChange']> = (question, part, isTy
 const whileAnswering = {
   mode: 'answer',
   time: { label: 'Time', text: countdown.text },
-  state: () => savedText(photosLeft()),
+  note: () => savedText(photosLeft()),
   onChange: saveChange,
   photosView: (question: SittingQuestion) => photosFor(question).view(),
   mayLeaveQuestion(question: SittingQuestion) {

@@ -34,11 +34,11 @@ const progress = () => {
   // The clock of a chapter's test counts up, because such a test has no end.
   const clockLabel = countsUp(paper.test) ? 'Time' : 'Time left';
   const duration = !isOpen && countsUp(paper.test) ? ` in ${timeText(takenMs())}` : '';
-  const stateAfterTest = areAnswersWithheld() ? () => 'The right answers come later' : undefined;
+  const noteAfterTest = areAnswersWithheld() ? () => 'The right answers come later' : undefined;
   return html`${progressLine({
     attempted: `${count}/${total}${duration}`,
     time: isOpen ? { label: clockLabel, text: countdown.text } : undefined,
-    state: isOpen ? savedText : stateAfterTest,
+    note: isOpen ? savedText : noteAfterTest,
   })}<progress aria-label="Answered" value=${count} max=${total}></progress>`;
 };
 
