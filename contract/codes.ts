@@ -93,7 +93,7 @@ export const communityCodes = {
 export const learningCodes = {
   noCourse: 25,
   nothingToPost: 26,
-  notHere: 27,
+  notAllowedHere: 27,
   /** Answers can only be checked once the exam is over. */
   checkedAfter: 29,
   submitted: 94,

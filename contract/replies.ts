@@ -29,6 +29,7 @@ const unchanged = inBothDirections(() => value => value);
 /** The same translation, except that null and undefined stay as they are. */
 const optional = (translation: Translation) =>
   inBothDirections(direction => value => (value == null ? value : translation[direction](value)));
+/** Columns without a kind travel as texts, also when the server has a number. */
 const text = optional({ ...unchanged, toWire: String });
 /** The translation of a kind of `kinds.ts`, such as "yes". `withoutKind` is used for a value that has no kind. */
 const translationOf = (kind: string | undefined, withoutKind = unchanged) =>

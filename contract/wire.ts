@@ -13,13 +13,15 @@ export interface WireCall {
   method: string;
   args: readonly unknown[];
 }
-/** A boolean as it travels. */
+/** A boolean as the letter that most methods use for it. */
 export const flag = (value: unknown): 'Y' | 'N' => (value ? 'Y' : 'N');
 
-/** The fields of a request that belong to none of its calls. */
+/** The fields of a request that belong to none of its calls. The server reads only `batchId` and `page`. */
 export interface Envelope {
+  /** The number of the request. The reply repeats it. */
   batchId: number;
   instanceId?: number;
+  /** The address of the page that sends the request. It names the account for which the page was opened. */
   page?: string;
   windowName?: string;
   scriptSessionId?: string;
@@ -272,7 +274,7 @@ export function encodeReply({ batchId, answers, failed }: WireReply): string {
   return joinAnswers(failed ? [...lines, `failed ${batchId} ${JSON.stringify(failed)}`] : lines);
 }
 
-/** Reads the answers to the request with this number. Lines that answer another request are ignored. */
+/** Reads the answers to the request `batchId`. Lines that answer another request are ignored. */
 export function decodeReply(body: string, batchId: number): WireReply {
   const revive = /"\$(date|type)"/.test(body) ? decodeValue : undefined;
   const reply: WireReply = { batchId, answers: [] };

@@ -114,7 +114,7 @@ export async function serveCalls(
     return reply.type('text/plain').send(encodeReply({ batchId: 0, answers: [], failed: failureOf(error) }));
   });
   calls.post<{ Params: CallAddress }>('/:context/dwr/call/plaincall/:name', async (request, reply) => {
-    const keys = keysIn(request);
+    const sessionAndLogin = keysIn(request);
     const device = deviceOf(request, reply);
     const body = String(request.body ?? '');
     const address = networkOf(request.ip);
@@ -123,9 +123,9 @@ export async function serveCalls(
     const who = session?.phone ?? address;
     refuseTooMuch(who, body.length, !!session);
     const sentKey = request.headers[callKey];
-    const key = typeof sentKey === 'string' ? sentKey.slice(0, 64) : undefined;
+    const requestKey = typeof sentKey === 'string' ? sentKey.slice(0, 64) : undefined;
     await waitForTurn(who);
-    const sender = { ...keys, device, address, key };
+    const sender = { ...sessionAndLogin, device, address, key: requestKey };
     const text = await answerRequest(body, request.params.context, sender, (phone, how) => signIn(reply, phone, how));
     // The reply counts towards a limit on the server's memory until it has been sent.
     reply.raw.on('close', hold('replies', who, text.length));

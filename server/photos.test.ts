@@ -32,7 +32,7 @@ function callerFor(phone: string) {
   return callerOf(sessionByKey(session), login)!;
 }
 
-test('the server accepts a drawing only from staff, only as a picture and only after the exam', async () => {
+test('teachers can draw on the photo of an answer once the exam is over, and the drawing stays', async () => {
   // An answer of one of the students who have sat this exam in the demo.
   const { sheet, exam, account, question, starts, ends } = store.one<
     Record<'sheet' | 'exam' | 'account' | 'question' | 'starts' | 'ends', number>
@@ -70,7 +70,8 @@ test('the server accepts a drawing only from staff, only as a picture and only a
   const drawn = await takeDrawing(teacher, drawing);
   assert.ok(drawn);
 
-  // The student's phone had no network at the end of the exam, and sends its list of photos only now.
+  // The student's phone had no network at the end of the exam, and sends its list of photos only now. The list names
+  // the photo without the drawing, but the answer keeps the drawing.
   const { sheet: storedSheet } = sittingByKey(teacher, sitting)!;
   const times = { given: ends - 1000, arrived: ends + minute };
   const examQuestion = store.one<ExamQuestion>('select * from exam_question where id = ?', question)!;

@@ -1,4 +1,4 @@
-/** Stories of attached files: how they are chosen, uploaded, sent, downloaded and opened, also with a bad connection. */
+/** Stories of attached files: people choose, upload, send, download and open them, also with a bad connection. */
 import { randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import type { Frame, Route } from '@playwright/test';
@@ -94,6 +94,7 @@ test('every kind of file can be sent in a thread, and opens there later without 
   await pick(omar, chat, 'Document', document);
   await chat.getByRole('button', { name: 'Record audio' }).click();
   await expect(chat.getByText('00:02')).toBeVisible();
+  // A message can't be sent while one of its recordings still goes on.
   await chat.getByRole('button', { name: 'Send', exact: true }).click();
   await expect(omar.page.getByText('Please wait. Upload in progress')).toBeVisible();
   await chat.getByRole('button', { name: 'Stop recording' }).click();
@@ -124,6 +125,7 @@ test('every kind of file can be sent in a thread, and opens there later without 
     const download = lena.page.waitForEvent('download');
     await message.getByRole('button', { name: document.name }).click();
     const file = await download;
+    // The browser puts another character in place of the quotation mark.
     expect(file.suggestedFilename()).toMatch(/ср. 100% \(1\)\.docx$/);
     expect(readFileSync(await file.path()).equals(document.buffer)).toBe(true);
     return message;
@@ -165,7 +167,7 @@ test('interrupted uploads and downloads are tried again, and a message is sent o
   await expect(page.getByText('This file is not a picture that can be shown.')).toBeVisible();
   await expect(frame.getByRole('button', { name: /^(Remove|Cancel) / })).toHaveCount(0);
 
-  // People who cancel an upload get no message that it failed. This upload gets no reply, so there is time to cancel it.
+  // People who cancel an upload get no message that it failed. This upload gets no reply, so there is time to cancel.
   await page.route('**/Upload/AppUpload', () => {}, { times: 1 });
   const uploadRequest = page.waitForRequest('**/Upload/AppUpload');
   await pick(ravi, frame, 'Document', randomFile('plan.txt', 5000));
@@ -190,8 +192,8 @@ test('interrupted uploads and downloads are tried again, and a message is sent o
   await expect(retry).toBeHidden();
   await frame.getByRole('button', { name: 'Send' }).click();
 
-  // Of four files, three are downloaded at the same time, and the last one after them. The one that fails again and again waits for a tap, and the
-  // one that doesn't exist is shown as "File Not Found".
+  // Of four files, three are downloaded at the same time, and the last one after them. The one that fails again and
+  // again waits for a tap, and the one that doesn't exist is shown as "File Not Found".
   const nina = await phone(people.nina);
   const ids = await Promise.all(
     ['one', 'two', 'three'].map(async name => {
@@ -203,30 +205,30 @@ test('interrupted uploads and downloads are tried again, and a message is sent o
     }),
   );
   /** Downloads that the test has not answered yet. */
-  const held: Route[] = [];
+  const heldDownloads: Route[] = [];
   /** The address of the download that always fails. */
   let failingAddress = '';
   // The server has no file "f0". Only these downloads are held back, since the module's page may still fetch pictures.
   const downloads = (url: URL) => [...ids, 'f0'].some(id => url.pathname === `/Upload/download/${id}`);
   await nina.page.route(downloads, route => {
     if (route.request().url() === failingAddress) void route.abort();
-    else held.push(route);
+    else heldDownloads.push(route);
   });
   // Each file has its id, name and size. The page only shows the size, so any number will do.
   const ninasPage = await filesPage(
     nina,
     `${ids[0]}@one.txt@3,${ids[1]}@two.txt@3,${ids[2]}@three.txt@5,f0@gone.txt@9,`,
   );
-  await expect.poll(() => held.length).toBe(3);
+  await expect.poll(() => heldDownloads.length).toBe(3);
   await expect(ninasPage.getByRole('button', { name: 'Cancel gone.txt' })).toBeVisible();
-  expect(held.length).toBe(3);
-  failingAddress = held[0]!.request().url();
-  await held[0]!.abort();
-  await held[1]!.continue();
-  await held[2]!.continue();
+  expect(heldDownloads.length).toBe(3);
+  failingAddress = heldDownloads[0]!.request().url();
+  await heldDownloads[0]!.abort();
+  await heldDownloads[1]!.continue();
+  await heldDownloads[2]!.continue();
   await expect(nina.page.getByText('Download Failed. Please retry')).toBeVisible();
-  await expect.poll(() => held.length).toBe(4);
-  await held[3]!.continue();
+  await expect.poll(() => heldDownloads.length).toBe(4);
+  await heldDownloads[3]!.continue();
   await expect(ninasPage.getByText('File Not Found')).toBeVisible();
   await nina.page.unroute(downloads);
   const downloadButton = ninasPage.getByRole('button', { name: 'Download one.txt' });
@@ -244,14 +246,14 @@ test('interrupted uploads and downloads are tried again, and a message is sent o
   await ninasPage.evaluate(async () =>
     (await navigator.storage.getDirectory()).removeEntry('media', { recursive: true }),
   );
-  held.length = 0;
+  heldDownloads.length = 0;
   await nina.page.route(downloads, route => {
-    void held.push(route);
+    void heldDownloads.push(route);
   });
   const reopenedPage = await filesPage(nina, `${ids[1]}@two.txt@2000000,`);
   await expect(reopenedPage.getByRole('button', { name: 'Download two.txt' })).toBeVisible();
   await nina.page.waitForTimeout(500);
-  expect(held.length).toBe(0);
+  expect(heldDownloads.length).toBe(0);
 });
 
 test('with a bad connection uploads are tried again, and a download goes on where it was interrupted', async ({

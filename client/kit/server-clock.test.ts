@@ -31,7 +31,8 @@ test("the clock shows the server's time, even if the phone's own clock is change
   assert.equal(pass(0, 60_000), '10:00:01');
   clock.sync('2026-01-05 10:01:02');
   assert.equal(pass(0), '10:01:02');
-  // The clock is behind the server's next time. It goes on from the beginning of that second, which lasts 1000 ms.
+  // The server tells a later time than the clock shows. The clock goes on from the beginning of that second, and still
+  // shows it after 900 ms.
   clock.sync('2026-01-05 10:01:40');
   assert.equal(pass(900), '10:01:40');
   // The server tells whole seconds. Hearing the same second again doesn't turn the clock back to its beginning.

@@ -49,15 +49,15 @@ function accountRow(account: Account) {
   const name = `${capitalised(account.firstName)} ${capitalised(account.lastName)}`.trim();
   const role = roleNames[account.role] ?? 'Staff';
   const picture = account.photo && portraitAddress(account.photo);
-  const logo = account.logo && `${window.OVConfig.school}/School/downloadOrg/${account.organisation}.jpeg`;
+  const logoAddress = `${window.OVConfig.school}/School/downloadOrg/${account.organisation}.jpeg`;
+  const logo = account.logo ? html`<img class="logo" src=${logoAddress} alt="" @error=${hideBrokenPicture}>` : '';
+  const institute = html`<small>${logo}${instituteText(account)} <span class="place">${classText(account)}</span></small>`;
   return html`
     <li>
       <button class="row ${account.type}-role${account.role}" aria-current=${opened.marked === account.id}
         @click=${() => openAccount(account)}>
         ${avatar(name, picture)}
-        <span class="text"><b>${name || 'New account'}</b><small>${
-          logo ? html`<img class="logo" src=${logo} alt="" @error=${hideBrokenPicture}>` : ''
-        }${instituteText(account)} <span class="place">${classText(account)}</span></small></span>
+        <span class="text"><b>${name || 'New account'}</b>${institute}</span>
         <span class="tag tone" style=${hueOf(role)}>${role}</span>${icon('next')}
       </button>
     </li>`;
@@ -118,7 +118,7 @@ export const accountList = () => {
         ${
           showsWorksheets
             ? html`<button class="card line worksheet" @click=${() => openWorksheets(accounts)}>${icon('worksheet')}
-                <b>WorkSheet</b><small>${download.worksheets}</small>${icon('next')}</button>`
+                <b>WorkSheet</b><small>${download.worksheetProgress}</small>${icon('next')}</button>`
             : ''
         }
         <ul class="list">${repeat(accounts.filter(hasModules), account => account.id, accountRow)}</ul>

@@ -41,9 +41,9 @@ export function moduleTable(): ModuleRow[] {
 }
 
 /** "40% done" while new worksheets are downloaded. The account list shows it. */
-export const download = store({ worksheets: '' });
+export const download = store({ worksheetProgress: '' });
 const showProgress = (fraction: number) => {
-  download.worksheets = `${Math.ceil(fraction * 100)}% done`;
+  download.worksheetProgress = `${Math.ceil(fraction * 100)}% done`;
 };
 /** Lets people open the worksheets as soon as their module is on the device. */
 async function allowWorksheets() {
@@ -79,7 +79,7 @@ export async function updateModules() {
     } finally {
       if (showsProgress) {
         setTimeout(() => {
-          download.worksheets = '';
+          download.worksheetProgress = '';
         }, 1000);
       }
     }

@@ -20,13 +20,15 @@ import { soundServices, stopAudio, worksheetsRoot } from './worksheet-sounds.ts'
 /** The frames of the menu, of a subject, of a worksheet, and of the page that shows the stars at its end. */
 const frames = ['WorksheetMenu', 'WsSubject', 'WsWorkbook', 'WsCompletion'] as const;
 type Frame = (typeof frames)[number];
+/** The name of the cover for the menu and the subjects. That of a worksheet also has a colour: "tandrel-#60c4d8". */
+const menuCover = 'tandrel';
 /** What the shell remembers of the page that it shows. */
 const host = {
   /** The page that was opened last, also while it is still loading. */
   open: '' as Frame | '',
   /** Whether the page was opened from the chat, and leads back there. */
   isFromChat: false,
-  /** The cover of the worksheet that was opened last, "tandrel-#60c4d8". */
+  /** The cover of the worksheet that was opened last. */
   cover: '',
   /** "l" for landscape, "p" for portrait. */
   orientation: undefined as string | undefined,
@@ -104,16 +106,16 @@ export async function openWorksheets(accounts: readonly Account[]) {
   Object.assign(host, { open: 'WorksheetMenu', isFromChat: false });
   // The sign-in below can take a while. A person who goes back meanwhile empties this variable, and no page is loaded.
   awaitedAddress = address;
-  switchCover('tandrel');
+  switchCover(menuCover);
   menu.prepareFrames();
   menu.blankFrames();
   await signInForUploads(students.find(({ type }) => type === orgTypes.school));
-  if (awaitedAddress === address) void load('WorksheetMenu', address, 'tandrel');
+  if (awaitedAddress === address) void load('WorksheetMenu', address, menuCover);
   return undefined;
 }
 
 function loadSubject(url: string) {
-  void load('WsSubject', url, 'tandrel');
+  void load('WsSubject', url, menuCover);
 }
 /** A subject's page calls this when it is ready, and a worksheet calls it to go back to its subject or to the chat. */
 function showSubject() {
@@ -136,8 +138,8 @@ function showSubject() {
   focusPage();
 }
 /**
- * The worksheets' menu calls this when it is ready, and the other pages call it to go back to the menu. With `outer` the
- * menu goes back to its outermost level.
+ * The worksheets' menu calls this when it is ready, and the other pages call it to go back to the menu. With `outer`,
+ * the menu goes back to its outermost level.
  */
 function showLevel(outer?: unknown) {
   if (outer) menu.pageOf('WorksheetMenu')?.showOuterLvl?.();
@@ -151,7 +153,7 @@ function loadWorkSheet(url: string, colour: string, orientation?: string, return
   stopAudio();
   const address = `${url}&rndNum=${Math.floor(Math.random() * 100)}`;
   storage.set(keys.worksheet, address);
-  Object.assign(host, { cover: `tandrel-${colour}`, orientation });
+  Object.assign(host, { cover: `${menuCover}-${colour}`, orientation });
   if (orientation === 'l') void menu.switchMode('l');
   if (returnsToChat) host.isFromChat = true;
   blankPages('WsCompletion');

@@ -1,22 +1,25 @@
-/** Meetings with parents. For them teachers rate the pupils in four areas; one round of ratings is called a cycle. */
+/**
+ * Meetings with parents. For each meeting, teachers rate the pupils in four areas. Such a round of ratings is a cycle.
+ * A cycle has two switches: teachers can rate while it is open, and students can read the ratings once it is published.
+ */
 import { adds, as, ensures, reads, service, takesBack } from '../service.ts';
 
 export const areaCount = 4;
 /** The only kind of cycle. Calls have to send it as `kind`. */
 export const cycleKind = 'B';
 
-/** The new state of a cycle's switch. Each of the two switches has a word of its own for on and off. */
+/** What a switch is set to: the first two words are for the switch `open`, the others for `published`. */
 const switchValue = 'value:open-Y|closed-N|published-P|withdrawn-W';
 
 export const meetingService = service('dwrCoachingOVService', {
-  /** `chosen` has one row with the ids of the chosen areas, "1,4,5,7". It has none without an academic session. */
+  /** `chosen` has one row with the ids of the chosen areas, "1,4,5,7", or no row when there is no academic session. */
   areas: reads('getHeadsMaster', 'meetings', '$session $hbid $otype', {
     areas: 'schRes: id name',
     chosen: 'subLst: chosen',
   }),
   chooseAreas: ensures('setBHead', 'meetings', '$session ids[] $hbid $otype'),
   /**
-   * Teachers can rate in the one cycle that is `open`. `record` is the cycle's `id` again, but null until one of its
+   * Only one cycle can be `open` at a time. `record` is the cycle's `id` again, but null until one of the cycle's
    * switches was used.
    */
   cycles: reads('retrieveCycleList', 'meetings', '$session $bid $hbid $otype', {
@@ -27,7 +30,7 @@ export const meetingService = service('dwrCoachingOVService', {
   }),
   renameCycle: ensures('updateCycle', 'meetings', 'name:words50 cycle:cycle $otype'),
   deleteCycle: takesBack('deleteCycle', 'meetings', 'cycle:cycle $otype'),
-  /** Turns one of a cycle's two switches on or off. `field` says which one. */
+  /** Turns the switch `field` of a cycle on or off. */
   switchCycle: ensures(
     'updateCycleStatus',
     'meetings',

@@ -9,8 +9,8 @@ const contactParameters = 'remark:words100 name:words100 phone mail:text50';
 
 /**
  * `changed` lists the fields that were changed, and `seen` what stood in them before, so that two people who edit the
- * same record don't undo each other's changes. Pages also send `reach` and `kind` when they publish or announce a
- * promotion, but the server goes by the audience that it has stored.
+ * same record don't undo each other's changes. `publishPromotion` and `announce` ignore `reach` and `kind`: the server
+ * has stored who sees the promotion.
  */
 export const promotionService = service('dwrCommunityGroupService', {
   addPromotion: adds('addPromotion', 'share', `$bid ${bannerParameters} $otype`, added),
@@ -22,7 +22,7 @@ export const promotionService = service('dwrCommunityGroupService', {
   ),
   deletePromotion: takesBack('delPromotion', 'share', 'promotion:ownPromotion'),
 
-  /** The page that a banner opens. `notes` are the messages with which the promotion was announced. */
+  /** The page that a banner opens. `messages` are those with which the promotion was announced. */
   page: reads('getPromotionHd', 'anyone', 'promotion:promotion', {
     details: 'schRes: id heading text',
     contacts: 'subLst: id remark name phone mail',

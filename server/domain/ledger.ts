@@ -57,14 +57,16 @@ export const isByBankSql = (receipt: string) => `exists (select 1 from payment w
  * bank has taken.
  */
 const bookingsSql = `select l.*, l.receipt is not null and not exists (
-  select 1 from receipt r where r.id = l.receipt and ${isForBatchesSql} and not ${isByBankSql('r')}) fixed from ledger l`;
+    select 1 from receipt r where r.id = l.receipt and ${isForBatchesSql} and not ${isByBankSql('r')}
+  ) fixed from ledger l`;
 
 /** Whether a booking brought money in. A voucher pays a fee and is listed, but brings none. */
 export const isMoneySql = `mode <> '${payMode.voucher}'`;
 /** The sum and number of bookings for each way of paying. Active and cancelled bookings are counted separately. */
 export const ledgerSums = (caller: Caller, query: LedgerQuery) =>
   store.all<{ mode: string; amount: number; cancelled: number; count: number }>(
-    `select mode, sum(amount) amount, cancelled, count(*) count from ledger l where ${isQueriedSql} group by mode, cancelled`,
+    `select mode, sum(amount) amount, cancelled, count(*) count from ledger l
+     where ${isQueriedSql} group by mode, cancelled`,
     sqlValues(caller, query),
   );
 

@@ -5,7 +5,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession, Named } from './classes.ts';
 
-/** A round of ratings. `open` is 1 while teachers can rate in it, and null until somebody has switched the cycle. */
+/** A round of ratings. `open` is 1 while teachers can rate in it, and null until one of its switches was used. */
 export type Cycle = Named & { academic_session: number; open: number | null };
 export const cycleOf = ({ branch }: Caller, id: string) =>
   store.one<Cycle>('select id, name, academic_session, open from cycle where id = ? and branch = ?', id, branch);
@@ -21,7 +21,8 @@ export const chosenAreas = (session: number) =>
 export const areasOf = ({ head }: Pick<Caller, 'head'>) =>
   store.all<Row<'id name'>>(
     `select id, name from rating_area
-     where branch = @head or branch is null and not exists (select 1 from rating_area where branch = @head) order by id`,
+     where branch = @head or (branch is null and not exists (select 1 from rating_area where branch = @head))
+     order by id`,
     { head },
   );
 /** Replaces the areas of a session. Returns false and changes nothing unless `ids` are those of exactly four areas. */

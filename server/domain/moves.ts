@@ -31,6 +31,7 @@ export function announceClassChange({ type, organisation }: Caller, classId: num
 }
 /** To be called when another academic session may be the running one, which concerns everybody in the institute. */
 export function announceSessions({ type, organisation }: Pick<Caller, 'type' | 'organisation'>) {
+  // The institute's file may name classes of the session that is running now.
   reapplyFile(organisation);
   addMissingGroups(organisation);
   tellPhones(type, [{ organisation, who: 'everybody' }]);
@@ -67,6 +68,7 @@ export async function announceSessionChanges() {
   announcedDay = today();
   try {
     for (const institute of concernedInstitutes) {
+      // Between two institutes, the server answers the calls that have come in meanwhile.
       await waitForTurn('calendar');
       announceSessions(institute);
     }

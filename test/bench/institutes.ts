@@ -134,8 +134,8 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   let answeredMethods = 0;
   for (const served of servedMethods()) {
     if (served.method.right === 'public') continue;
-    // An address is such as "Orvell noticeService.addNotice". If only schools or only coaching institutes have
-    // the method, "S" or "C" follows.
+    // The address of a method looks like "Orvell noticeService.addNotice". If only schools or only coaching institutes
+    // have the method, "S" or "C" follows.
     const [, path = '', instituteType] = served.address.split(' ');
     const name = path.split('.')[1]!;
     const kind = served.method.effect === 'reads' ? 'read' : 'write';

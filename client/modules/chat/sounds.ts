@@ -1,4 +1,4 @@
-/** Quiet tones for a new message in the open thread, and for a message of the person's own that the server has received. */
+/** Quiet tones: one for a new message in the open thread, and one when the server has received the person's own. */
 const volume = 0.1;
 /** The volume at the end of a tone. An exponential ramp can't end at 0. */
 const inaudible = 0.001;

@@ -5,7 +5,7 @@ import { textTable } from '../../kit/messages.ts';
 const table = textTable(learningCodes, {
   noCourse: 'At least one course must be selected',
   nothingToPost: 'Nothing to post',
-  notHere: 'Not Allowed',
+  notAllowedHere: 'Not Allowed',
   // The page adds the day and time at which the exam ends.
   checkedAfter: 'Checking allowed after',
   submitted: 'You have submitted this test already.',

@@ -20,7 +20,7 @@ const columns = {
 };
 
 export const collectFees = () =>
-  choosePlace(showBalances, { withEarlier: true, list: 'all', purpose: 'to receive a fee' });
+  choosePlace(showBalances, { withLastYear: true, list: 'all', purpose: 'to receive a fee' });
 async function showBalances(place: Place) {
   const readStudents = async () => (await ask(server.balances({ place: place.id }), { coversPage: true }))?.students;
   if (!(await students.load(readStudents))) return;

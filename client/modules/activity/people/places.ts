@@ -77,7 +77,7 @@ interface Choice {
   /** Offers whole classes instead of their sections. */
   wholeClasses?: boolean;
   /** Also offers last year's classes in which students still wait to be promoted. */
-  withEarlier?: boolean;
+  withLastYear?: boolean;
   list?: PlaceList;
   title?: string;
   /** Ends the line below the title: "Choose a class for the new student". */
@@ -88,7 +88,7 @@ export async function choosePlace(
   open: (place: Place, listScreen: Screen) => unknown,
   {
     wholeClasses = false,
-    withEarlier = false,
+    withLastYear = false,
     list = 'used',
     title = isSchool ? 'Classes' : 'Courses',
     purpose,
@@ -107,7 +107,7 @@ export async function choosePlace(
     purpose: purpose && `Choose a ${isSchool ? 'class' : 'batch'} ${purpose}`,
     refresh: () => refreshPlaces(list),
     view() {
-      const offered = places.all.filter(({ earlier }) => withEarlier || !earlier);
+      const offered = places.all.filter(({ earlier }) => withLastYear || !earlier);
       return listOf(wholeClasses ? classesOf(offered) : offered, place => placeRow(place, choose), {
         label: isSchool ? 'Classes' : 'Batches',
         icon: 'people',

@@ -46,7 +46,7 @@ const columns = {
 /** Nobody can be admitted to a class of an earlier academic session. */
 const mayAdmitTo = (place: Place) => !place.earlier && may('addStudent');
 const admit = async (place: Place) => (await import('./admission.ts')).admitTo(place);
-export const showStudents = () => choosePlace(openPlace, { withEarlier: true });
+export const showStudents = () => choosePlace(openPlace, { withLastYear: true });
 async function openPlace(place: Place) {
   if (!(await loadStudents(place.id))) return;
   const list: Screen = {

@@ -8,7 +8,7 @@ import { type Group, rights } from '../state.ts';
 
 interface Tool {
   /** Whether the tool is a button on the group's card or an entry of its menu. */
-  place: 'card' | 'menu';
+  shownIn: 'card' | 'menu';
   label: string;
   /** What a short label means, for the legend: "homework" for "HW". */
   meaning?: string;
@@ -22,7 +22,7 @@ const isStaffGroupOfSchool = (group: Group) => isSchool && !isClass(group);
 
 const tools: Tool[] = [
   {
-    place: 'card',
+    shownIn: 'card',
     label: 'HW',
     meaning: 'homework',
     fullName: ({ name }) => `Homework for ${name}`,
@@ -30,14 +30,14 @@ const tools: Tool[] = [
     open: openHomework,
   },
   {
-    place: 'menu',
+    shownIn: 'menu',
     label: 'Exam',
     fullName: ({ name }) => `Marks of ${name}`,
     isFor: isClass,
     open: async group => (await import('./marks.ts')).enterMarks(group),
   },
   {
-    place: 'menu',
+    shownIn: 'menu',
     // The meeting of parents and teachers, for which the students are rated.
     label: 'PTM',
     fullName: ({ name }) => `Ratings of ${name}`,
@@ -45,7 +45,7 @@ const tools: Tool[] = [
     open: async group => (await import('./ratings.ts')).enterRatings(group),
   },
   {
-    place: 'card',
+    shownIn: 'card',
     label: 'ATT',
     meaning: 'attendance',
     fullName: ({ name }) => `Attendance of ${name}`,
@@ -53,7 +53,7 @@ const tools: Tool[] = [
     open: async group => (await import('./class-attendance.ts')).takeAttendance(group),
   },
   {
-    place: 'card',
+    shownIn: 'card',
     label: 'WS',
     meaning: 'worksheets',
     fullName: ({ name }) => `Worksheets of ${name}`,
@@ -61,14 +61,14 @@ const tools: Tool[] = [
     open: async group => (await import('./worksheets.ts')).showWorksheets(group),
   },
   {
-    place: 'card',
+    shownIn: 'card',
     label: 'ATT',
     fullName: () => 'My attendance',
     isFor: group => isStaffGroupOfSchool(group) && !isAdmin,
     open: async () => (await import('./own-attendance.ts')).showOwnAttendance(),
   },
   {
-    place: 'card',
+    shownIn: 'card',
     label: 'ATT RPT',
     fullName: ({ name }) => `Attendance of ${name}`,
     isFor: group => isStaffGroupOfSchool(group) && rights.takesStaffAttendance,
@@ -76,8 +76,8 @@ const tools: Tool[] = [
   },
 ];
 
-export const toolsOf = (group: Group, place: Tool['place']) =>
-  isStudent ? [] : tools.filter(tool => tool.place === place && tool.isFor(group));
+export const toolsOf = (group: Group, shownIn: Tool['shownIn']) =>
+  isStudent ? [] : tools.filter(tool => tool.shownIn === shownIn && tool.isFor(group));
 
 /** Explains the short labels on the cards, and the three dots of their menus: "HW: homework, dots: marks". */
 export function legend(groups: readonly Group[]) {

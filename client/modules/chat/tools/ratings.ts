@@ -20,7 +20,7 @@ export async function enterRatings({ key: group, name, type }: Group) {
   if (!subjects.length) return say(noSubjects(name));
   // Ratings belong to the class or section, so their calls send its id and not the key of its chat group.
   const placeId = students[0]?.place;
-  const sheet = { group: placeId, cycle: cycle.id };
+  const placeAndCycle = { group: placeId, cycle: cycle.id };
   const areaNames = areas[0]?.names?.split(',');
 
   openScoreSheet<(typeof subjects)[number]>({
@@ -34,7 +34,7 @@ export async function enterRatings({ key: group, name, type }: Group) {
     columns: areaNames ?? ['', '', '', ''],
     successText: texts.updated,
     async load({ id: subject, kind }) {
-      const saved = await ask(server.ratings({ ...sheet, subject, kind }), { coversPage: true });
+      const saved = await ask(server.ratings({ ...placeAndCycle, subject, kind }), { coversPage: true });
       // The server has 0 for an area without a rating.
       return saved?.ratings.map(({ id, record, first, second, third, fourth }) => ({
         id,
@@ -42,6 +42,7 @@ export async function enterRatings({ key: group, name, type }: Group) {
         cells: [first, second, third, fourth].map(value => (Number(value) ? value : '')),
       }));
     },
+    // A text says why nothing can be typed yet.
     pad(subject) {
       if (!areaNames) return 'No active heads available';
       return subject ? { ratedAreas: areaNames } : 'Please select subject';
@@ -58,7 +59,7 @@ export async function enterRatings({ key: group, name, type }: Group) {
       // `changeRatings` names the ratings by their records, so it can be called only if all these students have one.
       const records = rows.flatMap(({ record }) => record ?? []);
       if (records.length === rows.length) return server.changeRatings({ records, ...values });
-      return server.addRatings({ ...sheet, subject, records, ids: rows.map(({ id }) => id), ...values });
+      return server.addRatings({ ...placeAndCycle, subject, records, ids: rows.map(({ id }) => id), ...values });
     },
   });
 }

@@ -87,16 +87,16 @@ function dayLine(assignment: AssignmentRow) {
   return isFirstOfDay ? html`<li class="day">${shortDay(assignment.created)}</li>` : '';
 }
 const open = (assignment: AssignmentRow) => openReviews(assignment, refresh);
-const tools = (assignment: AssignmentRow) =>
+const optionsOf = (assignment: AssignmentRow) =>
   assignment.mayChange ? optionsButton(assignment.title, () => showOptions(assignment)) : '';
-const row = (assignment: AssignmentRow) => html`${dayLine(assignment)}
+const assignmentRow = (assignment: AssignmentRow) => html`${dayLine(assignment)}
   <li class="record">
     <button class="row" @click=${() => open(assignment)}><span class="text">
       <b>${titleOf(assignment)}</b>
       <small class="dates"><span>Created : ${shortDay(assignment.created)}</span>
         <span>Submit by : ${shortDay(assignment.due)}</span></small>
       ${factsView(assignment)}</span>${icon('next')}</button>
-    ${tools(assignment)}</li>`;
+    ${optionsOf(assignment)}</li>`;
 const columns = {
   Assignment: titleOf,
   Class: ({ place }: AssignmentRow) => place,
@@ -104,8 +104,9 @@ const columns = {
   'Submit by': ({ due }: AssignmentRow) => oneLine(shortDay(due)),
   Submitted: ({ submitted }: AssignmentRow) => submitted,
   Reviewed: ({ reviewed }: AssignmentRow) => reviewed,
+  // Staff who don't manage all courses see only their own assignments.
   By: ({ author }: AssignmentRow) => (managesCourses() ? author : ''),
-  '': tools,
+  '': optionsOf,
 };
 
 function filters() {
@@ -135,7 +136,7 @@ const list: Screen = {
     ${tabBar(tabs, state.tab, tab => load({ tab, month: monthOf(schoolDay()) }))}
     ${state.tab === 'Active' ? '' : periodBar(state.month, month => load({ month }), staffMonths())}
     ${filters()}
-    ${records.view(row, {
+    ${records.view(assignmentRow, {
       label: 'Assignments',
       icon: 'pen',
       only: isShown,
