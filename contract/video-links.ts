@@ -4,15 +4,15 @@
 export const isVideo = (id: string) => /^[\w-]{11}$/.test(id);
 const siteHosts = /^(?:www\.|m\.|music\.)?youtube(?:-nocookie)?\.com$/;
 
-/** The video's id in a long link. Its path has `first` and `second`: "/watch?v=WUvTyaaNkzM", "/shorts/WUvTyaaNkzM". */
-function idInPath({ searchParams }: URL, first: string, second: string) {
+function idInAddress({ hostname, pathname, searchParams }: URL) {
+  const [first = '', second = ''] = pathname.split('/').filter(Boolean);
+  // "youtu.be/WUvTyaaNkzM"
+  if (/^(www\.)?youtu\.be$/.test(hostname)) return first;
+  if (!siteHosts.test(hostname)) return undefined;
+  // "youtube.com/watch?v=WUvTyaaNkzM"
   if (first === 'watch') return searchParams.get('v');
+  // "youtube.com/shorts/WUvTyaaNkzM"
   return /^(embed|shorts|live|v)$/.test(first) ? second : undefined;
-}
-function idInAddress(address: URL) {
-  const [first = '', second = ''] = address.pathname.split('/').filter(Boolean);
-  if (/^(www\.)?youtu\.be$/.test(address.hostname)) return first;
-  return siteHosts.test(address.hostname) ? idInPath(address, first, second) : undefined;
 }
 /** The id of the video in a text: the id alone, or a link. When phones share a link, it has words around it. */
 export function videoOf(text: string): string | undefined {

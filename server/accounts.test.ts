@@ -15,8 +15,9 @@ test('a phone stays signed in for as long as an account is opened there once a y
   await server.register(cookies);
   await serveAccounts(server, { session: 'session', login: 'login' });
   const { account, sender } = actAs(demoPhones.meera);
-  const address = `/School/admin/S/${account.loginId}/${account.loginId}/${account.loginKey}`;
-  /** Opens the account after so many milliseconds, and returns the cookies that the server sets. */
+  const { role, loginId, loginKey } = account;
+  const address = `/School/admin/${role}/${loginId}/${loginId}/${loginKey}`;
+  /** Opens the account after `time` milliseconds, and returns the cookies that the server sets. */
   const openAfter = async (time: number) => {
     setClock(now() + time);
     const { session = '', login = '' } = sender;

@@ -45,9 +45,10 @@ export const download = store({ worksheetProgress: '' });
 const showProgress = (fraction: number) => {
   download.worksheetProgress = `${Math.ceil(fraction * 100)}% done`;
 };
-/** Lets people open the worksheets as soon as their module is on the device. */
+/** Lets people open the worksheets as soon as their module is on the device, in the folder "tandrel". */
 async function allowWorksheets() {
-  if ((await readInstalled())?.modules.tandrel) storage.set(keys.worksheetsAreInstalled, '1');
+  const installed = await readInstalled();
+  if (installed?.modules.tandrel) storage.set(keys.worksheetsAreInstalled, '1');
 }
 
 export async function updateModules() {

@@ -39,13 +39,14 @@ interface Person {
 /** Friends are all people whose posts the person who uses the app can see. Every timeline shows the same ones. */
 const state = store({ friends: [] as readonly Person[] });
 
-/** The files above the posts, by kind. The button `more` opens a screen with the title `all`. */
+/** The files above the posts, by kind. Each strip has the newest ones, and a button for the screen with all of them. */
 const strips = {
-  pictures: { title: 'Photos', more: 'See All Photos', all: 'All Photos' },
-  media: { title: 'Audio / Video', more: 'See All Videos', all: 'Video & Audio' },
-  documents: { title: 'Files', more: 'See All Files', all: 'All Files' },
+  pictures: { title: 'Photos', buttonLabel: 'See All Photos', screenTitle: 'All Photos' },
+  media: { title: 'Audio / Video', buttonLabel: 'See All Videos', screenTitle: 'Video & Audio' },
+  documents: { title: 'Files', buttonLabel: 'See All Files', screenTitle: 'All Files' },
 } as const;
 type Strip = keyof typeof strips;
+const stripNames = Object.keys(strips) as Strip[];
 
 const filesView = (files: readonly PostedFile[] = []) =>
   files.length ? showAttachments(files, { inPlace: true }) : html`<p class="none">No records found</p>`;
@@ -62,7 +63,7 @@ async function openFiles(person: Person, kind: Strip) {
   }
   if (await load()) {
     go({
-      title: strips[kind].all,
+      title: strips[kind].screenTitle,
       cssClass: 'workbench',
       view: () => html`<div class="card">${filesView(view.files)}</div>
         ${view.ended ? '' : html`<button class="quiet" @click=${load}>More</button>`}`,
@@ -86,12 +87,20 @@ function friendsView() {
     ${friends.length > mostFriends ? html`<button class="quiet" @click=${openFriends}>See All Friends</button>` : ''}`;
 }
 
+function stripView(person: Person, strip: Strip, files: readonly PostedFile[] = []) {
+  const { title, buttonLabel } = strips[strip];
+  const button = html`<button class="quiet" @click=${() => openFiles(person, strip)}>${buttonLabel}</button>`;
+  return html`<h2 class="section">${title}</h2>
+    <div class="card">${filesView(files)}</div>
+    ${files.length === filesInStrip ? button : ''}`;
+}
 async function openTimeline(person: Person) {
+  // With this number, `keepPosts` sees which posts have changed since the call began, and keeps their changes.
   const callNumber = nextSequenceNumber();
   const reply = await ask(server.posts({ key: person.key, keyType: 'person' }), { coversPage: true });
   if (!reply) return;
   // The files above the posts are in view at once. Those of the posts are fetched when they are scrolled into view.
-  for (const strip of Object.keys(strips) as Strip[]) fetchAhead(reply[strip] ?? []);
+  for (const strip of stripNames) fetchAhead(reply[strip] ?? []);
   const feed = Object.assign(createFeed(person.key), {
     isOfOnePerson: true,
     ended: reply.posts.length < timelinePostsAtOnce,
@@ -101,15 +110,7 @@ async function openTimeline(person: Person) {
     title: person.name,
     cssClass: 'workbench',
     view: () => html`<div class="scroll" @scroll=${onScroll(feed)}>
-      ${(Object.keys(strips) as Strip[]).map(
-        strip => html`<h2 class="section">${strips[strip].title}</h2>
-          <div class="card">${filesView(reply[strip])}</div>
-          ${
-            reply[strip]?.length === filesInStrip
-              ? html`<button class="quiet" @click=${() => openFiles(person, strip)}>${strips[strip].more}</button>`
-              : ''
-          }`,
-      )}
+      ${stripNames.map(strip => stripView(person, strip, reply[strip]))}
       ${friendsView()}
       <h2 class="section">Posts</h2>
       ${postsOf(feed).length ? postList(postsOf(feed), { openPage }) : noRows('share')}</div>`,

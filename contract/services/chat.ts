@@ -81,6 +81,7 @@ export interface ChatMember {
   id: string;
   /** The opaque id that stands for the person in calls. */
   key: string;
+  /** The id of the account with which the person belongs to the group. */
   account: string;
   /** The opaque id that stands for the account in calls. */
   accountKey: string;
@@ -94,6 +95,7 @@ export interface ChatMember {
   session: string | null;
   starts: string | null;
   ends: string | null;
+  /** The ids of a student's section and class. */
   section: string | null;
   class: string | null;
 }
@@ -112,14 +114,14 @@ const chatMemberFields: WireNames<ChatMember> = {
   class: 'clsid',
 };
 
-/**
- * A staff member who can be added to a group, with the `id` and `key` of the person. Colleagues who belong to it
- * already have a membership.
- */
+/** A staff member who belongs to a group or can be added to it. */
 export interface ChatCandidate {
+  /** The person's id. */
   id: string;
+  /** The opaque id that stands for the person in calls. */
   key: string;
   name: string;
+  /** Null when the colleague doesn't belong to the group yet. */
   membershipId: string | null;
   /** The opaque id that stands for the membership in calls. Null also for teachers whom the timetable has added. */
   membership: string | null;
@@ -199,7 +201,7 @@ export const chatService = service('dwrChatService', {
   }),
   addMember: adds('addGrpMap', 'admin', 'person group:group', { membership: as<string>('xl') }),
   removeMember: takesBack('delGrpMap', 'admin', 'membership'),
-  /** The server ignores `toolRole`. */
+  /** Our server ignores `toolRole`. */
   subjects: reads('getClassSub', 'staff', 'group:group type toolRole:administrator-A|teacher-E? $eovid', {
     subjects: as<ChatSubject[]>('cmntList', chatSubjectFields),
   }),

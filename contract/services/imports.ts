@@ -1,16 +1,19 @@
-/** How a branch copies courses from the head branch, and links the subjects of new classes to its own courses. */
+/**
+ * How a branch copies courses from the head branch, and says which course teaches which subject of a class's timetable.
+ * A course is a subject of the learning page.
+ */
 import { does, reads, service, sets } from '../service.ts';
 
 export const importService = service('dwrElearningService', {
-  /** The classes that study at least one subject at the head branch. */
+  /** The classes for which the head branch has courses. */
   headClasses: reads('getCls', 'admin', '$hbid $otype', { classes: 'schRes: id name key=xd' }),
-  /** `taken`: this branch has copied the subject before. */
+  /** The head branch's courses for a class. `taken`: this branch has copied the course before. */
   headSubjects: reads('getClsSub', 'admin', 'schoolClass:class $otype', {
     subjects: 'schRes: id name taken:yes? key=xd',
   }),
-  /** Copies subjects without their content. */
+  /** Copies courses without their content. */
   takeSubjects: does('imprtSubAthr', 'admin', '$oid subjects:headSubject[] $eovid $otype'),
-  /** The head branch's authors of a copied subject become authors of the copy too, if they also work in this branch. */
+  /** The head branch's authors of a copied course become authors of the copy too, if they also work in this branch. */
   syncAuthors: does('syncAuthors', 'admin', '$bid $eovid $otype'),
 
   /** The classes that have a subject which none of the branch's courses teaches. */
@@ -30,11 +33,11 @@ export const importService = service('dwrElearningService', {
   headContentClasses: reads('getIprtCls', 'admin', '$hbid $oid $otype', {
     classes: 'schRes: id name _ ownClass key=xd',
   }),
-  /** `taken`: this branch has copied the subject's content before. */
+  /** `taken`: this branch has copied the course's content before. */
   headContents: reads('getIprtSub', 'admin', 'schoolClass:class $oid $otype', {
     subjects: 'schRes: id name taken:yes? key=xd',
   }),
-  /** Copies subjects with their chapters, topics and material. */
+  /** Copies courses with their chapters, topics and material. */
   takeContents: does('imprtDta', 'admin', 'subjects:headSubject[] $oid $bid $hbid ownClass:class $eovid $otype'),
   /** Updates the content that this branch has copied before. */
   syncContents: does('syncDta', 'admin', '$oid $bid $hbid $eovid $otype'),

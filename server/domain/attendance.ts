@@ -112,7 +112,7 @@ function tellPresence(account: number, name: string, presence: string, lesson?: 
   const recordOfDay = `${account}-${today()}`;
   tellPeople('Attendance', [account], {
     text: `${name} was ${presence}${where} on ${dateText(today())}.`,
-    locked: `${presence[0]!.toUpperCase()}${presence.slice(1)}${where} on ${dateText(today(), 'dd Mmm')}`,
+    lockScreenText: `${presence[0]!.toUpperCase()}${presence.slice(1)}${where} on ${dateText(today(), 'dd Mmm')}`,
     record: lesson ? `${recordOfDay}-${lesson.id}` : recordOfDay,
   });
 }

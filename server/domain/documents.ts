@@ -71,5 +71,5 @@ export function setPhoto({ id }: { id: number }, { id: photo, type }: StoredFile
 export function removeDocument({ account: author }: Caller, { file, account, name }: Document) {
   store.run('delete from document where file = ?', file);
   const text = `Removed by the office: ${name}`;
-  tellPeople('Document', [account], { text, locked: 'Document removed', record: file, author });
+  tellPeople('Document', [account], { text, lockScreenText: 'Document removed', record: file, author });
 }

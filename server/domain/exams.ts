@@ -290,8 +290,8 @@ export function addPart(caller: Pick<Caller, 'branch'>, exam: Pick<Exam, 'id'>, 
 }
 export const removePart = ({ id }: Pick<Part, 'id'>) => store.run('delete from exam_part where id = ?', id);
 
-/** `locked` is the text that a locked phone shows; a later message about the same `record` replaces the earlier one. */
-function tellSitters({ id, title }: Exam, text: string, news: { locked: string; record?: string }) {
+/** Tells the students of an exam. A later message about the same `record` replaces the earlier one. */
+function tellSitters({ id, title }: Exam, text: string, news: { lockScreenText: string; record?: string }) {
   const sitters = store.all<{ account: number }>(
     'select distinct exam_sitter.account from exam_part p join exam_sitter on exam_sitter.part = p.id where p.exam = ?',
     id,
@@ -299,7 +299,7 @@ function tellSitters({ id, title }: Exam, text: string, news: { locked: string; 
   const accounts = sitters.map(({ account }) => account);
   tellPeople('Examination', accounts, { text: `${title}: ${text}`, ...news });
 }
-export const tellStudents = (exam: Exam, text: string) => tellSitters(exam, text, { locked: 'Exam' });
+export const tellStudents = (exam: Exam, text: string) => tellSitters(exam, text, { lockScreenText: 'Exam' });
 
 /** Publishes the results or takes them back, and tells the exam's students. */
 export function publishResults(exam: Exam, isWanted: boolean) {
@@ -307,8 +307,8 @@ export function publishResults(exam: Exam, isWanted: boolean) {
   store.change('exam', exam.id, { results: Number(isWanted) });
   // The results of a school's term exams are news of the same kind, about records such as "term-5".
   const record = `online-${exam.id}`;
-  if (isWanted) tellSitters(exam, 'the results are in Learn.', { locked: 'Exam results', record });
-  else tellSitters(exam, 'the results are not published yet.', { locked: 'No exam results yet', record });
+  if (isWanted) tellSitters(exam, 'the results are in Learn.', { lockScreenText: 'Exam results', record });
+  else tellSitters(exam, 'the results are not published yet.', { lockScreenText: 'No exam results yet', record });
 }
 
 /**

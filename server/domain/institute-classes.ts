@@ -6,6 +6,9 @@ import { type InstituteInWork, type NamedRow, syncRows } from './institute-rows.
 import type { Grade } from './marks.ts';
 import { tellPeople } from './news.ts';
 
+type Exam = Institute['term exams'][number];
+type WithReport = Pick<InstituteInWork, 'report'>;
+
 const runningSessionSql = '(select id from running_session where branch = c.branch)';
 /**
  * The classes that the file applies to: those of the running academic session, where `runs` is 1, and of later ones.
@@ -51,7 +54,7 @@ export function savePrices(
 }
 
 /** Finds a subject in which a student has more marks in the exam than the file's maximum. */
-function findSubjectAboveMaximum({ id }: NamedRow, { name, value }: Institute['term exams'][number]) {
+function findSubjectAboveMaximum({ id }: NamedRow, { name, value }: Exam) {
   const markedSubjects = store.all<NamedRow & { highest: number }>(
     `select s.id, s.name, max(m.marks) highest from term_exam exam join mark m on m.exam = exam.id
        join subject s on s.id = m.subject
@@ -89,7 +92,7 @@ function keepGrades(headBranch: number, newGrades: readonly Pick<Grade, 'name' |
     );
   }
 }
-/** Whether a session has chosen this rating area, or a student was rated in it. */
+/** Whether a rating area, such as "Homework", was chosen for an academic session, or a student was rated in it. */
 const isAreaUsed = (area: number) =>
   !!store.one(
     'select 1 from session_area where area = ? union all select 1 from rating where area = ? limit 1',
@@ -108,8 +111,6 @@ function announceResults({ id, name }: NamedRow) {
   );
 }
 const hasMarks = (exam: number) => !!store.one('select 1 from mark where exam = ? limit 1', exam);
-type Exam = Institute['term exams'][number];
-type WithReport = Pick<InstituteInWork, 'report'>;
 
 /** Saves whether teachers give grades or marks in each subject. Subjects that have marks already stay as they are. */
 function saveGradedSubjects(
@@ -283,7 +284,10 @@ function saveQuestions(poll: number, questions: Questions) {
   return true;
 }
 /** Opens, changes and closes polls, which are found by their texts. A closed poll keeps its answers. */
-export function savePolls({ polls, branches }: Institute, { id, headBranch, report, isUnchanged }: InstituteInWork) {
+export function savePolls(
+  { polls, branches }: Institute,
+  { id: institute, headBranch, report, isUnchanged }: InstituteInWork,
+) {
   const classes = classesToSet(headBranch).filter(({ runs }) => runs);
   const openPollIds: number[] = [];
   for (const poll of polls) {
@@ -295,7 +299,7 @@ export function savePolls({ polls, branches }: Institute, { id, headBranch, repo
     for (const { name } of branchesOfPoll) {
       const branch = store.one<{ branch: number }>(
         `select i.branch from institute_branch i join branch b on b.id = i.branch where b.organisation = ? and i.name = ?`,
-        id,
+        institute,
         name,
       )!.branch;
       const storedPoll = store.one<NamedRow>(
@@ -313,7 +317,7 @@ export function savePolls({ polls, branches }: Institute, { id, headBranch, repo
   }
   const allPolls = store.all<{ id: number; open: number; text: string }>(
     'select p.id, p.open, p.text from poll p join branch b on b.id = p.branch where b.organisation = ?',
-    id,
+    institute,
   );
   for (const poll of allPolls) {
     const isOpen = Number(openPollIds.includes(poll.id));

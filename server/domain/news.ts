@@ -12,26 +12,26 @@ import { notify } from './push.ts';
 import { isStaffSql } from './roles.ts';
 
 /**
- * News for single people. `locked` is the text on a locked phone, which strangers can read: it has no names, amounts or
- * reasons. A notification with `stays` is only replaced by a newer one about the same record.
+ * News for single people. Strangers can read the `lockScreenText`, so it has no names, amounts or reasons. A notification
+ * with `stays` is only replaced by a newer one about the same record.
  */
 const personalNews = {
-  Attendance: { locked: 'Attendance', stays: true },
-  Examination: { locked: 'Exam results' },
-  Document: { locked: 'New document' },
-  'Unbilled Transaction': { locked: 'Fee' },
-  'Fee Receipt Generated': { locked: 'Fee received' },
-  'Fee Receipt Cancelled': { locked: 'Fee receipt cancelled' },
-  'Outstanding Fees': { locked: 'Fee reminder' },
-  'Failed Login Attempt': { locked: 'Wrong PIN, several times' },
+  Attendance: { lockScreenText: 'Attendance', stays: true },
+  Examination: { lockScreenText: 'Exam results' },
+  Document: { lockScreenText: 'New document' },
+  'Unbilled Transaction': { lockScreenText: 'Fee' },
+  'Fee Receipt Generated': { lockScreenText: 'Fee received' },
+  'Fee Receipt Cancelled': { lockScreenText: 'Fee receipt cancelled' },
+  'Outstanding Fees': { lockScreenText: 'Fee reminder' },
+  'Failed Login Attempt': { lockScreenText: 'Wrong PIN, several times' },
 };
 /** News for the colleagues who have its `right`, and so may read the record that the news are about. */
 const officeNews = {
-  Leave: { locked: 'Leave application', right: 'students' },
-  'Suggestion Box': { locked: 'New suggestion', right: 'suggestions' },
-  Enquiry: { locked: 'Enquiries to answer today', right: 'enquiries' },
-  Access: { locked: 'Rights of a colleague', right: 'colleagues' },
-} as const satisfies Record<string, { locked: string; right: Right }>;
+  Leave: { lockScreenText: 'Leave application', right: 'students' },
+  'Suggestion Box': { lockScreenText: 'New suggestion', right: 'suggestions' },
+  Enquiry: { lockScreenText: 'Enquiries to answer today', right: 'enquiries' },
+  Access: { lockScreenText: 'Rights of a colleague', right: 'colleagues' },
+} as const satisfies Record<string, { lockScreenText: string; right: Right }>;
 type PersonalKind = keyof typeof personalNews;
 
 interface News {
@@ -42,16 +42,17 @@ interface News {
    */
   record?: string | number;
   /** Replaces the usual text on a locked phone. With false, phones show no notification. */
-  locked?: string | false;
+  lockScreenText?: string | false;
   files?: readonly Attachment[];
   /** The account that has caused the news, and doesn't get them. */
   author?: number;
 }
 
-/** Tells several people of one institute the same news. They also go by mail, unless `locked` is false. */
+/** Tells several people of one institute the same news. They also go by mail, unless `lockScreenText` is false. */
 export function tellPeople(kind: PersonalKind, accounts: readonly number[], news: News) {
   const recipients = accounts.filter(account => account !== news.author);
-  if (recipients.length) addNews(kind, personalNews[kind], recipients, news, { isMailed: news.locked !== false });
+  if (recipients.length)
+    addNews(kind, personalNews[kind], recipients, news, { isMailed: news.lockScreenText !== false });
 }
 /** Tells news to the colleagues of a branch who have the right to read them, and to the people whom they concern. */
 export function tellOffice(
@@ -60,7 +61,7 @@ export function tellOffice(
   news: News,
   concerned: readonly number[] = [],
 ) {
-  const { right, locked } = officeNews[kind];
+  const { right, lockScreenText } = officeNews[kind];
   const office = store
     .all<{ id: number; role: Role; access: string | null }>(
       `select id, role, access from account a where branch = ? and active = 1 and ${isStaffSql('a')}`,
@@ -69,7 +70,7 @@ export function tellOffice(
     .filter(colleague => holds(colleague, right));
   const recipients = new Set([...office.map(({ id }) => id), ...concerned]);
   recipients.delete(news.author ?? 0);
-  if (recipients.size) addNews(kind, { locked }, [...recipients], news, { isMailed: false });
+  if (recipients.size) addNews(kind, { lockScreenText }, [...recipients], news, { isMailed: false });
 }
 
 /** Tells people in all accounts of their number that its PIN is locked. Their phones show only one notification. */
@@ -77,7 +78,7 @@ export function tellOfLockedPin(phone: string) {
   const text =
     'Somebody tried to sign in with your number and a wrong PIN. Your PIN is locked now: a one-time password leads to a new one.';
   for (const [index, { id, organisation }] of accountsOf(phone).entries()) {
-    const news = index === 0 ? { text } : { text, locked: false as const };
+    const news = index === 0 ? { text } : { text, lockScreenText: false as const };
     store.transaction(() => tellPeople('Failed Login Attempt', [Number(id)], news), Number(organisation));
   }
 }
@@ -100,9 +101,9 @@ export function refreshHomes(accounts: readonly number[]) {
 
 function addNews(
   kind: string,
-  { locked: usualLocked, stays }: { locked: string; stays?: boolean },
+  { lockScreenText: usualText, stays }: { lockScreenText: string; stays?: boolean },
   accounts: readonly number[],
-  { record, text, files, locked }: News,
+  { record, text, files, lockScreenText }: News,
   { isMailed }: { isMailed: boolean },
 ) {
   const { type, branch } = branchOf(accounts[0]!);
@@ -113,7 +114,7 @@ function addNews(
     text,
     files,
     audience: accounts.map(account => ({ account })),
-    alert: locked ?? usualLocked,
+    alert: lockScreenText ?? usualText,
     stays,
     mailedFrom: isMailed ? branch : undefined,
   });

@@ -10,6 +10,7 @@ import { otpTargets, sendOtp } from './codes.ts';
 import { sendSms } from './messages.ts';
 import { deliver, outboxState } from './outbox.ts';
 
+const mainBranch = 1;
 /** The header "Key", the address and the body of each request to which the gateway has replied with status 200. */
 const accepted: string[] = [];
 /** The status and the text with which the gateway replies. The tests change them. */
@@ -30,7 +31,7 @@ before(async () => {
   await openDemo();
   console.log = line => logged.push(line);
   // This SMS is never sent, because it was written while the server was a demo.
-  sendSms(1, [demoPhones.ravi], 'Of the demo');
+  sendSms(mainBranch, [demoPhones.ravi], 'Of the demo');
   await new Promise<void>(done => gateway.listen(0, '127.0.0.1', done));
   settings.demo = false;
   settings.sms = {
@@ -46,7 +47,8 @@ afterEach(resetClock);
 test('an SMS waits until the gateway accepts it, and is deleted then', async () => {
   status = 500;
   assert.equal(outboxState().waiting, 0);
-  assert.equal(sendSms(1, [demoPhones.ravi, demoPhones.meera], 'School "reopens"\non Monday & more'), undefined);
+  const refusal = sendSms(mainBranch, [demoPhones.ravi, demoPhones.meera], 'School "reopens"\non Monday & more');
+  assert.equal(refusal, undefined);
   await deliver();
   assert.equal(outboxState().waiting, 2);
   status = 200;
@@ -71,19 +73,22 @@ test('an SMS waits until the gateway accepts it, and is deleted then', async () 
 });
 
 test('an SMS that can not be sent for a day is given back to the branch once', async () => {
-  const smsLeft = () => store.one<{ left: number }>('select sms_left "left" from branch where id = 1')!.left;
+  const smsLeft = () =>
+    store.one<{ left: number }>('select sms_left "left" from branch where id = ?', mainBranch)!.left;
   const before = smsLeft();
   status = 500;
-  sendSms(1, [demoPhones.ravi, demoPhones.meera, demoPhones.nina], 'Sports day');
+  sendSms(mainBranch, [demoPhones.ravi, demoPhones.meera, demoPhones.nina], 'Sports day');
   const start = now();
   // The pauses between the tries grow, from a minute to half a day.
   for (const hours of [0, 1, 2, 5, 9, 16, 30, 50]) {
     setClock(start + hours * hour);
+    // Two deliveries at the same time must not give the same SMS back twice.
     await Promise.all([deliver(), deliver()]);
   }
   status = 200;
   assert.equal(outboxState().waiting, 0);
   assert.equal(smsLeft(), before);
+  // The branch's list of SMS says that these three were given back.
   assert.deepEqual(store.one('select text, used, balance from sms order by id desc limit 1'), {
     text: 'Could not be delivered: Sports day',
     used: -3,
@@ -138,5 +143,5 @@ test('a server with missing or wrong settings names them', () => {
   for (const [name, wrong] of Object.entries(wrongSettings)) {
     assert.match(faults({ origins, ...wrong }), new RegExp(`^${name} `));
   }
-  assert.equal(faults({ demo: true, origins: [] }), '');
+  assert.equal(faults({ demo: true, origins: [] }), '', 'a demo needs no settings');
 });

@@ -1,6 +1,6 @@
 /**
- * Tells students and staff apart. The functions that return SQL take the alias of the table `account`. Hidden accounts
- * are neither students nor staff.
+ * Tells students and staff apart. Hidden accounts, which no list of people shows, are neither. The functions that
+ * return SQL take the alias of the table `account`.
  */
 import { roles } from '../../contract/records.ts';
 

@@ -13,7 +13,7 @@ import { accountsOf } from '../domain/accounts.ts';
 import { openAccount } from '../domain/callers.ts';
 import { readOutbox } from '../domain/outbox.ts';
 import { sessionByKey, startSession } from '../domain/signin.ts';
-import { answerRequest, type Sender } from '../remoting.ts';
+import { answerRequest, type Sender, type Visitor } from '../remoting.ts';
 import { store } from '../store/store.ts';
 import { actAs, demoPhones, openDemo, refused } from '../testing.ts';
 
@@ -26,10 +26,13 @@ function browser(device: string) {
   const from = { page: '/portal/' };
   const call = async (path: string, service: string, method: string, args: unknown[]) => {
     const body = encodeRequest([{ service, method, args }], { batchId: 0, ...from });
-    const text = await answerRequest(body, path.split('/')[1]!, sender, (phone, how) => {
-      sender.session = startSession(phone, how);
+    // The path is "/School/dwr", for example.
+    const [, context = ''] = path.split('/');
+    const signIn: Visitor['signIn'] = (phone, { byOtp }) => {
+      sender.session = startSession(phone, { byOtp });
       return sender.session;
-    });
+    };
+    const text = await answerRequest(body, context, sender, signIn);
     const [answer] = decodeReply(text, 0).answers;
     if (answer && 'result' in answer) return answer.result;
     throw new Error(answer?.error.message);

@@ -11,6 +11,7 @@ import { type ActingPerson, actAs, addUpload, demoPhones, openDemo, refused } fr
 
 before(openDemo);
 
+const announcement = 'Come early';
 const banner = { colour: '7', heading: 'Open day', subheading: 'On Saturday', summary: '' };
 /** The promotion of these tests, if this person's community shows it. */
 const findPromotion = async (who: ActingPerson) =>
@@ -21,7 +22,7 @@ const findPromotion = async (who: ActingPerson) =>
 const countNews = async (who: ActingPerson) => {
   const feed = who.service(feedService);
   const read = who.account.role === roles.student ? feed.studentFeed : feed.staffFeed;
-  return (await read({ after: 0 })).items.filter(({ text }) => text === 'Open day\nCome early').length;
+  return (await read({ after: 0 })).items.filter(({ text }) => text === `${banner.heading}\n${announcement}`).length;
 };
 
 test('only the audience of a promotion sees it, and hears of it once', async () => {
@@ -42,7 +43,7 @@ test('only the audience of a promotion sees it, and hears of it once', async () 
   await assert.rejects(nina.service(promotionService).page({ promotion: id }), refused(commonCodes.notAllowed));
   await office.publishPromotion({ promotion: id, published: true });
   assert.deepEqual(await sees(), [true, true, true, false, false]);
-  await office.announce({ promotion: id, text: 'Come early' });
+  await office.announce({ promotion: id, text: announcement });
   assert.deepEqual(await Promise.all([asha, isha, nina, leela, omar].map(countNews)), [1, 1, 1, 0, 0]);
 
   // Now the promotion is for all branches.
@@ -52,7 +53,7 @@ test('only the audience of a promotion sees it, and hears of it once', async () 
   const detail = (await office.addDetail({ promotion: id, heading: 'Tea', text: '' })).id;
   assert.equal((await otherOffice.page({ promotion: id })).details[0]?.heading, 'Tea');
   const forbiddenCalls = [
-    otherOffice.changePromotion({ ...banner, reach: '', promotion: id, seen: [] }),
+    otherOffice.changePromotion({ ...banner, reach: leela.account.branch, promotion: id, seen: [] }),
     otherOffice.publishPromotion({ promotion: id, published: false }),
     otherOffice.deleteDetail({ detail }),
     nina.service(promotionService).deletePromotion({ promotion: id }),
@@ -90,13 +91,16 @@ test('two people who edit a promotion keep both changes, and only own pictures c
 
   /** Adds a file of Asha's to the gallery, as if she had uploaded it under this `module`. */
   const addPicture = (file: string, type: string, module = pictureModule) =>
-    office.addPictures({ promotion: id, files: [addUpload(asha, { id: file, type, module })] });
+    office.addPictures({
+      promotion: id,
+      files: [addUpload(asha, { id: file, type, module, name: 'hall.jpg', size: 5 })],
+    });
   await assert.rejects(addPicture('f01', 'application/octet-stream'), refused(commonCodes.withReason));
   await assert.rejects(addPicture('f02', 'image/jpeg', 'CHAT'), refused(commonCodes.withReason));
   await addPicture('f03', 'image/jpeg');
   // This file is not in the gallery, so nothing changes.
   await office.deletePicture({ promotion: id, file: 'f02' });
-  assert.deepEqual((await office.page({ promotion: id })).pictures, [{ file: 'f03', name: 'a.jpg', size: 1 }]);
+  assert.deepEqual((await office.page({ promotion: id })).pictures, [{ file: 'f03', name: 'hall.jpg', size: 5 }]);
   await office.deletePicture({ promotion: id, file: 'f03' });
   assert.equal(store.one("select 1 from file where id = 'f03'"), undefined);
 });

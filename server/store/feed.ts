@@ -8,7 +8,7 @@ create table feed_item(
   files text not null default '');
 create index feed_title on feed_item(title);
 ${watchFiles({ table: 'feed_item' })}
--- Who can read an item: the accounts that have one of these push topics.
+-- Who can read an item: the accounts that have one of these push topics, such as "SD34" for the account 34 of a school.
 create table feed_audience(
   topic text not null, item integer not null references feed_item on delete cascade,
   primary key (topic, item)) without rowid;

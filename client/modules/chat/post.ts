@@ -25,11 +25,16 @@ export interface Addressee {
 const { nothingToSend, tooManyFiles: tooMany, tooLong, homeworkTooLong } = moduleTexts;
 const sharedOptions = { module: 'CHAT', nothingToSend, tooMany };
 /**
- * `to` is the id of the one member who gets the message, or empty when the whole group does. A text that is longer than
- * `longText` shows a warning, but can be sent.
+ * `memberId` is empty for a message to the whole group. A text that is longer than `longText` shows a warning, but can
+ * be sent.
  */
-const messageComposer = (group: Group, to = '') =>
-  composerFor(`chat ${group.id} ${to}`, { ...sharedOptions, placeholder: 'Type a message', longText: 500, tooLong });
+const messageComposer = (group: Group, memberId = '') =>
+  composerFor(`chat ${group.id} ${memberId}`, {
+    ...sharedOptions,
+    placeholder: 'Type a message',
+    longText: 500,
+    tooLong,
+  });
 const homeworkComposer = (group: Group) =>
   composerFor(`chat ${group.id} homework`, {
     ...sharedOptions,
@@ -69,7 +74,7 @@ export function openPost(to?: Addressee) {
 
 type Subject = Pick<ChatSubject, 'key' | 'name'>;
 export async function openHomework(group: Group) {
-  // The server returns all subjects of the class, whatever `toolRole` says.
+  // Our server returns all subjects of the class, whatever `toolRole` says.
   const toolRole = isAdmin || mayUse('chat') ? 'administrator' : 'teacher';
   const reply = await ask(chat.subjects({ group: group.key, type: group.type, toolRole }), { coversPage: true });
   if (!reply) return;

@@ -26,20 +26,21 @@ interface Choice {
   tickedKeys: ReadonlySet<string>;
   /** The keys of the students who sit the exam according to the server. */
   savedKeys: ReadonlySet<string>;
-  /** One of the `formulas`, or `noFormula`. */
+  /** One of the `formulas`, such as "3A" for every third student, or `noFormula`. */
   formula: string;
 }
 const noFormula = 'N';
 
 /**
- * The sections of a part's class. If this account may not add the class to an exam, `schoolClass` is undefined, and the
- * list has only the sections that sit the exam already.
+ * The sections of a class that sits the exam. `part` is this class with the subject in which it sits the exam. If the
+ * account may not add the class to an exam, `schoolClass` is undefined, and the list has only the sections that sit the
+ * exam already.
  */
-function sectionsOf({ sections, places, className }: Part, schoolClass: Class | undefined): Section[] {
+function sectionsOf(part: Part, schoolClass: Class | undefined): Section[] {
   if (schoolClass) return readSections(schoolClass.sections);
-  // A part has the ids of its sections in `sections`, and their names in the same order in `places`.
-  const names = namesIn(places);
-  return sections.split(',').flatMap((id, index) => (id ? [{ id, name: names[index] || className }] : []));
+  // `part.sections` has the ids of the sections, and `part.places` their names in the same order.
+  const names = namesIn(part.places);
+  return part.sections.split(',').flatMap((id, index) => (id ? [{ id, name: names[index] || part.className }] : []));
 }
 const isChanged = ({ tickedKeys, savedKeys }: Choice) =>
   tickedKeys.size !== savedKeys.size || [...tickedKeys].some(key => !savedKeys.has(key));
@@ -68,18 +69,22 @@ function tickAll(choice: Choice, students: readonly Student[], isTicked: boolean
 const checkbox = (label: string, isTicked: boolean, change: (isTicked: boolean) => unknown) =>
   html`<input type="checkbox" aria-label=${label} .checked=${isTicked}
     @change=${(event: Event) => change(ticked(event))}>`;
+function studentRow(choice: Choice, { key, name, admission }: Student, index: number) {
+  const box = checkbox(name, choice.tickedKeys.has(key), () => {
+    choice.tickedKeys = toggled(choice.tickedKeys, key);
+  });
+  return html`<li><label class="row">
+    <span class="count">${index + 1}</span><span class="text"><b>${name}</b>${admission ? html`<small>${admission}</small>` : ''}</span>
+    ${box}</label></li>`;
+}
 function sectionList(choice: Choice, section: Section) {
   const students = studentsIn(choice, section);
   if (!students.length) return '';
   const { name } = section;
   const areAllTicked = students.every(({ key }) => choice.tickedKeys.has(key));
-  const row = ({ key, name, admission }: Student, index: number) => html`<li><label class="row">
-    <span class="count">${index + 1}</span><span class="text"><b>${name}</b>${admission ? html`<small>${admission}</small>` : ''}</span>
-    ${checkbox(name, choice.tickedKeys.has(key), () => {
-      choice.tickedKeys = toggled(choice.tickedKeys, key);
-    })}</label></li>`;
-  return html`<label class="section">Section ${name}${checkbox(`All of section ${name}`, areAllTicked, isTicked => tickAll(choice, students, isTicked))}</label>
-    <ul class="list" aria-label="Section ${name}">${students.map(row)}</ul>`;
+  const boxForAll = checkbox(`All of section ${name}`, areAllTicked, isTicked => tickAll(choice, students, isTicked));
+  return html`<label class="section">Section ${name}${boxForAll}</label>
+    <ul class="list" aria-label="Section ${name}">${students.map((student, index) => studentRow(choice, student, index))}</ul>`;
 }
 function choiceView(choice: Choice) {
   const { sections, chosenSectionIds, formula, tickedKeys } = choice;
@@ -105,12 +110,9 @@ function choiceView(choice: Choice) {
     ${sections.map(section => sectionList(choice, section))}`;
 }
 
-/**
- * `part` is a class that sits the exam in one subject. `schoolClass` is this class with all its sections, or undefined if
- * this account may not add the class to an exam.
- */
+/** `schoolClass` is undefined if this account may not add the class to an exam. */
 export async function chooseStudents(part: Part, schoolClass: Class | undefined) {
-  // A part's `key` is that of its exam.
+  // `part.key` is the key of the exam.
   const params = { exam: part.key, subject: part.subject, schoolClass: part.class };
   const sections = sectionsOf(part, schoolClass);
   async function loadStudents() {
