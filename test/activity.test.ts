@@ -134,6 +134,7 @@ test('Back cancels a screen that is still loading, and the home stays open', asy
   await expect(home.getByRole('status', { name: 'Please wait' })).toHaveCount(0);
   letThrough();
   await response;
+  // If the screen opened in spite of Back, it would open now.
   await asha.page.waitForTimeout(300);
   await expect(home.getByRole('heading', { name: 'Staff Details' })).toHaveCount(0);
   await staff.click();
@@ -145,6 +146,7 @@ test('the figures are those of the chosen academic session, until the next start
   const home = await asha.go('Erp');
   const figures = home.getByRole('list', { name: 'Figures' });
   const session = home.locator('header').getByRole('button', { name: /^\d{4}-\d\d$/ });
+  // Greenfield School has 31 students in the demo.
   await expect(figures).toContainText(/31\s*Student/);
   const currentSession = await session.innerText();
   await session.click();

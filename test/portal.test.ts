@@ -30,6 +30,7 @@ const test = base.extend<Sites>({
     pages.close();
   },
   server: async ({ site }, use) => {
+    // The workbench signs developers in with the test account. Here this is Asha's, whose user id is 1.
     const server = await startServer({ ORVELLIUM_PORTAL_SITES: site, ORVELLIUM_TEST_ACCOUNT: `1:${password}` });
     await use(server);
     await server.end();
@@ -82,7 +83,7 @@ test('an administrator writes to a colleague, and finds the portal locked after 
   await page.getByRole('button', { name: 'Log Out' }).click();
   await expect(page.getByLabel('User id')).toBeVisible();
 
-  // The workbench signs developers in with the test account. Here this is Asha's, whose user id is 1.
+  // The workbench signs in as Asha, with the test account.
   await page.goto(`${server.url}/workbench`);
   await page.getByRole('button', { name: /^Sign-in/ }).click();
   await expect(page.getByRole('button', { name: 'My Profile' })).toBeVisible();
@@ -112,9 +113,10 @@ test('the office sees all of its profile, and finds, sorts and adds branches', a
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(page.getByText('No modifications to save in the current form')).toBeVisible();
 
-  // On the portal's home, one press of the browser's back button leaves the portal.
+  // Leaves the form and then the list of branches.
   for (let screen = 0; screen < 2; screen++) await page.keyboard.press('Escape');
   await expect(page.getByRole('button', { name: 'My Profile' })).toBeVisible();
+  // On the portal's home, one press of the browser's back button leaves the portal.
   await page.evaluate(() => history.back());
   await expect(page).toHaveURL('about:blank');
 });

@@ -1,7 +1,7 @@
 /** Amounts as people read them: `amount('1250.5')` is "1,250.50", `shortAmount('1234567')` is "12.35 L". */
 let format: Intl.NumberFormat | undefined;
 const formatNumber = (number: number) => {
-  // Creating a format takes long. A page that shows no amount never does, and starts sooner.
+  // Creating a format takes long, so it is created only when a page shows its first amount.
   format ??= new Intl.NumberFormat(undefined, {
     minimumFractionDigits: 2,
     maximumFractionDigits: 2,

@@ -19,7 +19,7 @@ import { followServer } from './news.ts';
 import { signInAgain } from './open-account.ts';
 import { deployment, followDeployment, people } from './people.ts';
 import { view } from './screens.ts';
-import { offerServices } from './services.ts';
+import { offerFunctionsToModules } from './services.ts';
 import { openSignInScreen, signedInMark, signInScreens } from './signin.ts';
 import { updateModules } from './updates.ts';
 
@@ -58,7 +58,7 @@ for (const platform of [keys.androidPackage, keys.iosPackage]) {
 if (!storage.get(keys.appRoot)) location.replace('/?install');
 
 const [frames, home, above] = ['frames', 'home', 'above'].map(id => document.getElementById(id)!);
-offerServices();
+offerFunctionsToModules();
 
 if (!people.number) openSignInScreen('number');
 else if (storage.get(keys.signInMark) !== signedInMark) {
@@ -75,8 +75,9 @@ replaceStoredList(home!, () =>
 );
 mount(above!, () => {
   // While a question is open, nothing below it can be tapped or reached by keyboard.
-  frames!.inert = home!.inert =
-    view.askExit || view.isLoggingOut || isAskingToLogOut() || databaseState.isInOtherWindow;
+  const isQuestionOpen = view.askExit || view.isLoggingOut || isAskingToLogOut() || databaseState.isInOtherWindow;
+  frames!.inert = isQuestionOpen;
+  home!.inert = isQuestionOpen;
   return html`${chrome()}${exitQuestion()}${logOutQuestion()}${databaseState.isInOtherWindow ? otherWindowQuestion() : ''}`;
 });
 
@@ -88,6 +89,7 @@ window.addEventListener('unhandledrejection', ({ reason }) => {
 function startBackgroundWork() {
   device.onBack(onBackKey);
   openDatabase();
+  // The app may have been closed during a Log Out, before all data of the last person was deleted.
   if (!people.number) void finishForgetting().catch(console.error);
   followServer();
   void followDeployment();

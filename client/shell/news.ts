@@ -27,6 +27,7 @@ function passOn(word: PushWord, { isTapped }: { isTapped: boolean } = { isTapped
   for (const module of modules) {
     const functionName = functionNameFor(module, word, isTapped);
     if (!functionName) continue;
+    // The page calls each function whose name is put into its queue.
     const callQueue = pageOf(module.name)?.callQueue as unknown as CallRecord[] | undefined;
     callQueue?.push({ success: functionName, param: [] });
   }
@@ -47,15 +48,17 @@ async function openNews({ account: id, word }: AlertTarget) {
 export function followServer() {
   push.onMessage(passOn);
   alerts.onTap(openNews);
-  // People who come back to the app see the news on its pages, so the notifications of these news are removed.
+  // People who come back to the app see the news on its pages. `focusPage` removes the notifications of these news.
   device.onPause(isPaused => {
     if (!isPaused) focusPage();
   });
   connection.onChange(isOnline => {
     // The page on view has to show or hide "Offline".
     focusPage();
-    if (isOnline && hasUnreportedLogOut()) endSession();
-    else if (isOnline) void signInAgain();
+    if (!isOnline) return;
+    if (hasUnreportedLogOut()) endSession();
+    else void signInAgain();
   });
+  // Somebody has logged out without a network, and the server has still to hear of it.
   if (hasUnreportedLogOut()) endSession();
 }

@@ -117,7 +117,7 @@ const services = {
 };
 export type ShellServices = typeof services;
 
-export function offerServices() {
+export function offerFunctionsToModules() {
   guardTaps(window);
   Object.assign(window, services);
   Object.defineProperties(window, {

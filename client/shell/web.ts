@@ -15,7 +15,7 @@ import { openAccount, signInAgain } from './open-account.ts';
 import { followDeployment, people } from './people.ts';
 import { view } from './screens.ts';
 import { connection } from './server.ts';
-import { offerServices } from './services.ts';
+import { offerFunctionsToModules } from './services.ts';
 import { openSignInScreen, signInScreens } from './signin.ts';
 import { accountOfWindow, forgetSite, isNewBuild, isSite, watchSession } from './sites.ts';
 import { goToAccounts } from './ways-out.ts';
@@ -61,7 +61,7 @@ async function showSite() {
   connection.onChange(() => location.reload());
 }
 
-offerServices();
+offerFunctionsToModules();
 const logOutLink = (isCovered: boolean) =>
   html`<a class="log-out" href="/logout" ?inert=${isCovered} @click=${(event: Event) => {
     event.preventDefault();

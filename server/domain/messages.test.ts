@@ -12,10 +12,11 @@ import { readOutbox } from './outbox.ts';
 import { nobodyChosen } from './refusals.ts';
 
 before(openDemo);
-/** The SMS that Greenfield School, the branch with the id 1, has left. */
-const smsLeft = () => store.one<{ left: number }>('select sms_left "left" from branch where id = 1')!.left;
+/** The branch of Greenfield School. */
+const greenfield = 1;
+const smsLeft = () => store.one<{ left: number }>('select sms_left "left" from branch where id = ?', greenfield)!.left;
 const lastInTrack = () =>
-  store.one<object>('select text, used, balance from sms where branch = 1 order by id desc limit 1');
+  store.one<object>('select text, used, balance from sms where branch = ? order by id desc limit 1', greenfield);
 
 test('an SMS goes to each number once, is paid for and is listed in the SMS track', () => {
   const before = smsLeft();
@@ -27,7 +28,7 @@ test('an SMS goes to each number once, is paid for and is listed in the SMS trac
   const numbers = contactsOf({ section }).map(({ phone }) => phone);
   assert.ok(numbers.includes(demoPhones.meera) && numbers.includes(demoPhones.nina));
   // Meera's number stands in this list twice, and one entry is blank.
-  assert.equal(sendSms(1, [...numbers, demoPhones.meera, ' '], 'Bring a hat'), undefined);
+  assert.equal(sendSms(greenfield, [...numbers, demoPhones.meera, ' '], 'Bring a hat'), undefined);
   assert.deepEqual(
     readOutbox()
       .filter(({ text }) => text === 'Bring a hat')
@@ -40,11 +41,11 @@ test('an SMS goes to each number once, is paid for and is listed in the SMS trac
 });
 
 test('an SMS to more numbers than the balance covers is sent to none of them', () => {
-  store.run('update branch set sms_left = 1 where id = 1');
-  assert.match(sendSms(1, [demoPhones.meera, demoPhones.nina], 'Too many')!.reason!, /^You have 1 SMS Left/);
-  assert.equal(sendSms(1, [demoPhones.meera, demoPhones.meera], 'The last'), undefined);
-  assert.equal(sendSms(1, [demoPhones.meera], 'None left')?.errorCode, activityCodes.noSmsLeft);
-  assert.equal(sendSms(1, [], 'To nobody'), nobodyChosen);
+  store.change('branch', greenfield, { sms_left: 1 });
+  assert.match(sendSms(greenfield, [demoPhones.meera, demoPhones.nina], 'Too many')!.reason!, /^You have 1 SMS Left/);
+  assert.equal(sendSms(greenfield, [demoPhones.meera, demoPhones.meera], 'The last'), undefined);
+  assert.equal(sendSms(greenfield, [demoPhones.meera], 'None left')?.errorCode, activityCodes.noSmsLeft);
+  assert.equal(sendSms(greenfield, [], 'To nobody'), nobodyChosen);
   assert.deepEqual(
     readOutbox().filter(({ text }) => /Too many|None/.test(text)),
     [],
@@ -52,10 +53,10 @@ test('an SMS to more numbers than the balance covers is sent to none of them', (
   assert.deepEqual(lastInTrack(), { text: 'The last', used: 1, balance: 0 });
 });
 
-test('the trial account can send nothing to people outside the app', async () => {
+test('the trial account, which everybody can open, can send nothing to people outside the app', async () => {
   settings.deployment.trial = { number: demoPhones.asha, code: '4321' };
   const sent = readOutbox();
-  // Without visits there are students who can be reminded to sign in.
+  // The table `visit` has the days on which people opened the app. Without them all students can be reminded to do so.
   store.run('delete from visit');
   const visitor = actAs(demoPhones.asha);
   const { rows } = await visitor.service(loginService).logins({ place: allPlaces, period: '15' });
@@ -63,7 +64,7 @@ test('the trial account can send nothing to people outside the app', async () =>
   for (const sms of [true, false]) {
     await assert.rejects(visitor.service(loginService).remind({ ...reminder, sms }), /so nothing is sent/);
   }
-  // Elsewhere an SMS tells the old number that the person signs in with another one.
+  // When any other account changes a student's phone number, the old number gets an SMS about it.
   const { places } = await visitor.service(placeService).places({ list: 'used' });
   const people = visitor.service(peopleService);
   const { id } = (await people.students({ place: places[0]!.id })).students[0]!;

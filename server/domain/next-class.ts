@@ -45,7 +45,7 @@ const studentsOfSessionSql = `
   select e.account from enrolment e join account a on a.id = e.account
   where a.branch = :branch and a.active = 1 and e.ended = 0 and e.academic_session = :session`;
 /** How many students of the caller's branch should be in a later class by today. */
-export function waitingToday(caller: Caller) {
+export function countStudentsToPromote(caller: Caller) {
   const session = sessionOf(caller, caller.academicSession);
   if (!session) return 0;
   // After the end of the session all its students wait for the next one. Until then only those wait who were left

@@ -15,6 +15,7 @@ interface Notice {
   time: number;
   /** 1 if the institute's website shows the notice. */
   website: number;
+  /** The files as one text, which `readStoredList` reads. */
   files: string;
 }
 /** The letter that the database has for each audience. */

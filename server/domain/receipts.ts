@@ -1,4 +1,7 @@
-/** Money received from students. Each receipt is also booked in the ledger of the branch, and cancelled there too. */
+/**
+ * Money received from students. Each receipt is also booked in the ledger of the branch, and cancelled there too. A
+ * receipt is either for fees or for one optional charge, such as a trip, which doesn't count in the balance.
+ */
 import { rupees } from '../../contract/money.ts';
 import { type PayMode, payMode } from '../../contract/payment-modes.ts';
 import { store } from '../store/store.ts';
@@ -30,7 +33,7 @@ interface Received {
   day?: string;
   /** The charges that the receipt lists as paid. */
   charges?: readonly Charge[];
-  /** The optional charge that is paid instead. It doesn't count in the balance. */
+  /** The optional charge that is paid, if the money is not for fees. */
   optional?: Charge;
   /** The number that belongs to the way of paying, such as that of a cheque, voucher or transfer. */
   reference?: string;
@@ -114,7 +117,7 @@ export const receiveMoney = (account: number, received: Received) =>
         id,
         account,
       );
-      if (!wasOpen) throw new Error('A charge can stand on one receipt.');
+      if (!wasOpen) throw new Error('A charge can stand on only one receipt.');
     }
     // When credits cover all charges, the receipt is over Rs. 0 and no money came in.
     if (!amount) return receipt;
@@ -174,7 +177,7 @@ export const receiptOf = ({ account, student, branch }: Caller, id: string) =>
 export const chargesOn = ({ id, charge }: Receipt) =>
   store.all<Charge>('select * from charge where receipt = ? or id = ? order by day, id', id, charge);
 
-/** Cancels a receipt, so that its charges are open again, and tells the student. Otherwise returns why it can't. */
+/** Cancels a receipt, so that its charges are open again, and tells the student. Returns the reason if it can't. */
 export const cancelReceipt = ({ id }: Pick<Receipt, 'id'>) =>
   store.transaction(() => {
     const validReceipt = store.one<{ obstacle: Obstacle | null }>(
@@ -224,12 +227,12 @@ export const transactionsOf = (account: number) =>
 
 /** The money received for one batch. */
 const batchMoneySql = 'from batch_money m join receipt r on r.id = m.receipt where m.section = ? and r.cancelled = 0';
-export const collectedByDay = ({ id }: { id: number }, from: string, to: string) =>
+export const collectedByDay = ({ id: batch }: { id: number }, from: string, to: string) =>
   store.all<{ day: string; amount: number }>(
     `select r.day, sum(m.amount) amount ${batchMoneySql} and r.day between ? and ? group by r.day order by r.day desc`,
-    id,
+    batch,
     from,
     to,
   );
-export const collectedInAll = ({ id }: { id: number }) =>
-  store.one<{ total: number }>(`select coalesce(sum(m.amount), 0) total ${batchMoneySql}`, id)!.total;
+export const collectedInAll = ({ id: batch }: { id: number }) =>
+  store.one<{ total: number }>(`select coalesce(sum(m.amount), 0) total ${batchMoneySql}`, batch)!.total;

@@ -10,7 +10,7 @@ import { classesWithUntaught, sessionsOf } from '../domain/classes.ts';
 import { today } from '../domain/clock.ts';
 import { balanceOf, owesTooMuch } from '../domain/fees.ts';
 import { figuresOf, isOffice } from '../domain/home.ts';
-import { waitingToday } from '../domain/next-class.ts';
+import { countStudentsToPromote } from '../domain/next-class.ts';
 import { opaque } from '../domain/secrets.ts';
 import { slotsOf, weekdayOf } from '../domain/timetable.ts';
 import { serve } from '../remoting.ts';
@@ -23,8 +23,10 @@ function accessText({ admin, student, access }: Caller) {
 }
 /** False for students with old debts, who can only open the Activity page. Null for staff. */
 const mayEnter = ({ student, account }: Caller) => (student ? !owesTooMuch(account) : null);
-const shownFigures = (caller: Caller, session: number | null, day: string) =>
+/** The numbers at the top of the home, as a list with one row. Students get an empty list. */
+const figureRows = (caller: Caller, session: number | null, day: string) =>
   caller.student ? [] : [figuresOf(caller, session, day)];
+/** The activities, such as a trip, that a student can pay for online. */
 const payablesOf = (caller: Caller) =>
   activitiesFor(caller).map(({ name, value: { about, amount } }) => {
     const key = opaque('activity', name);
@@ -44,12 +46,12 @@ serve(schoolHome, {
       owed: student ? rupees(balanceOf(account)) : null,
       owedKey: student ? opaque('fee', account) : null,
       access: accessText(caller),
-      figures: shownFigures(caller, shownSession, isDay(day) ? day : today()),
+      figures: figureRows(caller, shownSession, isDay(day) ? day : today()),
       sessions,
-      // These are the classes of the running session, whichever one is chosen.
+      // The classes are always those of the running session, even if the caller has chosen another one.
       classes: classesWithUntaught(caller, academicSession),
       payables: student ? payablesOf(caller) : [],
-      waiting: holds(caller, 'promotion') ? waitingToday(caller) : null,
+      waiting: holds(caller, 'promotion') ? countStudentsToPromote(caller) : null,
     };
   },
 });
@@ -62,7 +64,7 @@ serve(coachingHome, {
       isOffice: caller.admin ? isOffice(caller) : null,
       access: accessText(caller),
       weekday: weekdayOf(date),
-      figures: shownFigures(caller, null, date),
+      figures: figureRows(caller, null, date),
       lessons: slotsOf(caller, date),
       courses: caller.admin
         ? coursesOf(caller).map(({ id, name, all: allBatches }) => ({ id, name, batches: allBatches }))

@@ -1,4 +1,7 @@
-/** The services with which teachers type the marks of a class, and students read their results. */
+/**
+ * The services with which teachers type the marks of a class, and students read their results. In the calls, `group` is
+ * the chat group of the class.
+ */
 import {
   markService,
   memberResultService,
@@ -29,7 +32,7 @@ import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
 /** Refuses marks for an exam that is not active any more. A page that was opened earlier may still send them. */
-const examIsClosed = refuse('No Active Exam exists');
+const refusedAsInactive = refuse('No Active Exam exists');
 /**
  * Joins the three lists of a call into a record for each student. The page sends `noMark` where nothing was typed. An
  * empty text becomes NaN, which is refused, because as a number it would be 0 marks.
@@ -73,7 +76,7 @@ serve(markService, {
 
   addMarks(caller, { group, exam, subject, ids, marks, absent }) {
     if (exam.class !== group.class || subject.class !== group.class) return notAllowed;
-    if (!exam.active) return examIsClosed;
+    if (!exam.active) return refusedAsInactive;
     const students = new Set(studentsOf(group).map(({ id }) => id));
     // A student may have left the class since the page was opened.
     const rows = enteredMarks(ids.map(Number), marks, absent).filter(({ student }) => students.has(student));
@@ -88,9 +91,9 @@ serve(markService, {
     const [firstMark] = records;
     if (!firstMark) return invalid;
     const { exam, subject } = firstMark;
-    const isOneSheet = records.every(other => other.exam.id === exam.id && other.subject.id === subject.id);
-    if (!isOneSheet) return invalid;
-    if (!exam.active) return examIsClosed;
+    const areOfSameSubject = records.every(other => other.exam.id === exam.id && other.subject.id === subject.id);
+    if (!areOfSameSubject) return invalid;
+    if (!exam.active) return refusedAsInactive;
     const rows = enteredMarks(
       records.map(({ student }) => student),
       marks,

@@ -92,8 +92,8 @@ serve(promotionService, {
     if (!added.length) return invalid;
     if (!added.every(({ id }) => isOwnPicture(caller, id))) return refuse('Only pictures can be added here');
     const stored = readStoredList(promotion.pictures);
-    const missing = added.filter(({ id }) => !stored.some(picture => picture.id === id));
-    setPictures(promotion, [...stored, ...missing]);
+    const newPictures = added.filter(({ id }) => !stored.some(picture => picture.id === id));
+    setPictures(promotion, [...stored, ...newPictures]);
     return {};
   },
   deletePicture(_, { promotion, file }) {

@@ -115,12 +115,13 @@ serve(questionService, {
     return {};
   },
 
-  markDuplicate(caller, { original: key, question }) {
-    if (key === noQuestion) {
+  markDuplicate(caller, { original: originalKey, question }) {
+    // The question is no duplicate after all.
+    if (originalKey === noQuestion) {
       markDuplicate(question, null);
       return {};
     }
-    const original = questionByKey(caller, key);
+    const original = questionByKey(caller, originalKey);
     if (!original) return notAllowed;
     // Two questions that are duplicates of each other would send people round in a circle.
     if (leadsTo(original, question)) return refuse('That question is a duplicate of this one.');

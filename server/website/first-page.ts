@@ -72,7 +72,7 @@ function admission(view: View) {
 }
 /** The first page shows at most this many news, and as many videos. Other pages show all news and all videos. */
 const mostShown = 6;
-/** A link to the page that shows all of them, if the first page has left some out. */
+/** A link to the page with all news or all videos, if the first page has left some out. */
 const linkToAll = (view: View, all: readonly unknown[], path: string, label: string) =>
   all.length > mostShown && html`<p class="more"><a href="${addressOf(view, path)}">${label}</a></p>`;
 function videos(view: View) {
@@ -81,12 +81,12 @@ function videos(view: View) {
   return [videoCards(all.slice(0, mostShown)), linkToAll(view, all, '/videos', 'All videos')];
 }
 function news(view: View) {
-  const entryRows = comingEntries(view.site).map(
+  const calendarRows = comingEntries(view.site).map(
     ({ name, starts, ends }) => html`<li><b>${daysText(starts, ends)}</b>${name}</li>`,
   );
   const all = websiteNewsOf(view.site);
   return unlessEmpty([
-    unlessEmpty(entryRows, list => html`<ul class="days">${list}</ul>`),
+    unlessEmpty(calendarRows, list => html`<ul class="days">${list}</ul>`),
     unlessEmpty(
       all.slice(0, mostShown).map(one => newsCard(view, one)),
       cards,

@@ -17,7 +17,7 @@ import { median } from '../median.ts';
 const students = 2000;
 /** The students of the demo's first branch, before the bench adds its own. */
 const demoStudents = 31;
-/** The id of that branch. */
+/** The id of the demo's first branch. */
 const firstBranch = '1';
 /** Each month's fee, in paise. */
 const fee = 250_000;
@@ -90,7 +90,8 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     });
     const text = await reply.text();
     replyTimes.push(performance.now() - start);
-    if (!text.includes(`"${students + demoStudents}"`) && n === 0)
+    // The first reply shows whether the students were really added.
+    if (n === 0 && !text.includes(`"${students + demoStudents}"`))
       throw new Error(`The home of the large branch is wrong: ${text}`);
   }
 

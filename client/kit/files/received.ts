@@ -7,7 +7,7 @@ import { tell } from '../../frame/shell.ts';
 import { store, wait } from '../draw.ts';
 import { say } from '../messages.ts';
 import { fileAddress } from './addresses.ts';
-import { addCopy, findCopies, noteOpened } from './register.ts';
+import { addCopy, findCopyPaths, noteOpened } from './register.ts';
 import { badConnection, download } from './transfers.ts';
 
 export interface Received {
@@ -56,7 +56,7 @@ export function receivedFile(file: Attachment): Received {
 async function lookUp() {
   const files = notLookedUp;
   notLookedUp = [];
-  const copies = await findCopies(files.map(({ file }) => file.id)).catch(() => new Map<string, string>());
+  const copies = await findCopyPaths(files.map(({ file }) => file.id)).catch(() => new Map<string, string>());
   await Promise.all(
     files.map(async received => {
       const path = copies.get(received.file.id);

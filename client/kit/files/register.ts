@@ -62,7 +62,7 @@ export const noteOpened = (serverId: string) =>
   ]);
 
 /** Returns the path of each copy by the server's id of the file. */
-export async function findCopies(serverIds: readonly string[]) {
+export async function findCopyPaths(serverIds: readonly string[]) {
   const placeholders = serverIds.map(() => '?').join(',');
   const [, copies] = await sql([
     createTable,
@@ -83,6 +83,6 @@ export async function removeCopy(path: string) {
 }
 /** Deletes the copy of a file that the server no longer has. */
 export async function forgetCopy(serverId: string) {
-  const path = (await findCopies([serverId])).get(serverId);
+  const path = (await findCopyPaths([serverId])).get(serverId);
   if (path) await removeCopy(path);
 }

@@ -88,4 +88,4 @@ export function changeAnswer(question: SittingQuestion, part: Partial<AnswerPart
   paper.settings.onChange?.(question, part, isTyping, taken);
 }
 
-export const progress = () => progressLine({ ...paper.settings, attempted: attemptedText() });
+export const progressView = () => progressLine({ ...paper.settings, attempted: attemptedText() });

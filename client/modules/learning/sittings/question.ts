@@ -8,7 +8,7 @@ import { closeScreen, go, goBack, type HeadingAction, type Screen } from '../../
 import { ticked, typed } from '../../../kit/typed.ts';
 import { cellList, choiceList, legend } from '../answering/views.ts';
 import { questionContent } from '../paper-view.ts';
-import { answerable, answerTo, changeAnswer, currentRow, isAnswered, paper, progress, type Row } from './paper.ts';
+import { answerable, answerTo, changeAnswer, currentRow, isAnswered, paper, progressView, type Row } from './paper.ts';
 
 const stateOf = ({ question }: Row) => {
   if (answerTo(question).review) return 'review';
@@ -24,7 +24,7 @@ const navigator: Screen = {
   // student sees the whole paper with all answers.
   refresh: () => hasMoved && closeScreen(navigator),
   actions: () => [{ label: 'Full View', run: () => goBack() }],
-  view: () => html`${progress()}
+  view: () => html`${progressView()}
     ${cellList(
       answerable().map((row, index) => ({
         label: row.label,
@@ -92,7 +92,7 @@ export const oneQuestion: Screen = {
   },
   view() {
     const { question, label, stem } = currentRow()!;
-    return html`${progress()}
+    return html`${progressView()}
       <article class="card" aria-label=${label}>
         <h2>${label} ${paper.settings.marksHidden ? '' : html`<span class="tag">${marksText(question.marks)}</span>`}</h2>
         ${stem ? html`<div class="stem">${questionContent(stem)}</div>` : ''}${questionContent(question)}

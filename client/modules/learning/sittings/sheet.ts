@@ -8,7 +8,7 @@ import { avatar } from '../../../kit/avatar.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import type { Screen } from '../../../kit/screens.ts';
 import { filesOf, optionList, paperView } from '../paper-view.ts';
-import { answerTo, isAnswered, maximumMarks, paper, progress, type Row } from './paper.ts';
+import { answerTo, isAnswered, maximumMarks, paper, progressView, type Row } from './paper.ts';
 import { navigatorAction, openQuestion } from './question.ts';
 
 const isResult = () => paper.settings.mode === 'result';
@@ -72,7 +72,7 @@ const steps = {
     ${continueButton(paper.settings.instructions ? 'instructions' : 'questions')}</article>`,
   instructions: () => html`<article class="card cover"><h2>Instructions</h2>
     <p class="words">${paper.settings.instructions}</p>${continueButton('questions')}</article>`,
-  questions: () => html`${isResult() ? '' : progress()}
+  questions: () => html`${isResult() ? '' : progressView()}
     ${
       paper.rows.length
         ? paperView(paper.sections, paper.rows, {
