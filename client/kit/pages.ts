@@ -31,7 +31,13 @@ interface Source<Row, Counted> {
 }
 
 type Turn = 'newer' | 'older';
-const pager = (first: number, last: number, total: number, turnTo: (to: Turn) => unknown, hasOlder: boolean) => html`
+const pager = (
+  first: number,
+  last: number,
+  total: number,
+  turnTo: (direction: Turn) => unknown,
+  hasOlder: boolean,
+) => html`
   <nav class="pager" aria-label="Pages">
     <button class="quiet" ?disabled=${first <= 1} @click=${() => turnTo('newer')}>${icon('back')}Newer</button>
     <span role="status">Showing <span>${total ? `${first}-${last}` : 0} of ${total}</span></span>
@@ -55,7 +61,7 @@ export function createPages<Row extends { id: string | number }, Counted extends
   const { totalOf = countIn } = source;
   const rows = () => reading.value?.rows ?? [];
   const callOptions = () => ({ coversPage: !source.isOnDevice && !isInBackground(), quiet: isInBackground() });
-  const changePage = (values: Partial<Page<Row, Counted>>) => {
+  const updatePage = (values: Partial<Page<Row, Counted>>) => {
     if (reading.value) reading.value = { ...reading.value, ...values };
   };
 
@@ -74,19 +80,20 @@ export function createPages<Row extends { id: string | number }, Counted extends
   }
   /** Reads a page anew, and returns false when it could not be loaded. */
   const refresh = (first = 1) => reading.read(() => readPage(first));
-  async function turnTo(to: Turn) {
+  async function turnTo(direction: Turn) {
     const before = reading.value;
     /** The row on view next to which the wanted rows lie. */
-    const anchor = rows().at(to === 'newer' ? 0 : -1);
+    const anchor = rows().at(direction === 'newer' ? 0 : -1);
     if (!before || !anchor) return refresh();
-    const first = to === 'newer' ? Math.max(1, before.first - pageSize) : before.first + before.rows.length;
+    const first = direction === 'newer' ? Math.max(1, before.first - pageSize) : before.first + before.rows.length;
     const turned = await reading.read(async () => {
-      const reply = await ask(source.page({ direction: to, anchor: String(anchor.id), first }), callOptions());
+      const reply = await ask(source.page({ direction, anchor: String(anchor.id), first }), callOptions());
       if (!reply) return undefined;
       const newRows = reply.rows;
       // A colleague has deleted the wanted rows, or the row next to which they were looked up.
       if (!newRows.length) return readPage(1);
-      return to === 'newer'
+      // Fewer than ten newer rows come when a colleague has deleted some of them.
+      return direction === 'newer'
         ? { ...before, rows: newRows, first: Math.max(1, before.first - newRows.length), isLastPage: false }
         : { ...before, rows: newRows, first, isLastPage: newRows.length < pageSize };
     });
@@ -113,10 +120,10 @@ export function createPages<Row extends { id: string | number }, Counted extends
     },
     /** Shows the new values of a row that was saved. */
     change: (row: Row, values: Partial<Row>) =>
-      changePage({ rows: rows().map(one => (one.id === row.id ? { ...one, ...values } : one)) }),
+      updatePage({ rows: rows().map(one => (one.id === row.id ? { ...one, ...values } : one)) }),
     /** Removes a row that was deleted. */
     async remove(row: Row) {
-      changePage({ rows: rows().filter(one => one.id !== row.id), total: (reading.value?.total ?? 1) - 1 });
+      updatePage({ rows: rows().filter(one => one.id !== row.id), total: (reading.value?.total ?? 1) - 1 });
       if (!rows().length && reading.value?.total) await refresh();
     },
     view(draw: (row: Row) => TemplateResult, { cssClass = 'list', ...looks }: ListLooks<Row> = {}) {

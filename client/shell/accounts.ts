@@ -66,7 +66,7 @@ function accountRow(account: Account) {
 /** Fetches the person's accounts again. With `silent`, at the start of the app, no progress bar is shown. */
 export async function refreshAccounts({ silent = false } = {}) {
   if (WEB && !silent) showError('Refreshing. Please wait....', 'note');
-  const person = people.users.find(({ phone }) => phone === people.number);
+  const person = people.persons.find(({ phone }) => phone === people.number);
   if (!person || view.isLoggingOut) return;
   const args = signInArguments(person.numberKey);
   let reply = await (silent ? quietly(accountsService.signIn, args) : ask(accountsService.signIn(args)));

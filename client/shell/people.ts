@@ -22,7 +22,7 @@ export async function followDeployment() {
 }
 
 export const people = store({
-  users: readPeople(),
+  persons: readPeople(),
   accounts: readAccounts(),
   /** The signed-in number. */
   number: storage.get(keys.signedInNumber) ?? '',
@@ -32,8 +32,8 @@ export const people = store({
 export function acceptPerson({ people: sentPeople, accounts: sentAccounts, fileServer }: SignedIn): boolean {
   const number = sentPeople?.[0]?.phone;
   if (!sentPeople || !number) return false;
-  people.users = [...people.users.filter(({ phone }) => phone !== number), ...sentPeople];
-  keepPeople(people.users);
+  people.persons = [...people.persons.filter(({ phone }) => phone !== number), ...sentPeople];
+  keepPeople(people.persons);
   saveRows(shellUsers, sentPeople);
   // Without a list the known accounts stay. An empty list means that no account is left.
   if (sentAccounts) {
@@ -51,7 +51,7 @@ export function acceptPerson({ people: sentPeople, accounts: sentAccounts, fileS
   return true;
 }
 
-export const personOf = (account: Account) => peopleOf(account, people.users)[0];
+export const personOf = (account: Account) => peopleOf(account, people.persons)[0];
 
 /** The accounts that the list shows, in the server's order. Some editions of the app show only certain institutes. */
 export const listedAccounts = () =>

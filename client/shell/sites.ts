@@ -39,7 +39,7 @@ function writeAccountCookies(account: Account) {
   // Every page of the domain can read these cookies, so the secret keys of the account and its people are left out.
   const { cookie: _, ...openAccount } = toKeptAccount(account);
   // The pages that read these cookies expect at most two people.
-  const users = peopleOf(account, people.users)
+  const users = peopleOf(account, people.persons)
     .slice(0, 2)
     .map(person => {
       const { euserid: _, ...user } = toKeptPerson(person);

@@ -11,7 +11,7 @@ import { now } from './clock.ts';
 import { accessLetters } from './drive.ts';
 import { type InstituteInWork, type NamedRow, type Report, syncRows } from './institute-rows.ts';
 import { fullNameSql } from './names.ts';
-import { keepPerson, type Names, personOf } from './persons.ts';
+import { type Identity, keepPerson, personOf } from './persons.ts';
 import { isStaffSql } from './roles.ts';
 
 type BranchEntry = Institute['branches'][number]['value'];
@@ -34,14 +34,14 @@ const findBranch = (organisation: number, name: string) =>
   )!;
 
 /** The names and the number of a person from an entry such as "Asha Rao: 9000000001". */
-export function namesIn({ name, value: phone }: { name: string; value: string }): Names {
+export function identityIn({ name, value: phone }: { name: string; value: string }): Identity {
   const [first = '', ...rest] = name.split(' ');
   return { phone, first, last: rest.join(' ') };
 }
-const nameOf = ({ first, last }: Names) => `${first} ${last}`.trim();
+const nameOf = ({ first, last }: Identity) => `${first} ${last}`.trim();
 /** "9000000001 Asha Rao" */
-const toPersonLine = (names: Names) => `${names.phone} ${nameOf(names)}`;
-const includesPerson = (people: readonly Names[], person: Names) =>
+const toPersonLine = (person: Identity) => `${person.phone} ${nameOf(person)}`;
+const includesPerson = (people: readonly Identity[], person: Identity) =>
   people.some(other => toPersonLine(other) === toPersonLine(person));
 /** Reads the people from a text of lines that `toPersonLine` has written. */
 export const readPersonLines = (administrators: string) =>
@@ -50,15 +50,15 @@ export const readPersonLines = (administrators: string) =>
     .filter(Boolean)
     .map(line => {
       const [value = '', ...name] = line.split(' ');
-      return namesIn({ name: name.join(' '), value });
+      return identityIn({ name: name.join(' '), value });
     });
 
 /** Saves the administrators of each branch, its SMS, and which students with unpaid fees it holds back. */
 export function saveBranches({ branches }: Institute, inWork: InstituteInWork) {
-  const removedPeople: Names[] = [];
+  const removedPeople: Identity[] = [];
   for (const { name, value } of branches) {
     const branch = findBranch(inWork.id, name);
-    removedPeople.push(...saveAdministrators(branch, name, value.administrators.map(namesIn), inWork));
+    removedPeople.push(...saveAdministrators(branch, name, value.administrators.map(identityIn), inWork));
     saveSms(branch, name, value['sms bought'], inWork.report);
     saveHoldingBack(branch, name, value['hold back'], inWork.report);
   }
@@ -72,7 +72,7 @@ export function saveBranches({ branches }: Institute, inWork: InstituteInWork) {
  * stay as they are, because administrators are managed in the app too. Returns the people who were removed from the
  * file.
  */
-function saveAdministrators(branch: StoredBranch, name: string, inFile: readonly Names[], inWork: InstituteInWork) {
+function saveAdministrators(branch: StoredBranch, name: string, inFile: readonly Identity[], inWork: InstituteInWork) {
   const inLastFile = readPersonLines(branch.administrators);
   const addedPeople = inFile.filter(person => !includesPerson(inLastFile, person));
   const removedPeople = inLastFile.filter(person => !includesPerson(inFile, person));
@@ -91,7 +91,7 @@ function saveAdministrators(branch: StoredBranch, name: string, inFile: readonly
  * Makes somebody an administrator of a branch. The administrators of the head branch also run the branches that were
  * added in the app.
  */
-function appoint(person: Names, branch: NamedRow, { id, headBranch, report }: InstituteInWork) {
+function appoint(person: Identity, branch: NamedRow, { id, headBranch, report }: InstituteInWork) {
   const outcome = addAdministrator(branch.id, person);
   if (outcome === 'new') report.push(`${nameOf(person)} is an administrator of ${branch.name}.`);
   if (outcome === 'returned') report.push(`${nameOf(person)} is an administrator of ${branch.name} again.`);
@@ -99,7 +99,7 @@ function appoint(person: Names, branch: NamedRow, { id, headBranch, report }: In
   for (const addedBranch of branchesOfApp(id)) addAdministrator(addedBranch.id, person);
 }
 /** The id of the account of a present or former administrator of a branch. */
-const findAdministrator = (branch: number, person: Names) =>
+const findAdministrator = (branch: number, person: Identity) =>
   store.one<{ id: number }>(
     'select id from account where person = ? and branch = ? and role = ?',
     personOf(person) ?? 0,
@@ -107,14 +107,14 @@ const findAdministrator = (branch: number, person: Names) =>
     roles.administrator,
   )?.id;
 /** Returns undefined when the person was an administrator already. */
-function addAdministrator(branch: number, person: Names) {
+function addAdministrator(branch: number, person: Identity) {
   const account = findAdministrator(branch, person);
   if (account) return store.change('account', { id: account, active: 0 }, { active: 1 }) ? 'returned' : undefined;
   store.add('account', { person: keepPerson(person), branch, role: roles.administrator, since: now() });
   return 'new';
 }
 /** Returns the id of the account, or undefined when the branch has no such administrator. */
-function removeAdministrator(branch: number, person: Names) {
+function removeAdministrator(branch: number, person: Identity) {
   const account = findAdministrator(branch, person);
   if (account) store.change('account', account, { active: 0 });
   return account;
@@ -126,7 +126,7 @@ const branchesOfApp = (organisation: number) =>
     organisation,
   );
 /** Whether somebody is an administrator of any branch that the file names. */
-const runsAnyBranch = (organisation: number, person: Names) =>
+const runsAnyBranch = (organisation: number, person: Identity) =>
   !!store.one(
     `select 1 from account a join branch b on b.id = a.branch join institute_branch i on i.branch = b.id
      where a.person = ? and a.role = ? and a.active = 1 and b.organisation = ?`,

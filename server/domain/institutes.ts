@@ -13,7 +13,7 @@ import { insertBranch, isBranchNameTaken } from './branches.ts';
 import { waitForTurn } from './budget.ts';
 import { keepInstitutePage } from './community.ts';
 import {
-  namesIn,
+  identityIn,
   readPersonLines,
   saveBranches,
   saveDriveFolders,
@@ -209,7 +209,7 @@ function reportMissingRecords(
   ];
   for (const { value } of branches) {
     for (const person of specialLists.flatMap(list => value[list])) {
-      if (!personOf(namesIn(person))) missing.push(person.name);
+      if (!personOf(identityIn(person))) missing.push(person.name);
     }
   }
   if (missing.length) {

@@ -14,7 +14,7 @@ import { activateSession, tellMoved } from './moves.ts';
 import { duplicate, fullNameSql, instituteOf, nameOfAccount, wholeName } from './names.ts';
 import { tellOffice } from './news.ts';
 import { sendOut } from './outbox.ts';
-import { keepPerson, type Names, namesOf, personOf, renamePerson } from './persons.ts';
+import { type Identity, identityOf, keepPerson, personOf, renamePerson } from './persons.ts';
 import { type Place, staysUntilSql } from './places.ts';
 import { notAllowed } from './refusals.ts';
 import { isStaffSql, isStudent } from './roles.ts';
@@ -82,7 +82,7 @@ export interface Details {
   admitted: string;
 }
 /** What has been entered about a person in a form. */
-export type Entered = Names & Partial<Details>;
+export type Entered = Identity & Partial<Details>;
 /** Splits `phones`, such as "9000000001,9000000002", into `phone` and the second number, `other`. */
 export function withPhones<T extends { phones: string }>({ phones, ...rest }: T) {
   const [phone = '', other = ''] = phones.split(',').map(phoneNumber);
@@ -138,8 +138,8 @@ export function addAccount(
   role: typeof roles.student | typeof roles.staff,
   { first, last, phone, ...details }: Entered,
 ) {
-  const names = { first, last, phone };
-  const account = store.add('account', { person: keepPerson(names), branch, role, since: now() });
+  const identity = { first, last, phone };
+  const account = store.add('account', { person: keepPerson(identity), branch, role, since: now() });
   saveDetails(account, details);
   return account;
 }
@@ -148,20 +148,20 @@ export function addAccount(
  * Finds a student, or a colleague, of the branch with this name and number. When somebody's details are changed,
  * `exceptId` is that person's own account.
  */
-export const findNamesake = ({ branch }: Caller, among: 'students' | 'staff', names: Names, exceptId = 0) =>
+export const findNamesake = ({ branch }: Caller, among: 'students' | 'staff', identity: Identity, exceptId = 0) =>
   store.one<{ id: number }>(
     `select id from account
      where person = ? and branch = ? and active = 1 and role <> '${roles.hidden}'
        and (role = '${roles.student}') = ? and id <> ?`,
-    personOf(names),
+    personOf(identity),
     branch,
     Number(among === 'students'),
     exceptId,
   );
-/** Whether the branch would list the same person twice if this member got these names. */
-function hasNamesake(caller: Caller, member: Member, names: Names) {
+/** Whether the branch would list the same person twice if this member got this name and number. */
+function hasNamesake(caller: Caller, member: Member, identity: Identity) {
   const among = isStudent(member) ? 'students' : 'staff';
-  return Boolean(findNamesake(caller, among, names, member.id));
+  return Boolean(findNamesake(caller, among, identity, member.id));
 }
 /**
  * Moves a student to another place of the same academic session. A student who has no place in that session yet is
@@ -183,7 +183,7 @@ export function moveTo(caller: Caller, student: number, { class: classId, sectio
 
 /** Whether a change would give the caller another number to sign in with. */
 export const movesOwnLogin = ({ person }: Caller, member: Member, { phone }: Entered, changed: readonly string[]) =>
-  member.person === person && isChangedIn(changed, 'phone') && namesOf(member).phone !== phone;
+  member.person === person && isChangedIn(changed, 'phone') && identityOf(member).phone !== phone;
 
 /**
  * Whether the caller may change the number with which a person signs in. Whoever has that number can sign in as the
@@ -192,12 +192,12 @@ export const movesOwnLogin = ({ person }: Caller, member: Member, { phone }: Ent
  */
 function mayMoveLogin(caller: Caller, member: Member, phone: string) {
   // With the trial number everybody can try the app: nobody may take its accounts away.
-  if (isTrialNumber(namesOf(member).phone)) return false;
+  if (isTrialNumber(identityOf(member).phone)) return false;
   if (holds(caller, 'admin') || member.person === caller.person) return true;
   return phone !== caller.phone && holdsAll(caller, tokensOf(accessOf(member)));
 }
 /** Sends an SMS to the number with which the person signed in before: the change may be a mistake or a fraud. */
-function tellOldNumber({ branch }: Caller, { first, last, phone }: Names) {
+function tellOldNumber({ branch }: Caller, { first, last, phone }: Identity) {
   if (isTrialBranch(branch)) return;
   // Students can be on the list before anybody has entered their name.
   const name = wholeName(first, last) || 'The account of this number';
@@ -220,18 +220,18 @@ export const changeMember = (
   store.transaction(() => {
     const isChanged = (field: string) => isChangedIn(changed, field);
     const { first, last, phone, ...details } = entered;
-    const oldNames = namesOf(member);
-    const newNames = {
-      ...(isChanged('name') ? { first, last } : oldNames),
-      phone: isChanged('phone') ? phone : oldNames.phone,
+    const oldIdentity = identityOf(member);
+    const newIdentity = {
+      ...(isChanged('name') ? { first, last } : oldIdentity),
+      phone: isChanged('phone') ? phone : oldIdentity.phone,
     };
-    const hasNewNumber = newNames.phone !== oldNames.phone;
-    if (hasNewNumber && !mayMoveLogin(caller, member, newNames.phone)) return notAllowed;
+    const hasNewNumber = newIdentity.phone !== oldIdentity.phone;
+    if (hasNewNumber && !mayMoveLogin(caller, member, newIdentity.phone)) return notAllowed;
     if (isChanged('name') || isChanged('phone')) {
       // Somebody whom the branch lists twice already can still be saved with the same name and number.
-      if (personOf(newNames) !== member.person && hasNamesake(caller, member, newNames)) return duplicate;
-      renamePerson(caller, member, newNames);
-      if (hasNewNumber) tellOldNumber(caller, oldNames);
+      if (personOf(newIdentity) !== member.person && hasNamesake(caller, member, newIdentity)) return duplicate;
+      renamePerson(caller, member, newIdentity);
+      if (hasNewNumber) tellOldNumber(caller, oldIdentity);
     }
     saveDetails(member.id, Object.fromEntries(Object.entries(details).filter(([field]) => isChanged(field))));
     if (newPlace) {
@@ -277,7 +277,7 @@ export function terminate({ account }: Caller, member: Member, reason = '') {
 }
 /** Opens an ended account again, unless the branch has given the same person a new account meanwhile. */
 export function takeBack(caller: Caller, member: Member): Refusal | undefined {
-  if (hasNamesake(caller, member, namesOf(member))) return duplicate;
+  if (hasNamesake(caller, member, identityOf(member))) return duplicate;
   store.change('account', member.id, { active: 1 });
   return undefined;
 }

@@ -8,7 +8,7 @@ import { now } from './clock.ts';
 import { forgetHolder } from './signin.ts';
 
 /** What tells people apart: whoever has the same name and the same number is the same person. */
-export interface Names {
+export interface Identity {
   first: string;
   last: string;
   phone: string;
@@ -19,7 +19,7 @@ interface Account {
 }
 
 /** The id of the person who signs in with this number and has this name. */
-export const personOf = ({ phone, first, last }: Names) =>
+export const personOf = ({ phone, first, last }: Identity) =>
   store.one<{ id: number }>(
     `select id from person
      where phone = ? and lower(first_name) = lower(?) and lower(coalesce(last_name, '')) = lower(?)`,
@@ -48,16 +48,16 @@ function takeNumber(phone: string) {
   if (!isUsed) forgetHolder(phone);
 }
 /** The id of the person with this name and number, who is added if there is none yet. */
-export function keepPerson(names: Names) {
-  takeNumber(names.phone);
-  return personOf(names) ?? addPerson(names);
+export function keepPerson(identity: Identity) {
+  takeNumber(identity.phone);
+  return personOf(identity) ?? addPerson(identity);
 }
-function addPerson({ phone, first, last }: Names) {
+function addPerson({ phone, first, last }: Identity) {
   return store.add('person', { phone, first_name: first, last_name: last || null });
 }
 
-export const namesOf = ({ person }: Account) =>
-  store.one<Names>(
+export const identityOf = ({ person }: Account) =>
+  store.one<Identity>(
     `select phone, first_name "first", coalesce(last_name, '') "last" from person where id = ?`,
     person,
   )!;
@@ -67,23 +67,24 @@ export const namesOf = ({ person }: Account) =>
  * else has the new name and number already, only this account changes its person. The other accounts keep their old
  * name and number, so nobody can take over an account elsewhere.
  */
-export function renamePerson(caller: Caller, account: Account, names: Names) {
+export function renamePerson(caller: Caller, account: Account, identity: Identity) {
   const { id, person } = account;
-  const { phone: oldPhone } = namesOf(account);
+  const { phone, first, last } = identity;
+  const { phone: oldPhone } = identityOf(account);
   holdNumber(oldPhone);
-  if (names.phone !== oldPhone) takeNumber(names.phone);
-  const namesake = personOf(names);
+  if (phone !== oldPhone) takeNumber(phone);
+  const namesake = personOf(identity);
   const hasOtherAccounts = store.one('select 1 from account where person = ? and id <> ?', person, id);
   const canBeRenamed = namesake === person || (!namesake && !hasOtherAccounts);
   if (canBeRenamed) {
-    store.change('person', person, { phone: names.phone, first_name: names.first, last_name: names.last || null });
+    store.change('person', person, { phone, first_name: first, last_name: last || null });
     // If the office had mistyped the old number, the stranger who has it may have chosen a password for the portal.
     // People who change their own number keep their password.
-    if (oldPhone !== names.phone && person !== caller.person) {
+    if (phone !== oldPhone && person !== caller.person) {
       store.run('delete from portal_password where person = ?', person);
     }
   } else {
-    store.change('account', id, { person: namesake ?? addPerson(names) });
+    store.change('account', id, { person: namesake ?? addPerson(identity) });
     store.run('delete from person where id = ? and id not in (select person from account)', person);
   }
 }

@@ -56,8 +56,9 @@ export interface Traveller {
 }
 const travellersSql = `
   select t.id, t.account, coalesce(nullif(${fullNameSql}, ''), p.phone) name,
-    (select c.name || coalesce(' ' || s.name, '') from belongs place join class c on c.id = place.class
-       left join section s on s.id = place.section where place.account = t.account order by place.id desc limit 1) place
+    (select c.name || coalesce(' ' || s.name, '') from belongs join class c on c.id = belongs.class
+       left join section s on s.id = belongs.section where belongs.account = t.account
+       order by belongs.id desc limit 1) place
   from traveller t join route r on r.id = t.route join account a on a.id = t.account join person p on p.id = a.person`;
 export const travellersOn = ({ id }: Route) =>
   store.all<Traveller>(

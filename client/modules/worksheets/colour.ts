@@ -144,6 +144,7 @@ openPage({
         }}>${name === state.crayon ? icon('check') : ''}</button>`,
     )}</div>`,
 });
+// The shell covers this page until `showWorkSheet` is called.
 void restore()
   .catch(console.error)
   .then(() => tell('showWorkSheet'));

@@ -39,7 +39,7 @@ export async function showAreas() {
 }
 
 type Cycle = RowOf<typeof meetingService, 'cycles', 'cycles'>;
-/** The two switches of a cycle. To turn one on, a call sends its name, and to turn it off, the word beside the name. */
+/** The two switches of a cycle. A call sends the word "open" to open a cycle, and "closed" to close it. */
 const wordsWhenOff = { published: 'withdrawn', open: 'closed' } as const;
 /** Returns a function that turns this switch of a cycle on if it is off, and off if it is on. */
 const createFlip = (field: keyof typeof wordsWhenOff) => async (cycle: Cycle) => {

@@ -15,7 +15,7 @@ export function noteTimes(startTime: string, submitTime: string) {
   started = startTime;
   submitted = submitTime;
 }
-export const noteEnd = (submitTime: string) => noteTimes(started, submitTime);
+export const noteSubmission = (submitTime: string) => noteTimes(started, submitTime);
 
 const sinceStart = (moment: number) => Math.max(moment - serverTime(started).getTime(), 0);
 /** How many milliseconds have passed since the student started. */

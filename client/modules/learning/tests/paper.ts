@@ -17,7 +17,7 @@ import { countdown, keptText } from '../answering/countdown.ts';
 import { keepPaper, keptAnswers, keptPaper } from '../answering/papers.ts';
 import { readUnsent, testQuestionId, testQuestionKey } from '../answering/stored-answers.ts';
 import { moduleTexts } from '../texts.ts';
-import { countsUp, elapsedMs, noteEnd, noteTimes } from './elapsed.ts';
+import { countsUp, elapsedMs, noteSubmission, noteTimes } from './elapsed.ts';
 import { server } from './server.ts';
 
 export const paper = store({
@@ -228,7 +228,7 @@ export async function submit() {
     reply = await send();
   if (!reply) return;
   paper.choices = reply.choices;
-  noteEnd(reply.time);
+  noteSubmission(reply.time);
   const isSubmitted = true;
   await review(isSubmitted);
 }
