@@ -24,7 +24,7 @@ export function createReading<Value>() {
   const state = store({ value: undefined as Value | undefined, failed: false });
   let source: Source<Value> | undefined;
   let newestReading = 0;
-  /** The value of `changesSoFar()` when the last reading began. Once that has grown, the value is old. */
+  /** How many changes there had been when the last reading began. After another change, the value is old. */
   let changesWhenRead = 0;
 
   /** Reads the value from the given source, or else from the same one again. Returns whether the value came. */

@@ -89,11 +89,11 @@ export interface LearningSubject {
   name: string;
   colour: string;
 }
-export const learningSubjectOf = (caller: Caller, id: string) =>
+export const learningSubjectOf = (caller: Caller, key: string) =>
   findOne<LearningSubject>(
     caller,
     `select s.id, s.name, s.colour from learning_subject s where s.id = :id and ${maySeeSubjectSql(caller)}`,
-    { id: reveal('learning subject', id) },
+    { id: reveal('learning subject', key) },
   );
 export interface ChapterRecord {
   id: number;
@@ -101,23 +101,23 @@ export interface ChapterRecord {
   /** The id of the learning subject that has it. */
   subject: number;
 }
-export const chapterOf = (caller: Caller, id: string) =>
+export const chapterOf = (caller: Caller, key: string) =>
   findOne<ChapterRecord>(
     caller,
     `select c.id, c.name, s.id subject from ${chaptersSql} where c.id = :id and ${maySeeChapterSql(caller)}`,
-    { id: reveal('chapter', id) },
+    { id: reveal('chapter', key) },
   );
 export interface TopicRecord {
   id: number;
   name: string;
   chapter: number;
 }
-export const topicOf = (caller: Caller, id: string) =>
+export const topicOf = (caller: Caller, key: string) =>
   findOne<TopicRecord>(
     caller,
     `select t.id, t.name, t.chapter from ${chaptersSql} join topic t on t.chapter = c.id
      where t.id = :id and t.removed = 0 and ${maySeeChapterSql(caller)}`,
-    { id: reveal('topic', id) },
+    { id: reveal('topic', key) },
   );
 /** The kinds of a chapter's material. */
 export type MaterialKind = 'summary' | 'file' | 'video';
@@ -137,27 +137,27 @@ export function lessonOf(caller: Caller, id: string): Lesson | undefined {
 }
 /** Whether an "account a" works in the branch. */
 const worksHereSql = `a.branch = :branch and a.active = 1 and ${isStaffSql('a')}`;
-export const colleagueOf = (caller: Caller, id: string) =>
+export const colleagueOf = (caller: Caller, key: string) =>
   findOne<{ id: number }>(caller, `select a.id from account a where a.id = :id and ${worksHereSql}`, {
-    id: reveal('member', id),
+    id: reveal('member', key),
   });
 
 /** The tables with the links of a subject, by the kind of id that calls send for a link. */
 const linkTables = { 'subject class': 'subject_class', 'subject author': 'subject_author' };
 /** Makes the function that finds a link of this kind by its id. */
-export const linkOf = (kind: keyof typeof linkTables) => (caller: Caller, id: string) =>
+export const linkOf = (kind: keyof typeof linkTables) => (caller: Caller, key: string) =>
   findOne<{ id: number }>(
     caller,
     `select l.id from ${linkTables[kind]} l join learning_subject s on s.id = l.learning_subject
      where l.id = :id and s.branch = :branch`,
-    { id: reveal(kind, id) },
+    { id: reveal(kind, key) },
   );
 /** Finds the link between a batch and a chapter that is taught there. */
-export const batchChapterOf = (caller: Caller, id: string) =>
+export const batchChapterOf = (caller: Caller, key: string) =>
   findOne<{ id: number }>(
     caller,
     'select l.id from batch_chapter l join section b on b.id = l.section where l.id = :id and b.branch = :branch',
-    { id: reveal('batch chapter', id) },
+    { id: reveal('batch chapter', key) },
   );
 
 /* Lists. Subjects, chapters and topics stand in the order in which they were added. */

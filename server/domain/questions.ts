@@ -144,11 +144,13 @@ export const countQuestions = (caller: Caller) =>
     sqlValues(caller),
   )!;
 
-/** Finds a question by its key, if the caller may read its chapter. */
-export function questionByKey(caller: Caller, key: string) {
-  const question = store.one<Question>('select * from question where id = ?', reveal('question', key));
-  return question && chapterOf(caller, opaque('chapter', question.chapter)) ? question : undefined;
+/** Finds a question, if the caller may read its chapter. */
+function questionById(caller: Caller, id: string | number | undefined) {
+  const question = store.one<Question>('select * from question where id = ?', id);
+  const chapter = question && chapterOf(caller, opaque('chapter', question.chapter));
+  return chapter ? question : undefined;
 }
+export const questionByKey = (caller: Caller, key: string) => questionById(caller, reveal('question', key));
 
 /** The tables whose rows can be liked, by the kind that their keys were made with (`opaque`). */
 const likedTables = { question: 'question', answer: 'answer', 'question comment': 'question_comment' } as const;
@@ -163,8 +165,8 @@ export function contributionByKey(caller: Caller, key: string): Contribution | u
     const id = Number(reveal(kind, key));
     // The key belongs to another kind of contribution.
     if (!id) continue;
-    const question = table === 'question' ? id : questionIdOf(table, id);
-    return question && questionByKey(caller, opaque('question', question)) ? { table, id } : undefined;
+    const questionId = table === 'question' ? id : questionIdOf(table, id);
+    return questionById(caller, questionId) ? { table, id } : undefined;
   }
   return undefined;
 }
