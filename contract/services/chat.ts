@@ -153,8 +153,8 @@ export const leastOlderMessages = 20;
  */
 export const mostOpeningLetters = 200_000;
 /**
- * When the messages that are read at once have this many letters together, older ones may have been left out: a single
- * message can have up to 100,000 letters, and the next one may not have fit.
+ * Messages that are read together and have this many letters may not reach back to the beginning of the thread: the next
+ * older message can have up to 100,000 letters, and may not have fit.
  */
 export const fullPageLetters = mostOpeningLetters / 2;
 

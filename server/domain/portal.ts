@@ -66,10 +66,10 @@ export async function tryPassword(
 export const isPassword = (text: string) => text.length >= 8 && text.length <= 100;
 /**
  * Sets a new password, and ends the person's other sessions in the portal: somebody else may have known the old
- * password. `session` is the hash of the session that stays. Returns false if the office has just given the person
- * another number. Then nothing is saved, because a stranger with the old number may have chosen this password.
+ * password. Returns false if the office has just given the person another number. Then nothing is saved, because a
+ * stranger with the old number may have chosen this password.
  */
-export async function setPassword(account: number, phone: string, password: string, session: string) {
+export async function setPassword(account: number, phone: string, password: string, keptSessionHash: string) {
   const hash = await hashCode(phone, password);
   return store.transaction(() => {
     const saved = store.run(
@@ -85,7 +85,7 @@ export async function setPassword(account: number, phone: string, password: stri
       `select s.* from session s join portal_session p on p.session = s.hash
        where p.person = (select person from account where id = ?) and s.hash <> ?`,
       account,
-      session,
+      keptSessionHash,
     );
     for (const other of others) endSession(other);
     return true;

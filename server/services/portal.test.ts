@@ -195,7 +195,7 @@ test('people who look after the branches edit all addresses, and other staff rea
   const [, lakesideWithPhone] = (await asha.addresses()).branches;
   assert.deepEqual([lakesideWithPhone?.phone, lakesideWithPhone?.city], [address.phone, '']);
   await asha.changeAddress({ ...branch, branch: branch.id });
-  // Somebody who had opened the address before that changes only the code: the other fields stay.
+  // Somebody who still has the old address on the screen changes only its code: the other fields stay.
   await asha.changeAddress({ ...branch, branch: branch.id, code: 'LS', phone: '', changed: 'code' });
   const [, lakeside] = (await asha.addresses()).branches;
   assert.deepEqual(lakeside, { ...branch, code: 'LS' });
@@ -204,10 +204,10 @@ test('people who look after the branches edit all addresses, and other staff rea
     ['Main'],
   );
   // Staff of a branch that is switched off still read its address. The list of all branches no longer has it.
-  await actAs(demoPhones.asha).service(branchService).switchBranch({ branch: '2', active: false });
+  await actAs(demoPhones.asha).service(branchService).switchBranch({ branch: branch.id, active: false });
   assert.equal((await leela.ownAddress()).branches[0]?.name, 'Lakeside');
   assert.equal((await asha.addresses()).branches.length, 1);
-  await actAs(demoPhones.asha).service(branchService).switchBranch({ branch: '2', active: true });
+  await actAs(demoPhones.asha).service(branchService).switchBranch({ branch: branch.id, active: true });
   await assert.rejects(ravi.changeAddress({ ...branch, branch: branch.id }), refused(commonCodes.notAllowed));
   await assert.rejects(ravi.addresses(), refused(commonCodes.notAllowed));
   // A branch can be added with its address.
