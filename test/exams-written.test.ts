@@ -2,7 +2,7 @@
 import type { FrameLocator } from '@playwright/test';
 import { toStoredList } from '../contract/attachments.ts';
 import { dayLength } from '../contract/dates.ts';
-import { allMonths, examService, sittingService } from '../contract/services/exams.ts';
+import { allMonths, examService, photoModule, sittingService } from '../contract/services/exams.ts';
 import { callsOf, dayFrom, expect, type Person, people, test } from './fixture.ts';
 
 /** Opens the list of exams in the module "Learn". */
@@ -95,7 +95,7 @@ async function uploadPhoto({ page, server }: Person) {
     return canvas.toDataURL('image/jpeg').split(',')[1]!;
   });
   const file = { name: 'river.jpg', mimeType: 'image/jpeg', buffer: Buffer.from(data, 'base64') };
-  const reply = await page.request.post(`${server.url}/Upload/AppUpload`, { multipart: { module: 'LMSASMTA', file } });
+  const reply = await page.request.post(`${server.url}/Upload/AppUpload`, { multipart: { module: photoModule, file } });
   const [id] = (await reply.json()).fileIdListBean;
   return toStoredList([{ id, name: file.name, size: file.buffer.length, duration: '' }]);
 }

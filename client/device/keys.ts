@@ -59,7 +59,7 @@ export const databaseFailures = 'errcnt';
 export const edition = 'appCode';
 /** The push topics of the person's accounts. A Log Out deletes this list. */
 export const accountTopics = 'ptopics';
-/** Holds `signedInMark` (`client/shell/signin.ts`) once somebody has entered a right one-time password here. */
+/** Holds `signInMarkValue` (`client/shell/signin.ts`) once somebody has entered a right one-time password here. */
 export const signInMark = 'logoutdt';
 /** "1" while the server has still to hear of a Log Out. */
 export const hasUnreportedLogOut = 'leaving';

@@ -20,14 +20,14 @@ import { signInAgain } from './open-account.ts';
 import { deployment, followDeployment, people } from './people.ts';
 import { view } from './screens.ts';
 import { offerFunctionsToModules } from './services.ts';
-import { openSignInScreen, signedInMark, signInScreens } from './signin.ts';
+import { openSignInScreen, signInMarkValue, signInScreens } from './signin.ts';
 import { updateModules } from './updates.ts';
 
-/** The versions of the store's package that need no update. */
+/** The versions of the app's package for Android that need no update. */
 const currentPackages = ['1.9'];
 
 const screens = { ...signInScreens, accounts: accountList, contact: contactScreen };
-/** Without the address of a store nobody is asked to update. */
+/** Nobody is asked to update if the server has no setting for the app's page in an app store. */
 const isOutdated = () => !!deployment.store && !currentPackages.includes(storage.get(keys.androidPackage) ?? '');
 const updatePrompt = () => html`
   <section class="screen prompt">
@@ -61,9 +61,9 @@ const [frames, home, above] = ['frames', 'home', 'above'].map(id => document.get
 offerFunctionsToModules();
 
 if (!people.number) openSignInScreen('number');
-else if (storage.get(keys.signInMark) !== signedInMark) {
+else if (storage.get(keys.signInMark) !== signInMarkValue) {
   // The person has signed in with an older version of the app, and has to sign in again.
-  storage.set(keys.signInMark, signedInMark);
+  storage.set(keys.signInMark, signInMarkValue);
   void logOut();
 } else view.screen = 'accounts';
 

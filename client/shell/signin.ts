@@ -34,7 +34,7 @@ const timeText = (moment: Date) => new Intl.DateTimeFormat(undefined, { timeStyl
  * Stored on a device after the first right one-time password. People whose device lacks it signed in with an older app,
  * and have to sign in again. If this value changed, everybody would have to.
  */
-export const signedInMark = '19062019';
+export const signInMarkValue = '19062019';
 
 /** A phone number or mail address to which a one-time password can be sent. */
 interface Target {
@@ -165,7 +165,7 @@ async function enterOtp() {
     return showError('Too many tries. Please use "Resend OTP" or try again later.');
   if (reply.code !== loginCode.ok || !reply.numberKey || !reply.next) return showError('Incorrect OTP');
   rememberNumber(state.number, reply.numberKey);
-  storage.set(keys.signInMark, signedInMark);
+  storage.set(keys.signInMark, signInMarkValue);
   state.numberKey = reply.numberKey;
   state.next = reply.next;
   openSignInScreen('newPin');

@@ -23,6 +23,8 @@ const firstPicture = ({ files }: Texts, width = cardWidth) => {
 /** A titled text as an entry of a list. Empty when there is no text. */
 const titledEntry = (title: string, text: string | undefined) => text && html`<li><h3>${title}</h3><p>${text}</p></li>`;
 const cards = (list: readonly Content[]) => html`<ul class="cards">${list}</ul>`;
+const slideRow = (slides: readonly Content[]) =>
+  html`<ul class="slides" tabindex="0" aria-label="Pictures">${slides.map(slide => html`<li>${slide}</li>`)}</ul>`;
 
 /** The top of the page. The section "slider" has its headings, and each part of "slide" has a picture. */
 function hero(view: View) {
@@ -35,7 +37,7 @@ function hero(view: View) {
   return html`<header class="hero${slide && ' pictured'}">${slide}<div><h1>${heading || nameOf(view)}</h1>
     ${subHeading && html`<p>${subHeading}</p>`}
     ${phone && html`<a class="button" href="${phoneAddress(phone)}">Call ${phone}</a>`}</div></header>
-    ${unlessEmpty(others, list => html`<ul class="slides" tabindex="0" aria-label="Pictures">${list.map(one => html`<li>${one}</li>`)}</ul>`)}`;
+    ${unlessEmpty(others, slideRow)}`;
 }
 function about(view: View) {
   const aboutText = textsOf(view, 'about').text;

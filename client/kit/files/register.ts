@@ -18,7 +18,9 @@ export interface Copy {
   serverId: string;
   name: string;
   size: number;
+  /** Where the copy lies on this device. */
   path: string;
+  /** The length of a recording, "01:05". Empty for other files. */
   duration: string;
 }
 /** Registers the copy at `path`. It takes the place of an earlier copy of the same file. */

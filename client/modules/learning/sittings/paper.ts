@@ -51,7 +51,7 @@ export const paper = store({
   rows: [] as readonly Row[],
   /** The answers by the question's id. */
   answers: new Map<string, AnswerParts>(),
-  /** The position in `answerable()` of the question that is shown. */
+  /** The position in `answerableRows()` of the question that is shown. */
   current: 0,
 });
 
@@ -72,11 +72,11 @@ export const sheetKeyOf = ({ key }: SittingQuestion) => key;
 const noAnswer: AnswerParts = { answer: '', files: '', review: false };
 export const answerTo = ({ id }: SittingQuestion) => paper.answers.get(id) ?? noAnswer;
 export const isAnswered = (question: SittingQuestion) => Boolean(answerTo(question).answer || answerTo(question).files);
-export const answerable = () => paper.rows.filter(({ question }) => !isStem(question));
-export const currentRow = () => answerable()[paper.current];
+export const answerableRows = () => paper.rows.filter(({ question }) => !isStem(question));
+export const currentRow = () => answerableRows()[paper.current];
 /** "2/5" if two of five questions are answered. */
 export const attemptedText = () => {
-  const rows = answerable();
+  const rows = answerableRows();
   const answered = rows.filter(({ question }) => isAnswered(question));
   return `${answered.length}/${rows.length}`;
 };

@@ -8,7 +8,16 @@ import { closeScreen, go, goBack, type HeadingAction, type Screen } from '../../
 import { ticked, typed } from '../../../kit/typed.ts';
 import { cellList, choiceList, legend } from '../answering/views.ts';
 import { questionContent } from '../paper-view.ts';
-import { answerable, answerTo, changeAnswer, currentRow, isAnswered, paper, progressView, type Row } from './paper.ts';
+import {
+  answerableRows,
+  answerTo,
+  changeAnswer,
+  currentRow,
+  isAnswered,
+  paper,
+  progressView,
+  type Row,
+} from './paper.ts';
 
 const stateOf = ({ question }: Row) => {
   if (answerTo(question).review) return 'review';
@@ -26,7 +35,7 @@ const navigator: Screen = {
   actions: () => [{ label: 'Full View', run: () => goBack() }],
   view: () => html`${progressView()}
     ${cellList(
-      answerable().map((row, index) => ({
+      answerableRows().map((row, index) => ({
         label: row.label,
         look: stateOf(row),
         text: stateText[stateOf(row)],
@@ -41,7 +50,7 @@ const navigator: Screen = {
 
 export function openQuestion(question: SittingQuestion) {
   hasMoved = false;
-  paper.current = answerable().findIndex(row => row.question === question);
+  paper.current = answerableRows().findIndex(row => row.question === question);
   go(oneQuestion);
 }
 async function move(by: 1 | -1) {
@@ -82,7 +91,7 @@ export const oneQuestion: Screen = {
   hidesMenu: true,
   mayLeave,
   actions() {
-    const isLast = paper.current === answerable().length - 1;
+    const isLast = paper.current === answerableRows().length - 1;
     const { endExam } = paper.settings;
     return [
       ...(paper.current > 0 ? [{ label: 'Prev', run: () => move(-1) }] : []),

@@ -30,7 +30,7 @@ import { stats } from '../home/stats.ts';
 import { moduleTexts } from '../texts.ts';
 import { endOf, toDeviceTime } from '../times.ts';
 import {
-  answerable,
+  answerableRows,
   answerTo,
   attemptedText,
   changeAnswer,
@@ -162,7 +162,7 @@ async function startAnswering(exam: GivenExam, reply: Reply | undefined, reload:
   fillPaper({ ...cover, ...whileAnswering }, openedPaper);
   // Uploads that were not finished when the page was closed go on.
   const withPhotosLeft = new Set(questionsWithPhotosLeft());
-  for (const { question } of answerable()) {
+  for (const { question } of answerableRows()) {
     if (withPhotosLeft.has(question.id)) photosFor(question);
   }
   startClock();
@@ -187,7 +187,7 @@ const photosFor = (question: SittingQuestion) =>
 /** The number of this exam's answers that have photos which are not uploaded yet. */
 function photosLeft() {
   const ids = questionsWithPhotosLeft();
-  return answerable().filter(({ question }) => ids.includes(question.id)).length;
+  return answerableRows().filter(({ question }) => ids.includes(question.id)).length;
 }
 /**
  * Saves a change. Only photos can change after the end, when their upload took long: they count as given at the end.
@@ -278,7 +278,7 @@ const endings: Record<number, string> = {
 };
 async function endExam() {
   if (!whileAnswering.mayLeaveQuestion(currentRow()!.question)) return;
-  const isComplete = answerable().every(({ question }) => isAnswered(question));
+  const isComplete = answerableRows().every(({ question }) => isAnswered(question));
   const question = isComplete ? 'Are You Sure?' : 'All questions are not completed. still exit the exam?';
   if (!(await showConfirm(question, { about: `Answered: ${attemptedText()}` }))) return;
   await sendAll();
