@@ -65,7 +65,7 @@ export async function openProfile(student: Student, beforeOpening?: () => void) 
   const state = store({ isFull: false });
   const reading = createReading<StudentProfile>();
   /** Loads the profile of the student, and later that of a sibling, into this screen. */
-  const show = (student: Student) => reading.read(() => readStudent(student));
+  const show = (shownStudent: Student) => reading.read(() => readStudent(shownStudent));
   if (!(await show(student))) return;
   beforeOpening?.();
   go({
