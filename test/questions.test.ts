@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import type { Route } from '@playwright/test';
 import { courseService } from '../contract/services/courses.ts';
 import { questionService } from '../contract/services/questions.ts';
 import { callsOf, expect, people, test } from './fixture.ts';
@@ -50,8 +51,9 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   await expect(answer).toContainText('Verified');
   await teacher.getByPlaceholder('Add comment').fill('Half a thought');
   await answer.getByRole('button', { name: 'Edit' }).click();
-  const better = 'Soap is a base, and turmeric shows it: example.org/soap and example.org/soap.pdf. Try lemon!';
-  await teacher.getByPlaceholder('Type Your Answer Here').fill(better);
+  const correctedAnswer =
+    'Soap is a base, and turmeric shows it: example.org/soap and example.org/soap.pdf. Try lemon!';
+  await teacher.getByPlaceholder('Type Your Answer Here').fill(correctedAnswer);
   // After a reload Ravi still finds his unsent comment, the unsaved change of his answer and the answer's file.
   await ravi.page.reload();
   await ravi.open(/Greenfield/);
@@ -155,6 +157,7 @@ test('markup is shown as it was typed, and a comment that was corrected after a 
   await comment.fill(`${text} is a link`);
   await comment.press('Enter');
   await expect(ravi.page.getByText('This was saved already')).toBeVisible();
+  // The comment stays as it was first sent. The corrected text waits in the field.
   await expect(teacher.getByText(/is a l/)).toHaveCount(1);
   await expect(comment).toHaveValue(/link/);
 
@@ -184,36 +187,33 @@ test('on a slow phone a new question is saved once, and the lesson is on view ag
   };
   const question = (text: string) => student.getByRole('button', { name: text, exact: true });
 
+  const heldCalls: Route[] = [];
+  const holdNextCall = (address: RegExp) =>
+    nina.page.route(
+      address,
+      route => {
+        heldCalls.push(route);
+      },
+      { times: 1 },
+    );
+
   // The form closes before the slow lesson has loaded again: people who still saw the form would send the question
   // twice.
-  const heldCalls: (() => Promise<void>)[] = [];
-  await nina.page.route(
-    callsOf(courseService, 'lesson'),
-    route => {
-      heldCalls.push(() => route.continue());
-    },
-    { times: 1 },
-  );
+  await holdNextCall(callsOf(courseService, 'lesson'));
   await ask('Does a poem need rhymes?');
   await expect(student.getByRole('heading', { name: 'Poems to Read Aloud' })).toBeVisible();
   await expect.poll(() => heldCalls.length).toBe(1);
-  await heldCalls[0]!();
+  await heldCalls[0]!.continue();
   await expect(question('Does a poem need rhymes?')).toBeVisible();
 
-  // Going back before the reply has arrived shows a message. After the reply, the student is only one screen further
-  // back.
-  await nina.page.route(
-    callsOf(questionService, 'ask'),
-    route => {
-      heldCalls.push(() => route.continue());
-    },
-    { times: 1 },
-  );
+  // Going back while the question is being saved only shows a message. The form closes after the reply, and the student
+  // sees the lesson again, not the screen below it.
+  await holdNextCall(callsOf(questionService, 'ask'));
   await ask('Who was the first poet?');
   await expect.poll(() => heldCalls.length).toBe(2);
   await student.locator('body').press('Escape');
   await expect(student.getByText('Still saving')).toBeVisible();
-  await heldCalls[1]!();
+  await heldCalls[1]!.continue();
   // The new question is the last one in the list, and the list has scrolled to it.
   await expect(student.getByRole('listitem').last()).toContainText('Who was the first poet?');
   await expect(question('Who was the first poet?')).toBeInViewport();

@@ -206,7 +206,7 @@ test("a chapter's test and its questions are saved once, even if replies are los
   const rows = learning.getByRole('radiogroup');
   const optionOfFirstRow = (name: string) => rows.first().getByRole('radio', { name });
   // The answer sheet has two rows. Each tap on "Add New" adds exactly one, although the first reply is lost.
-  await ravi.saveAndLoseReply(callsOf(testService, 'addRows'), () => tap('Add New'));
+  await ravi.saveAndLoseReply(callsOf(testService, 'addRow'), () => tap('Add New'));
   await expect(rows).toHaveCount(3);
   await tap('Add New');
   await expect(rows).toHaveCount(4);

@@ -120,15 +120,15 @@ export function createRecords<Row extends { id: string | number }>() {
     view(draw: (row: Row) => TemplateResult, { whenEmpty, only = () => true, order, tabs, ...looks }: Looks<Row> = {}) {
       if (reading.missing) return notLoaded(reading.refresh);
       const tabNames = Object.keys(tabs ?? {});
-      const openTab = tabNames.includes(state.tab) ? state.tab : (tabNames[0] ?? '');
-      const rowsOfTab = rows().filter(tabs?.[openTab] ?? (() => true));
+      const selectedTab = tabNames.includes(state.tab) ? state.tab : (tabNames[0] ?? '');
+      const rowsOfTab = rows().filter(tabs?.[selectedTab] ?? (() => true));
       shown = order ? rowsOfTab.filter(only).sort(order) : rowsOfTab.filter(only);
       // `whenEmpty` says that nothing was added yet. That would be wrong when only the filter hides all rows.
       const emptyNote = rowsOfTab.length ? undefined : whenEmpty;
       return html`
         ${
           tabNames.length
-            ? tabBar(tabNames, openTab, tab => {
+            ? tabBar(tabNames, selectedTab, tab => {
                 state.tab = tab;
               })
             : ''
@@ -152,7 +152,8 @@ interface RecordRow {
   open?(): unknown;
 }
 export function recordRow({ title, note, isCrossedOut, isMarked, beforeTitle, afterTitle, open }: RecordRow) {
-  const text = html`${beforeTitle}<span class="text ${isCrossedOut ? 'struck' : ''}"><b>${title}</b>${note ? html`<small>${note}</small>` : ''}</span>`;
+  const noteLine = note ? html`<small>${note}</small>` : '';
+  const text = html`${beforeTitle}<span class="text ${isCrossedOut ? 'struck' : ''}"><b>${title}</b>${noteLine}</span>`;
   return html`<li class="record" aria-current=${isMarked ? 'true' : nothing}>
     ${open ? html`<button class="row" @click=${open}>${text}</button>` : html`<div class="row">${text}</div>`}
     ${afterTitle}${open ? icon('next') : ''}</li>`;

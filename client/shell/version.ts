@@ -7,10 +7,10 @@ function timeStamp() {
   const day = [now.getFullYear() % 100, now.getMonth() + 1, now.getDate()].map(twoDigits).join('');
   return `${day}_${now.getHours()}${now.getMinutes()}${now.getSeconds()}`;
 }
-/** `key` is the file's kind and name: "js-gallery". */
-function stampOf(key: string) {
+/** The hash that the build has made of the file. `key` is the file's kind and name: "js-gallery". */
+function versionOf(key: string) {
   if (!FILE_HASHES[key]) console.log(`Missing file - ${key}`);
   return FILE_HASHES[key] ?? timeStamp();
 }
 /** "?ver=" and the version. Empty in the installed app, whose files are always updated together. */
-export const getVersion = (key: string) => (WEB ? `?ver=${stampOf(key)}` : '');
+export const getVersion = (key: string) => (WEB ? `?ver=${versionOf(key)}` : '');

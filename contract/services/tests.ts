@@ -167,10 +167,10 @@ export const testService = service(
       over: valued('B/A', 'chkFlg'),
     }),
     /**
-     * `seen`: how many rows the page shows. Without this number, a second tap on "Add New" would look like the first
-     * call sent again, and add nothing.
+     * Adds one row to an answer sheet; the server ignores `count`. `seen` is how many rows the page shows. Without this
+     * number, a second tap on "Add New" would look like the first call sent again, and add nothing.
      */
-    addRows: adds('addOMRAns', 'staff', 'test:writtenTest count seen?', idAndKey),
+    addRow: adds('addOMRAns', 'staff', 'test:writtenTest count seen?', idAndKey),
     /** `correct` has the right option of each row, or an empty text. */
     saveKey: sets('updateOMRAns', 'staff', 'rows:testQuestion[] correct[]'),
     deleteRow: takesBack('deleteOMRAns', 'staff', 'row:testQuestion'),

@@ -24,8 +24,10 @@ const branchOf = (organisation: number, name: string) =>
 
 /** Adds the sessions of last year, this year and next year. Each runs from April to March. */
 function addSessions(branch: number) {
-  const year = Number(today().slice(0, 4)) - (today().slice(5) < '04-01' ? 1 : 0);
-  return [year - 1, year, year + 1].map(firstYear =>
+  const calendarYear = Number(today().slice(0, 4));
+  const isBeforeApril = today().slice(5) < '04-01';
+  const thisYear = isBeforeApril ? calendarYear - 1 : calendarYear;
+  return [thisYear - 1, thisYear, thisYear + 1].map(firstYear =>
     store.add('academic_session', {
       branch,
       name: `${firstYear}-${String(firstYear + 1).slice(2)}`,
@@ -36,7 +38,7 @@ function addSessions(branch: number) {
 }
 /**
  * Adds a class with five subjects. The first of the branches is the head branch. `sections` is a text such as "A B":
- * each branch gets them all.
+ * each branch gets them all. With an empty text the class has no sections.
  */
 function addClass(session: number, branches: number[], name: string, sections: string) {
   const [head] = branches;

@@ -114,9 +114,11 @@ interface ExamPlace {
   name: string | null;
 }
 /**
- * The sections whose students sit an exam, or one `part` of it. A class without sections is listed itself. The batches
- * of a student who attends several are added only if none of them is listed because of other students. `certain` has
- * the places of students who attend only one.
+ * The sections whose students sit an exam, or one `part` of it. A class without sections is listed itself.
+ *
+ * A student may attend several batches of a course, and nothing says for which of them the exam is meant. If one of
+ * them is listed anyway, because of students who attend only that batch, the others are not added. Otherwise all are
+ * listed.
  */
 export const placesIn = (exam: Pick<Exam, 'id'>, part: number | null = null) =>
   store.all<ExamPlace>(
@@ -125,11 +127,12 @@ export const placesIn = (exam: Pick<Exam, 'id'>, part: number | null = null) =>
        from exam_part p join exam_sitter on exam_sitter.part = p.id
          left join enrolment e on e.account = exam_sitter.account and e.class = p.class and e.ended = 0
        where p.exam = ? and (cast(? as integer) is null or p.id = ?)),
-     certain as (select distinct class, section from sitter where batches = 1)
+     single_batch as (select distinct class, section from sitter where batches = 1)
      select listed.class, c.name className, coalesce(cast(s.id as text), 'c' || c.id) id, s.name
-     from (select class, section from certain union select class, section from sitter several
+     from (select class, section from single_batch union select class, section from sitter several
          where batches > 1 and not exists (
-           select 1 from sitter other join certain on certain.class = other.class and certain.section = other.section
+           select 1 from sitter other
+             join single_batch single on single.class = other.class and single.section = other.section
            where other.account = several.account and other.class = several.class)) listed
        join class c on c.id = listed.class left join section s on s.id = listed.section
      order by c.position, c.id, s.name`,
@@ -305,7 +308,7 @@ export const tellStudents = (exam: Exam, text: string) => tellSitters(exam, text
 export function publishResults(exam: Exam, isWanted: boolean) {
   if (isWanted === !!exam.results) return;
   store.change('exam', exam.id, { results: Number(isWanted) });
-  // The results of a school's term exams are news of the same kind, about records such as "term-5".
+  // "online" tells this exam from a school's term exam with the same id, whose news are about "term-5".
   const record = `online-${exam.id}`;
   if (isWanted) tellSitters(exam, 'the results are in Learn.', { lockScreenText: 'Exam results', record });
   else tellSitters(exam, 'the results are not published yet.', { lockScreenText: 'No exam results yet', record });

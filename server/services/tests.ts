@@ -165,6 +165,7 @@ serve(testService, {
     const fields = withSeenChanges<typeof entered>(stored, entered, changed, seen);
     if (!fields) return outdated;
     const changesTexts = fields.text !== question.text || fields.options !== question.options;
+    // Students may have answered a scheduled test already, so only the right option can still be corrected.
     if (isScheduled(storedTest) && changesTexts) return notAllowed;
     changeQuestion(question, fields);
     return {};
@@ -182,7 +183,7 @@ serve(testService, {
       over: isScheduled(test) && isDone(test, sheet),
     };
   },
-  addRows(_, { test }) {
+  addRow(_, { test }) {
     if (isQuiz(test) || questionsOf(test).length >= limits.rows) return invalid;
     return idAndKey('test question', addQuestion(test.id));
   },

@@ -38,11 +38,13 @@ test('a connection that the database has ended is opened again, and the listener
   otherServer.broadcast('first');
   await firstNews;
   otherServer.all(
-    'select pg_terminate_backend(pid) from pg_stat_activity where datname = current_database() and pid <> pg_backend_pid()',
+    `select pg_terminate_backend(pid) from pg_stat_activity
+     where datname = current_database() and pid <> pg_backend_pid()`,
     [],
   );
   // The server needs a moment to notice that its connections have ended.
   await wait(100);
+  // Reading works again at once, because each statement first opens a lost connection.
   assert.equal(amount(), 0);
   await missed;
   const secondNews = next('second');
@@ -74,5 +76,7 @@ test('a transaction whose rows another server has changed runs again, with the n
     if (runs === 1) otherServer.run('update purse set amount = 5', []);
     server.run('update purse set amount = ?', [amountBefore + 1]);
   });
-  assert.deepEqual([runs, amount()], [2, 6]);
+  assert.equal(runs, 2);
+  // The second run has added 1 to the other server's 5.
+  assert.equal(amount(), 6);
 });

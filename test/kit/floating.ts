@@ -1,6 +1,6 @@
 /**
- * Tips and short messages that float over a screen, and overlays that appear with an effect. No screen of the app uses
- * them.
+ * Tips and short messages that float over a screen, and overlays that appear with an effect. Only the page of
+ * `npm run kit` shows them, no screen of the app.
  */
 import './floating.css';
 import { html, render } from 'lit-html';

@@ -91,8 +91,8 @@ export async function editFolder(id: string) {
   );
 }
 
-export function addFiles(id: string, name: string) {
-  const composer = composerFor(`folder ${id}`, {
+export function addFiles(folderId: string, folderName: string) {
+  const composer = composerFor(`folder ${folderId}`, {
     module: 'DRVE',
     maxFiles: 10,
     nothingToSend: moduleTexts.nothingToPost,
@@ -103,7 +103,12 @@ export function addFiles(id: string, name: string) {
     const { files } = composer;
     // The server reads only the text in `files`, which also has the ids and names.
     const call = server.addFiles(
-      { folder: id, ids: files.map(file => file.id), names: files.map(toNameAndSize), files: composer.filesText() },
+      {
+        folder: folderId,
+        ids: files.map(file => file.id),
+        names: files.map(toNameAndSize),
+        files: composer.filesText(),
+      },
       composer,
     );
     if (!(await ask(call, { successText: 'Files Saved Successfully' }))) return;
@@ -114,11 +119,11 @@ export function addFiles(id: string, name: string) {
     title: 'Add Files',
     hidesMenu: true,
     actions: () => [{ label: 'Save', run: save }],
-    view: () => html`<div class="form"><p>To the folder <b>${name}</b></p>${composer.view()}</div>`,
+    view: () => html`<div class="form"><p>To the folder <b>${folderName}</b></p>${composer.view()}</div>`,
   });
 }
 
-/** `key` is the encoded id with which the server removes the file. */
+/** `key` is the key of the file's entry in the folder. */
 export async function removeFile(key: string, { id, name }: Attachment) {
   if (!(await askSure(`Delete: ${name}`, { danger: true }))) return;
   if (await ask(server.removeFile({ file: key }), { successText: texts.deleted }))

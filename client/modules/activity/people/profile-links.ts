@@ -9,6 +9,7 @@ interface ProfileLink {
   label: string;
   open(student: Student): unknown;
 }
+/** "PTM" is the parent-teacher meeting. */
 export const profileLinks: ProfileLink[] = [
   { label: 'Leave Application', open: async student => (await import('../leave/leave.ts')).showLeave(student) },
   { label: 'Fee Summary', open: async student => (await import('../fees/receipts.ts')).showReceipts(student) },

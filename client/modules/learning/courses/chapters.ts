@@ -45,6 +45,7 @@ async function readKept(subject: Subject): Promise<Content | undefined> {
     id: Number(id),
     key,
     name,
+    // Pages that are installed separately from this app store only the name. Such a chapter counts as published.
     published: published !== flag(false),
     files: Number(files),
     videos: Number(videos),
@@ -78,7 +79,7 @@ async function fetchContent({ key }: Subject, options: CallOptions): Promise<Con
   return { chapters, tests };
 }
 
-/** A row begins with the chapter's number, "3". Screen readers read "Ch 3." */
+/** A row begins with its number among the rows on view, "3". Screen readers read "Ch 3." */
 const row = (chapter: Chapter, index: number, open: () => unknown, menuButton: unknown) => {
   const { name, files, videos, published } = chapter;
   const counts = countTexts({ File: files, Video: videos }).join(' · ');

@@ -26,13 +26,13 @@ import { openVersions } from './versions.ts';
 const tabs = ['Unchecked', 'Checked', 'All'] as const;
 type Tab = (typeof tabs)[number];
 /**
- * A question with the student's answer. `id` is the question's id, and `key` that of the student's `sitting`. The
- * question gives at most `marks`, of which the student got `score`.
+ * A question with the student's answer. `id` is the question's id. `key` is that of the student's sitting, which is the
+ * student's part in the exam. The question gives at most `marks`, of which the student got `score`.
  */
 type Answer = CheckedAnswer;
 interface Sheet {
   answers: readonly Answer[];
-  /** False for a student who did not appear. */
+  /** False if the student has never opened the exam: then there is nothing to mark. */
   mayMark: boolean;
   tab: Tab;
   /** Why the marks of a question can't be saved, by the question's id. */
@@ -94,17 +94,20 @@ async function saveMarks(sheet: Sheet, answer: Answer) {
 
 /** The marks that a teacher can choose for an answer, up to the question's maximum. */
 const possibleMarks = (answer: Answer) => marksScale.filter(marks => marks <= answer.marks).map(String);
-const recheckNotice = html`<p class="notice" role="status">Recheck Requested. You have to click on any mark to process this recheck request</p>`;
+const recheckNotice = html`<p class="notice"
+  role="status">Recheck Requested. You have to click on any mark to process this recheck request</p>`;
 function saveButton(sheet: Sheet, answer: Answer, label: string) {
   const isUnsaved = !!readDraft(draftName(answer));
-  return html`<button class="main" aria-label="Save Marks of ${label}" @click=${() => saveMarks(sheet, answer)}>Save Marks</button>
+  return html`<button class="main" aria-label="Save Marks of ${label}"
+      @click=${() => saveMarks(sheet, answer)}>Save Marks</button>
     ${isUnsaved ? html`<small>Not saved yet</small>` : ''}`;
 }
 function remarkField(sheet: Sheet, answer: Answer, label: string) {
   const { remark } = entryOf(answer);
   const problem = sheet.problems[answer.id] ?? remarkProblem(remark);
-  return html`<div class="remark"><textarea class="input" rows="2" aria-label="Remarks on ${label}" placeholder="Remarks (optional)"
-      .value=${live(remark)} @input=${(event: Event) => writeEntry(sheet, answer, { remark: typed(event) })}></textarea>
+  return html`<div class="remark"><textarea class="input" rows="2" aria-label="Remarks on ${label}"
+      placeholder="Remarks (optional)" .value=${live(remark)}
+      @input=${(event: Event) => writeEntry(sheet, answer, { remark: typed(event) })}></textarea>
     ${problem ? html`<p class="problem" role="alert">${problem}</p>` : ''}
     ${sheet.mayMark ? saveButton(sheet, answer, label) : ''}</div>`;
 }
@@ -115,7 +118,8 @@ function marksView(sheet: Sheet, answer: Answer, label: string) {
   return html`${!answer.checked && answer.recheck ? recheckNotice : ''}
   <div class="scale" role="radiogroup" aria-label="Marks of ${label}">${possibleMarks(answer).map(
     choice =>
-      html`<button role="radio" aria-checked=${choice === marks} ?disabled=${!sheet.mayMark} @click=${() => writeEntry(sheet, answer, { marks: choice })}>${choice}</button>`,
+      html`<button role="radio" aria-checked=${choice === marks} ?disabled=${!sheet.mayMark}
+        @click=${() => writeEntry(sheet, answer, { marks: choice })}>${choice}</button>`,
   )}</div>
   ${isMarking ? remarkField(sheet, answer, label) : ''}`;
 }
@@ -140,7 +144,8 @@ function answerView(sheet: Sheet, answer: Answer, label: string) {
     ${photos.length ? html`<ul class="photos">${photos.map(photoButton)}</ul>` : ''}
     ${
       isGiven
-        ? html`<button class="quiet" aria-label="Answer Versions of ${label}" @click=${() => openVersions(answer)}>Answer Versions</button>`
+        ? html`<button class="quiet" aria-label="Answer Versions of ${label}"
+            @click=${() => openVersions(answer)}>Answer Versions</button>`
         : ''
     }</div>`;
 }

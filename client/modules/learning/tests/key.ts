@@ -69,7 +69,7 @@ async function save(answerKey: AnswerKey) {
 async function add(answerKey: AnswerKey) {
   // `seen` is the number of rows on the screen. Without it, a second tap would look like the first call sent again, and
   // add nothing.
-  const call = server.addRows({ test: answerKey.test.key, count: '1', seen: answerKey.rows.length }, unwritten);
+  const call = server.addRow({ test: answerKey.test.key, count: '1', seen: answerKey.rows.length }, unwritten);
   const made = await ask(call, { onFailure: () => reload(answerKey) });
   if (!made) return;
   answerKey.rows = [...answerKey.rows, { id: made.id, key: made.key, answer: null }];
