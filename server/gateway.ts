@@ -28,8 +28,8 @@ async function sendSms(to: string, text: string) {
   // The gateway's answer can repeat the message, so neither an error nor the log may quote it.
   const responseText = await response.text();
   if (!response.ok) throw new Error(`The gateway answered with ${response.status}.`);
-  // Some gateways answer with status 200 even after a failure. Only this text says that they have sent the SMS. For
-  // other gateways it is empty.
+  // Some gateways answer with status 200 even after a failure. For these, the settings have the text with which the
+  // gateway says that it has sent the SMS. For other gateways the text is empty, so every answer includes it.
   if (!responseText.includes(textOfSuccess))
     throw new Error('The gateway did not answer as ORVELLIUM_SMS_ANSWER says.');
 }

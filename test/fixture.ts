@@ -303,7 +303,10 @@ export function endYear({ url }: Server) {
   const [year, month] = dayFrom().split('-').map(Number) as [number, number];
   return fetch(`${url}/clock?now=${month > 3 ? year + 1 : year}-03-31T12:00%2B05:30`, { method: 'POST' });
 }
-/** A time zone in which the date now differs from that in India, for phones that are far from home. */
+/**
+ * A time zone in which the date now differs from that in India, for phones that are far from home. In "GMT+12", which is
+ * 12 hours behind UTC, it is still yesterday until 17:30 in India. On Kiritimati it is tomorrow from 15:30 on.
+ */
 export const farZone = indianTime().getUTCHours() < 16 ? 'Etc/GMT+12' : 'Pacific/Kiritimati';
 
 /** Signs in to the web edition. */

@@ -180,15 +180,15 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
     changedRows,
     isChanged: () => changedRows().length > 0,
     /**
-     * A save is about to send the taps. The server may have them from now on, also when no answer comes: so somebody
-     * who then takes one back still has a change to save.
+     * Has to be called before a save sends the taps. If no answer comes, the server may have saved them all the same.
+     * So a box that the person then sets back still counts as changed, and the next save sends it again.
      */
     markUnconfirmed() {
       for (const row of changedRows()) unconfirmed.set(row.id, tappedBoxes(row));
     },
     /**
-     * Takes `rows` for saved, because the server has them now or because the person gives up the unsaved taps. The
-     * draft keeps only what was tapped since.
+     * Treats `rows` as saved: either the server has them now, or the person gives up the unsaved taps. The draft keeps
+     * only later taps.
      */
     markSaved(rows = state.rows) {
       savedRows = rows ?? [];
@@ -204,14 +204,21 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
         return shown.map((box, column) => boxCell(row, box, rowIndex, column));
       }
       if (!rows?.length) return noRowsYet('people', !!rows, whenEmpty);
+      const dayHeadings = days.map(([day]) => html`<th role="columnheader" class="earlier">${day}</th>`);
+      const boxHeadings = headings.map(heading => html`<th role="columnheader">${heading}</th>`);
+      function personRow(row: Row, rowIndex: number) {
+        const dayCells = days.map(([, letterOf]) => {
+          const letter = letterOf(row);
+          return html`<td role="cell" class="earlier ${letter}">${letter}</td>`;
+        });
+        return html`<tr role="row" class=${row.awayReason ? 'is-away' : ''}>
+          <th role="rowheader"><small>${rowIndex + 1}</small>${row.name}</th>${dayCells}${cellsOf(row, rowIndex)}</tr>`;
+      }
       return html`${notice ? html`<p class="sheet-notice" role="status">${icon('alert')}${notice}</p>` : ''}
         ${awayList(rows)}
         <table class="people-sheet" role="table" @keydown=${textColumns ? undefined : moveFocus}>
-          <thead role="rowgroup"><tr role="row"><th role="columnheader">Name</th>${days.map(([day]) => html`<th role="columnheader" class="earlier">${day}</th>`)}${headings.map(heading => html`<th role="columnheader">${heading}</th>`)}</tr></thead>
-          <tbody role="rowgroup">${rows.map(
-            (row, rowIndex) => html`<tr role="row" class=${row.awayReason ? 'is-away' : ''}>
-              <th role="rowheader"><small>${rowIndex + 1}</small>${row.name}</th>${days.map(([, letterOf]) => html`<td role="cell" class="earlier ${letterOf(row)}">${letterOf(row)}</td>`)}${cellsOf(row, rowIndex)}</tr>`,
-          )}</tbody></table>`;
+          <thead role="rowgroup"><tr role="row"><th role="columnheader">Name</th>${dayHeadings}${boxHeadings}</tr></thead>
+          <tbody role="rowgroup">${rows.map(personRow)}</tbody></table>`;
     },
   };
 }

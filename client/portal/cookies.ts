@@ -9,7 +9,7 @@ export const siteWindow = window.parent === window ? undefined : window.parent;
 
 /** Sets a cookie that lasts until the browser is closed. Without a value the cookie is removed. */
 export function writeCookie(name: string, value = '') {
-  // In a frame of another site, browsers can refuse a cookie that lacks one of the first three attributes.
+  // In a frame of another site, browsers can refuse a cookie that lacks one of these attributes.
   const attributes = siteWindow ? 'samesite=none; secure; partitioned' : 'samesite=lax';
   // biome-ignore lint/suspicious/noDocumentCookie: some browsers have no `cookieStore`
   document.cookie = `${name}=${value}; path=/portal; ${attributes}${value ? '' : '; max-age=0'}`;

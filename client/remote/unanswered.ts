@@ -19,7 +19,7 @@ interface StoredKey {
 }
 /** The stored keys, by the hash of the call or of the entry. */
 type Keys = Record<string, StoredKey>;
-/** Versions until 1.9 have stored a key as a list. */
+/** Versions up to 1.9 stored a key as a list. */
 type StoredByOldVersion = [key: string, time: number, entry?: string];
 const toStoredKey = (stored: StoredKey | StoredByOldVersion): StoredKey =>
   Array.isArray(stored) ? { key: stored[0], time: stored[1], entry: stored[2] } : stored;
@@ -62,7 +62,7 @@ function changeKeys(change: (keys: Keys) => void) {
 
 /** A call that the server has not answered yet. */
 export interface Pending {
-  /** The page's account, and the calls of the request with all their arguments, as one text. */
+  /** The page's account, and the called methods with their arguments, as one text. */
   words: string;
   /** "noticeService.addNotice" */
   address: string;

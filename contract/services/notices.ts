@@ -3,7 +3,7 @@ import { pageParams } from '../pages.ts';
 import { adds, as, reads, service, sets } from '../service.ts';
 
 export const noticeService = service('dwrCoachingOVService', {
-  /** The server ignores `title`, and also `ids` and `names`, because `files` includes them. */
+  /** The server ignores `title`. It also ignores the `ids` and `names` of the files, which are in `files` too. */
   addNotice: adds(
     'addNotice',
     'addNotice',

@@ -8,7 +8,7 @@ import { adds, as, does, type ReplyOf, type RowOf, reads, service, takesBack } f
 const daysReply = { days: 'schRes: day', place: as<string>('freason') } as const;
 
 /** The data URL of a coloured picture has at least this many characters. A shorter one shows an empty sheet. */
-export const leastColouring = 6 * 1024;
+export const minColouringLength = 6 * 1024;
 /** Whether a text is the data URL of a PNG, JPEG or WebP picture. The app shows no other colourings. */
 export const isPicture = (data: string) =>
   /^data:image\/(png;base64,iVBORw0KGgo|jpeg;base64,\/9j\/|webp;base64,UklGR)[A-Za-z0-9+/]+={0,2}$/.test(data);

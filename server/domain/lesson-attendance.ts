@@ -1,6 +1,6 @@
 /**
- * Attendance of a coaching institute. It is taken in each subject of a batch, and stored as a text for each calendar
- * year, with one letter for each day (`contract/days.ts`).
+ * Attendance in the lessons of a coaching institute. It is taken in each subject of a batch, and stored as a text for
+ * each calendar year, with one letter for each day (`contract/days.ts`).
  */
 import { lastTwelveMonths, withEarlierDays } from '../../contract/days.ts';
 import { store } from '../store/store.ts';
@@ -33,7 +33,7 @@ export function monthsOfLessons() {
  * A student's attendance of the last twelve months in each subject. When the student has the same subject in several
  * batches, its name includes the batch: "Physics (Science 11 - Morning)".
  */
-export function lessonsOf({ account }: Pick<Caller, 'account'>) {
+export function lessonAttendanceOf({ account }: Pick<Caller, 'account'>) {
   const thisYear = Number(today().slice(0, 4));
   const lessons = store
     .all<{ subject: string; batchName: string; days: string | null; lastYearsDays: string | null }>(

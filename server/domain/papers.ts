@@ -135,13 +135,13 @@ export function copyPaper(original: Pick<Exam, 'id'>, copy: number) {
   /** The id of each new section, by the id of the section from which it was copied. */
   const newSections = new Map<number, number>();
   /** The id of each new question, by the id of the question from which it was copied. */
-  const newQuestions = new Map<number | null, number>();
+  const newQuestions = new Map<number, number>();
   for (const section of store.all<ExamSection>('select * from exam_section where exam = ? order by id', original.id))
     newSections.set(section.id, addSection(copy, section));
   // A stem comes before its questions, so its copy exists already when they are copied.
   for (const question of questionsOf(original)) {
     const section = newSections.get(question.section)!;
-    const parent = newQuestions.get(question.parent) ?? null;
+    const parent = question.parent === null ? null : newQuestions.get(question.parent)!;
     newQuestions.set(question.id, addQuestion({ ...question, exam: copy, section, parent }));
   }
 }

@@ -10,7 +10,7 @@ import { type AcademicSession, sessionOf } from '../domain/classes.ts';
 import { openFolder, topFolders } from '../domain/drive.ts';
 import { feedAfter } from '../domain/feed.ts';
 import { balanceOf, openCharges } from '../domain/fees.ts';
-import { lessonsOf, monthsOfLessons } from '../domain/lesson-attendance.ts';
+import { lessonAttendanceOf, monthsOfLessons } from '../domain/lesson-attendance.ts';
 import { merchantOf } from '../domain/payments.ts';
 import { openPoll } from '../domain/polls.ts';
 import { notAllowed } from '../domain/refusals.ts';
@@ -20,7 +20,7 @@ import { serve } from '../remoting.ts';
 /** The caller's attendance with its first and last day. A student of a coaching institute has one for each subject. */
 function attendanceOf(caller: Caller, session: AcademicSession | undefined) {
   if (caller.student && caller.type === orgTypes.coaching)
-    return { attendance: lessonsText(lessonsOf(caller)), ...monthsOfLessons() };
+    return { attendance: lessonsText(lessonAttendanceOf(caller)), ...monthsOfLessons() };
   if (!session) return { attendance: '', starts: null, ends: null };
   const { starts, ends } = session;
   return { attendance: sessionRegister(session).read(caller.account) ?? '', starts, ends };

@@ -1,7 +1,7 @@
 /** The service with which teachers give a class worksheets, and students hand them in. */
 import { isDay } from '../../contract/dates.ts';
 import { orgTypes } from '../../contract/records.ts';
-import { isPicture, isReminder, leastColouring, worksheetService } from '../../contract/services/worksheets.ts';
+import { isPicture, isReminder, minColouringLength, worksheetService } from '../../contract/services/worksheets.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { classGroupOf, type Group, isOfClass, isPrimary, placeIdOf } from '../domain/chat.ts';
 import { studentsOf } from '../domain/chat-members.ts';
@@ -22,6 +22,7 @@ import { serve } from '../remoting.ts';
 
 const mostStars = 100;
 const ownGroup = (caller: Caller) => classGroupOf(caller, placeIdOf(caller));
+
 function daysReply(caller: Caller, group: Group | undefined, { year, month }: { year: string; month: string }) {
   if (!group || !isOfClass(group)) return notAllowed;
   if (!isDay(`${year}-${month}-01`)) return invalid;
@@ -80,9 +81,10 @@ serve(worksheetService, {
     // A colouring has no stars to collect, and every other worksheet has some.
     if ((kind === 'colouring') !== (worksheet.stars === 0)) return invalid;
     if (kind === 'colouring') {
-      if (!isPicture(work) || work.length < leastColouring) return invalid;
+      if (!isPicture(work) || work.length < minColouringLength) return invalid;
       return submit(caller, worksheet, { rounds: 0, stars: 0, picture: work });
     }
+    // For every other worksheet, `work` is the number of rounds that the student has played.
     const rounds = Number(work);
     const stars = Number(sentStars);
     // A worksheet can be handed in once the student has collected all its stars.

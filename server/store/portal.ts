@@ -1,7 +1,7 @@
 /** The tables of the portal: hashes of passwords, locked accounts, and the sessions that began with a password. */
 export const portal = `
 create table portal_password(person integer primary key references person on delete cascade, hash text not null);
--- The account that is locked in a session until its password is entered again.
+-- The account that is locked in a session until the person enters the password again.
 create table portal_lock(
   session text primary key references session on delete cascade,
   account integer not null references account on delete cascade);

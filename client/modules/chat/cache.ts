@@ -15,7 +15,7 @@ import type { Source, ThreadPage } from './source.ts';
 import { chat, type Group, groupOf, readNewestSeen, state } from './state.ts';
 
 const member = account.member;
-/** The storage key for the ids of the last erasures, by group. */
+/** The storage key for the id of each group's last `Erasure`, a deletion of messages. */
 const erasuresKey = `gperased${account.id}`;
 /** The value of the column `state` for messages that the server has. */
 const delivered = 'D';
@@ -88,16 +88,16 @@ const saveStatements = (chatMessages: readonly ChatMessage[]): Statement[] => [
 ];
 
 /**
- * Reads the newest messages with ids below `before`: as many as `limit` says, or fewer when they are very long. `newer`
- * is the length of all newer texts on the page.
+ * Reads the newest messages with ids below `before`: as many as `limit` says, or fewer when they are very long. Then the
+ * page ends with the message that brings its texts to `fullPageLetters`.
  */
 async function readPage(group: Group, before: number, limit: number): Promise<ThreadPage> {
-  const messageRows = await rows<Row & { newer: number | null }>(
-    `SELECT ${messages.selectList}, newer FROM (
+  const messageRows = await rows<Row>(
+    `SELECT ${messages.selectList} FROM (
        SELECT *, sum(length(${columns.text})) OVER (
-         ORDER BY ${idColumn} DESC ROWS BETWEEN UNBOUNDED PRECEDING AND 1 PRECEDING) newer
+         ORDER BY ${idColumn} DESC ROWS BETWEEN UNBOUNDED PRECEDING AND 1 PRECEDING) newerLetters
        FROM (SELECT * FROM ${messageTable} WHERE ${isInThreadSql} AND ${idColumn}<? ORDER BY ${idColumn} DESC LIMIT ?))
-     WHERE coalesce(newer, 0)<? ORDER BY ${idColumn} DESC`,
+     WHERE coalesce(newerLetters, 0)<? ORDER BY ${idColumn} DESC`,
     member,
     String(group.id),
     before,
@@ -268,15 +268,15 @@ export const fromCache: Source = {
   storeMessages: async chatMessages => {
     await sql(saveStatements(chatMessages));
   },
-  erase: async (group, { first, last }) => {
+  erase: async (groupId, { first, last }) => {
     await sql([
       {
         sql: `DELETE FROM ${messageTable} WHERE ${isInThreadSql} AND ${idColumn} BETWEEN ? AND ?`,
-        values: [member, String(group), first, last],
+        values: [member, String(groupId), first, last],
       },
     ]);
   },
-  countUnread: async group => countUnread(String(group)),
+  countUnread: async groupId => countUnread(String(groupId)),
   get erasures() {
     return storage.read<Record<string, number>>(erasuresKey) ?? {};
   },

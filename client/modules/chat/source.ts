@@ -33,9 +33,9 @@ export interface Source {
    */
   storeMessages(messages: readonly ChatMessage[]): Promise<void>;
   /** Removes the messages of a group whose ids lie between `first` and `last`, or are one of them. */
-  erase(group: number, ids: { first: number; last: number }): Promise<void>;
+  erase(groupId: number, ids: { first: number; last: number }): Promise<void>;
   /** The number of other people's messages that were not read on this device. */
-  countUnread(group: number): Promise<number>;
+  countUnread(groupId: number): Promise<number>;
   /** The id of the last erasure that this device has heard of, by group. */
   erasures: Record<string, number>;
 }
@@ -97,13 +97,13 @@ export const fromServer: Source = {
       }
     }
   },
-  async erase(group, { first, last }) {
-    const remaining = threadsInMemory.get(group)?.filter(({ id }) => id < first || id > last);
-    if (remaining) threadsInMemory.set(group, remaining);
+  async erase(groupId, { first, last }) {
+    const remaining = threadsInMemory.get(groupId)?.filter(({ id }) => id < first || id > last);
+    if (remaining) threadsInMemory.set(groupId, remaining);
   },
-  async countUnread(group) {
-    const lastSeen = readNewestSeen()[group] ?? 0;
-    const messages = threadsInMemory.get(group) ?? [];
+  async countUnread(groupId) {
+    const lastSeen = readNewestSeen()[groupId] ?? 0;
+    const messages = threadsInMemory.get(groupId) ?? [];
     return messages.filter(message => message.id > lastSeen && !isMine(message)).length;
   },
   // This source keeps no messages from one page to the next, so it has heard of no erasure when the page starts.

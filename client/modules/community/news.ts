@@ -46,6 +46,7 @@ const toNews = (rows: readonly NewsRow[], lastOpened: Date) =>
     return store({ ...row, happenedAt, isNew: happenedAt > lastOpened });
   });
 
+/** Adds the latest notifications. As `createRefresher` expects, undefined says that the call has failed. */
 export const refreshNews = createRefresher(async () => {
   const newest = news.list[0]?.key;
   // "0" tells the server that there are no notifications here yet.
@@ -95,6 +96,13 @@ const row = (item: News) => html`<li><button class="row" @click=${() => open(ite
   <span class="text"><span><b>${item.who}</b> ${textOf(item)}</span><small>${timeSince(item.happenedAt)}</small></span>
   ${item.isNew ? html`<span class="dot" role="img" aria-label="New"></span>` : ''}${icon('next')}</button></li>`;
 
+function emptyList() {
+  const hint = connection.online
+    ? 'Loves, comments and new posts appear here.'
+    : 'You are offline. They come when you are connected again.';
+  return html`<div class="nothing">${icon('bell')}<b>No notifications yet</b><p>${hint}</p></div>`;
+}
+
 export function openNews() {
   void saveNewsSeenAt(new Date(serverNow()));
   news.isBellMarked = false;
@@ -104,7 +112,6 @@ export function openNews() {
     view: () =>
       news.list.length
         ? html`<div class="scroll" @scroll=${onScroll}><ul class="list">${repeat(news.list, ({ key }) => key, row)}</ul></div>`
-        : html`<div class="nothing">${icon('bell')}<b>No notifications yet</b>
-            <p>${connection.online ? 'Loves, comments and new posts appear here.' : 'You are offline. They come when you are connected again.'}</p></div>`,
+        : emptyList(),
   });
 }

@@ -5,6 +5,7 @@
 import { escapeName, joiner, unescapeName } from '../../../contract/attachments.ts';
 import { rowFromTexts, rowToTexts } from '../../../contract/replies.ts';
 import type { Row as ReplyRow } from '../../../contract/service.ts';
+import { colours } from '../../../contract/services/courses.ts';
 import { learningRows, openedTopics } from '../../../contract/tables.ts';
 import type { Statement } from '../../device/database.ts';
 import { account } from '../../frame/session.ts';
@@ -43,7 +44,7 @@ export const converterFor = <const S extends string>(columns: S) => ({
     key: row.key,
     parts: rowToTexts(columns, row),
   }),
-  // The converters of other lists need the id and the key. Here `parts` has them too.
+  // Other converters take the id and the key from here. This one needs only `parts`, which has them too.
   unpack: (_id: string, _key: string, parts: readonly string[]) => rowFromTexts(columns, parts),
 });
 
@@ -175,7 +176,7 @@ export async function searchCache(text: string) {
     rowsOf(name)
       .map((row): Hit => {
         // The subject of a cached chapter or topic may itself not be cached: then the first colour is shown.
-        const colour = colourOfSubject.get(subjectOf(row.parent) ?? '') ?? 'blueD';
+        const colour = colourOfSubject.get(subjectOf(row.parent) ?? '') ?? colours[0];
         return { id: row.id, key: row.key, name: partAt(row, 0), colour };
       })
       .filter(({ name }) => name.toLowerCase().includes(text))

@@ -34,6 +34,10 @@ async function read() {
   return !!reply;
 }
 
+const designButton = (design: string) =>
+  html`<button type="button" role="radio" aria-checked=${design === state.selected} @click=${() => {
+    state.selected = design;
+  }}>${design}</button>`;
 const screen: Screen = {
   title: 'Design',
   cssClass: 'website',
@@ -44,12 +48,7 @@ const screen: Screen = {
     ${state.final ? html`<p class="card theme"><b>Theme Name</b> ${state.final} ${icon('check')}</p>` : ''}
     ${
       state.designs.length
-        ? html`<span class="choices" role="radiogroup" aria-label="Designs">${state.designs.map(
-            design =>
-              html`<button type="button" role="radio" aria-checked=${design === state.selected} @click=${() => {
-                state.selected = design;
-              }}>${design}</button>`,
-          )}</span>`
+        ? html`<span class="choices" role="radiogroup" aria-label="Designs">${state.designs.map(designButton)}</span>`
         : ''
     }
     <button class="main soft" @click=${preview}>${icon('globe')}Preview</button>

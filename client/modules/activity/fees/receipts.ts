@@ -29,6 +29,7 @@ interface Line {
 }
 interface Receipt {
   id: string;
+  /** What the student had to pay before this receipt, with the balance of earlier ones. */
   due: string;
   paid: string;
   day: string;

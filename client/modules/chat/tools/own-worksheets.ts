@@ -1,6 +1,6 @@
 /** Shows a student of a primary class the worksheets that are homework this month, below the list of groups. */
 import { html } from 'lit-html';
-import { isPicture, leastColouring, type Worksheet } from '../../../../contract/services/worksheets.ts';
+import { isPicture, minColouringLength, type Worksheet } from '../../../../contract/services/worksheets.ts';
 import { account } from '../../../frame/session.ts';
 import { ask, lastSaveHadNoReply } from '../../../kit/ask.ts';
 import { dateText, schoolDay } from '../../../kit/dates.ts';
@@ -26,7 +26,7 @@ const isToColour = (sheet: Worksheet) => {
 /** The picture that the student has coloured. Undefined when there is hardly any colour on it. */
 async function colouringOf(sheet: Worksheet) {
   const data = (await readColouring(workKeyOf(sheet)).catch(() => '')) ?? '';
-  return data.length >= leastColouring && isPicture(data) ? data : undefined;
+  return data.length >= minColouringLength && isPicture(data) ? data : undefined;
 }
 /** What is submitted of a worksheet. Undefined for a picture that the student has not coloured yet. */
 async function workOf(sheet: Worksheet) {

@@ -7,7 +7,7 @@ import { connection } from '../../../frame/server.ts';
 import { say } from '../../../kit/messages.ts';
 import { clock, noteTime } from './clock.ts';
 import { keep, paperName, readKept } from './kept.ts';
-import { makeRoom, readAnswer } from './stored-answers.ts';
+import { readAnswer, removeEarlierPapers } from './stored-answers.ts';
 
 export interface KeptPaper {
   /** The title of the exam or test. */
@@ -17,8 +17,9 @@ export interface KeptPaper {
 }
 /** `name` is the id of an exam, or "test 12" for the test with the id 12. */
 export function keepPaper(name: string, title: string, reply: object) {
+  // If the page is opened again without a network, the server's clock goes on from this time.
   noteTime();
-  makeRoom();
+  removeEarlierPapers();
   return keep(paperName + name, { title, reply } satisfies KeptPaper);
 }
 

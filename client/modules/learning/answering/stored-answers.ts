@@ -163,7 +163,7 @@ export const readTimes = async () =>
  * Removes earlier papers and answers from `localStorage`, which has room for one paper. If there are refused answers,
  * everything stays, because their screen shows the questions. Answers whose photos are still uploading stay too.
  */
-export function makeRoom() {
+export function removeEarlierPapers() {
   if (namesInStorage(refusedName).length) return;
   // The photos of the answer "12" wait in the draft "exam answer 12 files".
   const namesWithPhotos = draftsNamed(photoDraft).map(name => answerName + name.replace(/ files$/, ''));
