@@ -1,7 +1,8 @@
 /**
  * The codes that the server sends to report a result or a refusal, with a name for each. `commonCodes` mean the same on
  * every page. The other numbers have a different meaning on each page, so each page has a table. The texts that people
- * read stand under the same names in `client/kit/messages.ts` and in the `texts.ts` of each page.
+ * read stand under the same names in `client/kit/messages.ts` and in the `texts.ts` of each page. The server doesn't
+ * send all of these codes: pages also show some of the texts by themselves.
  */
 
 /** The codes from `tooShort` to `empty` say what is wrong with a field: with `noMail`, its text is no mail address. */
@@ -49,6 +50,7 @@ export const activityCodes = {
   noCourse: 25,
   nothingToPost: 26,
   tooManyFiles: 27,
+  /** The record can't be deleted, because others refer to it. */
   inUse: 28,
   wrongOtp: 29,
   endsTooSoon: 30,
@@ -61,7 +63,7 @@ export const activityCodes = {
   noSmsLeft: 163,
   /** The student already has leave on one of these days. */
   leaveTaken: 183,
-  /** The record can't be deleted, because others refer to it. */
+  /** Means the same as `inUse`. The server never sends it. */
   hasData: 1004,
   /** Only "ERP Detailed" shows the details that were asked for. */
   detailedOnly: 4001,

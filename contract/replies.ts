@@ -135,8 +135,11 @@ function replyWith(shape: object) {
     // A reply whose lists are all missing can arrive as null.
     const sent = !reply && lists.length ? {} : reply;
     const translated = translation[direction](sent) as Fields;
-    const [, translatedName] = namesFor[direction];
-    for (const list of lists) translated[list[translatedName]] ??= [];
+    const [, nameAfterwards] = namesFor[direction];
+    for (const list of lists) {
+      const listName = list[nameAfterwards];
+      translated[listName] ??= [];
+    }
     return translated;
   });
 }

@@ -47,6 +47,7 @@ export const marker = '//#DWR';
 
 /** Thrown for a request that can't be read, or that exceeds the limits. */
 export class WireError extends Error {}
+const textTooLong = 'This text is too long.';
 export const tooMuch = 'This is too much to be sent at once.';
 export const tooMuchAsked = 'This is too much to be answered at once. Please try again.';
 
@@ -172,9 +173,10 @@ function decoderOf(fields: ReadonlyMap<string, string>) {
     const inner = text.slice(1, -1);
     switch (type) {
       case 'string': {
-        // An encoded character takes up to nine. A text that is too long even so is refused without being decoded.
-        const value = text.length > limits.charactersInText * 9 ? text : decodeText(text);
-        if (value.length > limits.charactersInText) throw new WireError('This text is too long.');
+        // One character is encoded as nine at most, so such a text is too long in any case and is not decoded.
+        if (text.length > limits.charactersInText * 9) throw new WireError(textTooLong);
+        const value = decodeText(text);
+        if (value.length > limits.charactersInText) throw new WireError(textTooLong);
         return remember(value);
       }
       case 'number':

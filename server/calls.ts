@@ -50,9 +50,9 @@ export const cookieOptions = ({ protocol }: FastifyRequest) =>
 const networkOf = (address: string) =>
   isIPv6(address) && !address.startsWith('::') ? address.split(':').slice(0, 3).join(':') : address;
 
-/** Shorter replies are sent uncompressed: they fit into one or two network packets anyway. */
+/** Replies with fewer characters are sent uncompressed: they fit into one or two network packets anyway. */
 const shortestCompressed = 2000;
-/** Longer replies are compressed in another thread, so that other calls don't have to wait. */
+/** Replies with more characters are compressed in another thread, so that other calls don't have to wait. */
 const longestCompressedHere = 100_000;
 /** Compresses at the fastest level, because the higher ones make a reply only a few percent smaller. */
 const compress = (text: string) =>
@@ -71,7 +71,10 @@ function refuseTooMuch(who: string, length: number, isSignedIn: boolean) {
   if (isSignedIn && !maySend(who, length)) throw Object.assign(new Error('Sent too much.'), { statusCode: 413 });
 }
 
-/** Cookies have the options of the app's cookies, except for those in `changedOptions`. */
+/**
+ * Answers calls. `calls` is a part of the server that has its own parsers and error handler. Cookies have the options
+ * of the app's cookies, except for those in `changedOptions`.
+ */
 export async function serveCalls(
   calls: FastifyInstance,
   cookies: CookieNames,

@@ -37,9 +37,9 @@ export function announceSessions({ type, organisation }: Pick<Caller, 'type' | '
   tellPhones(type, [{ organisation, who: 'everybody' }]);
 }
 /**
- * Switches on a session that gets a student, so that it begins on its first day without anybody's doing. In the
- * holidays before that day it is the running session as soon as it has a student, so people may have to hear of it.
- * The status "P" means that a session is switched on.
+ * To be called when a session gets a student. The session is switched on (status "P"), so that it begins by itself on
+ * its first day. In the holidays before that day, a session that has students is already the running one, so phones may
+ * have to be told.
  */
 export function activateSession(caller: Caller, session: number) {
   const isSwitchedOn = store.run(
