@@ -12,15 +12,16 @@ const folderOfThisFile = dirname(fileURLToPath(import.meta.url));
 /** The project's folder: the nearest one with a package.json. */
 let project = folderOfThisFile;
 while (!existsSync(join(project, 'package.json'))) project = dirname(project);
-/** The build whose pages are served. A server that runs from a build serves the pages of that same build. */
+/** Only a build has a folder `start` beside the folder `server`. */
 const isBuilt = existsSync(join(folderOfThisFile, '..', 'start'));
+/** The build whose pages the server shows. A server that runs from a build shows the pages of that same build. */
 const build = isBuilt ? join(folderOfThisFile, '..') : join(project, 'dist');
 
 /** Splits a text as "a, b" into its items. */
 const readList = (text = '') =>
   text
     .split(',')
-    .map(one => one.trim())
+    .map(item => item.trim())
     .filter(Boolean);
 const readOrigins = (text?: string) => readList(text).map(origin => origin.replace(/\/+$/, ''));
 /** The addresses where people open the app. Only pages from these addresses and from localhost may call the server. */
@@ -40,9 +41,8 @@ export const settings = {
   data: resolve(env.ORVELLIUM_DATA || join(project, 'data')),
   /** The address of a PostgreSQL server, "postgres://...". Processes that share it must share the data folder too. */
   database: env.ORVELLIUM_DATABASE as string | undefined,
-  /** Proxies in front of the server, which may name the sender's address. Those on this machine always may. */
+  /** The proxies that are believed when they say from which address a call came. "loopback" is any on this machine. */
   proxies: ['loopback', ...readList(env.ORVELLIUM_PROXIES)],
-  /** The build that this server runs from. */
   build,
   /** Where the build left the start page, the web edition and the signed archives. */
   pages: join(build, 'start'),

@@ -134,6 +134,7 @@ test('a colleague who gets or loses a right sees the difference as soon as she r
   const [asha, isha] = await Promise.all([phone(people.asha), phone(people.isha)]);
   const [home, ishasHome] = await Promise.all([asha.go('Erp'), isha.go('Erp')]);
   const figures = ishasHome.getByRole('list', { name: 'Figures' });
+  // The home is loaded. It has no figures, because Isha may see none of the lists that they count.
   await expect(ishasHome.getByRole('tab', { name: 'Drive' })).toBeVisible();
   await expect(figures).toBeHidden();
 
@@ -203,11 +204,11 @@ test('a person who changes her phone number has to confirm it with a one-time pa
   };
   await confirmNumber('9000000092');
   await expect(asha.page.getByText('Updated Successfully')).toBeVisible();
-  // Asha stays signed in, also after a reload.
+  // Asha is still signed in: her details stay open, and after a reload the app asks for no password.
   await home.getByRole('tab', { name: 'Assign Access' }).click();
   await asha.page.reload();
   await asha.open('Asha Rao');
-  // The app asks for a mail address again, since her answer belonged to the old number.
+  // The app asks the owner of each number once for a mail address, so now it asks Asha again.
   const share = asha.module('Share');
   await share.getByLabel('I do not have an Email Id').check();
   await share.getByRole('button', { name: 'Save' }).click();

@@ -2,42 +2,45 @@
 import { html, render, type TemplateResult } from 'lit-html';
 
 type View = () => TemplateResult | undefined;
-const mounted: { view: View; place: HTMLElement }[] = [];
+const mounted: { view: View; element: HTMLElement }[] = [];
 /** Whether the page will be drawn after the running task. */
 let isDue = false;
 /** Functions that resolve the promises of `drawn()`. */
 let waiting: (() => void)[] = [];
 
 /** Draws a view into an element of the page, now and after every change of state. */
-export function mount(place: HTMLElement, view: View) {
-  mounted.push({ view, place });
+export function mount(element: HTMLElement, view: View) {
+  mounted.push({ view, element });
   drawNow();
 }
 
 /**
- * A message arrives right after the running task. A timer can be late in hidden windows, and stands still in some
- * tests.
+ * Draws the page right after the running task, when the message arrives. A timer could be late in hidden windows, and
+ * stands still in some tests.
  */
 const afterTask = new MessageChannel();
 afterTask.port1.onmessage = drawNow;
-/** Draws the page after the running task. Several calls before that make one drawing. */
+/** Draws the page after the running task. Several calls within one task draw it only once. */
 export function redraw() {
   if (isDue) return;
   isDue = true;
   afterTask.port2.postMessage(0);
 }
 let drawing = false;
-/** Whether the page is being drawn at this moment. Records that are read meanwhile are those that the person sees. */
+/**
+ * Whether the page is being drawn at this moment. A value that is used meanwhile is one that the person sees, so
+ * `reading.ts` reads it from the server again if it is old.
+ */
 export const isDrawing = () => drawing;
 export function drawNow() {
   isDue = false;
   drawing = true;
-  for (const { view, place } of mounted) {
+  for (const { view, element } of mounted) {
     try {
-      render(view(), place);
+      render(view(), element);
     } catch (error) {
       console.error(error);
-      render(html`<p role="alert">This screen could not be shown.</p>`, place);
+      render(html`<p role="alert">This screen could not be shown.</p>`, element);
     }
   }
   drawing = false;

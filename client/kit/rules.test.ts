@@ -10,8 +10,12 @@ const { convertMM, convertMMM, dateDiff, formatDateForJsp, isValidDate, schoolDa
 const pastDay = '01/01/2019';
 const today = schoolDay().split('-').reverse().join('/');
 
+type Case = [rule: Rule | undefined, value: string, message?: string];
+/** Several values that the rule treats alike. Without a message they are right. */
+const casesOf = (rule: Rule, values: string[], message?: string) => values.map((value): Case => [rule, value, message]);
+
 test('a value that breaks a rule gets the message for the first thing that is wrong with it', () => {
-  const cases: [rule: Rule | undefined, value: string, message?: string][] = [
+  const cases: Case[] = [
     [text(1, 50), '', 'Can not be empty'],
     [text(1, 50), '   ', 'Can not be empty'],
     [text(1, 50), 'x'.repeat(51), 'Maximum allowed lentgh - 50'],
@@ -22,14 +26,11 @@ test('a value that breaks a rule gets the message for the first thing that is wr
     [mail(), ''],
     [mail(), '.a@b.co', 'Invalid email id'],
     [mail(), 'a@b.c', 'Invalid email id'],
-    ...['a@b.co', 'office@hill.school', 'a+b@gmail.com'].map((typed): [Rule, string] => [mail(), typed]),
+    ...casesOf(mail(), ['a@b.co', 'office@hill.school', 'a+b@gmail.com']),
     [money(1, 12), '12.5'],
     [money(1, 12), '12.345', 'Only numbers with up to two decimals allowed'],
     [money(1, 12), '-5', 'Only numbers with up to two decimals allowed'],
-    ...['two words', 'S. Karthik', "Leela D'Souza", 'Anna-Marie Paul', 'रवि सेन'].map((typed): [Rule, string] => [
-      personName(1, 80),
-      typed,
-    ]),
+    ...casesOf(personName(1, 80), ['two words', 'S. Karthik', "Leela D'Souza", 'Anna-Marie Paul', 'रवि सेन']),
     [personName(1, 80), '5 A', 'Only alphabets allowed'],
     [personName(1, 80), 'two  words', 'Only alphabets allowed'],
     [digits(1, 7), '1a', 'Only numbers allowed '],
@@ -37,15 +38,18 @@ test('a value that breaks a rule gets the message for the first thing that is wr
     [{ ...text(), mustContain: '@' }, 'a', 'Must contain One Special-Symbol'],
     [{ format: 'day', least: 1 }, '31/02/2019', 'Invalid date'],
     [{ format: 'day', least: 1 }, '2019-05-12', 'Only DD/MM/YYYY format allowed'],
+    // The form in which the app shows dates is right too.
     [{ format: 'day', least: 1 }, '12-May-2019'],
     [past, today, 'Only past date allowed'],
     [past, pastDay],
     [{ format: 'notPast', least: 1 }, today],
     [{ format: 'future', least: 1 }, pastDay, 'Only future date allowed'],
     [{ format: 'bloodGroup', least: 0 }, 'ab+', 'Only a blood group such as AB+ allowed'],
-    ...['hill.school/maps?q=1', 'https://maps.example.org/x', ''].map((typed): [Rule, string] => [webPage(), typed]),
-    ...['@greenfield', 'Hill School https://maps.example.org/x', 'office@hill.school', 'ftp://x.y/z'].map(
-      (typed): [Rule, string, string] => [webPage(), typed, 'Invalid URL'],
+    ...casesOf(webPage(), ['hill.school/maps?q=1', 'https://maps.example.org/x', '']),
+    ...casesOf(
+      webPage(),
+      ['@greenfield', 'Hill School https://maps.example.org/x', 'office@hill.school', 'ftp://x.y/z'],
+      'Invalid URL',
     ),
     [undefined, 'anything'],
   ];

@@ -54,7 +54,10 @@ const passwordScreen = formScreen({
   save: ({ old, password }) => ask(server.changePassword({ old, password }), { successText: texts.updated }),
 });
 
-/** Locks the account. Reloading the page also clears what it showed, which nobody else at this computer should read. */
+/**
+ * Locks the account until the person enters the password again. Reloading the page also clears what it showed, which
+ * nobody else at this computer should read.
+ */
 async function lock() {
   if (await ask(signIn.lock())) location.reload();
 }

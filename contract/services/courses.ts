@@ -57,6 +57,7 @@ export interface StudiedSubject extends Counts {
   id: number;
   key: string;
   name: string;
+  /** One of `colours`. */
   colour: string;
   classId: number;
   classKey: string;
@@ -293,6 +294,7 @@ export const courseService = service('dwrElearningService', {
     tests: as<BatchTest[]>('asgnList', batchTestFields),
   }),
   linkChapter: adds('addSecChpMap', 'learn', 'batch:section chapter:chapter $bid $otype', added),
+  /** Pages also send the keys of the chapter and the batch. The server ignores them. */
   unlinkChapter: takesBack('removeSecChpMap', 'learn', 'batchChapter:batchChapter chapter batch'),
 
   /** The figures of the home's counters. Students get the figures of their own questions, assignments and exams. */

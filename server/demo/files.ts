@@ -58,15 +58,9 @@ function storeFile(account: number, module: string, { name, type, bytes, isOwnPr
   if (isOwnPreview) writeFileSync(previewPathOf(id), bytes, { mode: 0o600 });
   store.run(
     `insert into file(id, account, organisation, module, name, type, size, preview, time)
-     select ?, a.id, b.organisation, ?, ?, ?, ?, ?, ? from account a join branch b on b.id = a.branch where a.id = ?`,
-    id,
-    module,
-    name,
-    type,
-    bytes.length,
-    Number(isOwnPreview),
-    now(),
-    account,
+     select :id, a.id, b.organisation, :module, :name, :type, :size, :preview, :time
+     from account a join branch b on b.id = a.branch where a.id = :account`,
+    { id, account, module, name, type, size: bytes.length, preview: Number(isOwnPreview), time: now() },
   );
   return { id, name, size: bytes.length, duration: '' };
 }

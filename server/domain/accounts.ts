@@ -35,7 +35,7 @@ export interface AccountRow {
   section: number | null;
   section_name: string | null;
   /** The academic session that runs today. For students it is the session of their class. */
-  session: number | null;
+  academic_session: number | null;
 }
 /**
  * Selects accounts with their branch and institute. A student's row also has today's class, section and session, or in
@@ -46,7 +46,7 @@ export const accountsSql = `
     b.id branch, b.name branch_name, o.id organisation, o.name organisation_name, o.type,
     coalesce(head_branch.id, b.id) head,
     c.id class, c.name class_name, s.id section, s.name section_name,
-    coalesce(place.academic_session, year.id) session
+    coalesce(place.academic_session, year.id) academic_session
   from account a join person p on p.id = a.person join branch b on b.id = a.branch
     join organisation o on o.id = b.organisation
     left join branch head_branch on head_branch.organisation = o.id and head_branch.head = 1
@@ -172,7 +172,7 @@ export function toCaller(row: AccountRow, session: Session): Caller {
     head: row.head,
     class: row.class,
     section: row.section,
-    academicSession: row.session,
+    academicSession: row.academic_session,
     device: session.hash,
   };
 }

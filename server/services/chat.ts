@@ -3,7 +3,7 @@ import { readNameAndSize, toStoredList } from '../../contract/attachments.ts';
 import { chatCodes } from '../../contract/codes.ts';
 import { isFileId } from '../../contract/files.ts';
 import { orgTypes } from '../../contract/records.ts';
-import { tokensOf } from '../../contract/rights.ts';
+import { tokenOf, tokensOf } from '../../contract/rights.ts';
 import type { Refusal } from '../../contract/service.ts';
 import {
   type ChatMessage,
@@ -53,7 +53,7 @@ const threadPage = 50;
 /** The number of messages that a poll brings of one group. The next poll brings those that follow. */
 const pollPage = 200;
 /** The number of messages that a poll brings of a group that was never opened. The unread count shows no more. */
-const firstPoll = 100;
+const firstPollPage = 100;
 /** The number of characters in a reply. Very long messages that don't fit come with a later call. */
 const replySize = 1_000_000;
 /** The first messages that fit into `room` characters together, but never fewer than `least`. */
@@ -65,7 +65,7 @@ function takeFitting(messages: readonly Message[], { least, room = replySize }: 
   }
   return messages;
 }
-/** The number of letters that are sent of a group's last message. The list of groups shows only one line of it. */
+/** The number of letters that are sent of a group's last message. The group's card in the list shows only one line. */
 const previewLength = 200;
 /** The number of groups that one poll can ask for. */
 const mostGroups = 500;
@@ -139,7 +139,7 @@ serve(chatService, {
         erased: cards.get(group.id)?.erased ?? 0,
       })),
       isAdmin: caller.admin || null,
-      usesAdminTools: tokensOf(caller.access).includes('mChat'),
+      usesAdminTools: tokensOf(caller.access).includes(tokenOf('chat')),
       callsStudents: mayCallStudents(caller),
     };
   },
@@ -182,7 +182,7 @@ serve(chatService, {
       const needsAll = lastSeen > 0 || group.type === orgTypes.coaching;
       const news = needsAll
         ? messagesAfter(caller, group, lastSeen, pollPage)
-        : newestMessages(caller, group, firstPoll);
+        : newestMessages(caller, group, firstPollPage);
       const sent = takeFitting(news, { least: 1, room });
       for (const { text } of sent) room -= text.length;
       messages.push(...sent);
@@ -222,7 +222,7 @@ serve(chatService, {
       const ids = messages.filter(message => message.group === group.id).map(({ id }) => id);
       eraseMessages(group, ids);
     }
-    // The cards of these groups may still show a deleted message.
+    // In the list of groups, the cards of these groups may still show a deleted message.
     for (const group of groups) notifyGroup(group, caller, null);
     return {};
   },

@@ -1,14 +1,12 @@
-/**
- * Timed exams: their papers, who sits them, and every answer that was given. An answer's `review` is 1 while the
- * student has marked it to look at it again.
- */
+/** Timed exams: their papers, who sits them, and every answer that was given. */
 import { watchFiles } from './files.ts';
 
 export const exams = `
 -- State "D" is a draft, "P" published. "locked" is 1 once the exam has been published, also after it became a draft
--- again. "results" is 1 while the results are published, "rechecks" while students may ask for a re-check. "revealed"
--- is 1 once a student has read the right answers. "practice" is 1 for an exam that its author may publish without the
--- right to publish exams.
+-- again. "results" is 1 while the results are published, "marks_hidden" while these leave out the marks, and "rechecks"
+-- while students may ask for a re-check. "revealed" is 1 once a student has read the right answers: from then on nobody
+-- can sit the exam. "practice" is 1 for an exam that its author may publish without the right to publish exams, and that
+-- students can sit even when the right answers are known.
 create table exam(
   id integer primary key, branch integer not null references branch,
   author integer not null references account on delete cascade, title text not null,
@@ -50,8 +48,8 @@ ${watchFiles({ table: 'exam_question' })}
 
 -- A student has one sheet for an exam, and writes on it with one device at a time. "turn" counts the devices that have
 -- opened it. "held" is 1 while a device has the exam, and 0 after a teacher has let the student change to another one.
--- "login" is when the device opened the exam. When a student starts anew, the old sheet stays in the table with
--- "reset" = 1 and counts no more.
+-- "login" is when the device opened the exam, "started" when the student first opened it, and "saved" when the student
+-- gave the last answer. When a student starts anew, the old sheet stays in the table with "reset" = 1 and counts no more.
 create table exam_sheet(
   id integer primary key, exam integer not null references exam on delete cascade,
   account integer not null references account on delete cascade, device text not null, model text not null,
@@ -60,9 +58,10 @@ create table exam_sheet(
 create unique index exam_sheet_of on exam_sheet(exam, account) where reset = 0;
 create index exam_sheet_by on exam_sheet(account);
 create index exam_sheet_in on exam_sheet(exam);
--- "marks" are what a teacher gave; without them a chosen option earns its marks by itself. "checked" is 1 once a
--- teacher has marked the answer, and 0 again when the student asks for a re-check. "arrived" is the time of arrival of
--- an answer that came late, and null for all others.
+-- "review" is 1 while the student has marked the answer to look at it again. "marks" are what a teacher gave; without
+-- them a chosen option earns its marks by itself. "checked" is 1 once a teacher has marked the answer. When the student
+-- asks for a re-check, "checked" is 0 and "recheck" 1 until the teacher has marked the answer again. "time" is when the
+-- student gave the answer. "arrived" is the time of arrival of an answer that came late, and null for all others.
 create table exam_answer(
   sheet integer not null references exam_sheet on delete cascade,
   question integer not null references exam_question on delete cascade, answer text not null default '',
@@ -80,7 +79,8 @@ create index exam_version_of on exam_version(sheet, question);
 create index exam_version_to on exam_version(question);
 ${watchFiles({ table: 'exam_version' })}
 -- "file" is a photo on which a teacher has drawn, "original" the photo that the student sent. The original is kept as
--- long as the drawing.
+-- long as the drawing. When the teacher takes the drawing back, a row is added that has the original in both columns.
+-- Such a row doesn't count as a use of the file.
 create table exam_photo(file text primary key, original text not null) without rowid;
 ${watchFiles({
   table: 'exam_photo',

@@ -1,6 +1,7 @@
 /** In which classes students are and were, and where each of them belongs today. */
 export const places = `
 -- A school's student is in one class of each session, a coaching student in any number of batches.
+-- "since" is the day on which the student joined, "ended" is 1 once a coaching student has left the batch.
 create table enrolment(
   id integer primary key, account integer not null references account on delete cascade,
   academic_session integer references academic_session, class integer not null references class,

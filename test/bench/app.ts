@@ -78,13 +78,13 @@ async function callFigures(url: string): Promise<Figure[]> {
   });
   const send = (path: string, data?: string) =>
     new Promise<void>((done, fail) => {
-      const call = request(url + path, {
+      const httpRequest = request(url + path, {
         agent,
         method: data ? 'POST' : 'GET',
         headers: { 'Content-Type': 'text/plain' },
       });
-      call.on('response', reply => reply.resume().on('end', done)).on('error', fail);
-      call.end(data);
+      httpRequest.on('response', reply => reply.resume().on('end', done)).on('error', fail);
+      httpRequest.end(data);
     });
   const call = () => send('/Login/dwr/call/plaincall/appLoginService.ecodeTarget.dwr', body);
   const medianTime = async (sendOne: () => Promise<void>) => {

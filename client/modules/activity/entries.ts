@@ -334,7 +334,7 @@ const entries = {
       deletion: {
         label: 'Delete',
         danger: true,
-        run: async () => (await import('./ledger/deletion.ts')).deleteRecords(),
+        run: async () => (await import('./ledger/deletion.ts')).showDeletion(),
       },
     }),
   },

@@ -13,10 +13,8 @@ import type { CallOptions } from '../../remote/remote.ts';
 
 interface Source<Value> {
   fetch(options: CallOptions): Promise<Value>;
-  /** Writes a fetched value to the cache. */
-  keep(value: Value): unknown;
-  /** Reads the cached value. */
-  kept(): Promise<Value | undefined>;
+  writeCache(value: Value): unknown;
+  readCache(): Promise<Value | undefined>;
 }
 
 /** `name` is the same for readings that replace each other: a newer call of that name cancels the one before. */
@@ -26,7 +24,7 @@ export function createKeptReading<Value>(name: string) {
   /** The source that was opened last. */
   let openSource: Source<Value> | undefined;
   async function showKept(source: Source<Value>) {
-    const kept = await source.kept();
+    const kept = await source.readCache();
     if (openSource === source) reading.value ??= kept;
   }
   async function read(source: Source<Value>) {
@@ -38,7 +36,7 @@ export function createKeptReading<Value>(name: string) {
         throw error;
       }),
     );
-    if (value) void source.keep(value);
+    if (value) void source.writeCache(value);
     // Without a reply this waits for the cached value. Otherwise the screen would first say that nothing could be loaded.
     else await showingKept;
     // Somebody whose right to read the list was taken back must not see the cached list either. `changed` makes the

@@ -5,8 +5,8 @@ import { dateText } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { type IconName, icon } from '../../../kit/icons.ts';
 
-/** The key of the one tile whose details are unfolded. */
-const state = store({ open: '' });
+/** Only one tile is unfolded at a time. */
+const state = store({ unfoldedKey: '' });
 
 interface Tile {
   /** The subject of the tile, as "Fee". Screen readers say it before the title, and it decides the icon's colour. */
@@ -37,9 +37,9 @@ export const tile = ({ name, key = name, title, about, icon: iconName, note, det
     : '';
   if (go) return html`<section class="tile"><button @click=${go}>${line}${icon('next')}</button></section>`;
   if (!details) return html`<section class="tile"><p>${line}</p>${buttons}</section>`;
-  const isOpen = state.open === key;
+  const isOpen = state.unfoldedKey === key;
   const toggle = () => {
-    state.open = isOpen ? '' : key;
+    state.unfoldedKey = isOpen ? '' : key;
   };
   const spokenTitle = title.startsWith(name) ? title : `${name}: ${title}`;
   return html`<section class="tile ${isOpen ? 'open' : ''}">

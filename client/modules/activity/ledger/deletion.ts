@@ -45,4 +45,4 @@ const deletion = formScreen({
     return ask(server.deleteBookings({ code, ...days }), { successText: 'Transaction Deleted Successfully' });
   },
 });
-export const deleteRecords = () => go(deletion);
+export const showDeletion = () => go(deletion);

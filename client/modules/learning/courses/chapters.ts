@@ -169,8 +169,8 @@ export async function openSubject(subject: Subject) {
   latestContent = content;
   void content.open({
     fetch: options => fetchContent(subject, options),
-    keep: value => keep(subject, value),
-    kept: () => readKept(subject),
+    writeCache: value => keep(subject, value),
+    readCache: () => readKept(subject),
   });
   await tabs.load();
   if (latestContent !== content) return;

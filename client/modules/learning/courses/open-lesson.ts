@@ -112,7 +112,7 @@ export function readLesson({ id, key }: Pick<OpenLesson, 'id' | 'key'>) {
   return lessonContent.open({
     // The server ignores `context`, `flag` and `chapter`, but pages send them.
     fetch: options => courses.lesson({ lesson: key, context: key, flag: 'A', chapter: key }, options),
-    keep: reply => keep(id, reply),
-    kept: () => readKept(id),
+    writeCache: reply => keep(id, reply),
+    readCache: () => readKept(id),
   });
 }

@@ -125,8 +125,8 @@ export function loadSubjects() {
     ? subjects.refresh()
     : subjects.open({
         fetch: isStudent ? fetchStudied : fetchWritten,
-        keep: list => keepLists(parentOfSubjects, { subjects: list.map(toKeptRow) }),
-        kept: readKept,
+        writeCache: list => keepLists(parentOfSubjects, { subjects: list.map(toKeptRow) }),
+        readCache: readKept,
       });
 }
 /** Reads the subjects again if there are none to show: the server could not be reached, and the cache was empty. */

@@ -1,4 +1,4 @@
-/** A read-only list of a chapter's topics, which the device caches. The topics can't be opened. */
+/** Shows the names of a chapter's topics, for a chapter of a batch or one that a search has found. */
 import { html } from 'lit-html';
 import type { Topic } from '../../../../contract/services/courses.ts';
 import { isStudent } from '../../../frame/session.ts';
@@ -20,16 +20,16 @@ interface ScreenOptions {
   afterLeaving(): unknown;
 }
 export function showTopicList(
-  { id: chapterId, key }: { id: string; key: string },
+  { id: chapterId, key: chapterKey }: { id: string; key: string },
   { title = 'Topic', colour = '', afterLeaving = () => {} }: Partial<ScreenOptions> = {},
 ) {
   const state = store({ search: '' });
   const topics = createKeptReading<readonly Topic[]>('topics');
   void topics.open({
-    fetch: async options => (await courses.topics({ chapter: key }, options)).topics,
-    keep: list =>
+    fetch: async options => (await courses.topics({ chapter: chapterKey }, options)).topics,
+    writeCache: list =>
       keepLists(chapterId, { topics: list.map(({ id, key, name }) => ({ id: String(id), key, parts: [name] })) }),
-    async kept() {
+    async readCache() {
       const cached = await readLists(chapterId, ['topics']);
       return cached?.topics?.map(({ id, key, parts: [name = ''] }) => ({ id: Number(id), key, name }));
     },
