@@ -170,7 +170,7 @@ serve(testService, {
     changeQuestion(question, fields);
     return {};
   },
-  deleteQuestion: (_, { question }) => remove(question),
+  deleteQuestion: (_, { question }) => removeUnlessScheduled(question),
   answerKey(caller, { test }) {
     // Staff always see the right answers. Students only get scheduled tests.
     const withAnswers = !caller.student || (isScheduled(test) && showsAnswers(test, caller.account));
@@ -197,7 +197,7 @@ serve(testService, {
     for (const [index, row] of rows.entries()) setCorrect(row, options[index] ?? null);
     return {};
   },
-  deleteRow: (_, { row }) => remove(row),
+  deleteRow: (_, { row }) => removeUnlessScheduled(row),
 
   schedule(caller, { test, batch, day, start, end }) {
     const isStudied = subjectsOfClass(caller, batch.class).some(({ id }) => id === test.learning_subject);
@@ -220,7 +220,7 @@ serve(testService, {
     return {};
   },
   publishAnswers(_, { value, test, what }) {
-    // "published" takes "yes" or "no", and "reveal" a letter of `answersShown`.
+    // `value` is "yes" or "no" if `what` is "published", and a letter of `answersShown` if it is "reveal".
     const isYesOrNo = value === 'yes' || value === 'no';
     const isValid = what === 'published' ? isYesOrNo : !isYesOrNo;
     if (!isValid) return invalid;
@@ -281,7 +281,7 @@ serve(chapterTestService, {
 });
 
 /** Deletes a question. A scheduled test keeps all its questions, because students may have answered them. */
-function remove(question: StoredQuestion & { storedTest: StoredTest }) {
+function removeUnlessScheduled(question: StoredQuestion & { storedTest: StoredTest }) {
   if (isScheduled(question.storedTest)) return notAllowed;
   removeQuestion(question);
   return {};

@@ -1,6 +1,9 @@
 /**
  * The addresses of files on the file server. File ids come in texts that other people wrote, so only a well-formed id
  * becomes part of an address. For any other id the address leads to no file.
+ *
+ * `OVConfig.fs` is the file server of the open account. `getFileServer` finds the server of any file by the beginning of
+ * the file's id.
  */
 import { isFileId } from '../../../contract/files.ts';
 
@@ -11,5 +14,5 @@ export const previewAddress = (id: string) => `${window.OVConfig.fs}thumbnail/${
 export const removalAddress = (id: string) => `${window.OVConfig.fs}RemoveFile/${safeId(id)}`;
 /** The address that answers how many bytes of an upload have reached the server. Each try of an upload has its name. */
 export const arrivalAddress = (tryName: string) => `${window.OVConfig.fs}arriving/${tryName}`;
-/** The preview of a person's photo. The photo's id tells on which file server it is. */
+/** The preview of a person's photo. It works before an account is open too, in the list of accounts. */
 export const portraitAddress = (id: string) => `${window.getFileServer(id)}/thumbnail/${safeId(id)}`;
