@@ -18,7 +18,10 @@ const columns = {
   Balance: ({ balance }: Sms) => balance !== null && figure(balance),
 };
 
-/** "Used 12, balance 300". SMS that could not be delivered are given back to the branch. */
+/**
+ * "Used 12, balance 300", or "Used 12" when the server has stored no balance. SMS that could not be delivered are given
+ * back to the branch.
+ */
 function usageText({ used, balance }: Sms) {
   const usage = used.startsWith('-') ? `Given back ${used.slice(1)}` : `Used ${used}`;
   return balance === null ? usage : `${usage}, balance ${balance}`;
