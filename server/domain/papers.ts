@@ -110,9 +110,10 @@ export function checkedQuestion(
 export const hasQuestionsBelow = ({ id }: ExamQuestion) =>
   Boolean(store.one('select 1 from exam_question where parent = ?', id));
 /**
- * Whether a student has opened the question's exam. The student's phone then sends answers as indexes of the options.
+ * Whether a student has opened the question's exam. From then on the options have to keep their order, because phones
+ * send answers as indexes of the options.
  */
-export const hasBegun = ({ exam }: Pick<ExamQuestion, 'exam'>) =>
+export const isExamOpened = ({ exam }: Pick<ExamQuestion, 'exam'>) =>
   Boolean(store.one('select 1 from exam_sheet where exam = ?', exam));
 /**
  * Whether every option keeps its index after an edit. Stored answers are indexes, so they would come to mean another

@@ -43,10 +43,10 @@ import {
   changeSection,
   checkedQuestion,
   copyPaper,
-  hasBegun,
   hasQuestions,
   hasQuestionsBelow,
   isAnswered,
+  isExamOpened,
   keepsOptionIndexes,
   questionRow,
   questionsOf,
@@ -263,7 +263,7 @@ serve(examService, {
     if (!isStem(fields) && hasQuestionsBelow(question)) return inUse;
     const isStemAsBefore = isStem(fields) === isStem(question);
     const doAnswersStayTrue = isStemAsBefore && keepsOptionIndexes(question.options, fields.options);
-    if (!doAnswersStayTrue && hasBegun(question)) return optionsAreFixed;
+    if (!doAnswersStayTrue && isExamOpened(question)) return optionsAreFixed;
     changeQuestion(question, section, fields);
     return {};
   },

@@ -88,8 +88,8 @@ const saveStatements = (chatMessages: readonly ChatMessage[]): Statement[] => [
 ];
 
 /**
- * Reads the newest messages with ids below `before`: as many as `limit` says, or fewer when they are very long. Then the
- * page ends with the message that brings its texts to `fullPageLetters`.
+ * Reads the newest messages with ids below `before`: as many as `limit` says, or fewer when they are very long. Then
+ * the page ends with the message that brings its texts to `fullPageLetters`.
  */
 async function readPage(group: Group, before: number, limit: number): Promise<ThreadPage> {
   const messageRows = await rows<Row>(

@@ -44,7 +44,7 @@ export const converterFor = <const S extends string>(columns: S) => ({
     key: row.key,
     parts: rowToTexts(columns, row),
   }),
-  // Other converters take the id and the key from here. This one needs only `parts`, which has them too.
+  // All converters get the id and the key. This one doesn't need them, because `parts` has them too.
   unpack: (_id: string, _key: string, parts: readonly string[]) => rowFromTexts(columns, parts),
 });
 
