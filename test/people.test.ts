@@ -208,7 +208,7 @@ test('a person who changes her phone number has to confirm it with a one-time pa
   await home.getByRole('tab', { name: 'Assign Access' }).click();
   await asha.page.reload();
   await asha.open('Asha Rao');
-  // The app asks the owner of each number once for a mail address, so now it asks Asha again.
+  // What she answered about her mail address counts only for the old number, so the app asks again.
   const share = asha.module('Share');
   await share.getByLabel('I do not have an Email Id').check();
   await share.getByRole('button', { name: 'Save' }).click();

@@ -2,11 +2,13 @@
 import { watchFiles } from './files.ts';
 
 export const exams = `
--- State "D" is a draft, "P" published. "locked" is 1 once the exam has been published, also after it became a draft
--- again. "results" is 1 while the results are published, "marks_hidden" while these leave out the marks, and "rechecks"
--- while students may ask for a re-check. "revealed" is 1 once a student has read the right answers: from then on nobody
--- can sit the exam. "practice" is 1 for an exam that its author may publish without the right to publish exams, and that
--- students can sit even when the right answers are known.
+-- "state" is "D" for a draft and "P" for a published exam.
+-- "locked" is 1 once the exam has been published, also after it became a draft again.
+-- "results" is 1 while the results are published, and "marks_hidden" is 1 if they leave out the marks.
+-- "rechecks" is 1 while students may ask for a re-check.
+-- "revealed" is 1 once a student has read the right answers. From then on nobody can sit the exam.
+-- "practice" is 1 for an exam that its author may publish without the right to publish exams. Students can sit it even
+-- when the right answers are known.
 create table exam(
   id integer primary key, branch integer not null references branch,
   author integer not null references account on delete cascade, title text not null,
@@ -46,10 +48,12 @@ create index exam_question_in on exam_question(section);
 create index exam_question_below on exam_question(parent);
 ${watchFiles({ table: 'exam_question' })}
 
--- A student has one sheet for an exam, and writes on it with one device at a time. "turn" counts the devices that have
--- opened it. "held" is 1 while a device has the exam, and 0 after a teacher has let the student change to another one.
--- "login" is when the device opened the exam, "started" when the student first opened it, and "saved" when the student
--- gave the last answer. When a student starts anew, the old sheet stays in the table with "reset" = 1 and counts no more.
+-- A student has one sheet for an exam, and writes on it with one device at a time. When a student starts anew, the old
+-- sheet stays in the table with "reset" = 1 and counts no more.
+-- "turn" begins at 1 and goes up by 1 each time another device takes the exam over.
+-- "held" is 1 while a device has the exam, and 0 after a teacher has let the student change to another one.
+-- "started" is when the student first opened the exam, "login" when the present device did.
+-- "saved" is when the student gave the last answer.
 create table exam_sheet(
   id integer primary key, exam integer not null references exam on delete cascade,
   account integer not null references account on delete cascade, device text not null, model text not null,
@@ -58,10 +62,12 @@ create table exam_sheet(
 create unique index exam_sheet_of on exam_sheet(exam, account) where reset = 0;
 create index exam_sheet_by on exam_sheet(account);
 create index exam_sheet_in on exam_sheet(exam);
--- "review" is 1 while the student has marked the answer to look at it again. "marks" are what a teacher gave; without
--- them a chosen option earns its marks by itself. "checked" is 1 once a teacher has marked the answer. When the student
--- asks for a re-check, "checked" is 0 and "recheck" 1 until the teacher has marked the answer again. "time" is when the
--- student gave the answer. "arrived" is the time of arrival of an answer that came late, and null for all others.
+-- "review" is 1 while the student has marked the answer to look at it again.
+-- "time" is when the student gave the answer.
+-- "arrived" is the time of arrival of an answer that came late, and null for all others.
+-- "marks" are what a teacher gave. Without them a chosen option earns its marks by itself.
+-- "checked" is 1 once a teacher has marked the answer. When the student asks for a re-check, "checked" is 0 and
+-- "recheck" is 1 until the teacher has marked the answer again.
 create table exam_answer(
   sheet integer not null references exam_sheet on delete cascade,
   question integer not null references exam_question on delete cascade, answer text not null default '',
