@@ -2,6 +2,7 @@
 import { isPhone } from '../../contract/phones.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
+import { sessionOf } from './classes.ts';
 import { fullNameSql } from './names.ts';
 import { studentsIn } from './people.ts';
 import type { Place } from './places.ts';
@@ -83,7 +84,8 @@ export const setTravellers = (
     const wanted = new Set(students.map(({ id }) => id));
     const changedIds = changed.split(',').filter(Boolean);
     const mayChange = ({ id }: { id: number }) => !changedIds.length || changedIds.includes(String(id));
-    for (const { id } of studentsIn(caller, place).filter(mayChange)) {
+    const session = sessionOf(caller, caller.academicSession);
+    for (const { id } of studentsIn(caller, place, session).filter(mayChange)) {
       store.run(
         wanted.has(id)
           ? 'insert into traveller(route, account) values (?, ?) on conflict do nothing'

@@ -158,6 +158,8 @@ async function loadPhoto() {
   const { id } = currentPhoto();
   Object.assign(state, { rotation: 0, strokes: [], history: [], isBrushOpen: false });
   bitmap = undefined;
+  // Without a photo this closes the one before, so that nobody draws on it any more.
+  showCanvas();
   const loaded = await fetchPhoto(id).catch(() => undefined);
   // The teacher may have gone on to another photo in the meantime.
   if (id !== currentPhoto().id) return;
