@@ -92,9 +92,9 @@ export function createPages<Row extends { id: string | number }, Counted extends
       const newRows = reply.rows;
       // A colleague has deleted the wanted rows, or the row next to which they were looked up.
       if (!newRows.length) return readPage(1);
-      // Fewer than ten newer rows come when a colleague has deleted some of them.
+      // Fewer newer rows than a page are the newest ones. A colleague has deleted some that were counted.
       return direction === 'newer'
-        ? { ...before, rows: newRows, first: Math.max(1, before.first - newRows.length), isLastPage: false }
+        ? { ...before, rows: newRows, first: newRows.length < pageSize ? 1 : first, isLastPage: false }
         : { ...before, rows: newRows, first, isLastPage: newRows.length < pageSize };
     });
     if (!turned) return undefined;

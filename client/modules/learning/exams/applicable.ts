@@ -150,9 +150,15 @@ export async function chooseStudents(part: Part, schoolClass: Class | undefined)
     hidesMenu: true,
     actions: () => [{ label: 'Save', run: save }],
     hasUnsaved: () => isChanged(choice),
-    // If the reply to a save was lost, this finds out that the ticks are saved after all, and no longer counts them as
-    // unsaved.
-    refresh: async () => Object.assign(choice, await loadStudents()),
+    async refresh() {
+      const hasUnsavedTicks = isChanged(choice);
+      const newest = await loadStudents();
+      if (!newest) return;
+      // If the reply to a save was lost, the ticks are saved after all, and no longer count as unsaved.
+      Object.assign(choice, newest);
+      // A colleague may have chosen other students meanwhile.
+      if (!hasUnsavedTicks) choice.tickedKeys = newest.savedKeys;
+    },
     view: () => choiceView(choice),
   });
 }
