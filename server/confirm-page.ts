@@ -3,7 +3,7 @@
  * programs that check mail open every link. People have to enter their mobile number and press the button.
  */
 import type { FastifyInstance, FastifyReply } from 'fastify';
-import { followLink, isValidLink } from './domain/recovery.ts';
+import { isValidLink, proveAddress } from './domain/recovery.ts';
 import { type Content, html, raw } from './website/html.ts';
 
 const styles = raw(`
@@ -53,7 +53,7 @@ export async function serveConfirmation(server: FastifyInstance) {
     sendPage(reply, isValidLink(request.params.key) ? questionPage() : expiredPage),
   );
   server.post<Link & { Body?: URLSearchParams }>('/confirm/:key', ({ params: { key }, body }, reply) => {
-    if (followLink(key, body?.get('number') ?? '')) return sendPage(reply, provedPage);
+    if (proveAddress(key, body?.get('number') ?? '')) return sendPage(reply, provedPage);
     return sendPage(
       reply,
       isValidLink(key) ? questionPage('This is not the number of whoever gave this address.') : expiredPage,

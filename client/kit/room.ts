@@ -1,6 +1,6 @@
 /**
- * What a page can do in a window that is wider than a phone. Only the web edition fills it, in `desk.ts`. Check `WEB`
- * before you read it: then the code behind the check is left out of the pages for phones.
+ * `room` says what fits into a window that is wider than a phone. In the web edition, `desk.ts` sets its fields. Code
+ * that reads `room` has to check `WEB` first, and is then left out of the pages for phones.
  */
 import type { TemplateResult } from 'lit-html';
 import { store } from './draw.ts';
@@ -18,6 +18,7 @@ export interface Table<Row> {
 export interface ScoreTable {
   rows: readonly ScoreRow[];
   columns: readonly string[];
+  /** What can be typed as a score. */
   pad: Pad;
   write(row: ScoreRow, values: Partial<ScoreRow>): void;
   /** Columns beside the scores that can only be read, for example the marks in other subjects. */
@@ -27,6 +28,7 @@ export interface SideColumn {
   name: string;
   /** The text of the person with this id. */
   cell(id: string): string;
+  /** Called when the column's heading is clicked. */
   open(): unknown;
 }
 export const room = /* @__PURE__ */ store({

@@ -3,8 +3,8 @@ import { drawn, store } from '../kit/draw.ts';
 import { leaveScreen } from './chrome.ts';
 
 /**
- * "wait" is empty, until the start has chosen a screen. "target" asks to which number or mail address the one-time
- * password is sent.
+ * "wait" is the empty screen while the app starts. "target" asks to which number or mail address the one-time password
+ * is sent.
  */
 export type ScreenName = 'wait' | 'number' | 'target' | 'otp' | 'pin' | 'newPin' | 'accounts' | 'contact';
 
@@ -41,8 +41,8 @@ export function goBack(): boolean {
 }
 
 export function show(screen: ScreenName) {
-  view.screen = screen;
   leaveScreen();
+  view.screen = screen;
   focusScreen();
 }
 /** Focuses the screen's first field or else its heading, for people with a keyboard or a screen reader. */

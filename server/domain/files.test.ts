@@ -24,8 +24,8 @@ test('a file stays while any record uses it, and goes with the last one', async 
   const chat = asha.service(chatService);
   const [first, second, third] = ['a', 'b', 'c'].map(end => `f${end.repeat(28)}`) as [string, string, string];
   for (const id of [first, second, third]) addFile(id, asha.account.id);
-  /** A list of one file. Its name has quotes and commas, which also end a file in a stored list. */
-  const entry = (id: string) => `${id}@what "is", this%2C.txt@1@,`;
+  /** The stored list of one file, whose name has quotes and commas. In a stored list, these also separate the files. */
+  const listOf = (id: string) => `${id}@what "is", this%2C.txt@1@,`;
 
   const group = (await chat.groups()).groups.find(({ name }) => name === 'Staff')!;
   /** What `sendMessages` needs besides the text, the group and the files. This test leaves it all empty. */
@@ -41,11 +41,11 @@ test('a file stays while any record uses it, and goes with the last one', async 
   };
   const write = (files: string) =>
     chat.sendMessages({ ...otherFields, texts: ['Look'], groups: [group.id], groupName: '', files: [files] });
-  await write(entry(first) + entry(second));
-  await write(entry(second));
+  await write(listOf(first) + listOf(second));
+  await write(listOf(second));
   await asha
     .service(noticeService)
-    .addNotice({ title: '', text: '', audience: 'staff', files: entry(first), website: false, ids: [], names: [] });
+    .addNotice({ title: '', text: '', audience: 'staff', files: listOf(first), website: false, ids: [], names: [] });
   assert.deepEqual(
     [first, second, third].map(id => isFileUsed({ id })),
     [true, true, false],
@@ -53,7 +53,7 @@ test('a file stays while any record uses it, and goes with the last one', async 
 
   // A message can name a file that its sender has removed in the meantime.
   const removed = `f${'d'.repeat(28)}`;
-  await assert.rejects(write(entry(removed)), { code: commonCodes.withReason, message: /not there any more/ });
+  await assert.rejects(write(listOf(removed)), { code: commonCodes.withReason, message: /not there any more/ });
 
   const newest = (await chat.newestMessages({ group: group.key })).messages;
   await chat.deleteMessages({ messages: [newest[0]!.key] });

@@ -9,7 +9,10 @@ import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
 import { isStaffSql } from './roles.ts';
 
-/** All courses and batches of a coaching student, as groups that get news. The account names only the newest batch. */
+/**
+ * The courses and batches of a coaching student, who gets the news of all of them. The `class` and `section` of a
+ * caller are only the newest ones.
+ */
 export const batchGroupsOf = (account: number): Audience[] =>
   store
     .all<{ class: number; section: number }>(

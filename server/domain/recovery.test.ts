@@ -11,7 +11,7 @@ import { dayLength, now, setClock } from './clock.ts';
 import { otpTargets, sendOtp } from './codes.ts';
 import { contactsOfAccounts } from './messages.ts';
 import { readOutbox } from './outbox.ts';
-import { followLink, isValidLink } from './recovery.ts';
+import { isValidLink, proveAddress } from './recovery.ts';
 
 before(openDemo);
 
@@ -45,11 +45,11 @@ test('a mail address gets notices and passwords after its owner has opened the l
   const key = linkKey(address);
   // Opening the link alone proves nothing, and neither does entering the number of somebody else.
   assert.ok(isValidLink(key));
-  assert.equal(followLink(key, demoPhones.meera), false);
+  assert.equal(proveAddress(key, demoPhones.meera), false);
   assert.equal(otpTargets(maya).mail, null);
   // Maya's number, in a form that people may type.
-  assert.equal(followLink(key, '+91 90000 00061'), true);
-  assert.equal(followLink(key, maya), false, 'a link works once');
+  assert.equal(proveAddress(key, '+91 90000 00061'), true);
+  assert.equal(proveAddress(key, maya), false, 'a link works once');
   assert.match(newestMessage(maya), /can go to m\*ya@example\.org/);
   assert.equal(mailOf(child), address);
   assert.equal(await isAsked(child), false);
@@ -90,8 +90,8 @@ test('a link stops working after five wrong numbers, after three days, and when 
   const child = actAs(maya);
   await enterMail(child, address);
   const first = linkKey(address);
-  for (let n = 0; n < 5; n++) assert.equal(followLink(first, demoPhones.meera), false);
-  assert.equal(followLink(first, maya), false);
+  for (let n = 0; n < 5; n++) assert.equal(proveAddress(first, demoPhones.meera), false);
+  assert.equal(proveAddress(first, maya), false);
   await enterMail(child, address);
   const second = linkKey(address);
   await enterMail(child, 'typed@example.org');
@@ -142,7 +142,7 @@ test('a link proves nothing for a number that the account got after the link was
     role: roles.student,
   };
   await office.service(peopleService).changeDetails({ ...details, member: student.account.member, changed: 'phone' });
-  assert.equal(followLink(linkKey('thief@example.org'), victim), false);
+  assert.equal(proveAddress(linkKey('thief@example.org'), victim), false);
   assert.equal(otpTargets(victim).mail, null);
   const newOwner = actAs(victim, ({ member }) => member === student.account.member);
   assert.equal((await contacts(newOwner)).email, null, 'the app does not suggest the address to the new owner');

@@ -106,10 +106,10 @@ const linkValues = (key: string) => [fingerprint(key), now() - linkLife, mostTri
 export const isValidLink = (key: string) =>
   !!store.one(`select 1 from mail_question where ${isValidLinkSql}`, ...linkValues(key));
 /**
- * Proves the address of a link, and returns whether that worked. `number` has to be the mobile number that the account
- * had when the link was sent, and still has.
+ * Proves the address to which the link was sent, and returns whether that worked. `number` has to be the mobile number
+ * that the account had when the link was sent, and still has.
  */
-export function followLink(key: string, number: string) {
+export function proveAddress(key: string, number: string) {
   const answer = store.one<{ account: number; phone: string | null; address: string }>(
     `update mail_question set tries = tries + 1 where ${isValidLinkSql} returning account, phone, address`,
     ...linkValues(key),

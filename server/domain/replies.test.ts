@@ -25,7 +25,7 @@ import { type ActingPerson, actAs, demoPhones, refused, resetClock } from '../te
 import { hour, now, setClock, today } from './clock.ts';
 import { opaque } from './secrets.ts';
 
-/** Set for tests that need the database as a file in the data folder, which only SQLite has. */
+/** Some tests need the database as a file in the data folder. PostgreSQL has none there, so they are skipped with it. */
 const skip = !!settings.database;
 const folder = mkdtempSync(join(tmpdir(), 'orvellium-calls-'));
 before(async () => {
@@ -129,6 +129,7 @@ test('a repeated call adds its record again only if a colleague has taken the fi
   /** The highest id among these rows. */
   const newest = (rows: string) => store.one<{ id: number }>(`select max(id) id from ${rows}`)!.id;
   const publishedExams = "exam where state = 'P'";
+  // This exam is withdrawn, so that one of the cases below can publish it.
   const exam = opaque('exam', newest(publishedExams));
   await asha.service(examService).publishExam({ exam, published: false });
 
@@ -207,8 +208,10 @@ test('a repeated call changes a record again if a colleague has changed it in be
   await endAccount(asha, true);
   assert.ok(!isActive());
   await endAccount(isha, false);
+});
 
-  // A repeated call that adds something is different: it runs again only if its own record was deleted.
+test('a repeated call does not add its record again when a colleague has deleted another one', async () => {
+  const [asha, isha] = twoAdministrators();
   /** The calendar's methods for a call with this key. */
   const calendar = (who: ActingPerson, key: string) => {
     who.sender.key = key;
@@ -226,7 +229,7 @@ test('a repeated call changes a record again if a colleague has changed it in be
   await calendar(asha, 'picnic').addEntry(picnic);
   await calendar(isha, 'no visit').deleteEntry({ entry: entry.id });
   await calendar(asha, 'picnic').addEntry(picnic);
-  assert.equal(count("calendar_entry where name = 'Picnic'"), 1, 'only another entry was taken back');
+  assert.equal(count("calendar_entry where name = 'Picnic'"), 1);
   // The visit is gone, but a repeated call to delete it is not refused.
   await calendar(isha, 'no visit').deleteEntry({ entry: entry.id });
 });

@@ -124,6 +124,7 @@ test('nobody changes published marks and ratings, or the marks of another branch
   const ofKiran = { group, subject: subject('English'), ids: [kiran], records: [] };
   const save = (examId = exam) =>
     asha.service(markService).addMarks({ ...ofKiran, exam: examId, marks: [50], absent: [false] });
+  // Only the active exam of a class takes marks, and only an open cycle takes ratings.
   const earlierExam = store.one<{ id: number }>(
     'select id from term_exam where active = 0 and class = (select class from term_exam where id = ?)',
     exam,

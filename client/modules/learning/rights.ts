@@ -7,15 +7,15 @@ import { store } from '../../kit/draw.ts';
 /** Whether this account has a right, or one of several. */
 export const may = (right: Right | readonly Right[]) => holds({ role: account.role, access: account.access }, right);
 
-/** An entry that a screen offers to people with the right. */
-export interface Entry {
+/** A tab or counter that only people with the right get. */
+export interface RestrictedItem {
   name: string;
   label: string;
   right: Right | readonly Right[];
-  /** The kind of institute that has this entry; without it, both kinds have it. */
+  /** Set if only schools, or only coaching institutes, have this tab or counter. */
   only?: OrgType;
 }
-export const isOffered = ({ right, only }: Entry) => (!only || only === account.type) && may(right);
+export const isOffered = ({ right, only }: RestrictedItem) => (!only || only === account.type) && may(right);
 
 const state = store({ manages: may('learn') });
 /** Whether the person may edit all subjects. Other staff edit only the subjects that they are authors of. */

@@ -10,11 +10,11 @@
 import { html, type TemplateResult } from 'lit-html';
 import { store } from '../../kit/draw.ts';
 import { tabBar } from '../../kit/tabs.ts';
-import { type Entry, isOffered } from './rights.ts';
+import { isOffered, type RestrictedItem } from './rights.ts';
 
 /** Draws the content of a tab. `record` is what the screen shows, such as the open subject. */
 type View<OpenRecord> = (record: OpenRecord) => TemplateResult;
-interface Tab<OpenRecord> extends Entry {
+interface Tab<OpenRecord> extends RestrictedItem {
   /** Loads the tab's code and returns its view. Called again for each tap on the tab, which may then read new records. */
   load(): Promise<View<OpenRecord>>;
   /** Whether the open record has this tab. Few records have such a tab, so it is loaded only when it is tapped. */

@@ -23,30 +23,30 @@ export interface Class {
   /** The number of running batches. */
   batches?: number | null;
 }
-/** What the list shows beside the name of each class. */
-type CountKind = 'withBatches' | 'names' | 'withEnquiries';
+/** Which list to show: the names of the classes alone, or each with its number of running batches or open enquiries. */
+type ListKind = 'names' | 'withBatches' | 'withEnquiries';
 export const classWord = isSchool
   ? { singular: 'Class', plural: 'Classes' }
   : { singular: 'Course', plural: 'Courses' };
 
-export async function readClasses(list: CountKind = 'names'): Promise<Class[] | undefined> {
+export async function readClasses(list: ListKind = 'names'): Promise<Class[] | undefined> {
   const call = isSchool ? school.classes({ list }) : coaching.courses({ list });
   return (await ask<{ classes: Class[] }>(call, { coversPage: true }))?.classes;
 }
 
-const rowNotes: Record<CountKind, (row: Class) => string | undefined> = {
+const rowNotes: Record<ListKind, (row: Class) => string | undefined> = {
   withBatches: ({ batches }) => `${batches} active`,
   names: () => undefined,
   withEnquiries: ({ enquiries }) => `${enquiries} open`,
 };
 /** The column with a figure in a wide window. The list of names alone is shown without a table. */
-const countColumns: Record<CountKind, Record<string, (row: Class) => unknown> | undefined> = {
+const countColumns: Record<ListKind, Record<string, (row: Class) => unknown> | undefined> = {
   withBatches: { 'Active Batches Count': ({ batches }) => figure(batches) },
   names: undefined,
   withEnquiries: { 'Open Enquiry Count': ({ enquiries }) => figure(enquiries) },
 };
 /** The rows to choose from. The list with enquiries starts with a row for the enquiries of all classes. */
-async function readRowsToChoose(list: CountKind) {
+async function readRowsToChoose(list: ListKind) {
   const classes = await readClasses(list);
   if (!classes || list !== 'withEnquiries') return classes;
   const total = classes.reduce((sum, { enquiries }) => sum + (enquiries ?? 0), 0);
@@ -57,8 +57,9 @@ async function readRowsToChoose(list: CountKind) {
 /** The button under an empty list. It has no `run` for colleagues who can't set up the institute. */
 function nextStep() {
   if (!isSchool) return { label: 'Add courses', run: wayTo('courses') };
-  const addSession = institute.sessions.length ? undefined : wayTo('sessions');
-  return addSession ? { label: 'Add a session', run: addSession } : { label: 'Set up', run: wayTo('setUp') };
+  const openSessions = wayTo('sessions');
+  if (!institute.sessions.length && openSessions) return { label: 'Add a session', run: openSessions };
+  return { label: 'Set up', run: wayTo('setUp') };
 }
 export function noClasses(): EmptyNote {
   const { label, run } = nextStep();
@@ -72,7 +73,7 @@ export function noClasses(): EmptyNote {
 
 interface Choice {
   title: string;
-  list?: CountKind;
+  list?: ListKind;
   /** What the class is chosen for, as "Choose a class for its sections". */
   purpose?: string;
 }

@@ -25,8 +25,7 @@ export async function addTransaction(student: Student, balance: string, type: Ch
   const reply = await ask(server.feeKinds(), { coversPage: true });
   if (!reply) return;
   const { key, classId } = student;
-  /** The balance that the person has seen. */
-  let seen = balance;
+  let seenBalance = balance;
   const form = createForm([
     {
       name: 'component',
@@ -76,7 +75,7 @@ export async function addTransaction(student: Student, balance: string, type: Ch
           classId,
           billed: false,
           draft: true,
-          seen,
+          seen: seenBalance,
         },
         form,
       );
@@ -86,7 +85,7 @@ export async function addTransaction(student: Student, balance: string, type: Ch
           [commonCodes.withReason]({ reason, owed }) {
             say(String(reason));
             // The reason names the new balance, so the next try is based on it.
-            if (owed) seen = String(owed);
+            if (owed) seenBalance = String(owed);
           },
         },
       });

@@ -22,10 +22,11 @@ interface Question {
 }
 /** The texts of all ten questions. An unused question has an empty text. */
 type QuestionTexts = Record<QuestionId, string>;
+/** The reply is a list with a single row, which has the texts of all questions. */
 const loadTexts = async () => (await ask(server.questions(), { coversPage: true }))?.questions[0];
 /**
- * Saves the text of one question, whose id `chooseId` finds. The server can only store all questions at once, so all
- * questions are read first. Without that, a save would undo the changes of a colleague.
+ * Saves the text of one question. `chooseId` returns the id of this question. The server can only store all questions
+ * at once, so they are read first. Without that, a save would undo the changes of a colleague.
  * The `effect` in `options` says whether the save adds a question or deletes one.
  */
 async function saveQuestion(

@@ -48,9 +48,10 @@ function load(change: Partial<typeof state> = {}) {
 
 /** A subject's letters and digits. "Maths-I" of one class and "Maths I" of another are one subject in the filter. */
 const subjectKey = ({ subject }: GivenRow) => subject.replace(/[^\p{L}\p{M}\p{N}]/gu, '');
-const isPending = ({ state: progress }: GivenRow) => progress === 'open';
+/** Whether the student still has to send an answer. */
+const isPending = (given: GivenRow) => given.state === 'open';
 const dateLine = (given: GivenRow) =>
-  isPending(given) ? dueText(given.due) : `Submitted on : ${shortDay(given.submitted ?? given.due)}`;
+  isPending(given) ? dueText(given.due) : `Submitted on : ${shortDay(given.submitted!)}`;
 /** An assignment is shown in red when it is due within this number of days. */
 const urgentDays = 3;
 const isUrgent = (given: GivenRow) => isPending(given) && daysLeft(given.due) <= urgentDays;
@@ -115,7 +116,7 @@ async function open(given: GivenRow) {
   const ownSubmission = reply.submissions.find(submission => submission.account === account.member);
   // Without an answer the card below says "NA".
   const hasAnswer = !!ownSubmission?.text || !!ownSubmission?.files;
-  // For students, an answer is `open` until the teacher has reviewed it.
+  // An assignment is `open` until the student answers, but the answer is `open` until the teacher has reviewed it.
   const wasReviewed = !!ownSubmission && ownSubmission.state !== 'open';
   const afterSubmitting = async () => {
     await closeScreen(details);

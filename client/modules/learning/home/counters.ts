@@ -1,10 +1,10 @@
 /** The counters on top of the home: questions, assignments and exams, each with two figures. A tap opens the list. */
 import { html } from 'lit-html';
 import { openViaMenu } from '../../../kit/menu.ts';
-import { type Entry, isOffered, may } from '../rights.ts';
+import { isOffered, may, type RestrictedItem } from '../rights.ts';
 import { examCount, type Stats, stats } from './stats.ts';
 
-interface Counter extends Entry {
+interface Counter extends RestrictedItem {
   /** The two texts of the counter. In `stats`, the figures of questions and of assignments are lists with one row. */
   figures(stats: Stats): readonly string[];
   open(): unknown;

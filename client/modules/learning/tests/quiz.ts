@@ -88,39 +88,50 @@ function createQuiz(test: Test) {
       .map(option => (option === noOption ? '' : option));
     return { text, options: JSON.stringify(options), correct: String(answer ?? '') };
   }
-  /**
-   * Whether a save has failed and the questions could not be loaded after it. The next save then loads them first.
-   */
-  let isUnsure = false;
-  async function save() {
-    if (!form.isValid()) return false;
-    if (isUnsure && !(await showNewer())) return false;
-    const { current } = state;
-    const sent = { ...form.values };
+  /** The typed texts, by the names that they have in calls and in `state.questions`. */
+  function textsToSave() {
     const options = optionTexts().map(text => text.trim());
     // Every question has two options at least.
     const [option1 = '', option2 = '', option3 = noOption, option4 = noOption, option5 = noOption] = options;
-    const texts = { text: sent.text.trim(), option1, option2, option3, option4, option5 };
-    const values = { ...texts, correct: sent.correct };
-    /** The same values, as they stand in the list of questions. */
-    const savedFields = { ...texts, answer: Number(sent.correct) };
+    return { text: form.values.text.trim(), option1, option2, option3, option4, option5 };
+  }
+  /** Set when a save has failed and the questions could not be loaded after it. The next save loads them first. */
+  let mustLoadFirst = false;
+  async function save() {
+    if (!form.isValid()) return false;
+    if (mustLoadFirst && !(await showNewer())) return false;
     const question = state.questions[currentIndex()];
-    if (question) {
-      const changes = { changed: form.changed(), seen: form.seen() };
-      const call = server.changeQuestion({ ...values, question: question.key, ...changes });
-      // If only the reply is lost, `showNewer` loads the values of this save. They must not look like a colleague's.
-      form.markUnconfirmed();
-      if (!(await ask(call, { onFailure: showNewer }))) return false;
-      state.questions = state.questions.map(one => (one === question ? { ...one, ...savedFields } : one));
-      form.markSaved(sent);
-      // Another question may have been opened during the save, and the screen must not say "Saved" for it.
-      state.saved = current === state.current;
-      return true;
-    }
-    const call = server.addQuestion({ ...values, test: test.key }, form);
+    return question ? saveChanges(question) : addQuestion();
+  }
+  async function saveChanges(question: TestQuestion) {
+    const sent = { ...form.values };
+    const texts = textsToSave();
+    const call = server.changeQuestion({
+      ...texts,
+      correct: sent.correct,
+      question: question.key,
+      changed: form.changed(),
+      seen: form.seen(),
+    });
+    // If only the reply is lost, `showNewer` loads the values of this save. They must not look like a colleague's.
+    form.markUnconfirmed();
+    if (!(await ask(call, { onFailure: showNewer }))) return false;
+    const savedQuestion = { ...question, ...texts, answer: Number(sent.correct) };
+    state.questions = state.questions.map(one => (one === question ? savedQuestion : one));
+    form.markSaved(sent);
+    // Another question may have been opened during the save, and the screen must not say "Saved" for it.
+    state.saved = question.id === state.current;
+    return true;
+  }
+  /** Saves a new question, and opens an empty form for the next one. */
+  async function addQuestion() {
+    const sent = { ...form.values };
+    const texts = textsToSave();
+    const call = server.addQuestion({ ...texts, correct: sent.correct, test: test.key }, form);
     const added = await ask(call, { onFailure: load });
     if (!added) return false;
-    state.questions = [...state.questions, { ...savedFields, id: added.id, key: added.key }];
+    const newQuestion = { ...texts, answer: Number(sent.correct), id: added.id, key: added.key };
+    state.questions = [...state.questions, newQuestion];
     form.reset(sent);
     open();
     return true;
@@ -130,10 +141,11 @@ function createQuiz(test: Test) {
    * loaded.
    */
   async function showNewer() {
-    isUnsure = !(await load());
+    const hasLoaded = await load();
+    mustLoadFirst = !hasLoaded;
     const newer = state.questions[currentIndex()];
-    if (newer && !isUnsure) form.takeNewer(fieldsOf(newer));
-    return !isUnsure;
+    if (newer && hasLoaded) form.takeNewer(fieldsOf(newer));
+    return hasLoaded;
   }
   async function remove() {
     const question = state.questions[currentIndex()];
