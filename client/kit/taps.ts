@@ -7,6 +7,10 @@
 import { isBack } from './back-button.ts';
 import { drawNow } from './draw.ts';
 
+/**
+ * Modules are updated one by one, so pages of different versions can share this record. Its fields have to keep their
+ * names and meanings.
+ */
 interface Taps {
   /** The browser's time stamp of the last tap. */
   stamp: number;

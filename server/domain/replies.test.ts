@@ -25,7 +25,7 @@ import { type ActingPerson, actAs, demoPhones, refused, resetClock } from '../te
 import { hour, now, setClock, today } from './clock.ts';
 import { opaque } from './secrets.ts';
 
-/** Some tests need the database as a file in the data folder. PostgreSQL has none there, so they are skipped with it. */
+/** Tests that need the database as a file in the data folder are skipped with PostgreSQL, which has none there. */
 const skip = !!settings.database;
 const folder = mkdtempSync(join(tmpdir(), 'orvellium-calls-'));
 before(async () => {
