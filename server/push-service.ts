@@ -61,8 +61,11 @@ export function isPushService(address: string) {
   return isKnown && (protocol === 'https:' || hostname === 'localhost');
 }
 
-/** Of several notifications with the same topic, a push service keeps only the newest. A topic has up to 32 letters. */
-const topicOf = (alert: Alert) => createHash('sha256').update(tagOf(alert)).digest('base64url').slice(0, 32);
+/**
+ * While a phone is off, its push service keeps only the newest of the notifications that are sent with the same text of up
+ * to 32 letters. Push services call this text "topic".
+ */
+const replacementKey = (alert: Alert) => createHash('sha256').update(tagOf(alert)).digest('base64url').slice(0, 32);
 
 /**
  * The push services whose latest notification failed. While a service is in this set, its failures are not logged
@@ -79,12 +82,13 @@ export async function pushTo({ address, key, secret }: Phone, alert: Alert): Pro
     const { method, headers, body } = webPush.generateRequestDetails(
       { endpoint: address, keys: { p256dh: key, auth: secret } },
       JSON.stringify(alert),
-      { headers: signatureFor(service), TTL: keptForSeconds, urgency: 'high', topic: topicOf(alert) },
+      { headers: signatureFor(service), TTL: keptForSeconds, urgency: 'high', topic: replacementKey(alert) },
     );
     const answer = await fetch(address, {
       method,
       headers: headers as HeadersInit,
       body: new Uint8Array(body),
+      // A redirect could lead to a server that `isPushService` refuses.
       redirect: 'manual',
       signal: AbortSignal.timeout(longestWaitMs),
     });

@@ -247,8 +247,9 @@ test('a photo that the old phone sends late counts, and stays when the answer is
   await beginPractice(examOnNew);
   await examOnNew.getByRole('button', { name: 'Edit Answer, Q3' }).click();
   expect(await photosOfThird(newPhone)).toHaveLength(0);
-  // A phone's clock may be wrong by up to a second, so the next answer has to come clearly later.
+  // The photo counts because it was taken before the new phone opened the exam. After this wait it is sent clearly later.
   await nina.page.waitForTimeout(1500);
+  // The upload also tries again by itself. If uploads worked before this tap, "Retry" could be gone already.
   await retry.click();
   await nina.page.unroute('**/AppUpload');
   await expect.poll(() => photosOfThird(newPhone)).toHaveLength(1);
@@ -395,8 +396,10 @@ test('the pictures of a paper are on the phone before the network is lost', asyn
   await staff.addPart({ exam, schoolClass, subject });
   const { key: section } = await staff.addSection({ exam, name: 'A', remark: '', total: '' });
   const file = { name: 'map.jpg', mimeType: 'image/jpeg', buffer: readFileSync('server/demo/pictures/garden.jpg') };
+  /** The module code with which the app uploads the files of exam questions. */
+  const questionFiles = 'LMSASMTQ';
   const sent = await ravi.page.request.post(`${server.url}/Upload/AppUpload`, {
-    multipart: { module: 'LMSASMTQ', file },
+    multipart: { module: questionFiles, file },
   });
   const [id] = (await sent.json()).fileIdListBean;
   const files = toStoredList([{ id, name: file.name, size: file.buffer.length, duration: '' }]);

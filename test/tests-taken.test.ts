@@ -81,7 +81,8 @@ test('a student loses the network and closes the app during a quiz, and every ch
   await reopened.submit();
   await reopened.tap('Back');
   await reopened.tap('Result, Laws of motion');
-  // Each row has a number, the name, the rank and the marks. The first row has the headings.
+  // Each row has a number, the name, the rank and the marks. The first row has the headings. Lena's three answers are
+  // right, and Saanvi's only answer is wrong.
   const rows = reopened.learning.getByRole('row');
   await expect(rows.nth(1)).toHaveText(/1\s*Lena Voss\s*1\s*3/);
   await expect(rows.nth(2)).toHaveText(/2\s*Saanvi Kapoor\s*2\s*0/);

@@ -22,9 +22,9 @@ export const enrolmentService = service(
         places: 'schRes: className name id students# classId admissionFee monthlyFee',
       },
     ),
-    /** Returns the id of the new student. */
+    /** Returns the id of the student's account, which may be one from an earlier batch. */
     admitStudent: adds('setStudentDetails', 'addStudent', `first last phones mail ${joiningParams} $eovid`, addedId),
-    /** Returns the id of the enrolment. */
+    /** Returns the id of the enrolment. The server ignores `first` and `phone`. */
     enrol: adds('addToBatch', 'students', `first phone ${joiningParams} student:student $eovid`, addedId),
     /** Takes a student out of a batch, or back in. */
     changeEnrolment: takesBack(

@@ -67,7 +67,7 @@ test('only the audience of a promotion sees it, and hears of it once', async () 
   assert.equal(store.one('select 1 from promotion_detail where id = ?', detail), undefined);
 });
 
-test('two people who edit a promotion keep both changes, and only own pictures come into its gallery', async () => {
+test('two people who edit a promotion keep both changes, and its gallery takes only pictures that were uploaded for it', async () => {
   const asha = actAs(demoPhones.asha);
   const office = asha.service(promotionService);
   const reach = asha.account.branch;
@@ -95,6 +95,7 @@ test('two people who edit a promotion keep both changes, and only own pictures c
       promotion: id,
       files: [addUpload(asha, { id: file, type, module, name: 'hall.jpg', size: 5 })],
     });
+  // The first file is no picture, and the second one was uploaded for the chat.
   await assert.rejects(addPicture('f01', 'application/octet-stream'), refused(commonCodes.withReason));
   await assert.rejects(addPicture('f02', 'image/jpeg', 'CHAT'), refused(commonCodes.withReason));
   await addPicture('f03', 'image/jpeg');

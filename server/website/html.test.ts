@@ -28,7 +28,7 @@ test('an address within a text is a link, without the signs around it', () => {
 });
 
 test('each number of a field can be dialled', () => {
-  // "040/555 1234" remains a text: only a slash between spaces separates two numbers, and a phone number contains none.
+  // Only a slash between spaces separates two numbers. "040/555 1234" is not dialled, because of the slash within it.
   const { text } = html`${phoneLinks('040/555 1234, +91 98765 43210 / 98765 43211; ask <Asha>')}`;
   assert.deepEqual(text.match(/tel:[^"]+/g), ['tel:+919876543210', 'tel:9876543211']);
   assert.equal(text.replace(/<[^>]+>/g, ''), '040/555 1234, +91 98765 43210 / 98765 43211; ask &#60;Asha&#62;');

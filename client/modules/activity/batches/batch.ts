@@ -110,10 +110,12 @@ function createLessons(batchId: string, { teachers, subjects }: CourseBatches, o
   }
   function slotRow(slot: Slot) {
     const subject = nameIn(subjects, slot.subject);
+    // This form asks for the end of a lesson, but the server also takes lessons without one.
+    const times = [slot.starts, slot.ends].filter(Boolean).join(' - ');
     return recordRow({
       title: subject,
       note: nameIn(teachers, slot.teacher),
-      afterTitle: html`<time>${[slot.starts, slot.ends].filter(Boolean).join(' - ')}</time>
+      afterTitle: html`<time>${times}</time>
         <button class="tool" aria-label="Delete ${subject} at ${slot.starts}" @click=${() => remove(slot)}>${icon('bin')}</button>`,
     });
   }

@@ -5,6 +5,7 @@ import type { UnbilledFee } from '../../../../contract/services/feed.ts';
 import { amount } from '../../../kit/amounts.ts';
 import { dateText } from '../../../kit/dates.ts';
 
+/** An unbilled fee, or the previous balance. */
 export type FeeLine = UnbilledFee;
 /** What a line adds to the outstanding fee, in paise. A credit is negative. */
 const paiseOf = ({ amount, type }: FeeLine) => signedPaise(amount) * (type === 'credit' ? -1 : 1);
