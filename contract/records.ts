@@ -126,7 +126,7 @@ export const contextOf = (account: Account) => recordToWire(account, accountFiel
  * The address of the learning page: "stu" for students, "admin" for everybody else. Separately installed pages read the
  * account from the parameters behind it. `name` is the person's name.
  */
-export function addressOf(account: Account, name: string) {
+export function learningAddress(account: Account, name: string) {
   const isStudent = account.role === roles.student;
   const values = {
     glblBid: account.branch,

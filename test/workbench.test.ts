@@ -14,6 +14,7 @@ test.use({
 /** Opens the workbench in a second window of the person, and taps the buttons with these names. */
 async function openWorkbench(person: Person, server: Server, ...names: (string | RegExp)[]) {
   const page = await person.page.context().newPage();
+  // A screen stays visible for a moment while the next one slides over it. The last button is on the next one.
   const tap = (name: string | RegExp) => page.getByRole('button', { name }).last().click();
   await page.goto(`${server.url}/workbench`);
   for (const name of names) await tap(name);

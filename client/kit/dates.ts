@@ -52,7 +52,7 @@ export const formatDateForJsp = (text: string | null | undefined) => dateText(te
 
 /** Reads a time of the server, "2018-04-17 21:30:00", which is always India Standard Time. */
 export const serverTime = (text: string) => new Date(`${text.slice(0, 19).replace(' ', 'T')}+05:30`);
-/** Writes a moment as "2018-04-17 21:30:00", in a time zone `minutesAhead` of UTC. */
+/** Writes a moment as "2018-04-17 21:30:00", in the device's time zone or in one that is `minutesAhead` of UTC. */
 export const clockText = (time: number, minutesAhead = -new Date(time).getTimezoneOffset()) =>
   new Date(time + minutesAhead * 60_000).toISOString().slice(0, 19).replace('T', ' ');
 /** India Standard Time is 330 minutes ahead of UTC. */

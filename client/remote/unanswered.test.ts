@@ -13,8 +13,8 @@ Object.assign(globalThis, {
 });
 
 /**
- * The call that adds a notice. Its writer gets no answer, and may send it again or correct it before. `entry` is the name
- * that the form has given to the new notice.
+ * A call that adds a notice. Its reply gets lost, so the person sends the notice again, perhaps with a corrected text.
+ * `entry` is the name that the form has given to the new notice.
  */
 const call = { words: 'Fair on Moday', address: 'noticeService.addNotice', entry: '1 notice' };
 

@@ -20,6 +20,7 @@ export function onBackKey() {
 }
 
 function routeBack() {
+  // The back key does nothing while an account opens or the person is being signed out.
   if (isCoverHeld() || view.isLoggingOut) return;
   // Each of these functions returns whether it had something to close.
   if (closeGallery() || (WEB && closeDocument()) || stopLoading() || closeLogOutQuestion()) return;
@@ -32,8 +33,8 @@ function routeBack() {
 }
 function closeInModule() {
   const queue = pageOf(menu.active)?.callQueue as unknown as CallRecord[] | undefined;
-  // The page's own function `handleAppBack` closes whatever is on top there. A page that has not loaded yet has no
-  // queue and nothing to close, so the back key leads to the account list.
+  // The page calls each function that is pushed onto its queue. Its `handleAppBack` closes whatever is on top there. A
+  // page that has not loaded yet has no queue and nothing to close, so the back key leads to the account list.
   if (queue) queue.push({ success: 'handleAppBack', param: [] });
   else openAccountList();
 }

@@ -37,7 +37,8 @@ export function forgetTopics() {
  * person at the computer would get the messages of the person who has signed out.
  */
 function unsubscribeOtherPages(topics: readonly string[]) {
-  // Those pages read the cookie "rmtopics". They have stored the browser's token for the push service in "fbtoken".
+  // The cookie "rmtopics" tells those pages that the topics are gone. In "fbtoken" they have stored the browser's token
+  // for the push service.
   window.setCookie('rmtopics', '1', 365);
   const token = window.getCookie('fbtoken').replaceAll('"', '');
   if (!token || !topics.length) return;

@@ -30,8 +30,8 @@ export interface Register {
   read(account: number): string | undefined;
   write(account: number, days: string): void;
   /**
-   * The lesson for which attendance is taken. Students who have the subject in two batches are told the batch with its
-   * name: "Maths (Morning)". Undefined in a register of whole days.
+   * The lesson for which attendance is taken. For students who have the subject in two batches, its name also says which
+   * batch: "Maths (Morning)". A register of whole days has no lessons.
    */
   lesson?(account: number): Lesson;
 }

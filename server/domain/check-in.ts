@@ -73,7 +73,7 @@ function letterAfter(letterBefore: string, times: Times, rules: CheckInRules, di
   return letterBefore === letters.firstHalfLate ? letters.wholeDayLate : undefined;
 }
 
-/** Records when a colleague comes or leaves. Only the first time of each counts. */
+/** Records when a colleague comes or leaves. Only the first check-in and the first check-out of a day count. */
 function recordTime({ account }: Caller, direction: Direction) {
   const time = timeOf(now());
   if (direction === 'in') {

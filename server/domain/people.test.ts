@@ -144,10 +144,16 @@ test('two people who save the same student keep both changes', async () => {
   });
   const { mail, address } = await studentNamed(asha(), '7 A', 'Nina Paul');
   assert.deepEqual([mail, address], ['nina@example.org', '2 Hill Road']);
+});
+
+test('a student gets neither the name and number of another student nor a section of next year', async () => {
+  const nina = await studentNamed(asha(), '7 A', 'Nina Paul');
   const meera = await studentNamed(asha(), '7 B', 'Meera Das');
   const asNina = { ...detailsOf(meera), first: 'nina', last: 'paul', phones: nina.phone };
   await assert.rejects(people(asha()).changeDetails(asNina), refused(activityCodes.duplicate));
+
   // Students get into a section of next year only by promotion.
+  const sevenA = await placeNamed(asha(), '7 A');
   const nextYearsSection = store.one<{ id: number }>(
     `select section.id from section join class on class.id = section.class
      join academic_session year on year.id = class.academic_session
@@ -285,7 +291,7 @@ test('colleagues change the number of somebody else only if they hold all rights
   await people(isha).changeDetails({ ...uma, phones: '9555555556', changed: 'phone' });
   await people(asha()).changeRights({ member: colleague, access: accessTo() });
 
-  // Administrators change every number, also that of somebody with a right of his own.
+  // Administrators can change everybody's number, whatever rights that person has.
   const mohan = await colleagueDetails(asha(), 'Mohan Lal');
   await people(asha()).changeDetails({ ...mohan, phones: '9555555557', changed: 'phone' });
   assert.equal(accountsOf('9555555557').length, 1);

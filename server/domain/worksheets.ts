@@ -1,4 +1,4 @@
-/** Worksheets that a class has as homework, and the work that its students have handed in. */
+/** Worksheets are games and colourings. A primary class has them as homework, and its students hand in their work. */
 import type { Refusal } from '../../contract/service.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';

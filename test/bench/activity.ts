@@ -98,6 +98,8 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   // The time from the start of the page until its figures and its feed are drawn, without a server.
   await server.stop();
   await context.addInitScript(() => {
+    // This script runs in every frame, and the home is the one under "/notification/".
+    if (!location.pathname.includes('/notification/')) return;
     const page = window as unknown as { drawn: number };
     const watch = new MutationObserver(() => {
       const parts = ['Figures', 'Activity'].map(name => document.querySelector(`ul[aria-label="${name}"] li`));
@@ -105,7 +107,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
       page.drawn = performance.now();
       watch.disconnect();
     });
-    if (location.pathname.includes('/notification/')) watch.observe(document, { childList: true, subtree: true });
+    watch.observe(document, { childList: true, subtree: true });
   });
   const drawTimes: number[] = [];
   for (let n = 0; n < 5; n++) {

@@ -1,4 +1,4 @@
-/** Measures how many threads of 50 messages the server can open in a second, and how large the reply with one is. */
+/** Measures how many threads of 50 messages the server can open in a second, and how large each reply is. */
 import { gzipSync } from 'node:zlib';
 import { orgTypes } from '../../contract/records.ts';
 import { chatService } from '../../contract/services/chat.ts';

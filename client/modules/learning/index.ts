@@ -1,4 +1,4 @@
-/** The learning page: one for staff and students of schools and coaching institutes. */
+/** The learning page, which is the same for staff and students, in schools and in coaching institutes. */
 import './learning.css';
 import { isStudent } from '../../frame/session.ts';
 import { startMenu } from '../../kit/menu.ts';
@@ -23,6 +23,7 @@ void startHome();
 /** Sends the answers that an earlier run of the page could not send. */
 async function resumeSending() {
   const { sendLeftAnswers } = await import('./answering/answers.ts');
+  // The code for photos is loaded only if there are photos to send.
   const sendPhotos = async () => (await import('./sittings/photos.ts')).sendLeftPhotos();
   await sendLeftAnswers(sendPhotos);
 }

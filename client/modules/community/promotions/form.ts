@@ -33,6 +33,7 @@ const createPromotionForm = () =>
         cssClass: `colour look${index + 1}`,
       })),
     },
+    // Its value is the id of the branch that sees the promotion, or the institute's id for all branches.
     reachField(account.branch, account.organisation),
   ]);
 type Form = ReturnType<typeof createPromotionForm>;

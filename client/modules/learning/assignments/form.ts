@@ -20,6 +20,7 @@ import { service } from './assignment.ts';
 type Options = readonly Option[] | undefined;
 const emptyLists = {
   chapters: [] as Options,
+  /** The files of the chosen chapter that can be handed out. */
   worksheets: [] as Options,
   places: [] as Options,
   students: [] as Options,
@@ -166,11 +167,12 @@ const allOrNone = () => html`<p class="all-or-none">
 function addingView() {
   const hasNoWorksheet = form.values.chapter && lists.worksheets?.length === 0;
   const hasStudents = !!lists.students?.length;
+  const studentsField = form.values.place ? form.fields(['students']) : '';
   return html`<div class="form">
     ${form.fields(['title', 'subject', 'chapter', 'file'])}
     ${hasNoWorksheet ? noWorksheetHint() : ''}
     ${form.fields(['due', 'place'])}
-    ${WEB && hasStudents ? studentSearch() : ''}${form.values.place ? form.fields(['students']) : ''}${hasStudents ? allOrNone() : ''}
+    ${WEB && hasStudents ? studentSearch() : ''}${studentsField}${hasStudents ? allOrNone() : ''}
     ${form.fields(['instructions'])}</div>`;
 }
 /**

@@ -119,14 +119,14 @@ const rowsView = () =>
 
 /* The screens */
 
-/** Opens a screen that says what a test is about. Its button starts the test. `when` shows the test's times. */
-export function showDescription({ title, text }: GivenTest, when: unknown, start: () => unknown) {
+/** Opens a screen that says what a test is about and how long or when it can be taken. Its button starts the test. */
+export function showDescription({ title, text }: GivenTest, times: unknown, start: () => unknown) {
   const description: Screen = {
     title,
     cssClass: 'test-description',
     hidesMenu: true,
     actions: () => [{ label: 'Start', run: begin }],
-    view: () => html`<section class="card"><h2>Description</h2><p class="words">${text}</p>${when}</section>`,
+    view: () => html`<section class="card"><h2>Description</h2><p class="words">${text}</p>${times}</section>`,
   };
   async function begin() {
     await closeScreen(description);
