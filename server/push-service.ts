@@ -62,8 +62,8 @@ export function isPushService(address: string) {
 }
 
 /**
- * While a phone is off, its push service keeps only the newest of the notifications that are sent with the same text of up
- * to 32 letters. Push services call this text "topic".
+ * A text of up to 32 letters, which push services call "topic". While a phone is off, its push service keeps only the
+ * newest notification with the same text.
  */
 const replacementKey = (alert: Alert) => createHash('sha256').update(tagOf(alert)).digest('base64url').slice(0, 32);
 

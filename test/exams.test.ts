@@ -247,7 +247,8 @@ test('a photo that the old phone sends late counts, and stays when the answer is
   await beginPractice(examOnNew);
   await examOnNew.getByRole('button', { name: 'Edit Answer, Q3' }).click();
   expect(await photosOfThird(newPhone)).toHaveLength(0);
-  // The photo counts because it was taken before the new phone opened the exam. After this wait it is sent clearly later.
+  // The photo counts because it was taken before the new phone opened the exam. The wait makes sure that it is sent
+  // clearly after that.
   await nina.page.waitForTimeout(1500);
   // The upload also tries again by itself. If uploads worked before this tap, "Retry" could be gone already.
   await retry.click();

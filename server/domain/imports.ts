@@ -236,8 +236,8 @@ export const syncContents = ({ branch }: Caller) =>
 /* Links between the subjects of a class's timetable (`subject`) and the subjects of Learn that teach them. */
 
 /**
- * Whether a "subject" of a timetable has no subject of Learn yet: none is linked to it, and its class studies none of the
- * same name.
+ * Whether a "subject" of a timetable has no subject of Learn yet: none is linked to it, and its class studies none with
+ * the same name.
  */
 const isUnlinkedSql = `not exists (select 1 from subject_taught t join learning_subject s on s.id = t.learning_subject
     where t.subject = subject.id and s.branch = :branch and s.removed = 0)

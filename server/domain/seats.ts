@@ -37,9 +37,9 @@ const seatOf = ({ kind, id, turn }: Sitting, device: string) =>
   store.one<Seat>(`select until, back from seat where ${kind} = ? and turn = ? and device = ?`, id, turn, device);
 
 /**
- * Returns the seat of a phone, and adds it if the phone is new. For a phone that is new after the end, `timeToSend` does
- * not begin now. It began when the student signed in on this phone, or when another of the student's phones had a network
- * again, whichever was earlier.
+ * Returns the seat of a phone, and adds it if the phone is new. If that happens after the end, the phone's `timeToSend`
+ * doesn't begin now. It began when the student signed in on this phone, or when another of the student's phones had a
+ * network again, whichever was earlier.
  */
 export function takeSeat(sitting: Sitting, device: string): Seat {
   const seat = seatOf(sitting, device);
