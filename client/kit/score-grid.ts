@@ -66,7 +66,7 @@ export function createScoreGrid(onChange = () => {}) {
     if (value > maximum) return say(`Maximum marks is ${maximum}`);
     changeActiveRow({ cells: [String(value)], absent: false });
     state.beginsNumber = false;
-    // With a maximum of 50, no number from 70 on is possible. So after a "7" the next person follows.
+    // With a maximum of 50, no digit can follow a "6", so the next person is chosen.
     const takesNoMoreDigits = value === 0 || value * 10 > movesOnAbove;
     return takesNoMoreDigits ? move(1) : undefined;
   }
@@ -83,6 +83,7 @@ export function createScoreGrid(onChange = () => {}) {
   }
 
   function tap(row: ScoreRow, pad: Pad) {
+    // A locked pad is the text that says why no scores can be typed.
     if (isLocked(pad)) return say(pad);
     state.isPadOpen = true;
     return choose(row.id);

@@ -9,9 +9,9 @@ export interface ScoreRow {
 }
 /**
  * What can be typed as a score:
- * - numbers up to `maximum`. With a maximum of 50, the keypad goes on to the next person after a "7", because no number
- *   from 70 on is possible. With `movesOnAbove` it goes on as if this were the maximum, as for the practical marks of an
- *   exam, which are lower than those of the whole exam;
+ * - numbers up to `maximum`. With a maximum of 50, the keypad goes on to the next person after a "6", because no digit
+ *   can follow it. With `movesOnAbove` it goes on as if this were the maximum, as for the practical marks of an exam,
+ *   which are lower than those of the whole exam;
  * - `grades`, each with a key;
  * - ratings from 1 to 5 for each of the `ratedAreas`;
  * - nothing, if the pad is a text. That text tells people why, when they tap a score (`isLocked`).

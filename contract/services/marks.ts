@@ -56,7 +56,7 @@ interface ActiveExam {
 /** Writes an exam as "12@First Term@@80@20": its id, name, theory and practical marks. One value is always empty. */
 export const toExamText = ({ id, name, theory, practical }: ActiveExam) =>
   [id, name.replaceAll('@', ' '), '', theory, practical].join('@');
-/** Undefined when no exam is active. */
+/** Undefined when no exam is active: the text is then null, or the word "null". */
 export function readExamText(text: string | null): ActiveExam | undefined {
   if (!text || text === 'null') return undefined;
   const [id = '', name = '', , theory, practical] = text.split('@');

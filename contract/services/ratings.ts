@@ -49,7 +49,7 @@ interface OpenCycle {
 }
 /** Writes a cycle as "7@Second meeting". */
 export const toCycleText = ({ id, name }: OpenCycle) => `${id}@${name.replaceAll('@', ' ')}`;
-/** Undefined when no cycle is open. */
+/** Undefined when no cycle is open: the text is then null, or the word "null". */
 export function readCycleText(text: string | null): OpenCycle | undefined {
   if (!text || text === 'null') return undefined;
   const [id = '', name = ''] = text.split('@');

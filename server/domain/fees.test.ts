@@ -136,7 +136,7 @@ test('a payment that the bank reports late is booked with the amount that it had
   assert.deepEqual([due, amount, optionalCharges(1)], [500, 500, []]);
 });
 
-test("the counter's last receipt can be cancelled after an online payment, unless that took over its balance", () => {
+test("the counter's last receipt can be cancelled after an online payment, unless the payment took over its balance", () => {
   for (const [student, paid, isCancellable] of [
     // The first student pays exactly for the books, the second one 2000 more.
     [1, 3000, true],

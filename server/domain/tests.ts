@@ -96,13 +96,14 @@ const givenTestsSql = (caller: Caller, conditionSql: string) =>
      where ${conditionSql} and ${maySeeSubjectSql(caller)} and (t.section in ${attendedSectionsSql} or (
        sheet.id is not null and t.origin in (select origin from test where section in ${attendedSectionsSql})))) t
    where copy_rank = 1 order by starts, id`;
+/** Whether a test has this id, or is another batch's copy of the same test. */
+const isAnyCopySql = '(t.id = :id or t.origin = (select origin from test where id = :id))';
 /**
  * Finds a caller's test. A student's phone may still show another batch's copy of the same test: then this returns the
  * copy that the student takes.
  */
 const testById = (caller: Caller, id: number | string | undefined) =>
   testsWhere(caller, caller.student ? isAnyCopySql : 't.id = :id', { id: id ?? null })[0];
-const isAnyCopySql = '(t.id = :id or t.origin = (select origin from test where id = :id))';
 /**
  * Returns a refusal if there is no test or question with this id any more: somebody has deleted it while a phone still
  * shows it.
@@ -330,6 +331,7 @@ export function startTest(test: ScheduledTest, { account, device }: Caller) {
     now(),
   );
   const sheet = sheetOf(test, account)!;
+  // Notes which phone the test is open on. If it loses its network, it gets time after the end to send choices.
   takeSeat(toSitting(test, sheet), device);
   return sheet;
 }
@@ -378,6 +380,20 @@ const storeChoice = (sheet: Sheet, { question, option }: Choice, { given, arrive
     given,
     arrived,
   );
+/** The times to store with choices that arrive now. Undefined if one of the choices is too late to count. */
+function timesIfCounted(test: ScheduledTest, sheet: Sheet, device: string, phoneTimes: readonly number[]) {
+  const allTimes: Times[] = [];
+  for (const phoneTime of phoneTimes) {
+    const times = timesOfAnswer(toSitting(test, sheet), device, phoneTime);
+    // For a choice that doesn't count, `timesOfAnswer` returns a word that says why.
+    if (typeof times === 'string') return undefined;
+    // Once the right answers are published, the student could know them, so late choices don't count any more.
+    const isLate = times.arrived !== null;
+    if (isLate && test.published) return undefined;
+    allTimes.push(times);
+  }
+  return allTimes;
+}
 /**
  * Saves choices, and with `submits` also submits the test. Returns an error code if it is too late, otherwise
  * undefined.
@@ -392,18 +408,11 @@ export function saveChoices({ device }: Caller, sheet: Sheet, choices: readonly 
   }
   // A call without choices only submits the test, which has to be in time too. 0 stands for the present time.
   const phoneTimes = choices.length ? choices.map(({ givenAt }) => givenAt) : [0];
-  const times = phoneTimes.map(phoneTime => timesOfAnswer(toSitting(test, sheet), device, phoneTime));
-  const areInTime = times.every(time => {
-    // For a choice that doesn't count, `timesOfAnswer` returns a word that says why.
-    if (typeof time === 'string') return false;
-    // Once the right answers are published, the student could know them, so late choices don't count any more.
-    const isLate = time.arrived !== null;
-    return !(isLate && test.published);
-  });
+  const times = timesIfCounted(test, sheet, device, phoneTimes);
   const knowsAnswers = now() >= test.ends && sheet.revealed === 1;
-  if (knowsAnswers || !areInTime) return learningCodes.examOver;
+  if (knowsAnswers || !times) return learningCodes.examOver;
   store.transaction(() => {
-    for (const [index, choice] of choices.entries()) storeChoice(sheet, choice, times[index] as Times);
+    for (const [index, choice] of choices.entries()) storeChoice(sheet, choice, times[index]!);
     if (submits) store.change('test_sheet', sheet.id, { submitted: now() });
   });
   return undefined;
@@ -503,8 +512,7 @@ export const changeTest = ({ id }: StoredTest, fields: TestFields) =>
     minutes: fields.minutes,
   });
 export const removeTest = ({ id }: StoredTest) => store.run('delete from test where id = ?', id);
-/** Whether a batch has a copy of the test. */
-export const hasBatch = ({ id }: StoredTest, batch: number) =>
+export const isScheduledFor = ({ id }: StoredTest, batch: number) =>
   !!store.one('select 1 from test where master = ? and section = ?', id, batch);
 export const setPublished = ({ id }: StoredTest, isPublished: boolean) =>
   store.change('test', id, { published: Number(isPublished) });

@@ -46,7 +46,6 @@ import { isStudent } from '../domain/roles.ts';
 import { rulesOf } from '../domain/rules.ts';
 import { opaque, reveal } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
-import { store } from '../store/store.ts';
 
 /** The number of messages in a reply when a thread is opened, and when older messages are loaded. */
 const threadPage = 50;
@@ -200,7 +199,7 @@ serve(chatService, {
       if (isRefusal(draft)) return draft;
       drafts.push(draft);
     }
-    const ids = store.transaction(() => drafts.map(draft => storeMessage(caller, draft)));
+    const ids = drafts.map(draft => storeMessage(caller, draft));
     // Several messages to the same people cause only one notification.
     const byAudience = new Map(drafts.map(draft => [`${draft.group.id} ${draft.addressee}`, draft]));
     for (const { group, addressee } of byAudience.values()) notifyGroup(group, caller, addressee, { isNew: true });

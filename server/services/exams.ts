@@ -1,6 +1,7 @@
 /**
  * The service with which staff write and publish exams. It checks what they typed and whether they may publish. An exam
- * has a "part" for each class that sits it, which names the subject and the students.
+ * has a "part" for each class that sits it, which names the subject and the students. Where the method table says
+ * `examDraft`, a call accepts only an unpublished exam that the caller wrote.
  */
 import { escapeName } from '../../contract/attachments.ts';
 import { learningCodes } from '../../contract/codes.ts';
@@ -61,7 +62,6 @@ import { invalid, notAllowed, refuse } from '../domain/refusals.ts';
 import { reopenSeats } from '../domain/seats.ts';
 import { opaque } from '../domain/secrets.ts';
 import { serve } from '../remoting.ts';
-import { store } from '../store/store.ts';
 
 /** Refuses an edit after which stored answers would name other options. */
 const optionsAreFixed = refuse(
@@ -125,7 +125,7 @@ serve(examService, {
   },
   copyExam(caller, { exam }) {
     if (!mayWriteExams(caller)) return notAllowed;
-    store.transaction(() => copyPaper(exam, addExam(caller, exam)));
+    copyPaper(exam, addExam(caller, exam));
     return {};
   },
   deleteExam(_, { exam }) {
@@ -174,6 +174,7 @@ serve(examService, {
         id,
         name,
         sections: toSections(sections.get(id) ?? []),
+        // Calls name a class by its plain id.
         key: id,
       })),
       parts: partsOf(exam).map(part => {
@@ -183,6 +184,7 @@ serve(examService, {
           class: part.class,
           subject: part.subject,
           subjectName: part.subjectName,
+          // `sections` has the ids of the sections, and `places` their names in the same order.
           sections: places.map(({ id }) => id).join(','),
           places: places.map(({ name }) => escapeName(name ?? '')).join(','),
           students: countStudents(part),
@@ -195,7 +197,7 @@ serve(examService, {
   subjects: (caller, { schoolClass }) => ({ subjects: subjectsOfClass(caller, schoolClass.id) }),
   addPart(caller, { exam, schoolClass, subject }) {
     if (!subjectsOfClass(caller, schoolClass.id).some(({ id }) => id === subject.id)) return invalid;
-    store.transaction(() => addPart(caller, exam, schoolClass.id, subject.id));
+    addPart(caller, exam, schoolClass.id, subject.id);
     return {};
   },
   deletePart(_, { exam, subject, schoolClass }) {

@@ -14,10 +14,10 @@ import {
   changeQuestion,
   changeTest,
   choicesOf,
-  hasBatch,
   isDone,
   isQuiz,
   isScheduled,
+  isScheduledFor,
   noEnd,
   noteAnswersSeen,
   questionRow,
@@ -211,7 +211,7 @@ serve(testService, {
     if (!(starts < ends)) return invalid;
     if (ends <= now()) return refuse('It would be over already.');
     if (!questionsOf(test).length) return refuse('It has no questions yet.');
-    if (hasBatch(test, batch.id)) return refuse('This batch has it already.');
+    if (isScheduledFor(test, batch.id)) return refuse('This batch has it already.');
     return idAndKey('test', schedule(test, batch.id, starts, ends));
   },
   unschedule(_, { test }) {

@@ -28,13 +28,19 @@ export const nameOf = ({ site: { name, branchName } }: View) => (branchName ? `$
 const shortened = (text: string, maxLength: number) =>
   text.length > maxLength ? `${text.slice(0, maxLength).replace(/\s+\S*$/, '')} …` : text;
 
+type MenuLink = readonly [address: string, name: string];
 interface Page {
   title?: string;
   /** What search engines show below the title. */
   description?: string | undefined;
-  menu?: readonly (readonly [address: string, name: string])[];
+  menu?: readonly MenuLink[];
   main: Content;
 }
+const logoOf = ({ site }: View) =>
+  site.logo > 0 && html`<img src="/School/downloadOrg/${site.organisation}.jpeg" alt="">`;
+const menuLink = ([address, name]: MenuLink) => html`<li><a href="${address}">${name}</a></li>`;
+const menuOf = (links: readonly MenuLink[]) =>
+  links.length > 0 && html`<nav aria-label="Sections"><ul>${links.map(menuLink)}</ul></nav>`;
 export const pageOf = (view: View, { title, description, menu = [], main }: Page) =>
   html`<!doctype html>
 <html lang="en"><head><meta charset="utf-8"><meta name="viewport" content="width=device-width">
@@ -42,12 +48,7 @@ export const pageOf = (view: View, { title, description, menu = [], main }: Page
 ${description && html`<meta name="description" content="${shortened(description, 160)}">`}
 <style>${raw(styleOf(view.design))}</style></head>
 <body><a class="skip" href="#main">To the content</a>
-<header class="top"><a href="${addressOf(view)}">${
-    view.site.logo > 0 && html`<img src="/School/downloadOrg/${view.site.organisation}.jpeg" alt="">`
-  }${nameOf(view)}</a>${
-    menu.length > 0 &&
-    html`<nav aria-label="Sections"><ul>${menu.map(([address, name]) => html`<li><a href="${address}">${name}</a></li>`)}</ul></nav>`
-  }</header>
+<header class="top"><a href="${addressOf(view)}">${logoOf(view)}${nameOf(view)}</a>${menuOf(menu)}</header>
 ${main}</body></html>`.text;
 
 /** A picture is stored in two sizes. `width`, the width on the page, tells the browser which one to load. */

@@ -21,7 +21,7 @@ const groupsOfInstitute = groups.map(({ title, buttons }) => ({
 /** The screen begins with the buttons for the modules, which the stored text has at its end. */
 const groupsOnScreen = [groupsOfInstitute.at(-1)!, ...groupsOfInstitute.slice(0, -1)];
 
-/** `member` is the id of the colleague, `access` the stored text of the rights. */
+/** `member` is the id of the colleague. `access` is the stored text of the rights, which has a token for each right. */
 export function accessTab(member: string, access: string | null): MemberTab {
   const state = store({ marked: new Set<string>(tokensOf(access)), saved: '' });
   /** A button can give several rights at once. It is marked when the person has the first of these rights. */

@@ -152,9 +152,10 @@ function answerView(sheet: Sheet, answer: Answer, label: string) {
 const optionsView = ({ options, correct, answer }: Answer) =>
   optionList(options, optionIndex => {
     const isGiven = optionIndex === answer;
-    const note = isGiven ? { note: 'Your Answer' } : {};
-    if (optionIndex === correct) return { cssClass: 'right', ...note };
-    return { cssClass: isGiven ? 'wrong' : '', ...note };
+    // Teachers read the same words as the student.
+    const note = isGiven ? 'Your Answer' : '';
+    if (optionIndex === correct) return { cssClass: 'right', note };
+    return isGiven ? { cssClass: 'wrong', note } : {};
   });
 function view(sheet: Sheet, { name, place, attempted, score }: CheckingRow, sections: readonly PaperSection[]) {
   const { answers, tab, shownIds } = sheet;

@@ -22,8 +22,12 @@ interface OneLineForm {
   /** Returns something falsy when the text was not saved: then it stays in the line. */
   send(text: string, writtenIn: Written): Promise<unknown>;
 }
-/** The draft that somebody tried to send last, and what is wrong with its text. Empty when nothing is. */
-const lastSent = store({ draft: '', problem: '' });
+const lastSent = store({
+  /** The name of the draft that the person tried to send last. */
+  draft: '',
+  /** Why the text of this draft can't be sent; empty if it can. */
+  problem: '',
+});
 
 export function oneLineForm({ draft, label, button, rule, ignoresBlanks, send }: OneLineForm) {
   const entry = entryOf(draft);
@@ -39,7 +43,8 @@ export function oneLineForm({ draft, label, button, rule, ignoresBlanks, send }:
     const clearSent = () => {
       if (readDraft(draft) === sentText) writeDraft(draft, '');
     };
-    // `rememberSent` empties the line after the save even if the person has left the screen by then.
+    // If the person leaves the screen during the call, `send` returns undefined. `rememberSent` then empties the line
+    // after the save.
     if (await send(text, { entry, rememberSent: () => clearSent })) clearSent();
   }
   const write = (event: Event) => {
