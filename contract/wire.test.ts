@@ -1,6 +1,15 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { decodeReply, decodeRequest, encodeReply, encodeRequest, limits, type WireCall, WireError } from './wire.ts';
+import {
+  decodeReply,
+  decodeRequest,
+  encodeReply,
+  encodeRequest,
+  limits,
+  marker,
+  type WireCall,
+  WireError,
+} from './wire.ts';
 
 /** The lines of a request with one call for each list of arguments. */
 const requestLines = (...calls: unknown[][]) =>
@@ -133,15 +142,18 @@ test("a short request can't expand to a large one", () => {
 });
 
 test('a reply is read as data, and only by the request that it answers', () => {
+  // The text looks like the end of a script and the first line of another reply.
+  const result = { text: `</script>\n${marker}`, when: new Date(9), none: null };
   const text = encodeReply({
     batchId: 4,
     answers: [
-      { id: 0, result: { text: '</script>\n//#DWR', when: new Date(9), none: null } },
+      { id: 0, result },
       { id: 1, error: { message: 'No' } },
     ],
   });
   const { answers } = decodeReply(text, 4);
-  assert.deepEqual(answers[0], { id: 0, result: { text: '</script>\n//#DWR', when: new Date(9), none: null } });
+  assert.deepEqual(answers[0], { id: 0, result });
   assert.equal((answers[1] as { error: { message: string } }).error.message, 'No');
-  assert.deepEqual(decodeReply(text, 5).answers, []);
+  const otherBatch = 5;
+  assert.deepEqual(decodeReply(text, otherBatch).answers, []);
 });

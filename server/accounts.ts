@@ -1,4 +1,4 @@
-/** Addresses beside the calls of the pages: to open an account, to get its news by push, and to log out. */
+/** Serves the addresses for opening an account, for push messages and for logging out. */
 import type { FastifyInstance } from 'fastify';
 import { orgTypes } from '../contract/records.ts';
 import { cookieOptions } from './calls.ts';
@@ -15,7 +15,10 @@ import { settings } from './settings.ts';
 
 /** The app's cookies are sent to all its hosts and paths. */
 const everywhere = { path: '/', domain: settings.domain };
-/** The address that opens an account, as the shell's `loginAddress` writes it. It has the id of the account twice. */
+/**
+ * The address that opens an account: "/School/admin/A/ID/ID/KEY" for an administrator of a school. The shell's
+ * `loginAddress` writes it, with the id of the account twice.
+ */
 interface LoginAddress {
   Params: { context: string; role: string; id: string; sameId: string; key: string };
 }
@@ -51,7 +54,8 @@ export async function serveAccounts(server: FastifyInstance, cookies: CookieName
     openStream(session, topics, reply);
   });
 
-  // To get notifications while the app is closed, a phone fetches this key and then sends its address to `/push`.
+  // To get notifications while the app is closed, a phone subscribes at its browser's push service with the server's
+  // key, and then posts the address that it got there.
   server.get('/push/key', async () => pushKey());
   const shortText = { type: 'string', maxLength: 1000 };
   const phoneSchema = { type: 'object', required: ['address', 'key', 'secret'], additionalProperties: shortText };

@@ -94,8 +94,8 @@ const institute = record({
   name,
   kind: withLine(value('kind: "school" or "coaching"', text => (orgTypes as Partial<Record<string, OrgType>>)[text])),
   /**
-   * Whether the institute has worksheets. If the file doesn't say it, it has them. Only the institute with the number
-   * `worksheetsOnlyInstitute` has to say it.
+   * Whether the institute has worksheets. Without this line it has them. Only the institute `worksheetsOnlyInstitute`
+   * needs the line, because its students see nothing else in the app.
    */
   worksheets: optional(yesNo, undefined),
   ...rules,

@@ -68,7 +68,7 @@ const ticketLife = 10 * minute;
 export async function serveFiles(server: FastifyInstance, cookies: CookieNames) {
   await server.register(multipart, {
     throwFileSizeLimit: false,
-    // An upload has up to two files: the file itself and its preview.
+    // An upload has up to two files: the file itself and its preview. A file has to be smaller than `sizeLimit`.
     limits: { fileSize: sizeLimit - 1, files: 2, fields: 10, fieldSize: 1000, parts: 12 },
     // @ts-expect-error The types lack this option. Without it names such as "ср.pdf" are garbled.
     defParamCharset: 'utf8',
@@ -184,11 +184,17 @@ interface Upload {
    * when the sender has no account open.
    */
   caller: Caller | undefined;
-  /**
-   * The device's name for this try. `about.sent` is its name for the upload, which stays the same when it tries again.
-   */
+  /** The device's name for this try. Each try of the same upload has another one. */
   attempt: string;
-  about: { name: string; type: string; module: string; sent: string; preview?: Buffer };
+  about: {
+    name: string;
+    type: string;
+    /** The part of the app in which the file was attached, such as "CHAT". */
+    module: string;
+    /** The device's name for the upload, which stays the same when the device tries again. */
+    sent: string;
+    preview?: Buffer;
+  };
   file: ArrivedFile | undefined;
   /** Has to be called at the end of an upload, because people can have only a few uploads at the same time. */
   release(): void;

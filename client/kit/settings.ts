@@ -4,7 +4,7 @@ import { tell } from '../frame/shell.ts';
 export interface KitSettings {
   /** The id of the page's frame: answers of the local database come back to it. */
   frame: string;
-  /** The page's item in the bottom menu. */
+  /** The page's item in the bottom menu, such as "Chat". */
   menuItem: string;
   /** The page's own messages by their codes, beside the messages that all pages have. */
   messages: Record<number, string>;
@@ -12,7 +12,7 @@ export interface KitSettings {
   errorsAt: 'field' | 'toast' | 'both';
   /** Whether web addresses of files, as "example.org/plan.pdf", become links in texts. */
   linksFiles: boolean;
-  /** How a month is written, as `dateText` takes it. */
+  /** How a month is written: "Mmm yyyy" stands for "Apr 2018". */
   monthFormat: string;
   /** Where the back key leads from the first screen. */
   leavePage(): unknown;

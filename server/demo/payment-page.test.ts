@@ -43,6 +43,7 @@ test('the payment page refuses an address that was changed by hand, and two wind
 
   const receiptsBefore = receiptsOf(student).length;
   const pay = ({ key }: typeof first) => server.inject({ method: 'POST', url: `/Orvell/payment/${key}/success` });
+  // A tap can arrive twice. For a payment that is paid already, the page shows its success again.
   const pages = await Promise.all([pay(first), pay(second), pay(first)]);
   assert.deepEqual(
     pages.map(({ body }) => /<h1>(.*?)</.exec(body)![1]),
@@ -70,11 +71,12 @@ test('the payment page refuses an address that was changed by hand, and two wind
 
 test("the module of a deployment's bank sets the surcharge, and without its function there is none", async () => {
   const folder = mkdtempSync(join(tmpdir(), 'bank-'));
+  /** A student who owes 1800 rupees. */
   const lena = actAs(demoPhones.lena);
   const servePages = 'export default async () => {};';
   const bankModules = [
     { source: servePages, charge: '0' },
-    // The surcharge for 1800 rupees is 175.78 paise here, which are rounded.
+    // For 1800 rupees, which are 180,000 paise, this surcharge is 175.78 paise. It is rounded to 1.76 rupees.
     { source: `${servePages} export const surchargeFor = amount => amount / 1024;`, charge: '1.76' },
   ];
   for (const [index, { source, charge }] of bankModules.entries()) {

@@ -66,7 +66,10 @@ function pathFrom(id: number | string): FolderRow[] {
   const folder = store.one<FolderRow>(`${folderSql} where f.id = ?`, id);
   return folder ? [folder, ...(folder.parent ? pathFrom(folder.parent) : [])] : [];
 }
-/** The folder on the top level around a folder, or the folder itself. It decides who can see the files. */
+/**
+ * The folder on the top level around a folder, or the folder itself. Folders inside others are for everybody, so only
+ * this one decides who can see the files.
+ */
 const topFolderAround = (id: number) => pathFrom(id).at(-1)!;
 /** Finds a folder of any level. Returns undefined if the caller can't see it or a folder around it. */
 export function anyFolderOf(caller: Caller, id: number | string) {
@@ -109,12 +112,12 @@ export function folderOf(caller: Caller, id: string): Folder | undefined {
   const folder = store.one<FolderRow>(`${folderSql} where f.id = ? and f.parent is null`, id);
   return folder && canSee(caller, folder) ? folder : undefined;
 }
-type ClassId = Pick<Named, 'id'>;
+type ClassRecord = Pick<Named, 'id'>;
 /**
  * Has to run before a class is renamed. A folder for last year's class 7 is also for this year's, as long as both have
  * the same name. This links the folder to this year's class itself, so that it stays for this class.
  */
-export const linkFoldersToClass = ({ id }: ClassId) =>
+export const linkFoldersToClass = ({ id }: ClassRecord) =>
   store.run(
     `insert into drive_class(folder, class)
      select distinct d.folder, c.id from class c
@@ -124,13 +127,13 @@ export const linkFoldersToClass = ({ id }: ClassId) =>
   );
 /** The classes of the current session that a folder is for. */
 export const classesOf = ({ academicSession: session }: Caller, { id }: Folder) =>
-  store.all<ClassId>(`${classesSql} and c.academic_session is ?`, id, session);
+  store.all<ClassRecord>(`${classesSql} and c.academic_session is ?`, id, session);
 
 /**
  * Why a folder can't be saved, or undefined if it can. Two folders on the top level can't have the same name, but the
  * private folders of other people don't count.
  */
-function refusalOf({ account, branch }: Caller, { id, name, access }: Folder, classes?: readonly ClassId[]) {
+function refusalOf({ account, branch }: Caller, { id, name, access }: Folder, classes?: readonly ClassRecord[]) {
   if (access === 'classes' && classes?.length === 0) return nobodyChosen;
   const folderWithSameName = store.one(
     `select 1 from drive_folder where branch = ? and parent is null and id <> ? and lower(name) = lower(?)
@@ -147,7 +150,7 @@ function refusalOf({ account, branch }: Caller, { id, name, access }: Folder, cl
  * Saves a changed folder, or a new one, whose id is 0. Without `classes` the folder keeps its classes. Returns the id
  * of the folder, or why it can't be saved.
  */
-export function saveFolder(caller: Caller, folder: Folder, classes?: readonly ClassId[]): number | Refusal {
+export function saveFolder(caller: Caller, folder: Folder, classes?: readonly ClassRecord[]): number | Refusal {
   const refusal = refusalOf(caller, folder, classes);
   if (refusal) return refusal;
   const { account, branch, type } = caller;

@@ -16,18 +16,18 @@ const isByPersonSql = 'p.author = :author and p.id < :before and (page.active = 
  * The values for the queries below. `anchor` is the key of the oldest post that the phone shows, and only older posts
  * are found. Without a valid key, the search begins with the newest post.
  */
-const valuesFor = (caller: Caller, person: string, anchor: string, most: number) => ({
+const valuesFor = (caller: Caller, personKey: string, anchor: string, most: number) => ({
   ...sqlValues(caller),
-  author: reveal('member', person) ?? null,
+  author: reveal('member', personKey) ?? null,
   before: postId(anchor) || afterAll,
   most,
 });
 
-export const postsBy = (caller: Caller, person: string, anchor: string, most: number) =>
+export const postsBy = (caller: Caller, personKey: string, anchor: string, most: number) =>
   store
     .all<StoredPost>(
       `${postsSql} and ${isByPersonSql} order by p.id desc limit :most`,
-      valuesFor(caller, person, anchor, most),
+      valuesFor(caller, personKey, anchor, most),
     )
     .map(postRow);
 
@@ -43,11 +43,11 @@ const mostSearched = 1000;
  * the last post has more files than are needed, all of them are returned, because the next call continues after that
  * post.
  */
-export function filesBy(caller: Caller, person: string, strip: FileStrip, anchor: string, least: number) {
+export function filesBy(caller: Caller, personKey: string, strip: FileStrip, anchor: string, least: number) {
   const posts = store.all<{ id: number; files: string }>(
     `select p.id, p.files from post p join community_page page on page.id = p.page
      where ${isPostVisibleSql} and ${isByPersonSql} and p.files is not null order by p.id desc limit :most`,
-    valuesFor(caller, person, anchor, mostSearched),
+    valuesFor(caller, personKey, anchor, mostSearched),
   );
   const postedFiles: PostedFile[] = [];
   for (const { id, files } of posts) {

@@ -1,4 +1,7 @@
-/** The calls of the website's editor. Texts are checked by the rules of the editor's own forms. */
+/**
+ * The calls of the website's editor. Texts are checked by the rules of the editor's own forms. `domain/website.ts`
+ * explains the sections of a website and their parts.
+ */
 import { webAddress } from '../../contract/addresses.ts';
 import { readStoredList, toEntry, toStoredList } from '../../contract/attachments.ts';
 import {
@@ -32,6 +35,7 @@ import {
 } from '../domain/website.ts';
 import { serve } from '../remoting.ts';
 
+/** The reply to every change: the ticks that the editor shows at the sections which are filled in. */
 const ticksReply = ({ branch }: Pick<Caller, 'branch'>) => ({ ticks: ticksOf(branch) });
 
 /** Texts are stored under the names that replies have for them, so they become a row without any change. */

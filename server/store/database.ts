@@ -6,8 +6,7 @@ export type Values = Value[] | [Record<string, Value>];
 
 /** A column with a foreign key. */
 export interface Reference {
-  /** The table that has the column. */
-  name: string;
+  table: string;
   column: string;
 }
 

@@ -227,7 +227,7 @@ export class PostgresDatabase implements Database {
   }
   referencesTo(table: string) {
     return this.all(
-      `select pg_class.relname name, pg_attribute.attname "column" from pg_constraint
+      `select pg_class.relname "table", pg_attribute.attname "column" from pg_constraint
          join pg_class on pg_class.oid = pg_constraint.conrelid
          join pg_attribute on pg_attribute.attrelid = pg_class.oid and pg_attribute.attnum = pg_constraint.conkey[1]
        where pg_constraint.contype = 'f' and pg_constraint.confrelid = to_regclass(?)`,

@@ -6,7 +6,7 @@ import { steps } from './schema.ts';
 import { SqliteDatabase } from './sqlite.ts';
 import { newDatabase } from './testing.ts';
 
-/** A new database, and the names of its tables. */
+/** Returns a new database and the names of its tables. */
 function newSqliteDatabase() {
   const database = new SqliteDatabase();
   for (const step of Object.values(steps)) database.runSchemaStep(step);
@@ -19,8 +19,8 @@ test('whatever refers to a record is found by an index, however large its table 
   const references = tables.flatMap(name => database.referencesTo(name));
   // If `referencesTo` found nothing, this test would check nothing.
   assert.ok(references.length > 200);
-  const withoutIndex = references.filter(({ name, column }) => {
-    const [plan] = database.all(`explain query plan select 1 from ${name} where ${column} = ?`, [1]);
+  const withoutIndex = references.filter(({ table, column }) => {
+    const [plan] = database.all(`explain query plan select 1 from ${table} where ${column} = ?`, [1]);
     return !(plan as { detail: string }).detail.startsWith('SEARCH');
   });
   assert.deepEqual(withoutIndex, []);

@@ -66,7 +66,7 @@ export class SqliteDatabase implements Database {
   }
   referencesTo(table: string) {
     return this.all(
-      `select master.name, reference."from" "column"
+      `select master.name "table", reference."from" "column"
        from sqlite_master master, pragma_foreign_key_list(master.name) reference
        where master.type = 'table' and reference."table" = ?`,
       [table],

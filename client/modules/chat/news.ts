@@ -49,7 +49,7 @@ async function loadGroups() {
     const lastErasures = Object.fromEntries(groups.map(({ id, erased }) => [id, erased ?? 0]));
     source.erasures = { ...lastErasures, ...source.erasures };
   }
-  // `storeGroups` may have changed what the cards say. Setting the list draws them again.
+  // `storeGroups` may have changed the texts on the groups' cards. Setting the list draws the cards again.
   state.groups = [...state.groups];
   void loadBelowGroups();
   return true;
@@ -75,16 +75,16 @@ const lookForNews = createRefresher(
     }
     const wasNewsExpected = isNewsExpected;
     isNewsExpected = false;
-    const count = await poll();
-    if (count === undefined) {
+    const messageCount = await poll();
+    if (messageCount === undefined) {
       // The poll has failed, so the news is still expected from the next one.
       isNewsExpected ||= wasNewsExpected;
       return undefined;
     }
     // If there are no new messages, the news can be that the person was added to a group or removed from one.
-    if (wasNewsExpected && !count) groupsOutdated = true;
+    if (wasNewsExpected && !messageCount) groupsOutdated = true;
     // With true, the next look for news follows at once.
-    return groupsOutdated || count >= fullPoll;
+    return groupsOutdated || messageCount >= fullPoll;
   },
   { alsoWhenHidden: true },
 );
@@ -100,13 +100,19 @@ export function askForNews() {
 }
 /** Loads and shows new messages. Returns their number, or undefined when the server could not be asked. */
 async function poll() {
-  const groups = state.groups.filter(({ syncing }) => !syncing).map(({ id }) => id);
-  if (!groups.length) return 0;
+  // Threads that are still being copied to the device are not polled yet.
+  const groupIds = state.groups.filter(({ syncing }) => !syncing).map(({ id }) => id);
+  if (!groupIds.length) return 0;
   const fetched = await source.newestFetched();
-  const newestIds = groups.map(id => fetched[id] ?? 0);
+  const newestIds = groupIds.map(id => fetched[id] ?? 0);
   const { erasures } = source;
-  const erased = groups.map(id => erasures[id] ?? 0).join();
-  const reply = await quietly(chat.newMessages, { groups, seen: newestIds, device: deviceId, erased });
+  const lastErasures = groupIds.map(id => erasures[id] ?? 0).join();
+  const reply = await quietly(chat.newMessages, {
+    groups: groupIds,
+    seen: newestIds,
+    device: deviceId,
+    erased: lastErasures,
+  });
   if (reply?.erasures.length) await removeErased(reply.erasures);
   if (reply?.messages.length) await showNew(reply.messages);
   return reply?.messages.length;

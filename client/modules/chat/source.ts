@@ -70,15 +70,15 @@ export const fromServer: Source = {
     const reply = await ask(chat.newestMessages({ group: key }), { coversPage: true });
     const inMemory = threadsInMemory.get(id);
     if (!reply) return inMemory && !connection.online ? { messages: inMemory, hasOlder: false } : undefined;
-    const fresh = reply.messages.toReversed();
+    // The reply begins with the newest message.
+    const newest = reply.messages[0]?.id ?? 0;
     // Messages that a poll brought during this call are kept, because the reply doesn't have them yet. Older messages
     // that the reply doesn't have were deleted.
-    const newest = fresh.at(-1)?.id ?? 0;
     const polled = inMemory?.filter(message => message.id > Math.max(newest, newestBefore)) ?? [];
-    const messages = mergeMessages(fresh, polled);
+    const messages = mergeMessages(reply.messages, polled);
     threadsInMemory.set(id, messages);
     noteFetched(id, newest);
-    return { messages, hasOlder: isFullPage(fresh) };
+    return { messages, hasOlder: isFullPage(reply.messages) };
   },
   async openOlder({ key: groupKey }, { key: oldestKey }) {
     const reply = await ask(chat.olderMessages({ group: groupKey, oldest: oldestKey }));

@@ -2,10 +2,10 @@
  * All worksheets by their codes. The chat loads this table too, to show a homework's name and picture and to open it.
  * In the finished app, the worksheet module is in the folder "tandrel".
  */
-import type { Entry } from './entry.ts';
+import type { CatalogueEntry } from './entry.ts';
 
 /** A worksheet with tasks of one kind. No number in them is higher than `level`. `entry.ts` explains the fields. */
-const numberTasks = (cat: 'count' | 'add', name: string, colour: string, level: number): Entry => ({
+const numberTasks = (cat: 'count' | 'add', name: string, colour: string, level: number): CatalogueEntry => ({
   cat,
   dcode: '',
   mcode: '',
@@ -15,7 +15,7 @@ const numberTasks = (cat: 'count' | 'add', name: string, colour: string, level: 
   src: { u: '../tandrel/count', h: name, i: cat, c: colour, o: 'p' },
 });
 /** A drawing to colour. `cat` is its name in `drawings.ts`. */
-const colouring = (cat: string): Entry => ({
+const colouring = (cat: string): CatalogueEntry => ({
   cat,
   dcode: '',
   mcode: '',
@@ -25,7 +25,7 @@ const colouring = (cat: string): Entry => ({
   src: { u: '../tandrel/colour', h: 'Colorpad', i: '', c: '#63b9c0', o: 'p' },
 });
 
-const wrkshtArr: Record<string, Entry> = {
+const wrkshtArr: Record<string, CatalogueEntry> = {
   'count-5': numberTasks('count', 'Counting', '#60c4d8', 5),
   'count-10': numberTasks('count', 'Counting', '#60c4d8', 10),
   'add-10': numberTasks('add', 'Adding', '#80ad38', 10),

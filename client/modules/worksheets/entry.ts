@@ -1,12 +1,12 @@
-/** A worksheet in the module's table. Separately installed pages read the same table, so its short names stay. */
-export interface Entry {
+/** A worksheet in the catalogue. Separately installed pages read it too, so the short names of its fields stay. */
+export interface CatalogueEntry {
   /** The worksheet's own picture. Most worksheets have none and show `src.i`. */
   i?: string;
-  /** The name of the drawing to colour, or the kind of task, such as "count". */
+  /** The worksheet's category: "count" or "add" for tasks, and for a drawing its name, such as "fish". */
   cat: string;
   /*
    * The worksheet's page gets the next five fields in its address. The pages of this app use only `level`, the highest
-   * number in the tasks, and `mode`, the kind of task. The others are for separately installed pages.
+   * number in the tasks, and `mode`, which is "add" for additions. The others are for separately installed pages.
    */
   dcode: string;
   mcode: string;
@@ -14,19 +14,22 @@ export interface Entry {
   mode: string;
   db: string;
   /**
-   * The page that plays it: its address (`u`), name (`h`), picture (`i`), colour of the cover (`c`), orientation (`o`).
+   * The page that shows the worksheet: its address (`u`), name (`h`), picture (`i`), colour of the cover (`c`) and
+   * orientation (`o`).
    */
   src: { u: string; h: string; i: string; c?: string; o: string };
 }
 declare global {
   interface Window {
-    wrkshtArr?: Record<string, Entry>;
+    /** The catalogue: all worksheets by their codes. */
+    wrkshtArr?: Record<string, CatalogueEntry>;
+    /** The drawings to colour, by name. `i` is the name of the picture. */
     colordbarr?: Record<string, { i: string }>;
   }
 }
 
 /** The address of a worksheet's picture. Pages outside the module's folder give the path to it as `root`. */
-export function pictureOf({ i, cat, src }: Entry, root = '') {
+export function pictureOf({ i, cat, src }: CatalogueEntry, root = '') {
   const images = `${root}images/`;
   // Worksheets about letters and numbers have their own pictures in the menu's folder.
   if (i && src.u.includes('alphanum.html')) return `${images}menuImg/${i}.png`;
@@ -34,13 +37,13 @@ export function pictureOf({ i, cat, src }: Entry, root = '') {
   if (src.i) return `${images}menuImg/${src.i}.png`;
   return `${images}drawing/${window.colordbarr?.[cat]?.i}.png`;
 }
-export const kindName = ({ src }: Entry) => src.h;
-export const isColouring = (entry: Entry) => kindName(entry) === 'Colorpad';
+export const kindName = ({ src }: CatalogueEntry) => src.h;
+export const isColouring = (entry: CatalogueEntry) => kindName(entry) === 'Colorpad';
 /** The colour of the cover that the shell shows while a worksheet is loading. */
 export const usualColour = '#60c4d8';
-export const coverColour = ({ src }: Entry) => src.c ?? usualColour;
+export const coverColour = ({ src }: CatalogueEntry) => src.c ?? usualColour;
 /** "p" for portrait, "l" for landscape. */
-export const orientationOf = ({ src }: Entry) => src.o;
+export const orientationOf = ({ src }: CatalogueEntry) => src.o;
 /** A homework, with the id and role of the account that opens it. */
 interface Homework {
   id: string;
@@ -49,8 +52,8 @@ interface Homework {
 }
 /** In the address of a worksheet, a value that doesn't apply is "NA". */
 const practice: Homework = { id: 'NA', member: 'NA', role: 'NA' };
-/** The address at which a worksheet is played, as homework or for practice. */
-export const playerAddress = (code: string, entry: Entry, { id, member, role } = practice) => {
+/** The address that opens a worksheet, as homework or for practice. */
+export const playerAddress = (code: string, entry: CatalogueEntry, { id, member, role } = practice) => {
   const { cat, dcode, mcode, level, mode, db, src } = entry;
   const query = { wscode: code, cat, dcode, mcode, level, mode, db, wspid: 'NA', hwid: id, ovid: member, role };
   return `${src.u}?${new URLSearchParams(query)}`;

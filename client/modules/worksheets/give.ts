@@ -11,7 +11,7 @@ import { schoolDay } from '../../kit/dates.ts';
 import { createForm } from '../../kit/form.ts';
 import { formScreen } from '../../kit/form-screen.ts';
 import { go } from '../../kit/screens.ts';
-import { type Entry, isColouring, pictureOf } from './entry.ts';
+import { type CatalogueEntry, isColouring, pictureOf } from './entry.ts';
 import { openPage, queryValue } from './page.ts';
 import { card, type Subject, sheetsOf, subjects, titleOf, topicOf } from './subjects.ts';
 
@@ -34,7 +34,7 @@ const form = createForm([
 /** On this page, the cards have no text below the title. */
 const noNote = '';
 
-function openForm(subject: Subject, code: string, worksheet: Entry) {
+function openForm(subject: Subject, code: string, worksheet: CatalogueEntry) {
   const isDrawing = isColouring(worksheet);
   async function handOut({ day, stars }: { day: string; stars: string }) {
     const details = { code, subject, topic: topicOf(subject, worksheet), stars: isDrawing ? 0 : stars };

@@ -54,7 +54,10 @@ const box = (label: string, sum: string, isChosen: boolean, choose: () => unknow
   html`<li><button aria-pressed=${isChosen} @click=${choose}><b>${sum}</b>${label}</button></li>`;
 
 async function openLedger(initial: Period & { type: BookingType }) {
-  /** The query that was sent last. Until the server answers, the screen shows the query in `pages.page.counted`. */
+  /**
+   * The query that was sent last. The screen shows the last query that was answered, which is in `pages.page.counted`
+   * with its sums.
+   */
   let latestQuery: Query = { ...initial, status: 'active', mode: anyMode };
   const pages = createPages({
     opensEmpty: true,

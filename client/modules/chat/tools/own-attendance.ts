@@ -38,7 +38,7 @@ async function checkInProblem({ latitude, longitude, range }: OwnAttendance['che
 type Direction = 'in' | 'out';
 async function checkInOrOut(direction: Direction) {
   const { records, checkIn, sessions } = state.loaded!;
-  // Undefined until some attendance of this colleague is stored in the session.
+  // A colleague without any attendance in the running session has no row yet.
   const row = records[0];
   const rules = checkIn[0]!;
   const session = sessions[0]!;
@@ -49,6 +49,7 @@ async function checkInOrOut(direction: Direction) {
     tell('endOperation');
   });
   if (problem) return say(problem);
+  // The server uses only `direction`. The other values belong to the format of this call.
   const call = server.checkIn({
     starts: rules.starts,
     latest: rules.latest,
