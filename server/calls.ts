@@ -117,7 +117,6 @@ export async function serveCalls(
     return reply.type('text/plain').send(encodeReply({ batchId: 0, answers: [], failed: failureOf(error) }));
   });
   calls.post<{ Params: CallAddress }>('/:context/dwr/call/plaincall/:name', async (request, reply) => {
-    const sessionAndLogin = keysIn(request);
     const device = deviceOf(request, reply);
     const body = String(request.body ?? '');
     const address = networkOf(request.ip);
@@ -125,10 +124,11 @@ export async function serveCalls(
     // Limits count by phone number, and by network as long as nobody has signed in.
     const who = session?.phone ?? address;
     refuseTooMuch(who, body.length, !!session);
+    // A phone that got no reply sends the request again with the same key.
     const sentKey = request.headers[callKey];
     const requestKey = typeof sentKey === 'string' ? sentKey.slice(0, 64) : undefined;
     await waitForTurn(who);
-    const sender = { ...sessionAndLogin, device, address, key: requestKey };
+    const sender = { ...keysIn(request), device, address, key: requestKey };
     const text = await answerRequest(body, request.params.context, sender, (phone, how) => signIn(reply, phone, how));
     // The reply counts towards a limit on the server's memory until it has been sent.
     reply.raw.on('close', hold('replies', who, text.length));

@@ -17,7 +17,8 @@ test('a handler gets values of the kinds in the method table, and a call with an
   const { echo } = actAs(demoPhones.asha).service(table);
   const good = { day: '2026-02-28', time: '', sums: ['12.5', '3'], name: ' Asha ', note: '', state: 'D' };
   const { rows } = await echo(good);
-  // Amounts arrive in paise. Optional values, such as "time?", are missing when they were sent empty.
+  // Amounts arrive in paise, and names without the blanks around them. Optional values, such as "time?", are missing
+  // when they were sent empty.
   assert.deepEqual(JSON.parse(rows[0]!.got), { day: '2026-02-28', sums: [1250, 300], name: 'Asha', state: 'D' });
   for (const [what, wrong] of [
     ['a day that no calendar has', { day: '2026-02-30' }],

@@ -76,7 +76,14 @@ function stopAll(waits: Waits) {
 
 /** Calls that load what the person is opening. */
 const opening: Waits = new Map();
-/** Called when the person goes back: gives up what is being opened. Returns false when nothing is being opened. */
+/** Saves that the person waits for. */
+const saving: Waits = new Map();
+/** One save can make several calls. Counts the running calls, and notes how earlier ones ended. */
+const progress = { runningCalls: 0, oneWentWell: false, oneHadNoAnswer: false };
+/** Whether everything is saved, and only lists are still being read. */
+const isStored = () => progress.oneWentWell && !progress.runningCalls;
+
+/** Called when the person goes back: stops opening what was tapped. Returns whether something was being opened. */
 export function cancelOpening() {
   // After a save, the screen reads its lists again. People who go back at that moment want to leave the screen, and not
   // only to stop the reading.
@@ -84,12 +91,6 @@ export function cancelOpening() {
   return stopAll(opening);
 }
 
-/** Saves that the person waits for. */
-const saving: Waits = new Map();
-/** One save can make several calls. Counts the running calls, and notes how earlier ones ended. */
-const progress = { runningCalls: 0, oneWentWell: false, oneHadNoAnswer: false };
-/** Whether everything is saved, and only lists are still being read. */
-const isStored = () => progress.oneWentWell && !progress.runningCalls;
 /** Waits for a save, which can be several calls. Returns undefined when the person leaves before it has ended. */
 export function trackSave<T>(work: Promise<T>) {
   // A new save begins. How the calls of earlier saves ended doesn't count for it.

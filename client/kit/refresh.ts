@@ -14,7 +14,7 @@ export interface RefreshOptions {
 /**
  * Returns the function that starts a refresh. A refresh calls `fetchNews` until that returns false, which means that
  * there is no more news. When `fetchNews` returns undefined, its call has failed, and it is tried again after longer
- * and longer pauses. It never runs twice at the same time: a refresh that starts meanwhile waits for its end.
+ * and longer pauses. Only one refresh runs at a time: when another is started meanwhile, it follows at the end.
  */
 export function createRefresher(
   fetchNews: () => Promise<boolean | undefined>,
@@ -43,9 +43,10 @@ export function createRefresher(
         if (!alsoWhenHidden) await untilOnView();
         while (!connection.online) await wait(firstPauseMs);
         const hasMore = await fetchNews();
-        if (hasMore !== undefined) pauseMs = firstPauseMs;
+        const hasFailed = hasMore === undefined;
+        if (!hasFailed) pauseMs = firstPauseMs;
         // When another refresh was started during the failed call, the next try follows without a pause.
-        else if (!wanted) {
+        if (hasFailed && !wanted) {
           await pause(pauseMs);
           pauseMs = Math.min(pauseMs * 2, longestPauseMs);
         }

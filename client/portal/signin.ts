@@ -157,7 +157,8 @@ function view() {
 /** `lockedName` is the name of the person whose account is locked; null shows the form to sign in. */
 export function showSignIn(lockedName: string | null) {
   if (lockedName) Object.assign(state, { step: 'unlock', lockedName });
-  connectBackButton(() => ['request', 'choose'].includes(state.step), showSignInStep);
+  const hasStepBefore = () => state.step === 'request' || state.step === 'choose';
+  connectBackButton(hasStepBefore, showSignInStep);
   const container = document.getElementById('app')!;
   // The styles of the sign-in are written for this id.
   container.id = 'home';

@@ -72,7 +72,7 @@ async function install() {
       storage.set(keys.installedStamp, newestStamp);
       storage.set(keys.root, '/');
       storage.set(keys.appRoot, dataRoot);
-      // The table may have the version stamps of an earlier installation. The app makes a new one.
+      // The table of modules may be from an earlier installation, with its version stamps. The app makes a new table.
       storage.remove(keys.moduleTable);
       // Asks the browser not to delete the app when the device runs short of space.
       void navigator.storage.persist?.();

@@ -8,7 +8,7 @@ import { addEntry, type Entry } from '../domain/calendar.ts';
 import type { AcademicSession, Named } from '../domain/classes.ts';
 import { plusDays, today } from '../domain/clock.ts';
 import { accessLetters } from '../domain/drive.ts';
-import { remind } from '../domain/dues.ts';
+import { remindOfFees } from '../domain/dues.ts';
 import { addFeedItem } from '../domain/feed.ts';
 import { lessonRegister } from '../domain/lesson-attendance.ts';
 import { tellOfLockedPin } from '../domain/news.ts';
@@ -81,8 +81,8 @@ export function fillFeed({ main, summit }: DemoBranches) {
   const meera = accountOf('Meera', main, roles.student);
   const lena = accountOf('Lena', summit, roles.student);
   const bySms = false;
-  doInThePast(3, '17:00', () => remind({ branch: main } as Caller, [{ id: meera } as Member], bySms));
-  doInThePast(2, '17:00', () => remind({ branch: summit } as Caller, [{ id: lena } as Member], bySms));
+  doInThePast(3, '17:00', () => remindOfFees({ branch: main } as Caller, [{ id: meera } as Member], bySms));
+  doInThePast(2, '17:00', () => remindOfFees({ branch: summit } as Caller, [{ id: lena } as Member], bySms));
   const ninasPhone = '9000000008';
   doInThePast(15, '08:20', () => tellOfLockedPin(ninasPhone));
   fillDrive(main, section7B.class, teacher);
@@ -152,8 +152,11 @@ function fillAttendance(branch: number) {
 /** Takes the attendance of Lena's batch in two subjects for the last weeks. Only Lena missed some lessons. */
 function fillLessons(branch: number) {
   const lena = accountOf('Lena', branch, roles.student);
-  const { section } = store.one<{ section: number }>('select section from enrolment where account = ?', lena)!;
-  const batch = store.all<Named>(
+  const { course, section } = store.one<{ course: number; section: number }>(
+    'select class course, section from enrolment where account = ?',
+    lena,
+  )!;
+  const students = store.all<Named>(
     `select e.account id, p.first_name name from enrolment e join account a on a.id = e.account
        join person p on p.id = a.person
      where e.section = ? and e.ended = 0`,
@@ -164,11 +167,7 @@ function fillLessons(branch: number) {
   // The school days of the last four weeks, as numbers of days before today.
   const lastDays = Array.from({ length: 24 }, (_, index) => index + 1);
   for (const [name, missedLessons] of Object.entries(missed)) {
-    const subject = store.one<Named>(
-      'select id, name from subject where branch = ? and name = ? order by id',
-      branch,
-      name,
-    )!;
+    const subject = store.one<Named>('select id, name from subject where class = ? and name = ?', course, name)!;
     const weekdays = store.all<{ weekday: number }>('select weekday from slot where subject = ?', subject.id);
     const lessons = lastDays.filter(daysAgo =>
       weekdays.some(({ weekday }) => weekday === weekdayOf(schoolDayFrom(-daysAgo))),
@@ -178,8 +177,8 @@ function fillLessons(branch: number) {
         const letterOf = ({ id }: Named) => (id === lena && missedLessons.includes(lesson) ? 'A' : 'P');
         takeAttendance(
           lessonRegister(section, subject),
-          batch,
-          new Map(batch.map(student => [String(student.id), letterOf(student)])),
+          students,
+          new Map(students.map(student => [String(student.id), letterOf(student)])),
         );
       });
     }

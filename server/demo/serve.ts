@@ -31,7 +31,7 @@ export async function serveDemo(server: FastifyInstance) {
     const time = request.query.now ? Date.parse(request.query.now) : Date.now();
     if (Number.isNaN(time)) return reply.code(400).send('This is no time.');
     setClock(time);
-    // This also happens every half a minute, but testers shouldn't have to wait for it.
+    // The server does these two things every half minute anyway, but testers shouldn't have to wait.
     await announceSessionChanges();
     remindOfEnquiries();
     return { now: wireTime(now()) };

@@ -63,7 +63,7 @@ export const duesOf = ({ branch }: Pick<Caller, 'branch'>) =>
   );
 
 /** Reminds students of what they owe, in the app and if wished by SMS. Returns a refusal when nobody was reminded. */
-export const remind = ({ branch }: Caller, students: readonly Member[], bySms: boolean) =>
+export const remindOfFees = ({ branch }: Caller, students: readonly Member[], bySms: boolean) =>
   store.transaction(() => {
     const institute = instituteOf(branch);
     const reminders = [...new Set(students.map(({ id }) => id))].flatMap(id => {

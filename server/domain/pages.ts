@@ -23,7 +23,7 @@ export function pageOf<Row>(
 ): Row[] {
   const isNewer = direction === 'newer';
   const columns = orderBy.split(', ');
-  const order = columns.map(column => `${column} ${isNewer ? 'asc' : 'desc'}`);
+  const order = columns.map(column => `${column} ${isNewer ? 'asc' : 'desc'}`).join();
   if (direction === 'first') return store.all<Row>(`${select} order by ${order} limit ${pageSize}`, values);
   const anchorSql = `(select ${orderBy} from ${table} where ${columns.at(-1)} = :anchor)`;
   const rows = store.all<Row>(

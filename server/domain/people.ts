@@ -84,7 +84,7 @@ export interface Details {
 /** What has been entered about a person in a form. */
 export type Entered = Identity & Partial<Details>;
 /** Splits `phones`, such as "9000000001,9000000002", into `phone` and the second number, `other`. */
-export function withPhones<T extends { phones: string }>({ phones, ...rest }: T) {
+export function splitPhones<T extends { phones: string }>({ phones, ...rest }: T) {
   const [phone = '', other = ''] = phones.split(',').map(phoneNumber);
   return { ...rest, phone, other };
 }

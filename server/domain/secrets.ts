@@ -12,29 +12,29 @@ export const signature = (text: string) => {
   return createHmac('sha256', signingKey).update(text).digest('base64url').slice(0, signatureLength);
 };
 
-/** Caches opaque ids by kind and value, because replies name the same groups and people again and again. */
+/** Caches opaque ids by their content, as "member:12", because replies name the same people again and again. */
 const madeIds = new Map<string, string>();
 /**
- * A signed id that nobody else can make up, for example for account 12. Everybody can decode kind and value from it, so
- * it must not contain secrets.
+ * A signed id that nobody else can make up: `opaque('member', 12)` stands for account 12. Everybody can decode its
+ * content, so it must not contain secrets.
  */
 export const opaque = (kind: string, id: string | number) => {
-  const name = `${kind}:${id}`;
-  let signedId = madeIds.get(name);
+  const content = `${kind}:${id}`;
+  let signedId = madeIds.get(content);
   if (!signedId) {
-    const text = Buffer.from(name).toString('base64url');
+    const text = Buffer.from(content).toString('base64url');
     signedId = `${text}${signature(text)}`;
     if (madeIds.size > 50_000) madeIds.clear();
-    madeIds.set(name, signedId);
+    madeIds.set(content, signedId);
   }
   return signedId;
 };
-/** The value in an opaque id. Undefined when its kind or its signature is wrong. */
+/** The `id` from which `opaque` made a signed id. Undefined when the signature is wrong or the kind is another one. */
 export function reveal(kind: string, signedId: string): string | undefined {
   const text = signedId.slice(0, -signatureLength);
   if (!areEqual(signedId.slice(-signatureLength), signature(text))) return undefined;
-  const name = Buffer.from(text, 'base64url').toString();
-  return name.startsWith(`${kind}:`) ? name.slice(kind.length + 1) : undefined;
+  const content = Buffer.from(text, 'base64url').toString();
+  return content.startsWith(`${kind}:`) ? content.slice(kind.length + 1) : undefined;
 }
 
 /**

@@ -81,10 +81,11 @@ test('an assignment goes to the chosen students, is answered once, given back an
   assert.deepEqual([(await listed())?.state, (await listed())?.rating], ['accepted', 5]);
 });
 
-test('no assignment is due in the past; one whose last day was moved there is listed in the month it was given in', async () => {
+test('an assignment can’t be due in the past, and is always listed in the month in which it was given', async () => {
   const form = await filledForm();
   await assert.rejects(ravi().addAssignment({ ...form, due: '2020-05-01' }), refused(commonCodes.withReason));
   await ravi().addAssignment({ ...form, title: 'Limericks' });
+  // Its last day was moved to an earlier month.
   store.run("update assignment set due = '2020-05-01' where title = 'Limericks'");
   const row = findByTitle((await ravi().assignments({ kind: 'over', month: thisMonth() })).assignments, 'Limericks')!;
   assert.ok(findByTitle((await nina().givenAssignments({ kind: 'all', month: thisMonth() })).assignments, 'Limericks'));
@@ -97,18 +98,20 @@ test('no assignment is due in the past; one whose last day was moved there is li
 
 test('two who change one assignment are told of newer texts', async () => {
   const { key: assignment, ...row } = findByTitle(await runningAssignments(), leafExperiment)!;
-  const fields = { assignment, title: row.title, due: row.due, instructions: row.instructions };
+  // The row also has the time, "2026-02-28 23:59:59".
+  const due = row.due.slice(0, 10);
+  const fields = { assignment, title: row.title, due, instructions: row.instructions };
   const changeInstructions = (instructions: string, before: string) =>
     ravi().changeAssignment({ ...fields, instructions, changed: 'instructions', seen: [before] });
-  const changeDue = (due: string, before: string) =>
-    ravi().changeAssignment({ ...fields, due, changed: 'due', seen: [before] });
+  const changeDue = (newDue: string, before: string) =>
+    ravi().changeAssignment({ ...fields, due: newDue, changed: 'due', seen: [before] });
   await changeInstructions('Hers', row.instructions);
-  await changeDue('2099-01-01', row.due.slice(0, 10));
+  await changeDue('2099-01-01', due);
   await assert.rejects(changeInstructions('His', row.instructions), refused(commonCodes.changedMeanwhile));
-  await assert.rejects(changeDue('2099-01-02', row.due.slice(0, 10)), refused(commonCodes.changedMeanwhile));
+  await assert.rejects(changeDue('2099-01-02', due), refused(commonCodes.changedMeanwhile));
   // With her text in `seen`, the call tells that he has read it, so he may replace it.
   await changeInstructions('His', 'Hers');
-  await changeDue(row.due, '2099-01-01');
+  await changeDue(due, '2099-01-01');
 });
 
 test('an assignment is shown to its students, each with their own answer, to its teacher and to administrators', async () => {
@@ -165,7 +168,7 @@ test('a worksheet that was deleted from its chapter is kept until its assignment
   await assert.rejects(
     ravi().deleteAssignment({ assignment: row.key, seen: '9/9' }),
     refused(commonCodes.changedMeanwhile),
-    'more students have submitted since',
+    'the page shows an outdated count of submissions',
   );
   await ravi().deleteAssignment({ assignment: row.key, seen: row.submitted });
   assert.ok(!fileExists());

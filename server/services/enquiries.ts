@@ -7,7 +7,7 @@ import { enquiryService, levelKind, sourceKind } from '../../contract/services/e
 import { withChanges } from '../domain/changes.ts';
 import { wireTime } from '../domain/clock.ts';
 import { addEnquiry, addRemark, changeEnquiry, closeEnquiry, enquiriesOf, remarksOn } from '../domain/enquiries.ts';
-import { withPhones } from '../domain/people.ts';
+import { splitPhones } from '../domain/people.ts';
 import { invalid, refuse } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
@@ -15,7 +15,7 @@ const closedMeanwhile = refuse('This enquiry has been closed meanwhile.');
 
 /** Undefined if one of the fields is not valid. */
 function readDetails(sent: { name: string; phones: string; address: string; reminder: string }) {
-  const { phone, other: alternate } = withPhones(sent);
+  const { phone, other: alternate } = splitPhones(sent);
   const name = sent.name.trim();
   const address = sent.address.trim();
   const reminder = sent.reminder.trim();

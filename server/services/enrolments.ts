@@ -3,7 +3,7 @@ import { rupees } from '../../contract/money.ts';
 import type { Refusal } from '../../contract/service.ts';
 import { enrolmentService } from '../../contract/services/enrolments.ts';
 import { admitToBatch, batchesToJoin, joinBatch, setEnded } from '../domain/enrolments.ts';
-import { areValidDetails, trimmed, withPhones } from '../domain/people.ts';
+import { areValidDetails, splitPhones, trimmed } from '../domain/people.ts';
 import { invalid } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
@@ -20,7 +20,7 @@ serve(enrolmentService, {
   }),
 
   admitStudent(caller, { batch, first, last, phones, mail, ...fees }) {
-    const entered = trimmed(withPhones({ first, last, phones, mail }));
+    const entered = trimmed(splitPhones({ first, last, phones, mail }));
     return areValidDetails(entered) ? replyOf(admitToBatch(caller, batch, entered, fees)) : invalid;
   },
   enrol: (caller, { batch, student, ...fees }) => replyOf(joinBatch(caller, student.id, batch, fees)),

@@ -8,7 +8,7 @@ import {
   type LineType,
   receiptService,
 } from '../../contract/services/fees.ts';
-import { balancesIn, duesOf, remind } from '../domain/dues.ts';
+import { balancesIn, duesOf, remindOfFees } from '../domain/dues.ts';
 import {
   balanceOf,
   type Charge,
@@ -205,7 +205,7 @@ serve(duesService, {
     const lines = openCharges(student.id).map(chargeLine);
     return { lines: carried ? [carriedLine, ...lines] : lines };
   },
-  remind: (caller, { students, sms }) => remind(caller, students, sms) ?? {},
+  remind: (caller, { students, sms }) => remindOfFees(caller, students, sms) ?? {},
 });
 
 serve(accountService, {

@@ -26,12 +26,12 @@ import {
   findNamesake,
   isBirthDate,
   movesOwnLogin,
+  splitPhones,
   staffOf,
   studentsIn,
   takeBack,
   terminate,
   trimmed,
-  withPhones,
 } from '../domain/people.ts';
 import { placesOf, waitingPlacesOf } from '../domain/places.ts';
 import { classNameOf, profileOf } from '../domain/profile.ts';
@@ -114,7 +114,7 @@ serve(peopleService, {
 
   changeDetails(caller, { member, from, to, changed: changedNames, code, role: _, ...sent }) {
     // The details in the form. `role` isn't one of them: nobody's role changes here.
-    const entered = trimmed(withPhones(sent));
+    const entered = trimmed(splitPhones(sent));
     const changed = changedNames.split(',').filter(Boolean);
     if (!areValidDetails(entered, changed)) return invalid;
     // If the office chose no other place, `from` and `to` are equal. Then no place is saved, because a colleague may
@@ -146,7 +146,7 @@ serve(peopleService, {
   nextAdmissionId: (caller, { year }) => ({ id: /^\d{4}$/.test(year) ? nextAdmissionId(caller, year) : null }),
 
   admitStudent(caller, { session, place, classId, fee, day, admissionId, ...sent }) {
-    const entered = trimmed({ ...withPhones(sent), admission_id: admissionId, admitted: isDay(day) ? day : today() });
+    const entered = trimmed({ ...splitPhones(sent), admission_id: admissionId, admitted: isDay(day) ? day : today() });
     const isOfSession = place.session === (session?.id ?? null) && String(place.class) === classId;
     if (!isOfSession || !areValidDetails(entered) || !isBirthDate(sent.birth)) return invalid;
     const idOrRefusal = admit(caller, place, entered, fee);
@@ -158,7 +158,7 @@ serve(peopleService, {
   }),
 
   addColleague(caller, sent) {
-    const entered = trimmed(withPhones(sent));
+    const entered = trimmed(splitPhones(sent));
     if (!areValidDetails(entered)) return invalid;
     if (findNamesake(caller, 'staff', entered)) return duplicate;
     const id = addAccount(caller, roles.staff, entered);

@@ -130,6 +130,7 @@ test('a new school can charge a fee to its first student', async () => {
     types: ['debit'],
     notes: [''],
     classId: id,
+    // The server ignores these three.
     billed: false,
     draft: true,
     none: [],
@@ -208,9 +209,10 @@ test('attendance stays with its dates when the first day of a session is changed
   const { id, name, ends } = (await sessions.sessions()).sessions.find(({ starts }) => starts === before.starts)!;
   await sessions.changeSession({ session: id, name, starts: plusDays(before.starts!, 10), ends });
   const after = (await meera().service(feedService).dashboard({ part: 'own' })).summary;
-  // The attendance text has a letter for each day of the session, "X" where no attendance was taken. The session now
-  // begins ten days later, so the first ten letters are gone.
-  assert.equal(after.attendance.slice(0, 100), before.attendance.padEnd(366, 'X').slice(10, 110));
+  // The attendance text has a letter for each day of a year. The session now begins ten days later, so the letters of
+  // its former first ten days are at the end.
+  const lettersBefore = before.attendance.padEnd(366, 'X');
+  assert.equal(after.attendance, lettersBefore.slice(10) + lettersBefore.slice(0, 10));
 });
 
 test('a holiday is shown and announced only to its audience: in the calendar, in the feed and by SMS', async () => {
@@ -290,7 +292,7 @@ test('homework and files for a class reach its students in this branch, but not 
   /** The administrator of the other branch. */
   const leela = actAs(demoPhones.leela);
   const { places } = await leela.service(placeService).places({ list: 'used' });
-  /** A student of class 10, to which the homework is given. */
+  /** Meera's brother, who uses the same phone number. The homework is given to his class, 10. */
   const kiran = () => actAs(demoPhones.meera, ({ className }) => className === '10');
   /** Students of the same two classes in the other branch. */
   const otherStudents = await Promise.all(
@@ -395,8 +397,10 @@ test('a school rates students in exactly four areas, and only one rating cycle c
   const meetings = asha().service(meetingService);
   const { areas } = await meetings.areas();
   const ids = areas.map(({ id }) => id);
-  await assert.rejects(meetings.chooseAreas({ ids: ids.slice(0, 5) }), refused(commonCodes.withReason));
-  await assert.rejects(meetings.chooseAreas({ ids: [...ids.slice(0, 3), ids[0]] }), refused(commonCodes.withReason));
+  const fiveAreas = ids.slice(0, 5);
+  const oneAreaTwice = [...ids.slice(0, 3), ids[0]];
+  await assert.rejects(meetings.chooseAreas({ ids: fiveAreas }), refused(commonCodes.withReason));
+  await assert.rejects(meetings.chooseAreas({ ids: oneAreaTwice }), refused(commonCodes.withReason));
   await meetings.chooseAreas({ ids: ids.slice(1, 5) });
   assert.equal((await meetings.areas()).chosen[0]?.chosen, ids.slice(1, 5).join());
   const first = (await meetings.addCycle({ name: 'Autumn', kind: cycleKind })).id;
@@ -451,8 +455,8 @@ test('a section that is promoted twice moves and is charged only once', async ()
   await assert.rejects(promoteTo(from, next), refused(commonCodes.notValid));
   await promoteTo(to, next);
   await promoteTo(to, next);
-  // The profile of an earlier session says that the student has been promoted, because fees are received in the running
-  // one now. The next session hasn't begun yet, so the profile of the running session doesn't say it.
+  // The student's profile in the previous session is marked as promoted, because fees are received in the running one
+  // now. The profile in the running session is not marked yet, because the next session has not begun.
   const profile = { student: opaque('member', meera().account.id), role: roles.student, place: '' };
   const profiles = asha().service(profileService);
   const isPromoted = async (session: string) => (await profiles.student({ ...profile, session })).promoted;
@@ -489,8 +493,8 @@ test('the office sees who has not signed in lately, and can remind them', async 
   const { account } = meera();
   const logins = asha().service(loginService);
   const { rows } = await logins.logins({ place: allPlaces, period: '15' });
-  // The figure on the home is the sum of this list, for the session that the page has chosen. The list of sessions
-  // begins with next year's.
+  // The figure on the home is the sum of this list, for the session that the page has chosen. In the demo, last year's
+  // session has no students. The list of sessions begins with next year's.
   const [, running, lastYears] = (await asha().service(sessionService).sessions()).sessions;
   const figureOf = async (session: string) =>
     (await asha().service(schoolHome).home({ day: '', session })).figures[0]!.logins;
