@@ -121,8 +121,10 @@ export function timesOfAnswer(sitting: Sitting, device: string, phoneTime: numbe
   const hasOwnTime = phoneTime >= sitting.started - second;
   const given = hasOwnTime ? Math.min(phoneTime, time) : time;
   const isLate = time > ends + travelTime;
-  // If the phone could have sent a late answer long before, the time that it says is not believed.
-  const isDoubtful = isLate && (time >= sitting.ends + latestArrival || (back > 0 && time > back + timeToSend));
+  const isPastLatestArrival = time >= sitting.ends + latestArrival;
+  const hadTimeToSend = back > 0 && time > back + timeToSend;
+  // The server does not believe the time that the phone says for a doubtful answer.
+  const isDoubtful = isLate && (isPastLatestArrival || hadTimeToSend);
   if (until !== null && (given > until || isDoubtful)) return 'left';
   const leeway = hasOwnTime ? second : travelTime;
   if (isDoubtful || given > ends + leeway) return 'over';
