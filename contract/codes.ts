@@ -104,7 +104,7 @@ export const learningCodes = {
   otherDevice: 98,
   examNotYet: 99,
   /** Too many students open their papers at this moment. The page tries again after a second. */
-  queue: 1003,
+  crowded: 1003,
   inUse: 1004,
   imported: 104,
   synced: 105,

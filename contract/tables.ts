@@ -103,8 +103,8 @@ export const calendar = table('Calendar', [
   placeAndRole,
 ]);
 /**
- * Folders and files. `fileCount` is the number of files in a folder. A file itself has "-1" there. `level` is 1 in the
- * root.
+ * Folders and files. `fileCount` is the number of files in a folder, and "-1" for a file. `level` is 1 for the folders
+ * on the top level, 2 for what is in them, and so on.
  */
 export const driveEntries = table('Drive', [
   'id=drvid:char(30) key=edrvid:char(30)',
@@ -176,6 +176,7 @@ export const pages = table('Groups', [
   'author=byname:char(100) text=desc:char(500) time=dt:char(50) kind=app:char(1) audience=appid:char(30)',
   'active=act:char(1) owner=oid:char(30) ownerType=otype:char(1)',
 ]);
+/** The app itself doesn't use `shared`. */
 export const posts = table('Post', [
   'account=uid:char(30) id=pid:char(30) key=pdid:char(30) authorId=byid:char(30) authorKey=bydid:char(30)',
   'author=byname:char(100) page=gname:char(100) pageId=gid:char(30) pageKey=gdid:char(30) text=desc:char(1000)',

@@ -118,7 +118,7 @@ async function moveStudent(name: string, fromTitle: string, toTitle: string) {
 
 test('students stay in last year’s class with its subjects and results until they are promoted', async () => {
   const { next, running } = await findSessions();
-  // The demo has a next session already. This is the one after it, and the students go there at once.
+  // The session after the demo's next one. The students are promoted straight into it.
   const year = Number(next.starts.slice(0, 4)) + 1;
   const later = { name: 'Later', starts: `${year}-04-01`, ends: `${year + 1}-03-31` };
   const sessions = asha().service(sessionService);
@@ -298,10 +298,12 @@ test('students who still wait in last year’s class can be chosen for a bus, an
   const lastYearsClass = `7 (${running.name})`;
   const { section } = nina().account;
   setClock(momentOf(next.starts, '07:00'));
-  const routes = actAs(demoPhones.mohan).service(routeService);
+  const busManager = actAs(demoPhones.mohan);
+  const routes = busManager.service(routeService);
   const [route] = (await routes.routes()).routes;
   const assignments = ravi().service(assignmentService);
   const [subject] = (await ravi().service(courseService).subjects()).subjects;
+  // Ravi teaches the subject to this year's class 7 and to those who still wait in last year's.
   assert.equal(subject!.classes, `7,${lastYearsClass}`);
   const exams = ravi().service(examService);
   const day = today();
@@ -416,7 +418,7 @@ test('phones get a message when last year’s session ends, and when the next on
 
 test('until the students are promoted, a teacher who opens the attendance sheet reads who can promote them', async () => {
   setClock(momentOf('2027-02-28', '12:00'));
-  // Two teachers whom the test adds below: Ines for the class One of session A, Uma for that of session B.
+  // Two teachers whom the test adds below: Ines for the class One of session A, Uma for its copy in session B.
   const ines = () => actAs('9000000022');
   const uma = () => actAs('9000000023');
   const sessionFrom = (year: number, name: string) => ({ name, starts: `${year}-04-01`, ends: `${year + 1}-03-31` });
@@ -441,6 +443,7 @@ test('until the students are promoted, a teacher who opens the attendance sheet 
   };
   await addTeacher('Ines', '9000000022', 'One');
   const { id: second } = await sessions.addSession({ ...sessionFrom(2027, 'B'), copy: String(first) });
+  // The copied class has the same teacher. But teachers see the groups of a session only once it has begun.
   assert.deepEqual(
     [await groupsOf(ella()), await groupsOf(ines())],
     [
@@ -449,7 +452,6 @@ test('until the students are promoted, a teacher who opens the attendance sheet 
     ],
   );
   await addTeacher('Uma', '9000000023', 'One (B)');
-  // Teachers see the groups of a session only once it has begun.
   assert.deepEqual(await groupsOf(uma()), ['Staff']);
 
   const readSheet = async (who: ActingPerson, name = 'One') => {

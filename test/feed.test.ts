@@ -1,6 +1,7 @@
 /**
  * Stories of the home, which people open as "Erp": the feed with its notices, the dashboard, the calendar and the drive.
  */
+import type { FrameLocator } from '@playwright/test';
 import { calendarService } from '../contract/services/calendar.ts';
 import { chatService } from '../contract/services/chat.ts';
 import { classService } from '../contract/services/classes.ts';
@@ -13,6 +14,9 @@ import { callsOf, dayFrom, expect, people, test } from './fixture.ts';
 
 /** What a notice to all students needs beside its text. */
 const toStudents = { audience: 'students', title: '', ids: [], names: [], files: '', website: false } as const;
+/** The number of items in the feed, from its line "Showing 1-10 of 25". */
+const itemCount = async (home: FrameLocator) =>
+  Number((await home.getByText(/^Showing 1-10 of/).innerText()).split(' ').at(-1));
 
 test('the feed comes in pages, each item once, and shows only what concerns the account', async ({ phone }) => {
   const nina = await phone(people.nina);
@@ -21,7 +25,7 @@ test('the feed comes in pages, each item once, and shows only what concerns the 
   const older = home.getByRole('button', { name: 'Older' });
 
   // The number of items depends on the day: a session that has just begun has fewer.
-  const total = Number((await home.getByText(/^Showing 1-10 of/).innerText()).split(' ').at(-1));
+  const total = await itemCount(home);
   expect(total).toBeGreaterThan(20);
   const texts: string[] = [];
   for (const range of ['1-10', '11-20', `21-${total}`]) {
@@ -101,7 +105,7 @@ test('somebody who was away for long gets all missed notices', async ({ phone })
   // When this notice is shown, all earlier items have arrived too, and can be counted.
   await addNotice('Enjoy your holidays');
   await expect(home.getByText('Enjoy your holidays')).toBeVisible();
-  const before = Number((await home.getByText(/^Showing 1-10 of/).innerText()).split(' ').at(-1));
+  const before = await itemCount(home);
   await nina.page.goto('about:blank');
 
   // One reply of the server has at most 100 items, so the phone has to ask twice.

@@ -78,12 +78,14 @@ export interface ArchiveSource {
   onDownloaded?: () => void;
 }
 
+/** Held by the window that is installing an archive or deleting old versions. */
+const installLock = 'orvellium.install';
 /** Installs an archive whole or not at all. Windows that install at the same time take turns. */
 export async function installArchive({ url, publicKey, module, onProgress = () => {}, onDownloaded }: ArchiveSource) {
   const zip = await fetchSigned(url, publicKey, onProgress);
   onDownloaded?.();
   const files = await unpack(zip);
-  await navigator.locks.request('orvellium.install', async () => {
+  await navigator.locks.request(installLock, async () => {
     // The time makes the folders' names unique: "chat-m1x2".
     const suffix = Date.now().toString(36);
     const liveVersions = (await readInstalled())?.modules ?? {};
@@ -127,7 +129,7 @@ export async function removeOldVersions() {
   const { held = [] } = await navigator.locks.query();
   if (held.filter(({ name }) => name === windowLock).length > 1) return;
   await removeOldParts(partsRoot);
-  await navigator.locks.request('orvellium.install', async () => {
+  await navigator.locks.request(installLock, async () => {
     const live = Object.values((await readInstalled())?.modules ?? {});
     // Without the record of live versions every version would be deleted, the live ones too.
     if (!live.length) return;

@@ -19,9 +19,10 @@ import { worksheetServices } from './worksheets.ts';
 const getArray = (list: readonly unknown[]): unknown[] =>
   list.map(item => (Array.isArray(item) ? getArray(item) : item));
 /** Calls a function of another frame's page by its name. */
-function routeIframeCall(id: string, success: string, param: unknown[]) {
-  const frame = document.getElementById(id) as HTMLIFrameElement | null;
-  (frame?.contentWindow as { callQueue?: CallRecord[] } | null | undefined)?.callQueue?.push({ success, param });
+function routeIframeCall(frameId: string, functionName: string, args: unknown[]) {
+  const frame = document.getElementById(frameId) as HTMLIFrameElement | null;
+  const page = frame?.contentWindow as { callQueue?: CallRecord[] } | null | undefined;
+  page?.callQueue?.push({ success: functionName, param: args });
 }
 const doNothing = () => {};
 
@@ -47,6 +48,7 @@ const services = {
   runSql,
   showError: chrome.showError,
   leaveScreen: chrome.leaveScreen,
+  // A page calls `pageReady` when it has drawn its first screen, and `pageFilled` when this shows the server's data.
   pageReady,
   pageFilled,
   startOperation: chrome.startOperation,
@@ -57,6 +59,7 @@ const services = {
   getIgnorePrg: chrome.getIgnorePrg,
   setIgnorePrg: chrome.setIgnorePrg,
   unsetIgnorePrg: chrome.unsetIgnorePrg,
+  // Covers the window while an account or a worksheet opens, and takes the cover away again.
   switchCover: chrome.switchCover,
   openModule: menu.openModule,
   showMenu: menu.showMenu,
@@ -67,7 +70,7 @@ const services = {
   // Pages call these two when they open and close an overlay that fills the window. It hides the menu.
   openOvrly: menu.openOvrly,
   closeOvrly: menu.closeOvrly,
-  // The Activity page calls this when it knows whether the student owes fees. Who owes some can't open other modules.
+  // The Activity page calls this when it knows whether the student owes fees. If so, the other modules are locked.
   followDues: menu.followDues,
   // These two tell whether a module is on view, and whether it is in the small frame beside the open module.
   checkMenu: menu.checkMenu,
@@ -87,6 +90,7 @@ const services = {
   clickRfrshUser: () => {
     void refreshAccounts();
   },
+  /** The Activity page calls this when the person has changed the phone number with which this device is signed in. */
   followNumber: (numberKey: string) => {
     void followNumber(numberKey);
   },

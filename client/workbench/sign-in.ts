@@ -9,16 +9,16 @@ import { createRemote } from '../remote/remote.ts';
 import { connection } from '../shell/alone.ts';
 import * as chrome from '../shell/chrome.ts';
 
-const portal = `${window.OVConfig.account}/portal`;
+const portalAddress = `${window.OVConfig.account}/portal`;
 
 export async function signIn() {
   const answer = await fetch('/test-account.json');
   if (!answer.ok) return say('ORVELLIUM_TEST_ACCOUNT names no account.');
   const [user, password] = await answer.json();
   // The portal signs in like a module's page, but passwords are sent as they were typed and not escaped.
-  const remote = createRemote(portal, { ...policies.module, markup: false }, chrome, connection);
+  const remote = createRemote(portalAddress, { ...policies.module, markup: false }, chrome, connection);
   const session = await ask(connect(portalSignIn, remote).signIn({ user, password }), { coversPage: true });
   if (!session) return undefined;
   writeCookie('ovUserLoginKey', session.key);
-  return location.assign(portal);
+  return location.assign(portalAddress);
 }

@@ -1,4 +1,4 @@
-/** Photos and documents of people. A file that is replaced or deleted here is removed from the disk too. */
+/** Photos and documents of people. `files.ts` removes a file from the disk when no record uses it any more. */
 import { type DocumentType, documentTypeNames } from '../../contract/services/people.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -65,8 +65,8 @@ export function setPhoto({ id }: { id: number }, { id: photo, type }: StoredFile
   return true;
 }
 /**
- * Deletes a document, which may have been filed for the wrong person. The news of it in that person's feed are replaced
- * too, because the file could still be opened from there.
+ * Deletes a document, which may have been filed for the wrong person. In that person's feed, the item with the file is
+ * replaced by one that says that the document was removed.
  */
 export function removeDocument({ account: author }: Caller, { file, account, name }: Document) {
   store.run('delete from document where file = ?', file);

@@ -27,7 +27,9 @@ export interface ExamQuestion {
   text: string;
   /** The index of the right option, or -1 for a question without options. */
   correct: number;
+  /** A JSON list, which `readOptions` reads. */
   options: string;
+  /** The attached files, as `toStoredList` writes them. */
   files: string;
 }
 /** The letters of a question's `type` in the database: students choose one of the options, or answer in words. */
@@ -116,8 +118,8 @@ export const hasQuestionsBelow = ({ id }: ExamQuestion) =>
 export const isExamOpened = ({ exam }: Pick<ExamQuestion, 'exam'>) =>
   Boolean(store.one('select 1 from exam_sheet where exam = ?', exam));
 /**
- * Whether every option keeps its index after an edit. Stored answers are indexes, so they would come to mean another
- * option. Options may be reworded, and new ones added at the end.
+ * Whether every option keeps its index after an edit. Answers are stored as indexes, so an answer would stand for the
+ * wrong option if its option had moved. Options may be reworded, and new ones added at the end.
  */
 export function keepsOptionIndexes(listBefore: string, listAfter: string) {
   const before = readOptions(listBefore);

@@ -28,7 +28,8 @@ export function siteOf(branch: string) {
 }
 
 export interface WebsiteNews {
-  key: string;
+  /** The id of the item's element on the page: "notice12" or "post7". */
+  anchor: string;
   text: string;
   /** The address of a shared video, or empty. */
   video: string;
@@ -40,8 +41,8 @@ const mostEntries = 12;
 /** Notices and posts that were released for the website, newest first. */
 export const websiteNewsOf = ({ branch, organisation }: Site): WebsiteNews[] =>
   store
-    .all<{ key: string; text: string; files: string | null; time: number }>(
-      `select 'notice' || id "key", text, files, time from notice where branch = ? and website = 1
+    .all<{ anchor: string; text: string; files: string | null; time: number }>(
+      `select 'notice' || id anchor, text, files, time from notice where branch = ? and website = 1
        union all
        select 'post' || p.id, p.text, p.files, p.created from post p join community_page page on page.id = p.page
        where p.organisation = ? and (p.branch is null or p.branch = ?) and p.website = 1 and page.active = 1

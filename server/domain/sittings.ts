@@ -98,7 +98,7 @@ export function sit(
   if (owesTooMuch(account)) return { errorCode: learningCodes.examBlocked };
   const sheet = sheetOf(exam, account);
   if (sheet?.held && sheet.device !== device) return { errorCode: learningCodes.otherDevice };
-  if (isCrowded(account)) return { errorCode: learningCodes.queue };
+  if (isCrowded(account)) return { errorCode: learningCodes.crowded };
   if (!sheet) {
     store.addWithoutId('exam_sheet', { exam: exam.id, account, device, model, login: time, started: time });
   } else if (!sheet.held) {

@@ -53,6 +53,7 @@ function audiencesOf(caller: Caller, audience: Exclude<AudienceKind, 'numbers'>,
   if (audience !== 'place') return [{ branch, who: audience }];
   const place = placeOf(caller, to);
   if (place?.section) return [{ section: place.section }];
-  // The place is a class without a section. `classGroupsOf` also returns the class's sections, which get no SMS here.
-  return place && classGroupsOf(branch, place.class).filter(group => 'account' in group);
+  // The place stands for the students of a class who are in no section. `classGroupsOf` also returns the sections.
+  const isSingleStudent = (group: Audience) => 'account' in group;
+  return place && classGroupsOf(branch, place.class).filter(isSingleStudent);
 }

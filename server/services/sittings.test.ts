@@ -212,7 +212,7 @@ test('when too many students open their papers in the same second, the next one 
   // A student who opens the paper twice counts once.
   await openPaper(key);
   await openPaper(key);
-  await assert.rejects(openPaper(key, 'phone of Meera', meera()), refused(learningCodes.queue));
+  await assert.rejects(openPaper(key, 'phone of Meera', meera()), refused(learningCodes.crowded));
   begin('Plants, practice', 121);
   await openPaper(key, 'phone of Meera', meera());
 });

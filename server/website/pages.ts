@@ -65,18 +65,15 @@ const dateOf = ({ time }: WebsiteNews) => {
   return html`<time datetime="${day}">${dateText(day)}</time>`;
 };
 const isPicture = ({ name }: Attachment) => fileKind(name) === 'image';
-/**
- * An item of the page "News". Its id in the page is its `key`, such as "notice12" or "post7", because the cards of the
- * first page link to it.
- */
-const newsItem = (news: WebsiteNews) => html`<li id="${news.key}">${dateOf(news)}<p>${withLinks(news.text)}</p>
+/** An item of the page "News". The cards of the first page link to its `anchor`. */
+const newsItem = (news: WebsiteNews) => html`<li id="${news.anchor}">${dateOf(news)}<p>${withLinks(news.text)}</p>
   ${webAddress(news.video) && html`<p><a href="${webAddress(news.video)}">Watch the video</a></p>`}
   ${news.files.filter(isPicture).map(file => picture(file, newsWidth))}
   ${news.files.filter(file => !isPicture(file)).map(fileLink)}</li>`;
 /** The beginning of a news item, for the first page. Its link covers the whole card. */
 export const newsCard = (view: View, news: WebsiteNews) => {
   const firstPicture = news.files.find(isPicture);
-  return html`<li>${dateOf(news)}<p><a class="whole" href="${addressOf(view, '/news')}#${news.key}">${shortened(news.text, 180) || 'Pictures'}</a></p>
+  return html`<li>${dateOf(news)}<p><a class="whole" href="${addressOf(view, '/news')}#${news.anchor}">${shortened(news.text, 180) || 'Pictures'}</a></p>
     ${firstPicture && picture(firstPicture, cardWidth)}</li>`;
 };
 

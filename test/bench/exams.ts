@@ -114,7 +114,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
       try {
         return await phone.openPaper({ exam, mode: 'sit', device: `phone ${index}`, model: 'Bench' });
       } catch (error) {
-        if (!(error instanceof Refused && error.code === learningCodes.queue)) throw error;
+        if (!(error instanceof Refused && error.code === learningCodes.crowded)) throw error;
         await wait(pause);
         return open(Math.min(2 * pause, 6000));
       }

@@ -18,17 +18,17 @@ interface Source<Value> {
 }
 
 /** `name` is the same for readings that replace each other: a newer call of that name cancels the one before. */
-export function createKeptReading<Value>(name: string) {
+export function createCachedReading<Value>(name: string) {
   const reading = createReading<Value>();
   const state = store({ changed: false });
   /** The source that was opened last. */
   let openSource: Source<Value> | undefined;
-  async function showKept(source: Source<Value>) {
-    const kept = await source.readCache();
-    if (openSource === source) reading.value ??= kept;
+  async function showCached(source: Source<Value>) {
+    const cached = await source.readCache();
+    if (openSource === source) reading.value ??= cached;
   }
   async function read(source: Source<Value>) {
-    const showingKept = reading.value ? undefined : showKept(source);
+    const showingCached = reading.value ? undefined : showCached(source);
     let isRefused = false;
     const value = await askNewest(name, options =>
       source.fetch(options).catch(error => {
@@ -38,7 +38,7 @@ export function createKeptReading<Value>(name: string) {
     );
     if (value) void source.writeCache(value);
     // Without a reply this waits for the cached value. Otherwise the screen would first say that nothing could be loaded.
-    else await showingKept;
+    else await showingCached;
     // Somebody whose right to read the list was taken back must not see the cached list either. `changed` makes the
     // screen before this one read its own list again.
     if (isRefused && openSource === source) {

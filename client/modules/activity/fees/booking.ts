@@ -44,8 +44,8 @@ type Transaction = AccountBooking & { id: number };
 /** The balance of a student, with the transactions that make it up. */
 function createBalance({ key: student, name, balance }: StudentWithBalance, { classId }: Batch) {
   const state = store({ current: balance, isListed: false });
-  /** The balance that the next entry is based on. The server refuses the entry if the balance has changed since. */
-  let seen = balance;
+  /** The balance on which the next booking is based. The server refuses the booking if the balance has changed since. */
+  let basis = balance;
 
   const transactions = createRecords<Transaction>();
   function loadTransactions() {
@@ -56,15 +56,15 @@ function createBalance({ key: student, name, balance }: StudentWithBalance, { cl
       return reply?.bookings.map((transaction, index) => ({ ...transaction, id: index }));
     });
   }
-  /** Takes over the balance from the server's reply to an entry. The next entry is based on this balance. */
+  /** Takes over the balance from the server's reply to a booking. The next booking is based on this balance. */
   function takeBalance(newer: string) {
-    seen = newer;
+    basis = newer;
     state.current = newer;
     if (state.isListed) void loadTransactions();
   }
   /**
-   * Shows what is owed now, but leaves `seen` as it is. If the answer to an entry was lost, the server then refuses the
-   * second attempt, which would book the entry twice.
+   * Shows what is owed now, but leaves `basis` as it is. If the reply to a booking was lost and the person tries again,
+   * the server therefore refuses the second attempt, and the money isn't booked twice.
    */
   async function readBalance() {
     const reply = await ask(counter.openFees({ student, classId }));
@@ -100,7 +100,7 @@ function createBalance({ key: student, name, balance }: StudentWithBalance, { cl
 
   return {
     state,
-    seen: () => seen,
+    basis: () => basis,
     /** The balance, or "0" for a student who has paid too much. */
     toPay: () => (state.current.startsWith('-') ? '0' : state.current),
     takeBalance,
@@ -124,6 +124,7 @@ export function bookFee(student: StudentWithBalance, batch: Batch) {
     },
     {
       ...wayOfPaying,
+      // As in the ledger, a demand draft is called "DD" here.
       options: wayOfPaying.options.map(option =>
         option.value === payMode.draft ? { ...option, label: 'DD' } : option,
       ),
@@ -142,7 +143,7 @@ export function bookFee(student: StudentWithBalance, batch: Batch) {
     proposed = type === 'payment' ? balance.toPay() : '';
     form.fill({ amount: proposed });
   }
-  /** Shows the new balance after a refused entry, and the transactions, which include what was booked meanwhile. */
+  /** Shows the new balance after a refused booking, and the transactions, which include what was booked meanwhile. */
   function showNewBalance(owed: string) {
     balance.state.isListed = true;
     balance.takeBalance(owed);
@@ -162,7 +163,7 @@ export function bookFee(student: StudentWithBalance, batch: Batch) {
         day,
         note,
         student: key,
-        seen: balance.seen(),
+        seen: balance.basis(),
         // A charge or a discount has no way of paying, but the call has to name one.
         mode: mode || wayOfPaying.initialValue,
         amount: Number(typed),

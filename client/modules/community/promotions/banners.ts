@@ -78,7 +78,8 @@ function startStrip(element?: Element) {
 
 /** The button of a banner. Screen readers and the keyboard pass over the copies at the ends of the strip. */
 const bannerButton = (promotion: PromotionRow, { isCopy = false } = {}) =>
-  html`<button class="banner look${promotion.colour}" aria-hidden=${isCopy} tabindex=${isCopy ? -1 : 0} @click=${() => openPromotion(promotion)}>
+  html`<button class="banner look${promotion.colour}" aria-hidden=${isCopy} tabindex=${isCopy ? -1 : 0}
+    @click=${() => openPromotion(promotion)}>
     ${wordsOf(promotion)}<small>More Info</small></button>`;
 /** Stops the banners or lets them move on. It has a dot for each banner, and marks the one on view. */
 const stopButton = (count: number) => {
@@ -91,7 +92,8 @@ const stopButton = (count: number) => {
   return html`<button class="turning" aria-label=${label} @click=${toggle}>${dots}${symbol}</button>`;
 };
 const bannerStrip = (all: readonly PromotionRow[]): TemplateResult => html`
-  <div class="strip" ${ref(startStrip)} @scroll=${followScrolling} @touchstart=${touchListener} @touchend=${touchListener} @touchcancel=${touchListener}>
+  <div class="strip" ${ref(startStrip)} @scroll=${followScrolling}
+    @touchstart=${touchListener} @touchend=${touchListener} @touchcancel=${touchListener}>
     ${bannerButton(all.at(-1)!, { isCopy: true })}
     ${all.map(promotion => bannerButton(promotion))}
     ${bannerButton(all[0]!, { isCopy: true })}</div>

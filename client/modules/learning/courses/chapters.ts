@@ -18,7 +18,7 @@ import type { CallOptions } from '../../../remote/remote.ts';
 import { keepLists, readLists } from '../cache.ts';
 import { colourOf, colourStatusBar, countTexts, resetStatusBar } from '../colours.ts';
 import { createNaming } from '../naming.ts';
-import { createKeptReading } from '../reading.ts';
+import { createCachedReading } from '../reading.ts';
 import { createTabs } from '../tabs.ts';
 import { openChapter } from './lesson.ts';
 import { courses } from './server.ts';
@@ -93,7 +93,7 @@ const row = (chapter: Chapter, index: number, open: () => unknown, menuButton: u
 /** Returns the view of the first tab: the list of chapters and, for staff, a field to add one. */
 function createChaptersView(
   subject: Subject,
-  content: ReturnType<typeof createKeptReading<Content>>,
+  content: ReturnType<typeof createCachedReading<Content>>,
   open: (chapter: Chapter) => unknown,
 ) {
   const state = store({ search: '' });
@@ -141,7 +141,7 @@ function createChaptersView(
  */
 let latestContent = {};
 export async function openSubject(subject: Subject) {
-  const content = createKeptReading<Content>('chapters');
+  const content = createCachedReading<Content>('chapters');
   const open = (chapter: Chapter) =>
     openChapter(chapter, subject, changed => {
       // The chapter's row shows how many files and videos it has.

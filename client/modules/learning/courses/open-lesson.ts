@@ -2,7 +2,7 @@
 import type { ChapterFile, Summary, Topic } from '../../../../contract/services/courses.ts';
 import { columns } from '../../../../contract/services/questions.ts';
 import { converterFor, type KeptRow, keepLists, type ListName, readLists } from '../cache.ts';
-import { createKeptReading } from '../reading.ts';
+import { createCachedReading } from '../reading.ts';
 import { courses } from './server.ts';
 
 type Reply = Awaited<ReturnType<typeof courses.lesson>>;
@@ -103,7 +103,7 @@ async function readKept(id: string): Promise<Reply | undefined> {
   return { tests: [], ...Object.fromEntries(lists) };
 }
 
-export const lessonContent = createKeptReading<Reply>('lesson');
+export const lessonContent = createCachedReading<Reply>('lesson');
 let openedKey = '';
 /** The key of the open chapter or topic. Calls that add a summary, file or video to the lesson send this key. */
 export const openLessonKey = () => openedKey;

@@ -7,7 +7,7 @@ import { account, isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
 import type { CallOptions } from '../../../remote/remote.ts';
 import { type KeptRow, keepLists, readLists } from '../cache.ts';
-import { createKeptReading } from '../reading.ts';
+import { createCachedReading } from '../reading.ts';
 import { setManagesCourses } from '../rights.ts';
 import { courses } from './server.ts';
 
@@ -105,7 +105,7 @@ async function fetchStudied(options: CallOptions): Promise<Subject[]> {
 /** A subject's title on a student's screens, "Science (7-B)". */
 export const titleOf = ({ name, classes }: Subject) => (classes ? `${name} (${classes})` : name);
 
-export const subjects = createKeptReading<readonly Subject[]>('subjects');
+export const subjects = createCachedReading<readonly Subject[]>('subjects');
 /**
  * The class in which this student learns a subject, "7-B". A student of a coaching institute can be in several classes.
  * If the subject is learnt in several or isn't in the list, this is the class of the account.

@@ -8,7 +8,7 @@ import { go } from '../../../kit/screens.ts';
 import { nameContains, searchBox } from '../../../kit/search.ts';
 import { keepLists, readLists } from '../cache.ts';
 import { colourOf } from '../colours.ts';
-import { createKeptReading } from '../reading.ts';
+import { createCachedReading } from '../reading.ts';
 import { courses } from './server.ts';
 
 const row = ({ name }: Topic, index: number) => html`<li class="row"><span class="number tone">${index + 1}</span>
@@ -24,7 +24,7 @@ export function showTopicList(
   { title = 'Topic', colour = '', afterLeaving = () => {} }: Partial<ScreenOptions> = {},
 ) {
   const state = store({ search: '' });
-  const topics = createKeptReading<readonly Topic[]>('topics');
+  const topics = createCachedReading<readonly Topic[]>('topics');
   void topics.open({
     fetch: async options => (await courses.topics({ chapter: chapterKey }, options)).topics,
     writeCache: list =>

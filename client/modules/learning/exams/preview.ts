@@ -36,11 +36,16 @@ function removeAllPhotos() {
   taken.photos = {};
 }
 function photosView(question: SittingQuestion) {
+  const photoItem = (photo: string) => {
+    const removeButton = html`<button class="travel" aria-label="Remove photo"
+      @click=${() => removePhoto(question, photo)}>${icon('close')}</button>`;
+    return html`<li class="shot"><img src=${photo} alt=""><span class="over">${removeButton}</span></li>`;
+  };
   const photos = photosOf(question);
-  const shot = (photo: string) => html`<li class="shot"><img src=${photo} alt=""><span class="over">
-    <button class="travel" aria-label="Remove photo" @click=${() => removePhoto(question, photo)}>${icon('close')}</button></span></li>`;
-  return html`<div class="composer">${photos.length ? html`<ul class="shots">${photos.map(shot)}</ul>` : ''}
-    <div class="sources"><button aria-label="Camera" @click=${() => addPhoto(question)}>${icon('camera')}<small>Camera</small></button></div></div>`;
+  const photoList = photos.length ? html`<ul class="shots">${photos.map(photoItem)}</ul>` : '';
+  const cameraButton = html`<button aria-label="Camera"
+    @click=${() => addPhoto(question)}>${icon('camera')}<small>Camera</small></button>`;
+  return html`<div class="composer">${photoList}<div class="sources">${cameraButton}</div></div>`;
 }
 
 export async function openPreview(exam: ExamRow) {
@@ -48,7 +53,7 @@ export async function openPreview(exam: ExamRow) {
   const call = sittings.openPaper({ exam: exam.key, classes: exam.classIds, mode: 'read' });
   const reply = await ask(call, {
     coversPage: true,
-    onErrorCode: { [learningCodes.queue]: () => say('Please wait and Try Again') },
+    onErrorCode: { [learningCodes.crowded]: () => say('Please wait and Try Again') },
   });
   if (!reply) return;
   const place = classLine(exam.places);

@@ -82,7 +82,7 @@ async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 
       const reply = await ask(call, {
         coversPage: true,
         onErrorCode: {
-          [learningCodes.queue]: () => {
+          [learningCodes.crowded]: () => {
             isInQueue = true;
           },
           [learningCodes.examNotYet]: sayNotYet,
