@@ -59,7 +59,7 @@ const services = {
   getIgnorePrg: chrome.getIgnorePrg,
   setIgnorePrg: chrome.setIgnorePrg,
   unsetIgnorePrg: chrome.unsetIgnorePrg,
-  // Covers the window while an account or a worksheet opens, and takes the cover away again.
+  // Shows or hides the cover over the window, and sets the colour of the phone's status bar.
   switchCover: chrome.switchCover,
   openModule: menu.openModule,
   showMenu: menu.showMenu,
