@@ -177,6 +177,7 @@ export async function ask<T>(call: Promise<T>, givenOptions: AskOptions = {}): P
   const { coversPage = isSave && !options.quiet } = options;
   if (coversPage) busy.calls++;
   if (isSave) {
+    // A call that begins while others are running belongs to the same save.
     if (!progress.runningCalls) progress.oneHadNoAnswer = false;
     progress.runningCalls++;
   }

@@ -17,6 +17,7 @@ const firstArchive = 'update_25-03-2023.zip';
 type Addresses = Record<'accsrv' | 'updates', string>;
 const { accsrv: accountsServer, updates: archiveFolder } = window.appConfig as unknown as Addresses;
 
+const connection = { online: true, check: async () => navigator.onLine };
 const doNothing = () => {};
 // This page shows the progress and the failures itself, so the functions with which calls show them do nothing.
 const remote = createRemote(
@@ -30,7 +31,7 @@ const remote = createRemote(
     showNoInternet: doNothing,
     hideNoInternet: doNothing,
   },
-  { online: true, check: async () => navigator.onLine },
+  connection,
 );
 const accounts = connect(appLoginService, remote);
 
