@@ -35,11 +35,11 @@ const itemButton = (label: string, drawing: unknown, run: () => unknown) =>
   html`<button class="travel" aria-label=${label} @click=${run}>${drawing}</button>`;
 /** The buttons of an attachment: what they do depends on how far it has come. */
 function controls(item: Outgoing, { remove, retry }: Attachments) {
-  const { state, name, progress, control, stop } = item;
+  const { state, name, progress, uploadController, stop } = item;
   const removeItem = () => remove(item);
   // Before the upload has begun there is nothing to abort, so the file is removed.
   if (state === 'uploading')
-    return itemButton(`Cancel ${name}`, ring(progress), control ? () => control.abort() : removeItem);
+    return itemButton(`Cancel ${name}`, ring(progress), uploadController ? () => uploadController.abort() : removeItem);
   // There is no `stop` while the person is still being asked to allow the microphone.
   if (state === 'recording') return itemButton('Stop recording', icon('stop'), stop ?? removeItem);
   return html`${state === 'stopped' ? itemButton(`Retry ${name}`, icon('refresh'), () => retry(item)) : ''}
@@ -54,7 +54,7 @@ function openPicture(item: Outgoing, { items }: Attachments) {
   tell('launchGal', slides, pictures.indexOf(item));
 }
 
-/** The player also plays received files, by their ids. This id is never one of those. */
+/** The id under which the player knows an attachment. No id of a received file begins with "own". */
 const idOfPlayer = ({ key }: Outgoing) => `own${key}`;
 
 function pictureRow(item: Outgoing, attachments: Attachments) {
@@ -67,10 +67,10 @@ function pictureRow(item: Outgoing, attachments: Attachments) {
 }
 /** A recording has an address once it has ended. Until then, its row shows how long it is. */
 function mediaRow(item: Outgoing, attachments: Attachments) {
-  const { name, address, duration, state, onRow } = item;
+  const { name, address, duration, state, endWithoutRow } = item;
   const runningTime = () => html`<span class="round live">${icon('microphone')}</span>
       <span class="track"></span><time>${duration || '00:00'}</time>`;
-  return html`<li class="audio" aria-label=${name} ${ref(state === 'recording' ? onRow : undefined)}>
+  return html`<li class="audio" aria-label=${name} ${ref(state === 'recording' ? endWithoutRow : undefined)}>
       ${address ? player(idOfPlayer(item), address, duration) : runningTime()}${controls(item, attachments)}</li>`;
 }
 function documentRow(item: Outgoing, attachments: Attachments) {

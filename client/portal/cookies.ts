@@ -7,10 +7,11 @@
  */
 export const siteWindow = window.parent === window ? undefined : window.parent;
 
-/** Sets a cookie that lasts until the browser is closed. Without a value the cookie is removed. */
-export function writeCookie(name: string, value = '') {
+/** Sets a cookie that lasts until the browser is closed. */
+export function writeCookie(name: string, value: string) {
   // In a frame of another site, browsers can refuse a cookie that lacks one of these attributes.
   const attributes = siteWindow ? 'samesite=none; secure; partitioned' : 'samesite=lax';
   // biome-ignore lint/suspicious/noDocumentCookie: some browsers have no `cookieStore`
   document.cookie = `${name}=${value}; path=/portal; ${attributes}${value ? '' : '; max-age=0'}`;
 }
+export const removeCookie = (name: string) => writeCookie(name, '');

@@ -8,7 +8,7 @@ import { policies } from '../remote/policy.ts';
 import { createRemote } from '../remote/remote.ts';
 import { connection } from '../shell/alone.ts';
 import * as chrome from '../shell/chrome.ts';
-import { writeCookie } from './cookies.ts';
+import { removeCookie, writeCookie } from './cookies.ts';
 import { portalServer } from './window.ts';
 
 /** Sends texts exactly as they were typed: markup would change the characters of a password. */
@@ -36,6 +36,6 @@ export async function leavePortal() {
   const reply = await ask(signIn.signOut());
   // After a failed call the reply is undefined. The server's own reply is null.
   if (reply === undefined) return;
-  writeCookie(loginCookie);
+  removeCookie(loginCookie);
   location.reload();
 }

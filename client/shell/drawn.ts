@@ -45,10 +45,10 @@ export function replaceStoredList(home: HTMLElement, draw: () => void) {
     setTimeout(replaceStoredList, 20, home, draw);
     return;
   }
-  const shown = buttons(home);
-  const tappedIndex = shown.findIndex(button => button.hasAttribute('data-tapped'));
+  const storedButtons = buttons(home);
+  const tappedIndex = storedButtons.findIndex(button => button.hasAttribute('data-tapped'));
   home.replaceChildren();
   draw();
   const tapped = buttons(home)[tappedIndex];
-  if (tapped && labelOf(tapped) === labelOf(shown[tappedIndex])) tapped.click();
+  if (tapped && labelOf(tapped) === labelOf(storedButtons[tappedIndex])) tapped.click();
 }

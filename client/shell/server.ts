@@ -42,7 +42,10 @@ export async function ask<T>(call: Promise<T>): Promise<T | undefined> {
   }
 }
 
-/** Settles when the server has heard of the last Log Out. A sign-in has to wait: its session would be ended too. */
+/**
+ * Settles when the server has heard of the last Log Out. Sign-ins wait for this, because the Log Out would also end
+ * their new session.
+ */
 export let sessionEnd: Promise<unknown> = Promise.resolve();
 /** Ends the session at the server. When there is no network, `news.ts` calls this again later. */
 export function endSession() {

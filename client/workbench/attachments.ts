@@ -138,7 +138,7 @@ function stateButtons(item: Outgoing) {
     return html`${secondsOf(duration) ?? 0} sec ${wordButton('Stop', item, stopRecording)}`;
   }
   if (item.state === 'uploading')
-    return html`${percent(item.progress)} ${wordButton('Cancel', item, () => item.control?.abort())}`;
+    return html`${percent(item.progress)} ${wordButton('Cancel', item, () => item.uploadController?.abort())}`;
   const open =
     item.state === 'sent'
       ? wordButton('Open', item, () => data && tell('openFile', data, name))
@@ -156,11 +156,11 @@ function playButton(item: Outgoing) {
 const sizeAndDuration = ({ size, duration }: Outgoing) =>
   html`<span>- ${[sizeText(size), duration].filter(Boolean).join(' - ')}</span>`;
 function outgoingRow(item: Outgoing) {
-  // A running recording shows only its seconds. It ends when its row leaves the page, which `onRow` notices.
+  // A running recording shows only its seconds.
   const isRecording = item.state === 'recording';
   const description = isRecording ? '' : html`${nameView(item)} ${sizeAndDuration(item)}`;
   return html`
-  <li class="words-row" ${ref(isRecording ? item.onRow : undefined)}>
+  <li class="words-row" ${ref(isRecording ? item.endWithoutRow : undefined)}>
     ${pictureButton(item)}${description} ${stateButtons(item)}</li>`;
 }
 

@@ -54,7 +54,7 @@ const filesView = (files: readonly PostedFile[] = []) =>
 async function openFiles(person: Person, kind: Strip) {
   const view = store({ files: [] as readonly PostedFile[], ended: false });
   async function load() {
-    // A file's key is that of its post: the reply continues with older posts. "0" asks for the newest files.
+    // Files have the key of their post, and the reply has the files of older posts. "0" asks for the newest files.
     const anchor = view.files.at(-1)?.key ?? '0';
     const reply = await ask(server.postedFiles({ person: person.key, kind, anchor }), { coversPage: true });
     fetchAhead(reply?.files ?? []);

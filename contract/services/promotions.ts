@@ -9,8 +9,8 @@ const contactParameters = 'remark:words100 name:words100 phone mail:text50';
 
 /**
  * `changed` lists the fields that were changed, and `seen` what stood in them before, so that two people who edit the
- * same record don't undo each other's changes. `publishPromotion` and `announce` ignore `reach` and `kind`: the server
- * has stored who sees the promotion.
+ * same record don't undo each other's changes. The server ignores `reach`, `kind`, `heading` and `subheading`
+ * in `publishPromotion` and `announce`, because it has stored them with the promotion.
  */
 export const promotionService = service('dwrCommunityGroupService', {
   addPromotion: adds('addPromotion', 'share', `$bid ${bannerParameters} $otype`, added),

@@ -54,7 +54,7 @@ const placeRow = (place: ReturnType<typeof placesOf>[number]) => ({
 serve(placeService, {
   places(caller, { list, session }) {
     // Students are waiting until they have gone on to a later session. In the list "all", everybody counts as waiting.
-    const countWaiting = list === 'used' && session ? waitingCounter(caller, session) : undefined;
+    const countWaiting = list !== 'all' && session ? waitingCounter(caller, session) : undefined;
     const ofSession = placesOf(caller, session).map(place => {
       const waiting = countWaiting ? countWaiting(place) : place.students;
       const promoted = place.students > 0 && waiting === 0;
@@ -128,7 +128,8 @@ serve(peopleService, {
       if (refusal) return refusal;
       // The institute's file names some colleagues by their name and number. After this change it may name this person.
       if (!isStudent(member)) reapplyFile(caller.organisation);
-      // When the first reply was lost, the caller saves the same number again and still needs its key to sign in.
+      // The caller's device stays signed in with the key of the new number, which `saveOwnNumber` returns. When that
+      // reply was lost, the caller saves the same number once more and gets the key here.
       const isOwnNumber = member.person === caller.person && changed.includes('phone');
       return { number: isOwnNumber ? numberKeyOf(entered.phone) : undefined };
     };

@@ -4,7 +4,7 @@ import { commonCodes } from '../../contract/codes.ts';
 import { noAnchor } from '../../contract/pages.ts';
 import { feedService } from '../../contract/services/feed.ts';
 import { pollService } from '../../contract/services/polls.ts';
-import { suggestionBox, suggestionService } from '../../contract/services/suggestions.ts';
+import { senderText, suggestionBox, suggestionService } from '../../contract/services/suggestions.ts';
 import { store } from '../store/store.ts';
 import { actAs, demoPhones, openDemo, refused } from '../testing.ts';
 
@@ -49,7 +49,11 @@ test('a suggestion reaches the office under the name of its sender', async () =>
     refused(commonCodes.notValid),
   );
   // The server takes the sender from the session, not from the call.
-  await box.addSuggestion({ title: 'Garden', text: 'Could we plant tomatoes?', sender: 'Somebody else@9' });
+  await box.addSuggestion({
+    title: 'Garden',
+    text: 'Could we plant tomatoes?',
+    sender: senderText('Somebody Else', '9-A'),
+  });
   assert.equal((await box.suggestions()).suggestions[0]?.title, 'Garden');
   const { rows } = await actAs(demoPhones.asha)
     .service(suggestionService)

@@ -78,7 +78,11 @@ async function scheduleTest(type: 'quiz' | 'sheet', title: string, more = {}) {
     .schedule({ ...times, test: master, batch: await batch(), type, kind: testBelongsTo.subject });
   return { master, test: key, starts: Date.parse(`${date}T10:00:00+05:30`) };
 }
+/** Lena starts a test or continues it. The server needs neither `first` nor `kind`. */
 const start = (test: string) => lena.tests().start({ test, first: true, kind: testBelongsTo.subject });
+/** The tests that Lena sees in a chapter. The server looks only at `lesson`. */
+const testsInChapter = async (chapter: string) =>
+  (await lena.courses().lesson({ lesson: chapter, context: '', flag: 'A', chapter })).tests;
 /** The other parameters of `takers`, which loads the results of a test. */
 const resultParams = { section: '', type: 'quiz' };
 
@@ -191,7 +195,8 @@ test('of two choices on two phones the later one counts, whichever phone submits
   setClock(starts + 10 * minute);
   await choose(first, 2, starts + 5 * minute);
   await choose(third, noChoice, starts + 5 * minute);
-  // The first phone had no network until now. It submits the test together with the choices that it has kept.
+  // Lena's other phone had no network until now. It submits the test together with the choices that it has kept. Those
+  // in the first and the third question are older than the choices above.
   const rows = [first, second, third];
   const kept = { rows, options: [1, 3, 1], given: [1, 2, 3].map(minutes => starts + minutes * minute) };
   const { choices } = await lena.tests().saveChoices({ sheet, ...kept, submits: true });
@@ -217,7 +222,8 @@ test('a choice is still saved after the family has switched to the account of an
     [{ service: 'dwrElearningService', method: 'updAsgnAns', args: [sheet, questions[0]!.key, '2', 'N', ''] }],
     { batchId: 0, page: `/device/learning/index?account=${lenasAccount}` },
   );
-  const [answer] = decodeReply(await answerRequest(body, 'Orvell', sender, noSignIn), 0).answers;
+  const context = 'Orvell';
+  const [answer] = decodeReply(await answerRequest(body, context, sender, noSignIn), 0).answers;
   assert.deepEqual(answer && 'result' in answer && (answer.result as { res: object }).res, {
     [questions[0]!.id]: 2,
   });
@@ -371,10 +377,7 @@ test("a chapter's test has no end: a student can submit it days after the start"
   await staff.tests().addQuestion({ ...question, ...noFurtherOptions, test: master });
   await staff.chapterTests().changeTest({ ...typed, title: 'Mirrors', hours: 0, test: master, seen });
   await assert.rejects(staff.chapterTests().addTest({ ...typed, hours: 13 }), refused(commonCodes.notValid));
-  // The server looks only at `lesson`.
-  const lessonParams = { lesson: chapter, context: '', flag: 'A', chapter };
-  const lenasTests = async () => (await lena.courses().lesson(lessonParams)).tests;
-  assert.deepEqual(await lenasTests(), []);
+  assert.deepEqual(await testsInChapter(chapter), []);
   await staff.tests().schedule({
     test: master,
     batch: await batch(),
@@ -386,7 +389,7 @@ test("a chapter's test has no end: a student can submit it days after the start"
   });
   assert.equal(await testOfLena('Mirrors'), undefined, 'only its chapter lists it');
 
-  const [mirrors] = await lenasTests();
+  const [mirrors] = await testsInChapter(chapter);
   assert.deepEqual([mirrors!.title, mirrors!.hours, mirrors!.minutes], ['Mirrors', 0, 30]);
   const { key: sheet, started, questions } = await start(mirrors!.key);
   setClock(now() + 3 * dayLength);
@@ -430,10 +433,7 @@ test('a student of two batches takes a test that both have only once, and both s
   const lateTest = await scheduleFor(late);
   await staff.tests().deleteTest({ test: master });
 
-  const lenasTests = async () =>
-    (await lena.courses().lesson({ lesson: chapter, context: '', flag: 'A', chapter })).tests.filter(
-      ({ title }) => title === newTest.title,
-    );
+  const lenasTests = async () => (await testsInChapter(chapter)).filter(({ title }) => title === newTest.title);
   assert.equal((await lenasTests()).length, 1);
   const { key: sheet, questions } = await start(morningTest);
   const rows = questions.map(({ key }) => key);
@@ -470,6 +470,7 @@ test('a student who missed a test in one batch can take it in her other batch', 
   // At 11:30 the first batch's test is over, and at 17:30 the second batch takes it.
   setClock(starts + 90 * minute);
   assert.deepEqual(await shownStarts(), ['17:00']);
+  // Whichever copy of the test she opens, she gets the one that she can still take.
   assert.equal((await start(first)).state, 'early');
   setClock(starts + 7.5 * 60 * minute);
   assert.equal((await start(first)).state, 'running');

@@ -31,13 +31,13 @@ export interface Outgoing extends Attachment {
   /** The path of the copy on this device; empty without a copy. */
   path: string;
   /** Cancels the upload. */
-  control?: AbortController;
+  uploadController?: AbortController;
   /** An upload of this file has failed before. Students in an exam need not wait for the next try. */
   hasFailed?: boolean;
   /** Ends the recording. */
   stop?(): void;
-  /** Called with the element of the recording's row, and with undefined when the row has left the page. */
-  onRow?(element?: Element): void;
+  /** Ends the recording when its row leaves the page. The row passes this function to lit-html's `ref`. */
+  endWithoutRow?(element?: Element): void;
   /** The person has removed the file from the form. */
   removed: boolean;
 }
@@ -128,8 +128,8 @@ const firstPauseMs = 5000;
  */
 export async function send(file: Outgoing, module: string, pauseMs = firstPauseMs): Promise<void> {
   if (!file.data || file.removed) return;
-  const control = new AbortController();
-  Object.assign(file, { state: 'uploading', progress: 0, control });
+  const uploadController = new AbortController();
+  Object.assign(file, { state: 'uploading', progress: 0, uploadController });
   const isFirstTry = pauseMs === firstPauseMs;
   try {
     const preview = await previewOf(file.data, fileKind(file.name));
@@ -138,7 +138,7 @@ export async function send(file: Outgoing, module: string, pauseMs = firstPauseM
       file.data,
       { name: file.name, module, preview, uploadName: file.path },
       {
-        signal: control.signal,
+        signal: uploadController.signal,
         onProgress: progress => {
           file.progress = progress;
         },
@@ -152,11 +152,11 @@ export async function send(file: Outgoing, module: string, pauseMs = firstPauseM
   } catch (error) {
     Object.assign(file, { state: 'stopped', hasFailed: true });
     // The person has cancelled the upload or removed the file, and needs no message.
-    if (control.signal.aborted || file.removed) return;
+    if (uploadController.signal.aborted || file.removed) return;
     if (isFirstTry) say(error instanceof FileRefused ? error.message : 'Upload Failed. Please retry');
     if (!isConnectionLost(error)) return;
-    // A tap on "Retry" begins another upload, which gets a new `control`. Then the stopped one must not try again.
-    const isStillStopped = () => file.control === control && !file.removed;
+    // A tap on "Retry" begins another upload, which gets a new controller. Then the stopped one must not try again.
+    const isStillStopped = () => file.uploadController === uploadController && !file.removed;
     do {
       await wait(pauseMs);
     } while (isStillStopped() && !(await connection.check()));
@@ -167,7 +167,7 @@ export async function send(file: Outgoing, module: string, pauseMs = firstPauseM
 /** Removes the file from this device and from the server. */
 export function forget(file: Outgoing) {
   file.removed = true;
-  file.control?.abort();
+  file.uploadController?.abort();
   if (file.address) URL.revokeObjectURL(file.address);
   if (file.path) void removeCopy(file.path);
   if (file.id) void removeUploaded(file.id);

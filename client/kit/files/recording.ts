@@ -22,8 +22,8 @@ export async function recordInto(file: Outgoing) {
   }, 1000);
   await new Promise<void>(stop => {
     file.stop = stop;
-    // `onRow` gets no element when the row has left the page. Nobody is recorded after leaving the form.
-    file.onRow = element => {
+    // lit-html passes no element once the row has left the page. Nobody is recorded after leaving the form.
+    file.endWithoutRow = element => {
       if (!element) stop();
     };
   });

@@ -40,11 +40,11 @@ export interface Source {
   erasures: Record<string, number>;
 }
 
-/** A page with fewer messages is the whole thread, unless they are very long. */
-const fullPageMessages = 30;
-function isFullPage(messages: readonly ChatMessage[]) {
+/** A school's thread opens with at least this many messages if it has them, or with fewer that are very long. */
+const leastNewestMessages = 30;
+function mayHaveOlder(messages: readonly ChatMessage[]) {
   const letters = messages.reduce((sum, { text }) => sum + text.length, 0);
-  return messages.length >= fullPageMessages || letters >= fullPageLetters;
+  return messages.length >= leastNewestMessages || letters >= fullPageLetters;
 }
 
 /** The messages that this page has loaded, by group. Without a connection a thread opens again with these. */
@@ -78,7 +78,7 @@ export const fromServer: Source = {
     const messages = mergeMessages(reply.messages, polled);
     threadsInMemory.set(id, messages);
     noteFetched(id, newest);
-    return { messages, hasOlder: isFullPage(reply.messages) };
+    return { messages, hasOlder: mayHaveOlder(reply.messages) };
   },
   async openOlder({ key: groupKey }, { key: oldestKey }) {
     const reply = await ask(chat.olderMessages({ group: groupKey, oldest: oldestKey }));
@@ -92,7 +92,8 @@ export const fromServer: Source = {
         threadsInMemory.set(message.group, mergeMessages(before, [message]));
         noteFetched(message.group, message.id);
       } else {
-        // A message that this device has sent doesn't count as fetched: older messages of others may still be missing.
+        // The device's own copy of a sent message is used only until the server's copy is there. It doesn't count as
+        // fetched, because older messages of others may still be missing.
         threadsInMemory.set(message.group, mergeMessages([message], before));
       }
     }

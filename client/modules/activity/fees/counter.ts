@@ -212,6 +212,7 @@ export async function receiveFee(student: Student) {
           waived: lines.map(({ waived }) => waived),
           previous: balance,
           payable: rupees(bill.payable()),
+          // The method has two parameters for the student's name.
           name: studentName,
           sameName: studentName,
           paid,
@@ -228,6 +229,7 @@ export async function receiveFee(student: Student) {
     ...entryScreen,
     // A colleague may have received these fees meanwhile, or charged the student for something else.
     refresh: refreshBill,
+    // "Current" is the payable amount once more, below the balance that is a part of it.
     view: () => html`
       ${payerCard(student, {
         label: 'Payable Amount',

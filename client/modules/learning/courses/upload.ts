@@ -197,7 +197,7 @@ function buttons(file: Outgoing) {
   };
   /** Stops the upload, so that it can be retried. A file whose upload has not begun yet is removed instead. */
   function cancel() {
-    if (file.control) file.control.abort();
+    if (file.uploadController) file.uploadController.abort();
     else remove();
   }
   if (file.state === 'uploading') {
