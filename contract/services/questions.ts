@@ -116,6 +116,7 @@ export const questionService = service('dwrElearningService', {
   moreComments: reads('loadCmnt', 'anyone', 'question:question $eovid last', {
     comments: `cmntList: ${commentColumns}`,
   }),
+  /** `asker`: the id of the account that asked the question. */
   comment: adds('addCmnt', 'anyone', 'question:question text $eovid $name asker? $otype $oid', idAndKey),
   /** People can delete only their own comments. */
   deleteComment: takesBack('deleteCmnt', 'anyone', 'comment:ownComment'),

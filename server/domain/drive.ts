@@ -188,9 +188,16 @@ export function addFiles(caller: Caller, folder: Folder, files: readonly Attachm
     for (const { id, name, size } of files) store.add('drive_file', { folder: folder.id, file: id, name, size });
   });
   const audience = audienceOf(caller, topFolderAround(folder.id));
-  const { type, account: author, branch: mailedFrom } = caller;
-  const news = { kind: 'Drive', text: `New in the folder ${folder.name}`, files, author, mailedFrom };
-  if (audience.length) addFeedItem({ type, ...news, audience });
+  if (!audience.length) return;
+  addFeedItem({
+    type: caller.type,
+    kind: 'Drive',
+    text: `New in the folder ${folder.name}`,
+    files,
+    author: caller.account,
+    mailedFrom: caller.branch,
+    audience,
+  });
 }
 
 /** A file in a folder. */

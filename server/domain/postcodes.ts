@@ -16,7 +16,7 @@ const toName = (capitals: string) =>
 /** The whole list as JSON. */
 let listText: Promise<Buffer> | undefined;
 /** The city and state of a postcode, or undefined if there is no such postcode. */
-export async function placeOfPostcode(postcode: string) {
+export async function townOfPostcode(postcode: string) {
   listText ??= readFile(listFile);
   const text = await listText;
   const index = text.indexOf(`"pincode": ${JSON.stringify(postcode)}`);

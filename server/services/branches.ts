@@ -18,7 +18,7 @@ import { withChanges } from '../domain/changes.ts';
 import { tellMoved } from '../domain/moves.ts';
 import { duplicate } from '../domain/names.ts';
 import { addMissingGroups } from '../domain/places.ts';
-import { placeOfPostcode } from '../domain/postcodes.ts';
+import { townOfPostcode } from '../domain/postcodes.ts';
 import { isRefusal } from '../domain/refusals.ts';
 import { serve } from '../remoting.ts';
 
@@ -73,5 +73,5 @@ serve(addressService, {
   },
 });
 serve(postcodeService, {
-  lookUp: async (_, { postcode }) => (await placeOfPostcode(postcode)) ?? { city: '', state: '', country: '' },
+  lookUp: async (_, { postcode }) => (await townOfPostcode(postcode)) ?? { city: '', state: '', country: '' },
 });

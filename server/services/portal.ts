@@ -25,7 +25,7 @@ import {
   subjectsTaught,
   tryPassword,
 } from '../domain/portal.ts';
-import { placeOfPostcode } from '../domain/postcodes.ts';
+import { townOfPostcode } from '../domain/postcodes.ts';
 import { classNameOf, profileOf } from '../domain/profile.ts';
 import { codeNotSent, invalid, notAllowed } from '../domain/refusals.ts';
 import { isStudent } from '../domain/roles.ts';
@@ -146,7 +146,7 @@ const fellowRows = (fellows: readonly Fellow[], subjects = new Map<number, strin
 const noTown = { city: '', state: '', country: '' };
 async function townOf({ postcode }: { postcode: string | null }) {
   if (!postcode) return noTown;
-  return (await placeOfPostcode(postcode)) ?? noTown;
+  return (await townOfPostcode(postcode)) ?? noTown;
 }
 
 serve(fellowService, {
