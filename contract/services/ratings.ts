@@ -59,7 +59,7 @@ export function readCycleText(text: string | null): OpenCycle | undefined {
 const reports = {
   /** The names of the areas, joined by ",". */
   areaNames: as<string | null>('xl'),
-  /** A row for each published cycle. `toReportText` writes `subjects`. */
+  /** A row for each published cycle: `title` is its name, and `toReportText` writes `subjects`. */
   reports: 'mrkList: title? subjects?',
 } as const;
 export type Reports = Reply<typeof reports>;

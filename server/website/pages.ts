@@ -73,15 +73,17 @@ const newsItem = (news: WebsiteNews) => html`<li id="${news.anchor}">${dateOf(ne
 /** The beginning of a news item, for the first page. Its link covers the whole card. */
 export const newsCard = (view: View, news: WebsiteNews) => {
   const firstPicture = news.files.find(isPicture);
-  return html`<li>${dateOf(news)}<p><a class="whole" href="${addressOf(view, '/news')}#${news.anchor}">${shortened(news.text, 180) || 'Pictures'}</a></p>
+  const address = `${addressOf(view, '/news')}#${news.anchor}`;
+  const text = shortened(news.text, 180) || 'Pictures';
+  return html`<li>${dateOf(news)}<p><a class="whole" href="${address}">${text}</a></p>
     ${firstPicture && picture(firstPicture, cardWidth)}</li>`;
 };
 
+/** A page that has only one section, with the page's title as its heading. */
+const singleSectionPage = (view: View, title: string, content: Content) =>
+  pageOf(view, { title, main: html`<main id="main"><section><h1>${title}</h1>${content}</section></main>` });
 export const newsPage = (view: View) =>
-  pageOf(view, {
-    title: 'News',
-    main: html`<main id="main"><section><h1>News</h1><ul class="news">${websiteNewsOf(view.site).map(newsItem)}</ul></section></main>`,
-  });
+  singleSectionPage(view, 'News', html`<ul class="news">${websiteNewsOf(view.site).map(newsItem)}</ul>`);
 
 type Videos = ReturnType<typeof websiteVideosOf>;
 /** The card links to the video site, because the pages of a website run no scripts and so can't have a player. */
@@ -96,11 +98,7 @@ export const videoCards = (videos: Videos) => html`<ul class="cards videos">${vi
 /** Undefined when the website has no videos: it has no such page then. */
 export function videosPage(view: View) {
   const videos = websiteVideosOf(view.site);
-  if (!videos.length) return undefined;
-  return pageOf(view, {
-    title: 'Videos',
-    main: html`<main id="main"><section><h1>Videos</h1>${videoCards(videos)}</section></main>`,
-  });
+  return videos.length ? singleSectionPage(view, 'Videos', videoCards(videos)) : undefined;
 }
 /** Undefined when there is no album with this number, or no picture in it. */
 export function albumPage(view: View, number: string) {
@@ -108,10 +106,8 @@ export function albumPage(view: View, number: string) {
   const name = album?.texts.name ?? '';
   const pictures = readStoredList(album?.texts.files);
   if (!pictures.length) return undefined;
-  return pageOf(view, {
-    title: name,
-    main: html`<main id="main"><section><h1>${name}</h1><div class="pictures">${pictures.map((file, index) =>
-      picture(file, cardWidth, `${name}, picture ${index + 1} of ${pictures.length}`),
-    )}</div></section></main>`,
-  });
+  const pictureViews = pictures.map((file, index) =>
+    picture(file, cardWidth, `${name}, picture ${index + 1} of ${pictures.length}`),
+  );
+  return singleSectionPage(view, name, html`<div class="pictures">${pictureViews}</div>`);
 }

@@ -87,9 +87,9 @@ const converters = {
 } satisfies Partial<Record<ListName & keyof Reply, Converter<never>>>;
 const cachedLists = Object.entries(converters) as [keyof typeof converters, Converter<unknown>][];
 
-const keep = (id: string, reply: Reply) =>
+const writeCache = (id: string, reply: Reply) =>
   keepLists(id, Object.fromEntries(cachedLists.map(([name, { pack }]) => [name, reply[name].map(pack)])));
-async function readKept(id: string): Promise<Reply | undefined> {
+async function readCache(id: string): Promise<Reply | undefined> {
   const cached = await readLists(
     id,
     cachedLists.map(([name]) => name),
@@ -110,9 +110,9 @@ export const openLessonKey = () => openedKey;
 export function readLesson({ id, key }: Pick<OpenLesson, 'id' | 'key'>) {
   openedKey = key;
   return lessonContent.open({
-    // The server ignores `context`, `flag` and `chapter`, but pages send them.
+    // `context`, `flag` and `chapter` are parameters that the server ignores.
     fetch: options => courses.lesson({ lesson: key, context: key, flag: 'A', chapter: key }, options),
-    writeCache: reply => keep(id, reply),
-    readCache: () => readKept(id),
+    writeCache: reply => writeCache(id, reply),
+    readCache: () => readCache(id),
   });
 }
