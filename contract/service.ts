@@ -242,8 +242,8 @@ export const takesBack = method('takesBack');
 /** The method does something else, such as sending a message, handing in a paper or signing somebody in. */
 export const does = method('does');
 
-/** Whether calling the method twice does no harm. */
-export const isRepeatable = ({ effect, repeatable }: Method) => effect === 'reads' || !!repeatable;
+/** Whether the app treats the method like one that only reads, because calling it twice does no harm. */
+export const countsAsReading = ({ effect, repeatable }: Method) => effect === 'reads' || !!repeatable;
 
 /** The first part of a service's address, as in `/Login/dwr/...`. */
 export type Context = 'Login' | 'Orvell' | 'Website';

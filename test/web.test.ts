@@ -136,7 +136,7 @@ test('lists are shown as tables, and stay beside the record that is opened from 
   await expect(page.getByRole('button', { name: 'No' })).toBeFocused();
   await page.keyboard.press('Escape');
   await expect(page).toHaveURL(`${server.url}/school`);
-  // The unsent message is in `localStorage` until the server has it.
+  // Waits until the server has the message. Until then the message is in `localStorage`.
   await expect
     .poll(() => page.evaluate(() => Object.keys(localStorage).some(key => key.startsWith('chtout'))))
     .toBe(false);

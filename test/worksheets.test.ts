@@ -158,17 +158,17 @@ test('on a computer that others use too, a colouring lasts until it is handed in
   const first = await openColouring(page);
   await first.stroke(40);
   await page.reload();
-  const again = await openColouring(page);
-  const afterOneStroke = await again.coloured();
+  const reloaded = await openColouring(page);
+  const afterOneStroke = await reloaded.coloured();
   expect(afterOneStroke).toBeGreaterThan(1000);
 
   // The same colouring is open in a second window, and each window shows what was coloured in the other.
   const other = await page.context().newPage();
   await other.goto(`${server.url}/school`);
-  const beside = await openColouring(other);
-  expect(await beside.coloured()).toBe(afterOneStroke);
-  await beside.stroke(120);
-  await expect.poll(again.coloured).toBeGreaterThan(afterOneStroke + 1000);
+  const inOtherWindow = await openColouring(other);
+  expect(await inOtherWindow.coloured()).toBe(afterOneStroke);
+  await inOtherWindow.stroke(120);
+  await expect.poll(reloaded.coloured).toBeGreaterThan(afterOneStroke + 1000);
   await other.close();
   await page.keyboard.press('Escape');
   await expect(page.frameLocator('iframe[title="Chat"]').getByRole('button', { name: 'Colorpad' })).toBeVisible();
@@ -223,7 +223,7 @@ test('a student who does not wait for slow worksheets goes on elsewhere, and is 
   await tara.signIn(people.tara.number);
   const { page } = tara;
   const worksheetButton = page.getByRole('button', { name: 'WorkSheet' });
-  /** Holds back the server's replies to some calls. The returned function lets them go. */
+  /** Holds back some calls on their way to the server. The returned function lets them go. */
   async function hold(calls: string | RegExp) {
     let release = () => {};
     const released = new Promise<void>(done => {
@@ -233,13 +233,13 @@ test('a student who does not wait for slow worksheets goes on elsewhere, and is 
     return release;
   }
   // The app asks the server whether the student's institute has worksheets.
-  const questionCalls = callsOf(appLoginService, 'findWorksheets');
-  const letQuestionGo = await hold(questionCalls);
+  const featureCalls = callsOf(appLoginService, 'findWorksheets');
+  const letFeatureCallGo = await hold(featureCalls);
   await worksheetButton.click();
   await tara.open(/Tara Sen.*5 A/);
   const chat = await tara.go('Chat');
-  const response = page.waitForResponse(questionCalls);
-  letQuestionGo();
+  const response = page.waitForResponse(featureCalls);
+  letFeatureCallGo();
   await response;
   await chat.getByRole('button', { name: 'Adding' }).click();
   await tara.module('WsWorkbook').getByRole('heading', { name: 'How many together?' }).click();

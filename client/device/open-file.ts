@@ -4,10 +4,9 @@
  */
 import { mediaTypeOf } from './media-types.ts';
 
-/** The media types that a browser can show, and that can't contain scripts. */
-const safeTypes = /^(application\/pdf|text\/plain|image\/(jpeg|png|gif|bmp)|(audio|video)\/.+)$/;
-/** Browsers on phones can't show a PDF in a window. */
-const canShow = (type: string) => safeTypes.test(type) && (type !== 'application/pdf' || navigator.pdfViewerEnabled);
+/** Media types that every browser can show, and that can't contain scripts. */
+const safeTypes = /^(text\/plain|image\/(jpeg|png|gif|bmp)|(audio|video)\/.+)$/;
+const canShow = (type: string) => (type === 'application/pdf' ? navigator.pdfViewerEnabled : safeTypes.test(type));
 
 export function openFile(file: Blob, name: string) {
   const type = mediaTypeOf(name);

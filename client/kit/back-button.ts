@@ -4,5 +4,5 @@ import { icon } from './icons.ts';
 
 /** `takesFocus`: the button has the focus when its layer opens. */
 export const backButton = (goBack: () => unknown, takesFocus = false) =>
-  html`<button type="button" class="back" aria-label="Back" ?data-first=${takesFocus} @click=${goBack}>${icon('back')}</button>`;
+  html`<button type="button" class="back" aria-label="Back" ?data-focus=${takesFocus} @click=${goBack}>${icon('back')}</button>`;
 export const isBack = (element: Element | null) => !!element?.matches('.back');

@@ -11,7 +11,7 @@ export function closeLayers() {
 /** The element that had the focus before the first layer opened. It gets the focus back. */
 let focusBelowLayers: Element | null = null;
 /**
- * Opens a layer over all others, and returns the function that closes it. The first element with `data-first` gets the
+ * Opens a layer over all others, and returns the function that closes it. The first element with `data-focus` gets the
  * focus.
  */
 function openLayer(layer: Omit<Layer, 'key'>) {
@@ -19,7 +19,7 @@ function openLayer(layer: Omit<Layer, 'key'>) {
   if (!layers.length) focusBelowLayers = document.activeElement;
   layers.push(opened);
   afterViewChange();
-  void drawn().then(() => document.querySelector<HTMLElement>('.layer:last-of-type [data-first]')?.focus());
+  void drawn().then(() => document.querySelector<HTMLElement>('.layer:last-of-type [data-focus]')?.focus());
   return () => {
     const index = layers.indexOf(opened);
     const isClosedAlready = index < 0;
@@ -81,7 +81,7 @@ export function showConfirm(
       ignoresTapsBeside: true,
       dismiss: () => answerWith(false),
       view: () => html`${about ? html`<p class="of-what ${red}">${about}</p>` : ''}<p class="ask">${question}</p>
-        <div class="answers"><button class="main ${losesWork ? '' : 'soft'}" data-first @click=${() => answerWith(false)}>No</button>
+        <div class="answers"><button class="main ${losesWork ? '' : 'soft'}" data-focus @click=${() => answerWith(false)}>No</button>
           <button class="main ${losesWork ? 'soft' : ''} ${red}" @click=${() => answerWith(true)}>Yes</button></div>`,
     });
     void closesAfter?.then(() => answerWith(false));
@@ -107,7 +107,7 @@ export function showMenu(items: readonly (MenuItem | false | undefined)[], name 
     const about = name && `${item.label}: ${name}`;
     if (!item.confirm || (await showConfirm(item.confirm, { about, danger: item.danger }))) await item.run();
   }
-  const row = (item: MenuItem) => html`<li><button class=${item.danger ? 'danger' : ''} data-first
+  const row = (item: MenuItem) => html`<li><button class=${item.danger ? 'danger' : ''} data-focus
     @click=${() => choose(item)}>${item.label}</button></li>`;
   const close = openLayer({
     label: name || 'Options',

@@ -3,7 +3,7 @@
 import { replyFromWire } from '../../contract/replies.ts';
 import {
   type CallArgs,
-  isRepeatable,
+  countsAsReading,
   lateCallCode,
   type Method,
   type Param,
@@ -92,7 +92,7 @@ export function connect<M, WrittenParam extends unknown[] = [written: Written]>(
     const accountValues = readAccount();
     const values = paramsOf(method.params).map(param => paramToWire(param, argumentOf(param, args, accountValues)));
     const reply = await remote.call(`/${service.context}/dwr`, service.name, method.wire, values, {
-      effect: isRepeatable(method) ? 'reads' : method.effect,
+      effect: countsAsReading(method) ? 'reads' : method.effect,
       ...options,
     });
     // Only a refused call has an error code above 0.
@@ -106,9 +106,9 @@ export function connect<M, WrittenParam extends unknown[] = [written: Written]>(
   const callerOf = (method: Method) => (args?: Args, options?: CallOptions) => {
     const clearInput = options?.rememberSent?.();
     const call = send(method, args, options);
-    sentCalls.set(call, { reads: isRepeatable(method), clearInput });
+    sentCalls.set(call, { reads: countsAsReading(method), clearInput });
     // Silent calls run in the background and change nothing that is on the screen.
-    if (!isRepeatable(method) && !options?.silent) call.then(countChange, countChange);
+    if (!countsAsReading(method) && !options?.silent) call.then(countChange, countChange);
     return call;
   };
   const methods = Object.entries(service.methods as Record<string, Method>);

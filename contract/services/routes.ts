@@ -13,9 +13,9 @@ export const routeService = service('dwrVTService', {
   deleteRoute: takesBack('delRoute', 'buses', 'route:route'),
   /** The classes and sections whose students can be put on a route. Every row repeats the list's heading as `title`. */
   places: reads('selClsSec', 'buses', '$bid $otype', { places: 'schRes: name _ _ id title' }),
-  /** `travels` is null for a student who is not on the route, else the id that `removeTraveller` needs. */
+  /** `travellerId` is the id that `removeTraveller` needs. It is null for a student who is not on the route. */
   students: reads('getSecStu', 'buses', '$bid $otype route:route place:place', {
-    students: 'schRes: name id travels?',
+    students: 'schRes: name id travellerId?',
   }),
   /**
    * `students` are all students of the place who travel on the route from now on. If `changed` has ids, as "12,15",

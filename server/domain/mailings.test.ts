@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { orgTypes } from '../../contract/records.ts';
+import { communityService } from '../../contract/services/community.ts';
 import { noticeService } from '../../contract/services/notices.ts';
-import { timelineService } from '../../contract/services/timelines.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import { actAs, addUpload, demoPhones, openDemo } from '../testing.ts';
@@ -75,6 +75,6 @@ test('the mail address of a number is used for all its children, until one of th
   assert.deepEqual(await tell('Concert'), [familyAddress]);
   // Now the records of both children have the address. When Meera removes it, it is removed from both.
   store.run('update details set mail = ? where account = ?', familyAddress, id);
-  await child('Meera').service(timelineService).changeOwnMail({ email: '', alternate: '', person: '' });
+  await child('Meera').service(communityService).changeOwnMail({ email: '', alternate: '', person: '' });
   assert.deepEqual(await tell('Rehearsal'), []);
 });

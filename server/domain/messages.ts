@@ -1,6 +1,6 @@
 /**
  * Sends SMS and mails from a branch. An SMS goes to each number once, is paid from the branch's balance and is listed
- * in its SMS track. When the balance is too low for all the numbers, the SMS is sent to none of them.
+ * on the screen "SMS Track". When the balance is too low for all the numbers, the SMS is sent to none of them.
  */
 import { activityCodes } from '../../contract/codes.ts';
 import type { PageRequest } from '../../contract/pages.ts';

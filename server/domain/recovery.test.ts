@@ -2,9 +2,9 @@ import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { activityCodes } from '../../contract/codes.ts';
 import { roles } from '../../contract/records.ts';
+import { communityService } from '../../contract/services/community.ts';
 import { peopleService, unprovedNumber } from '../../contract/services/people.ts';
 import { portalSignIn } from '../../contract/services/portal.ts';
-import { timelineService } from '../../contract/services/timelines.ts';
 import { store } from '../store/store.ts';
 import { type ActingPerson, actAs, demoPhones, openDemo, resetClock } from '../testing.ts';
 import { dayLength, now, setClock } from './clock.ts';
@@ -19,11 +19,11 @@ before(openDemo);
 const maya = demoPhones.maya;
 const address = 'maya@example.org';
 /** The contacts of a person, and whether the app asks them to confirm a mail address. */
-const contacts = async (who: ActingPerson) => (await who.service(timelineService).ownDetails()).people[0]!;
-const isAsked = async (who: ActingPerson) => (await contacts(who)).confirm;
+const contacts = async (who: ActingPerson) => (await who.service(communityService).ownDetails()).people[0]!;
+const isAskedForMail = async (who: ActingPerson) => (await contacts(who)).confirm;
 /** The person answers with this address, to which the link is then sent. */
 const enterMail = (who: ActingPerson, email: string) =>
-  who.service(timelineService).changeOwnMail({ email, alternate: '', person: '' });
+  who.service(communityService).changeOwnMail({ email, alternate: '', person: '' });
 const newestMessage = (to: string) => readOutbox().find(message => message.to === to)?.text ?? '';
 /** The key in the newest link that was sent to an address. */
 const linkKey = (to: string) => /\/confirm\/(\S+)/.exec(newestMessage(to))![1]!;
@@ -35,12 +35,12 @@ const mailOf = (who: ActingPerson) => contactsOfAccounts([accountId(who)])[0]!.m
 
 test('a mail address gets notices and passwords after its owner has opened the link and entered the number', async () => {
   const child = actAs(maya);
-  assert.ok(await isAsked(child));
+  assert.ok(await isAskedForMail(child));
   await enterMail(child, address);
   // As long as the address is not proved it gets nothing, and the app doesn't ask again.
   assert.equal(otpTargets(maya).mail, null);
   assert.equal(mailOf(child), null);
-  assert.equal(await isAsked(child), false);
+  assert.equal(await isAskedForMail(child), false);
 
   const key = linkKey(address);
   // Opening the link alone proves nothing, and neither does entering the number of somebody else.
@@ -52,7 +52,7 @@ test('a mail address gets notices and passwords after its owner has opened the l
   assert.equal(proveAddress(key, maya), false, 'a link works once');
   assert.match(newestMessage(maya), /can go to m\*ya@example\.org/);
   assert.equal(mailOf(child), address);
-  assert.equal(await isAsked(child), false);
+  assert.equal(await isAskedForMail(child), false);
 
   assert.equal((await sendOtp(maya, otpTargets(maya).mailId!, asker)).outcome, 'sent');
   assert.match(newestMessage(address), /^\d{4} is your/);
@@ -63,7 +63,7 @@ test('a mail address gets notices and passwords after its owner has opened the l
   // When the office enters another address, the old one counts no more, and the new one has to be proved.
   store.run("update details set mail = 'other@example.org' where account = ?", accountId(child));
   assert.equal(otpTargets(maya).mail, null);
-  assert.ok(await isAsked(child));
+  assert.ok(await isAskedForMail(child));
 });
 
 test('staff and parents who work at a school are not asked to confirm an address that a colleague has entered', async () => {
@@ -98,7 +98,7 @@ test('a link stops working after five wrong numbers, after three days, and when 
   assert.equal(isValidLink(second), false);
   setClock(now() + 4 * dayLength);
   assert.equal(isValidLink(linkKey('typed@example.org')), false);
-  assert.ok(await isAsked(child));
+  assert.ok(await isAskedForMail(child));
   resetClock();
 });
 
@@ -111,15 +111,15 @@ test('a family without a mail address is asked once, and again when the office h
   );
   const asBrother = () => actAs(maya, ({ id }) => id === String(brother));
   await enterMail(child, '');
-  assert.equal(await isAsked(child), false, 'she said that she has no address');
-  assert.equal(await isAsked(asBrother()), false, 'his sister has answered for the family');
+  assert.equal(await isAskedForMail(child), false, 'she said that she has no address');
+  assert.equal(await isAskedForMail(asBrother()), false, 'his sister has answered for the family');
   store.addWithoutId('details', { account: brother, mail: 'other@example.org' });
-  assert.ok(await isAsked(asBrother()), 'the office has entered an address');
+  assert.ok(await isAskedForMail(asBrother()), 'the office has entered an address');
 });
 
 test('a proved address gets no passwords any more once the accounts of its owner are closed', () => {
   const phone = demoPhones.meera;
-  assert.ok(otpTargets(phone).mail);
+  assert.ok(otpTargets(phone).mail, 'the demo has a proved address for her');
   store.run('update account set active = 0 where person in (select id from person where phone = ?)', phone);
   assert.equal(otpTargets(phone).mail, null);
   store.run('update account set active = 1 where person in (select id from person where phone = ?)', phone);

@@ -21,6 +21,7 @@ test('very long messages come in several replies, each of limited size', async (
     addresseeNames: none,
     groupName: '',
   };
+  // Together the messages have four million letters. A reply has room for one million.
   const newestFirst: number[] = [];
   for (let number = 0; number < 45; number++) {
     const texts = [String(number).padEnd(90_000, '.')];
@@ -29,7 +30,8 @@ test('very long messages come in several replies, each of limited size', async (
   }
   const opening = (await chat.newestMessages({ group: group.key })).messages;
   const older = (await chat.olderMessages({ group: group.key, oldest: opening.at(-1)!.key })).messages;
-  // A thread opens with at most 200,000 letters, which is enough for two of these messages.
+  // A thread opens with at most 200,000 letters, which is enough for two of these messages. A reply with older
+  // messages has at least 20, however long they are, because the app takes fewer for the beginning of the thread.
   assert.deepEqual([opening.length, older.length], [2, leastOlderMessages]);
   assert.deepEqual(
     [...opening, ...older].map(({ id }) => id),

@@ -67,7 +67,7 @@ const remove = (table: 'learning_subject' | 'chapter' | 'topic' | 'material', id
 };
 
 const isTag = (tag: string) => offeredTags.some(offered => offered === tag);
-const isPicture = (address: string) => !address || /^https:\/\/\S{1,500}$/.test(address);
+const isPictureOrNone = (address: string) => !address || /^https:\/\/\S{1,500}$/.test(address);
 /**
  * A file can only be added to a chapter by the person who uploaded it. When it is deleted from the chapter, it is
  * deleted from the file server too, and nobody may do that to a file of somebody else.
@@ -147,6 +147,7 @@ serve(courseService, {
     if (isRefused(name) || !isTag(tag) || !areTopicsOf(chapter.id, topics)) return invalid;
     const file = ownFile(caller, id);
     if (!file) return notAllowed;
+    // A duration is a short text such as "12:30", so 10 letters are always enough.
     const fields = { title: name, link: file.id, size: file.size, duration: duration.slice(0, 10), tag };
     return idAndKey('chapter file', addMaterial(caller, 'file', chapter.id, fields, topics));
   },
@@ -167,13 +168,13 @@ serve(courseService, {
   deleteFile: (_, { chapterFile }) => remove('material', chapterFile.id),
 
   addVideo(caller, { chapter, video, title, picture, topics }) {
-    if (!isVideo(video) || !isPicture(picture) || !areTopicsOf(chapter.id, topics)) return invalid;
+    if (!isVideo(video) || !isPictureOrNone(picture) || !areTopicsOf(chapter.id, topics)) return invalid;
     // The `text` of a video is the address of its preview picture.
     const fields = { title, link: video, text: picture };
     return idAndKey('video', addMaterial(caller, 'video', chapter.id, fields, topics));
   },
   changeVideo(_, { video, title, picture, chapterVideo, topics, changed, seen }) {
-    if (!isVideo(video) || !isPicture(picture) || !areTopicsOf(chapterVideo.chapter, topics)) return invalid;
+    if (!isVideo(video) || !isPictureOrNone(picture) || !areTopicsOf(chapterVideo.chapter, topics)) return invalid;
     const stored = { link: chapterVideo.link, title: chapterVideo.title, topic: firstTopicId(chapterVideo) };
     const merged = withSeenChanges(stored, { link: video, title, topic: chosenTopicId(topics) }, changed, seen);
     if (!merged) return outdated;

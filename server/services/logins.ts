@@ -56,13 +56,16 @@ serve(loginService, {
       return place ? silentStudentsIn(caller, place, lastDay, session) : [];
     });
     if (!silent.length) return allSignedIn;
-    const people = contactsOfAccounts(silent.map(({ account }) => account));
-    if (!sms && !canSend('mail')) return noMailServer;
-    const addresses = canSend('mail') ? people.flatMap(({ mail }) => mail ?? []) : [];
-    if (!sms && !addresses.length) return noMail;
-    const numbers = people.map(({ phone }) => phone);
-    const refusal = sms ? sendSms(caller.branch, numbers, text) : undefined;
-    if (refusal) return refusal;
+    const contacts = contactsOfAccounts(silent.map(({ account }) => account));
+    const addresses = canSend('mail') ? contacts.flatMap(({ mail }) => mail ?? []) : [];
+    if (sms) {
+      const numbers = contacts.map(({ phone }) => phone);
+      const refusal = sendSms(caller.branch, numbers, text);
+      if (refusal) return refusal;
+    } else if (!addresses.length) {
+      return canSend('mail') ? noMail : noMailServer;
+    }
+    // Those who get an SMS are reminded by mail as well.
     return sendMail(caller.branch, addresses, text) ?? {};
   },
 });

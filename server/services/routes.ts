@@ -44,7 +44,6 @@ serve(routeService, {
     })),
   }),
   students(caller, { route, place }) {
-    // For each student on the route, the id that `removeTraveller` needs.
     const travellerIds = new Map(travellersOn(route).map(({ id, account }) => [account, id]));
     return {
       students: studentsIn(caller, place, sessionOf(caller, caller.academicSession))
@@ -52,7 +51,7 @@ serve(routeService, {
         .map(({ id, name, phone }) => ({
           name: name || phone,
           id,
-          travels: travellerIds.get(id) ?? null,
+          travellerId: travellerIds.get(id) ?? null,
         })),
     };
   },

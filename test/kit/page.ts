@@ -401,7 +401,7 @@ function openOverlay() {
   const close = showOverlay(
     'Overlay',
     () => html`<div class="form"><p>Taps beside this box close it.</p>
-      <button class="main" data-first @click=${() => close()}>Done</button></div>`,
+      <button class="main" data-focus @click=${() => close()}>Done</button></div>`,
   );
 }
 

@@ -56,6 +56,8 @@ export async function sendPost({ pages, text, files = [], everywhere }: NewPost,
     },
     written,
   );
+  // A refresh may show the post before this reply arrives. By the number, `keepPosts` then keeps what the person has
+  // changed on the post in the meantime.
   const callNumber = nextSequenceNumber();
   const reply = await ask(call);
   if (!reply) return false;

@@ -13,7 +13,7 @@ async function showSample(section: SampledSection, index: number, write: (text: 
     'Preview',
     () => html`<div class="sample"><h2>Preview</h2><p>${text}</p>
       <div class="answers"><button class="main soft" @click=${() => close()}>Cancel</button>
-        <button class="main" data-first @click=${() => {
+        <button class="main" data-focus @click=${() => {
           write(text);
           close();
         }}>Select</button></div></div>`,

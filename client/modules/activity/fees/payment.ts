@@ -66,7 +66,7 @@ export async function pay(key: string, activity?: PaidActivity) {
     () => html`<div class="payment"><h2>Payment</h2>
       <dl>${Object.entries(facts).map(([name, value]) => html`<div><dt>${name}</dt><dd>${value}</dd></div>`)}</dl>
       <div class="answers"><button class="main soft" @click=${cancelPayment}>Cancel</button>
-        <a class="main" href=${address} target="_blank" rel="noopener" data-first
+        <a class="main" href=${address} target="_blank" rel="noopener" data-focus
           @click=${openPaymentPage}>Pay</a></div></div>`,
     {
       ignoresTapsBeside: true,

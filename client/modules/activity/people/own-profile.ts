@@ -2,11 +2,11 @@
  * "My Profile": what the institute knows about the person. Here people change their photo, confirm their second phone
  * number and remove their mail address.
  */
+import { communityService } from '../../../../contract/services/community.ts';
 import './people.css';
 import { html } from 'lit-html';
 import { uploadModules } from '../../../../contract/files.ts';
 import { type Profile, peopleService } from '../../../../contract/services/people.ts';
-import { timelineService } from '../../../../contract/services/timelines.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { account, isSchool, isStudent } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
@@ -20,7 +20,7 @@ import { portrait } from './member.ts';
 import { saveWithProof } from './own-number.ts';
 
 const server = serviceOf(peopleService);
-const timelines = serviceOf(timelineService);
+const community = serviceOf(communityService);
 
 const state = store({ profile: undefined as Profile | undefined });
 
@@ -56,7 +56,7 @@ async function removeMail(profile: Profile) {
   const question = `Remove ${profile.mail}: notices and one-time passwords go there no more`;
   if (!(await askSure(question, { danger: true }))) return;
   // An empty address removes the stored one. The server ignores the other two values.
-  const call = timelines.changeOwnMail({ email: '', alternate: '', person: '' });
+  const call = community.changeOwnMail({ email: '', alternate: '', person: '' });
   if (await ask(call, { successText: texts.updated })) state.profile = { ...profile, mail: null };
 }
 

@@ -93,7 +93,7 @@ async function chooseStudents(route: string, place: string) {
   if (!reply) return;
   // Each student has the box "Bus", which is ticked for those who travel on the route.
   const sheet = createPeopleSheet({ travels: 'Bus' });
-  sheet.fill(reply.students.map(({ id, name, travels }) => ({ id, name, ticks: { travels: !!travels } })));
+  sheet.fill(reply.students.map(({ id, name, travellerId }) => ({ id, name, ticks: { travels: !!travellerId } })));
   const save = async () => {
     const { rows = [] } = sheet.state;
     const students = rows.filter(({ ticks }) => ticks.travels).map(({ id }) => id);

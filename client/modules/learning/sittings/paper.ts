@@ -25,7 +25,7 @@ export interface PaperSettings {
   marksHidden: boolean;
   /** The time that is left, or the duration of the exam. It stands beside the number of answers. */
   time?: { label: string; text(): string } | undefined;
-  /** Says whether the server has all answers, "Saved". */
+  /** A text beside the time, which says whether the server has all answers: "Saved". */
   note?: (() => string) | undefined;
   /** Called with each change of an answer. `taken` is the time at which a photo was taken. */
   onChange?:

@@ -256,7 +256,7 @@ function showEnd(text: string, button: string, savedLine = () => '') {
   const closeOverlay = showOverlay(
     text,
     () => html`${savedLine() ? html`<p class="of-what" role="status">${savedLine()}</p>` : ''}<p class="ask">${text}</p>
-      <div class="answers"><button class="main" data-first @click=${leave}>${button}</button></div>`,
+      <div class="answers"><button class="main" data-focus @click=${leave}>${button}</button></div>`,
     { ignoresTapsBeside: true, onClose: close },
   );
   function leave() {
