@@ -71,9 +71,9 @@ export const list =
 /** A list of names without duplicates. */
 export const nameList: ReadNode<string[]> = (node, file) => {
   const allNames = list(name)(node, file);
-  for (const [index, one] of allNames.entries()) {
-    const isDuplicate = one && allNames.indexOf(one) < index;
-    if (isDuplicate) file.refuse(isSeq<Node>(node) ? node.items[index] : node, `"${one}" stands there twice.`);
+  for (const [index, listedName] of allNames.entries()) {
+    const isDuplicate = listedName && allNames.indexOf(listedName) < index;
+    if (isDuplicate) file.refuse(isSeq<Node>(node) ? node.items[index] : node, `"${listedName}" stands there twice.`);
   }
   return allNames;
 };

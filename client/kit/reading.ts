@@ -24,21 +24,21 @@ export function createReading<Value>() {
   const state = store({ value: undefined as Value | undefined, failed: false });
   let source: Source<Value> | undefined;
   let newestReading = 0;
-  /** How many changes there had been when the last reading began. After another change, the value is old. */
+  /** How many changes there had been when the last reading began. */
   let changesWhenRead = 0;
+  const isOld = () => changesWhenRead !== changesSoFar();
 
   /** Reads the value from the given source, or else from the same one again. Returns whether the value came. */
   async function read(newSource = source) {
     source = newSource;
     const thisReading = ++newestReading;
-    const changesBefore = changesSoFar();
-    changesWhenRead = changesBefore;
+    changesWhenRead = changesSoFar();
     state.failed = false;
     const value = await newSource?.();
     if (thisReading !== newestReading) return false;
     // The page may already show a save that ended during this reading. The value that was read can be older than the
     // save, so it isn't shown, and the next drawing reads again.
-    if (value !== undefined && state.value !== undefined && changesBefore !== changesSoFar()) {
+    if (value !== undefined && state.value !== undefined && isOld()) {
       redraw();
       return true;
     }
@@ -48,12 +48,12 @@ export function createReading<Value>() {
   }
   const refresh = () => read();
   function refreshIfOld() {
-    const isOld = changesWhenRead !== changesSoFar() && source && state.value !== undefined;
+    if (!isOld() || !source || state.value === undefined) return;
     // Only a value that is used while the page is drawn is on view.
-    if (!isOld || !isDrawing() || isBusy() || !connection.online) return;
+    if (!isDrawing() || isBusy() || !connection.online) return;
     // The screen may begin a reading itself at this moment. Then a second one is not needed.
     queueMicrotask(() => {
-      if (changesWhenRead !== changesSoFar()) inBackground(refresh);
+      if (isOld()) inBackground(refresh);
     });
   }
   return {

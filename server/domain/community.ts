@@ -171,7 +171,7 @@ export const postRow = (row: StoredPost): PostRow => ({
 
 /** Stands for an id after all others. A search for the records before it finds the newest ones. */
 export const afterAll = Number.MAX_SAFE_INTEGER;
-/** The id in the key of a post, or 0 if there is none, as in the "0" of a phone without posts. */
+/** The id of the post with this key. A phone without posts sends "0" as the key, which gives the id 0. */
 export const postId = (key: string) => Number(reveal('post', key) ?? 0);
 
 /**

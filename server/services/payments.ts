@@ -17,6 +17,7 @@ serve(paymentService, {
   beginPayment(caller, { paidFor }) {
     const paidKey = keyOfPaidFor(paidFor);
     const activity = reveal('activity', paidKey);
+    // A student's fee has no record of its own. Its key is made from the id of the account.
     const isFee = reveal('fee', paidKey) === String(caller.account);
     const merchant = merchantOf(caller.organisation);
     // An institute that takes no payments online has no merchant.
@@ -45,6 +46,7 @@ serve(paymentService, {
       lastName: otherNames.join(' '),
       mail: mail ?? '',
       phone,
+      // The payment page reads `key`, and the calls of this service send `id`.
       key,
       id: key,
       hash: opaque('sum', `${payment.id} ${total}`),

@@ -151,13 +151,13 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     if (isAnswered) answeredMethods++;
   }
   console.log = print;
-  const timeOfDays = timeOfToday(100_000);
+  const todayTime = timeOfToday(100_000);
   store.close();
   rmSync(folder, { recursive: true });
   return [
     [`slowest read among twenty institutes (${slowest.read.name})`, slowest.read.time, 'ms of processor time'],
     [`slowest write among twenty institutes (${slowest.write.name})`, slowest.write.time, 'ms of processor time'],
-    ['methods tried for that', answeredMethods, 'methods'],
-    ['100,000 rows that ask SQL for the day', timeOfDays, 'ms of processor time'],
+    ['methods measured among twenty institutes', answeredMethods, 'methods'],
+    ['100,000 rows that ask SQL for the day', todayTime, 'ms of processor time'],
   ];
 }

@@ -47,10 +47,7 @@ export async function addCopy({ serverId, name, size, path, duration }: Copy) {
     },
   ]);
 }
-/**
- * Notes the id that a file got from the server. The copy is found by its path, because the ids of rows don't last:
- * in the web edition the register is lost when the window closes.
- */
+/** Notes the id that the server gave to the file whose copy is at `path`. */
 export const setServerId = (path: string, serverId: string) =>
   sql([
     createTable,

@@ -124,7 +124,7 @@ async function sendForAccount(owner: string, entry: OutgoingMessage) {
       await storeEntries([{ ...entry, refused: true }], owner);
       return true;
     }
-    // After a lost connection the message is sent again. After other failures it waits until its account is opened.
+    // After a failure that is not temporary, the message waits until its account is opened.
     return !isTemporary(error);
   }
   removeFromJournal([entry], owner);

@@ -38,8 +38,9 @@ export async function showAreas() {
   );
 }
 
+/** `record` is the cycle's `id` again, but null until one of the cycle's switches was used. */
 type Cycle = RowOf<typeof meetingService, 'cycles', 'cycles'>;
-/** The two switches of a cycle. A call sends the word "open" to open a cycle, and "closed" to close it. */
+/** For each switch of a cycle, the word that a call sends to turn it off. To turn it on, a call sends its name. */
 const wordsWhenOff = { published: 'withdrawn', open: 'closed' } as const;
 /** Returns a function that turns this switch of a cycle on if it is off, and off if it is on. */
 const createFlip = (field: keyof typeof wordsWhenOff) => async (cycle: Cycle) => {
@@ -48,7 +49,6 @@ const createFlip = (field: keyof typeof wordsWhenOff) => async (cycle: Cycle) =>
   const value = turnsOn ? field : wordsWhenOff[field];
   const call = server.switchCycle({ cycle: id, name, record, field, value, kind: cycleKind });
   const saved = await ask(call, { successText: texts.updated });
-  // `record` is null until a cycle is first switched. From then on it is the cycle's own id.
   return saved && { record: id, [field]: turnsOn };
 };
 const cycles = createNames<Cycle>({

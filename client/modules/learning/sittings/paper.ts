@@ -27,9 +27,9 @@ export interface PaperSettings {
   time?: { label: string; text(): string } | undefined;
   /** A text beside the time, which says whether the server has all answers: "Saved". */
   note?: (() => string) | undefined;
-  /** Called with each change of an answer. `taken` is the time at which a photo was taken. */
+  /** Called with each change of an answer. `changedAt` is missing when the change was made just now. */
   onChange?:
-    | ((question: SittingQuestion, part: Partial<AnswerParts>, isTyping: boolean, taken?: number) => void)
+    | ((question: SittingQuestion, part: Partial<AnswerParts>, isTyping: boolean, changedAt?: number) => void)
     | undefined;
   /** Draws the photos of an answer, and the buttons that add more. */
   photosView?: ((question: SittingQuestion) => unknown) | undefined;
@@ -82,10 +82,18 @@ export const attemptedText = () => {
 };
 export const maximumMarks = () => String(totalMarks(paper.rows.map(({ question }) => question)));
 
-/** `isTyping` is true while the student is still typing. `taken` is the time at which a new photo was taken. */
-export function changeAnswer(question: SittingQuestion, part: Partial<AnswerParts>, isTyping = false, taken?: number) {
+/**
+ * `isTyping` is true while the student is still typing. `changedAt` is needed only for photos: they change the answer
+ * again when their upload ends.
+ */
+export function changeAnswer(
+  question: SittingQuestion,
+  part: Partial<AnswerParts>,
+  isTyping = false,
+  changedAt?: number,
+) {
   paper.answers = new Map(paper.answers).set(question.id, { ...answerTo(question), ...part });
-  paper.settings.onChange?.(question, part, isTyping, taken);
+  paper.settings.onChange?.(question, part, isTyping, changedAt);
 }
 
 export const progressView = () => progressLine({ ...paper.settings, attempted: attemptedText() });

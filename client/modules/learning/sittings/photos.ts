@@ -17,9 +17,10 @@ import { photoDraft, readAnswer } from '../answering/stored-answers.ts';
 interface Photos {
   composer: Composer;
   /**
-   * Called with each new list. `taken` is the server's time when the photos were added, not when their upload ended.
+   * Called with each new list. `changedAt` is the server's time when the student added or removed photos, not when an
+   * upload ended.
    */
-  onChange(files: string, taken: number): void;
+  onChange(files: string, changedAt: number): void;
 }
 /** The photos that are on the screen or still uploading, by the id of their question. */
 const openPhotos = new Map<string, Photos>();
@@ -34,33 +35,33 @@ export function photosOf(question: string, files: string, onChange: Photos['onCh
     alreadyOpen.onChange = onChange;
     return alreadyOpen.composer;
   }
-  // Written anew, so that it can be compared with the lists that `onChange` gets.
-  let lastList = toStoredList(readStoredList(files));
+  const savedPhotos = readStoredList(files);
+  let lastList = toStoredList(savedPhotos);
   /** When the photos that are uploading were added. Undefined while none is uploading. */
-  let taken: number | undefined;
+  let uploadingSince: number | undefined;
   const composer = createComposer({
     module: photoModule,
     // At a computer, students choose photos that they took with a phone.
     sources: WEB ? ['gallery'] : ['camera', 'gallery'],
     draft: photoDraft + question,
     saved: {
-      files: readStoredList(files),
+      files: savedPhotos,
       onChange() {
         const { hasPendingFiles, files } = photos.composer;
-        const isUploadStarting = hasPendingFiles && taken === undefined;
-        const time = taken ?? clock.now();
-        taken = hasPendingFiles ? time : undefined;
+        const isUploadStarting = hasPendingFiles && uploadingSince === undefined;
+        const changedAt = uploadingSince ?? clock.now();
+        uploadingSince = hasPendingFiles ? changedAt : undefined;
         const list = toStoredList(files.slice(0, limits.files));
         // After a retry an upload can end twice. The same list must not be saved again as a new answer.
         if (list === lastList && !isUploadStarting) return;
         lastList = list;
-        photos.onChange(list, time);
+        photos.onChange(list, changedAt);
       },
     },
   });
-  // These photos were still uploading when the page was closed. With the time 0, `saveAnswer` counts them as given
-  // right after the question's last answer, and not now.
-  if (composer.hasPendingFiles) taken = 0;
+  // If photos were still uploading when the page was closed, nobody knows when they were added. With the time 0,
+  // `saveAnswer` counts them as given right after the question's last answer.
+  if (composer.hasPendingFiles) uploadingSince = 0;
   const photos: Photos = { composer, onChange };
   openPhotos.set(question, photos);
   return composer;

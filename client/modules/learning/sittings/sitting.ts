@@ -177,11 +177,11 @@ async function askForRecheck(question: SittingQuestion) {
 /* While the exam runs */
 
 const photosFor = (question: SittingQuestion) =>
-  photosOf(question.id, answerTo(question).files, (files, taken) => {
+  photosOf(question.id, answerTo(question).files, (files, changedAt) => {
     // An upload can end after the student has opened another exam.
     const isOnView = paper.rows.some(row => row.question === question);
     const isTyping = false;
-    if (isOnView) changeAnswer(question, { files }, isTyping, taken);
+    if (isOnView) changeAnswer(question, { files }, isTyping, changedAt);
     else void addToStoredAnswer(question.id, files);
   });
 /** The number of this exam's answers that have photos which are not uploaded yet. */
@@ -192,8 +192,8 @@ function photosLeft() {
 /**
  * Saves a change. Only photos can change after the end, when their upload took long: they count as given at the end.
  */
-const saveChange: NonNullable<PaperSettings['onChange']> = (question, part, isTyping, taken = clock.now()) => {
-  const given = Math.min(taken, endOf(state.exam));
+const saveChange: NonNullable<PaperSettings['onChange']> = (question, part, isTyping, changedAt = clock.now()) => {
+  const given = Math.min(changedAt, endOf(state.exam));
   saveAnswer({ ...part, question: question.id, sheet: sheetKeyOf(question), given }, isTyping);
 };
 
