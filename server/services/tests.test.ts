@@ -55,6 +55,8 @@ const noFurtherOptions = { option4: noOption, option5: noOption };
  * whether a colleague has changed something meanwhile.
  */
 const seen: string[] = [];
+/** For choices that are sent without the times when they were made, the server takes the time of the call. */
+const justNow: number[] = [];
 
 /**
  * Adds a test with three questions and schedules it for tomorrow from 10:00 to 11:00. Returns the key of the test that
@@ -133,7 +135,7 @@ test('an answer sheet takes no choices after the end, and shows the right answer
   const loadKey = async () => (await lena.tests().answerKey({ test: paper })).rows;
   const rows = (await loadKey()).map(({ key }) => key);
   const fill = (options: number[], { submits = false } = {}) =>
-    lena.tests().saveChoices({ sheet, rows: rows.slice(0, options.length), options, given: [], submits });
+    lena.tests().saveChoices({ sheet, rows: rows.slice(0, options.length), options, given: justNow, submits });
   await fill([2]);
   // The test has ended, but choices may take up to five seconds to arrive.
   setClock(starts + 60 * minute + 4000);
@@ -394,7 +396,7 @@ test("a chapter's test has no end: a student can submit it days after the start"
   const { key: sheet, started, questions } = await start(mirrors!.key);
   setClock(now() + 3 * dayLength);
   assert.equal((await start(mirrors!.key)).started, started);
-  await lena.tests().saveChoice({ sheet: sheet!, question: questions[0]!.key, option: '1', submits: true, given: '' });
+  await lena.tests().saveChoice({ sheet: sheet!, question: questions[0]!.key, option: '1', submits: true });
   const review = await start(mirrors!.key);
   assert.deepEqual([review.state, review.questions[0]!.answer], ['over', 1]);
 });
@@ -437,7 +439,7 @@ test('a student of two batches takes a test that both have only once, and both s
   assert.equal((await lenasTests()).length, 1);
   const { key: sheet, questions } = await start(morningTest);
   const rows = questions.map(({ key }) => key);
-  await lena.tests().saveChoices({ sheet, rows, options: [2, 1], given: [], submits: true });
+  await lena.tests().saveChoices({ sheet, rows, options: [2, 1], given: justNow, submits: true });
   assert.equal((await start(lateTest)).state, 'over', 'an old list on her phone may still show the other copy');
   const marks = async (viewer: typeof staff, test: string) => {
     const { takers, answerKey } = await viewer.tests().takers({ ...resultParams, test });
