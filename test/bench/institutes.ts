@@ -1,4 +1,7 @@
-/** Measures every method of the server on the large database of `test/institutes.ts`, and prints the slowest ones. */
+/**
+ * Measures the server's methods on the large database of `test/institutes.ts`, and returns the slowest ones. Methods that
+ * can be called without signing in are left out.
+ */
 import { readFileSync, rmSync } from 'node:fs';
 import { noAnchor } from '../../contract/pages.ts';
 import { payMode } from '../../contract/payment-modes.ts';
