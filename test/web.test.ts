@@ -244,17 +244,15 @@ test('Log Out signs out every window and deletes everything on a shared computer
   const menu = page.frameLocator('iframe[title="Learn"]').getByRole('navigation', { name: 'Learn' });
   const modules = page.getByRole('navigation', { name: 'Modules' });
   await modules.getByRole('button', { name: 'Learn' }).click();
-  await menu.getByRole('button', { name: /Science/ }).click();
-  await expect(menu.getByRole('button', { name: /Science/ })).toHaveAttribute('aria-current', 'page');
+  const science = menu.getByRole('button', { name: /Science/ });
+  await science.click();
+  await expect(science).toHaveAttribute('aria-current', 'page');
 
   // The first window still stores a draft while Log Out in the other window deletes everything.
   const keepStoring = () => {
     void setInterval(() => localStorage.setItem('draft late', 'Nina'), 10);
   };
-  await page
-    .frames()
-    .find(frame => frame.url().includes('/lms/'))!
-    .evaluate(keepStoring);
+  await science.evaluate(keepStoring);
   const other = await page.context().newPage();
   await other.goto(`${server.url}/switch`);
   await other.getByRole('button', { name: 'Log Out' }).click();
@@ -326,9 +324,9 @@ test('attached files survive a reload, and the browser asks before unsaved chang
   await modules.getByRole('button', { name: 'Erp' }).click();
   const erp = page.frameLocator('iframe[title="Erp"]');
   await erp.getByRole('navigation', { name: 'Erp' }).getByRole('button', { name: 'Area' }).click();
-  const area = erp.getByRole('checkbox').first();
-  await area.click();
-  const isChecked = await area.isChecked();
+  const ratingArea = erp.getByRole('checkbox').first();
+  await ratingArea.click();
+  const isChecked = await ratingArea.isChecked();
   const dialogTypes: string[] = [];
   page.once('dialog', dialog => {
     dialogTypes.push(dialog.type());
@@ -336,9 +334,9 @@ test('attached files survive a reload, and the browser asks before unsaved chang
   });
   await modules.getByRole('button', { name: 'Switch' }).click();
   await expect.poll(() => dialogTypes).toEqual(['beforeunload']);
-  await expect(area).toBeChecked({ checked: isChecked });
+  await expect(ratingArea).toBeChecked({ checked: isChecked });
   await page.getByRole('link', { name: 'Log Out' }).click();
-  // The two drafts are the message with Two.txt and the unsaved change of an area.
+  // The two drafts are the message with Two.txt and the unsaved change of a rating area.
   await expect(page.getByText('Not sent yet: 2 drafts')).toBeVisible();
   await page.getByRole('button', { name: 'Yes' }).click();
   await expect(page.getByText('Enter Your Mobile Number')).toBeVisible();

@@ -1,4 +1,4 @@
-/** Login statistics, and reminders to those who don't use the app. */
+/** Which students use the app, and reminders to the "silent" ones, who have not opened it for some time. */
 import { allPlaces, loginService, periods } from '../../contract/services/logins.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { lastSilentDay, silentStudentsIn } from '../domain/logins.ts';

@@ -96,4 +96,7 @@ export function changeAnswer(
   paper.settings.onChange?.(question, part, isTyping, changedAt);
 }
 
-export const progressView = () => progressLine({ ...paper.settings, attempted: attemptedText() });
+export function progressView() {
+  const { time, note } = paper.settings;
+  return progressLine({ time, note, attempted: attemptedText() });
+}
