@@ -144,10 +144,12 @@ export const tokensOf = (access: string | null) =>
 /** Writes tokens as the stored text, each group in the order of its buttons. Personal tokens stand under "More". */
 export const accessText = (tokens: readonly string[]) =>
   accessGroups
-    .map(({ title, buttons }) => [
-      ...buttons.flatMap(button => button.tokens.filter(token => tokens.includes(token))),
-      ...(title === 'More' ? tokens.filter(isPersonal) : []),
-    ])
+    .map(({ title, buttons }) =>
+      [
+        ...buttons.flatMap(button => button.tokens.filter(token => tokens.includes(token))),
+        ...(title === 'More' ? tokens.filter(isPersonal) : []),
+      ].join(','),
+    )
     .join('@');
 
 /** Whether somebody has a right, or one of several. */

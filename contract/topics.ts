@@ -34,7 +34,9 @@ const mostTopics = 50;
 /**
  * The topics of one account. `prefix` comes from the page's settings. In "SB12S" the first letter is the type of the
  * institute, "B12" is the branch, and the last letter means students (S), staff (E) or everybody (A). In place of the
- * branch there can be an institute (O), a class (C) or a section (S). "SD34" is a single account.
+ * branch there can be an institute (O), a class (C) or a section (S). "SD34" is a single account. Topics such as "Sstu"
+ * are for all institutes of the type: for students ("stu"), staff ("emp"), administrators ("admin") or everybody
+ * ("ovall").
  */
 export function topicsOf(account: TopicAccount, prefix: string): string[] {
   const { type, role, organisation, branch, section, member } = account;

@@ -16,6 +16,7 @@ test('a phone stays signed in for as long as an account is opened there once a y
   await serveAccounts(server, { session: 'session', login: 'login' });
   const { account, sender } = actAs(demoPhones.meera);
   const { role, loginId, loginKey } = account;
+  // The app's pages send the login's id twice.
   const address = `/School/admin/${role}/${loginId}/${loginId}/${loginKey}`;
   /** Opens the account after `time` milliseconds, and returns the cookies that the server sets. */
   const openAfter = async (time: number) => {

@@ -16,7 +16,8 @@ const recordPath = 'data/installed.json';
 /** The live versions, and the public key with which their archives were verified. */
 export async function readInstalled(): Promise<{ key: string; modules: LiveVersions } | undefined> {
   try {
-    return JSON.parse((await (await read(recordPath))?.text()) ?? 'null') ?? undefined;
+    const record = await read(recordPath);
+    return record && JSON.parse(await record.text());
   } catch {
     return undefined;
   }

@@ -25,6 +25,8 @@ test('links are found within seconds even in 100,000 letters without a blank', (
   const start = process.cpuUsage();
   const long = (part: string) => part.repeat(100_000 / part.length);
   // Each text looks like the beginning of an address at every letter, or has an end that is removed letter by letter.
-  for (const text of [...['a', 'a.', 'a%', 'aa-a.', '.a@b-'].map(long), `https://x${long(')')}`]) linksIn(text);
+  const longBeginnings = ['a', 'a.', 'a%', 'aa-a.', '.a@b-'].map(long);
+  const longEnd = `https://x${long(')')}`;
+  for (const text of [...longBeginnings, longEnd]) linksIn(text);
   assert.ok(process.cpuUsage(start).user < mostMicroseconds);
 });

@@ -16,10 +16,10 @@ import { afterViewChange, focusAgain, focusHeading, updateShellMenu } from './on
 import { layerView, screenView } from './screen-view.ts';
 import { settings } from './settings.ts';
 import {
-  type Entry,
   isOnTop,
   layers,
   newKey,
+  type OpenScreen,
   type Screen,
   screenAside,
   screenOnTop,
@@ -150,7 +150,7 @@ export async function closeScreen(screen: Screen): Promise<boolean> {
   const { openedBy } = stack[index]!;
   closeLayers();
   while (stack.length > index) stack.pop()!.screen.afterLeaving?.();
-  Object.assign(top(), { slidesBack: true, changesWhenRead: changesSoFar() } satisfies Partial<Entry>);
+  Object.assign(top(), { slidesBack: true, changesWhenRead: changesSoFar() } satisfies Partial<OpenScreen>);
   tell('leaveScreen');
   screenOnTop().refresh?.();
   afterViewChange();
@@ -178,14 +178,14 @@ export async function handleAppBack() {
 }
 
 /** Reads the records of a screen again when a save has ended, or a new day has begun, since they were read. */
-function refreshIfOutdated(entry: Entry) {
+function refreshIfOutdated(entry: OpenScreen) {
   if (entry.changesWhenRead === changesSoFar() || isBusy() || !connection.online) return;
   entry.changesWhenRead = changesSoFar();
   queueMicrotask(() => inBackground(() => entry.screen.refresh?.()));
 }
 
 /** Draws a screen that is on view. A covered one stays in the page as it is, with its scroll position. */
-function entryView(entry: Entry) {
+function entryView(entry: OpenScreen) {
   const { key, screen, slidesBack } = entry;
   const isFirst = key === stack[0]!.key;
   const isOpen = key === top().key;

@@ -47,8 +47,8 @@ export function createServerClock(steady = () => performance.now(), device = () 
 
 /** "01:29:59", or "1 days 01:29:59". */
 export function timeLeft(milliseconds: number) {
-  const inWholeSeconds = Math.max(Math.ceil(milliseconds / 1000), 0) * 1000;
-  const days = Math.floor(inWholeSeconds / dayLength);
-  const time = new Date(inWholeSeconds % dayLength).toISOString().slice(11, 19);
+  const roundedMs = Math.max(Math.ceil(milliseconds / 1000), 0) * 1000;
+  const days = Math.floor(roundedMs / dayLength);
+  const time = new Date(roundedMs % dayLength).toISOString().slice(11, 19);
   return days ? `${days} days ${time}` : time;
 }

@@ -66,7 +66,7 @@ export interface Screen {
 }
 
 /** A screen that is open. */
-export interface Entry {
+export interface OpenScreen {
   /** A number that tells the open screens and layers apart. */
   key: number;
   screen: Screen;
@@ -99,7 +99,7 @@ export interface Layer {
   ignoresTapsBeside?: boolean;
 }
 
-export const stack: Entry[] = [];
+export const stack: OpenScreen[] = [];
 export const layers: Layer[] = [];
 let lastKey = 0;
 export const newKey = () => ++lastKey;

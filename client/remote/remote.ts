@@ -99,7 +99,7 @@ const pageId = `${base64(Date.now())}-${base64(Math.random() * 1e16)}`;
 
 export function createRemote(server: string, policy: Policy, surroundings: Surroundings, connection: Connection) {
   const texts = textsThatTravel(policy.markup);
-  /** Stands for an argument or a reply that is undefined. */
+  /** Stands for an argument or a reply that is undefined. Pages whose texts travel as markup expect an empty text. */
   const missing = policy.markup ? '' : null;
   let nextBatchId = 0;
   let openingSession: Promise<void> | undefined;
@@ -223,8 +223,8 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
       let pending: Pending | undefined;
       // A call with the effect "ensures" has no key, because it has to run each time, also when it is sent again.
       if (begun && effect !== 'ensures') {
-        const words = `${location.search} ${begun.json}`;
-        pending = { words, address: nameOf(calls), entry: effect === 'adds' ? entry : undefined };
+        const callText = `${location.search} ${begun.json}`;
+        pending = { callText, address: nameOf(calls), entry: effect === 'adds' ? entry : undefined };
       }
       const key = pending && keyFor(pending);
       const answers = await postOpened(path, calls, abort.signal, { keepalive, account, key });

@@ -16,10 +16,10 @@ Object.assign(globalThis, {
  * A call that adds a notice. Its reply gets lost, so the person sends the notice again, perhaps with a corrected text.
  * `entry` is the name that the form has given to the new notice.
  */
-const call = { words: 'Fair on Moday', address: 'noticeService.addNotice', entry: '1 notice' };
+const call = { callText: 'Fair on Moday', address: 'noticeService.addNotice', entry: '1 notice' };
 
 test('a call that is sent again has the same key, and a notice keeps its entry key when its text is corrected', () => {
-  const corrected = { ...call, words: 'Fair on Monday' };
+  const corrected = { ...call, callText: 'Fair on Monday' };
   /** A call's key begins with the key of its entry. */
   const entryKeyIn = (key: string) => key.split('.')[0];
   const key = keyFor(call);
@@ -30,7 +30,7 @@ test('a call that is sent again has the same key, and a notice keeps its entry k
   // The person discards the notice and writes another one in the same form.
   forgetEntry(call.entry);
   assert.notEqual(
-    entryKeyIn(keyFor({ ...call, words: 'Another fair' })),
+    entryKeyIn(keyFor({ ...call, callText: 'Another fair' })),
     entryKeyIn(key),
     'the next notice has another entry key',
   );

@@ -63,7 +63,7 @@ function changeKeys(change: (keys: Keys) => void) {
 /** A call that the server has not answered yet. */
 export interface Pending {
   /** The page's account, and the called methods with their arguments, as one text. */
-  words: string;
+  callText: string;
   /** "noticeService.addNotice" */
   address: string;
   /** The name that a form has given to its new record. */
@@ -74,7 +74,7 @@ const newKey = (): StoredKey => ({ key: crypto.randomUUID(), time: Date.now() })
 
 /** The key to send with a call: the stored one if the same call had no answer, else a new one. */
 export function keyFor(call: Pending): string {
-  const callHash = hashOf(call.words);
+  const callHash = hashOf(call.callText);
   const entryHash = hashOfEntry(call);
   let key = '';
   changeKeys(keys => {
@@ -100,7 +100,7 @@ export const forgetEntry = (entry: string) =>
 /** Has to be called when the server has answered a call: the same call then counts as a new one. */
 export const forgetCall = (call: Pending) =>
   changeKeys(keys => {
-    delete keys[hashOf(call.words)];
+    delete keys[hashOf(call.callText)];
     const entryHash = hashOfEntry(call);
     if (entryHash) delete keys[entryHash];
   });

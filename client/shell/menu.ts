@@ -1,4 +1,7 @@
-/** The modules' frames and the menu that switches between them. The modules' pages call many of these functions. */
+/**
+ * The modules' frames and the menu that switches between them. The modules' pages call many of these functions by their
+ * names, so names such as `showMenuIcn` can't change.
+ */
 import { html } from 'lit-html';
 import { alerts } from '../device/alerts.ts';
 import { device } from '../device/device.ts';
@@ -94,8 +97,9 @@ export const hideMenuIcn = () => {
   state.isToggleShown = false;
 };
 function toggleMenu() {
-  isHiddenByPerson = state.isMenuShown;
-  if (isHiddenByPerson) hideMenu();
+  const hides = state.isMenuShown;
+  isHiddenByPerson = hides;
+  if (hides) hideMenu();
   else showMenu();
 }
 

@@ -50,7 +50,7 @@ test('a corrected notice replaces the earlier one', () => {
   assert.deepEqual(shown, [corrected, otherNotice]);
 });
 
-test('somebody who was away for long gets all missed items, in several replies with the newest first', () => {
+test('somebody who was away for long gets all missed items in several replies, each with its newest item first', () => {
   const lastReadItem = add([{ account: 2 }]);
   // One reply has at most 100 items. The teacher belongs to both audiences of each item, and still gets it once.
   const missedItems = Array.from({ length: 250 }, () => add([{ account: 2 }, { branch: 2, who: 'staff' }])).reverse();

@@ -25,8 +25,9 @@ serve(driveService, {
   },
   folder(caller, { folder }) {
     const { name, access } = folder;
-    const classes = classesOf(caller, folder).map(({ id }) => id);
-    return { folders: [{ name, access }], classes: access === 'classes' ? [{ classes: classes.join(',') }] : [] };
+    const classIds = classesOf(caller, folder).map(({ id }) => id);
+    // Both lists of the reply have at most one row.
+    return { folders: [{ name, access }], classes: access === 'classes' ? [{ classes: classIds.join(',') }] : [] };
   },
   addFiles(caller, { folder, files: list }) {
     const files = readStoredList(list);

@@ -59,6 +59,7 @@ test('videos reach those whom their category is for, once they are published', a
   });
   assert.deepEqual(await videosSeen(id), [1, 1, 1, 1, undefined]);
   await ashasVideos.publishVideo({ libraryVideo: video, place: 'app', published: false });
+  // Only the audience changes: the category is still for the whole institute.
   await ashasVideos.changeCategory({
     ...details,
     audience: 'staff',

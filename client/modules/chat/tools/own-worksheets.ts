@@ -37,7 +37,10 @@ async function workOf(sheet: Worksheet) {
   const colouring = await colouringOf(sheet);
   return colouring ? { work: colouring, stars: '', kind: 'colouring' } : undefined;
 }
-/** Once the month has no worksheets left, `days` is empty, but `rows` still has the last one. */
+/**
+ * Whether the worksheet is still in the list. After the month's last worksheet only `days` is empty: `rows` still has
+ * that worksheet.
+ */
 const isListed = ({ id }: Worksheet) =>
   list.state.days.includes(list.state.day) && list.sheets.rows.some(sheet => sheet.id === id);
 async function submit(sheet: Worksheet) {
@@ -51,7 +54,8 @@ async function submit(sheet: Worksheet) {
   if (!(await send())) {
     const hadNoReply = lastSaveHadNoReply();
     await loadOwnWorksheets();
-    // Submitted worksheets are not listed any more. So the server has stored this one, and only the reply was lost.
+    // Submitted worksheets are not listed any more. If this one is missing, the server has stored it, and only the reply
+    // was lost.
     const isStored = hadNoReply && !isListed(sheet);
     // The same call gets the lost reply, after which the work can be removed from this device.
     if (!isStored || !(await send())) return;

@@ -16,6 +16,7 @@ export const service = serviceOf(assignmentService);
 /** The day of a server time in the device's time zone, "yyyy-mm-dd". */
 const dayOf = (time: string) => clockText(serverTime(time).getTime()).slice(0, 10);
 export const shortDay = (time: string) => dateText(dayOf(time), 'dd-Mmm');
+/** Counted by the days of the device's time zone, in which the screen shows the last day too. */
 export const daysLeft = (due: string) => Math.round((Date.parse(dayOf(due)) - Date.parse(dayHere())) / dayLength);
 const dayFormat = new Intl.RelativeTimeFormat('en', { numeric: 'auto' });
 /** "Submit today", "Submit in 3 days" */

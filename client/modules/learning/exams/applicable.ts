@@ -39,6 +39,7 @@ const noFormula = 'N';
 function sectionsOf(part: Part, schoolClass: Class | undefined): Section[] {
   if (schoolClass) return readSections(schoolClass.sections);
   // `part.sections` has the ids of the sections, and `part.places` their names in the same order.
+  // A place without a name is the whole class.
   const names = namesIn(part.places);
   return part.sections.split(',').flatMap((id, index) => (id ? [{ id, name: names[index] || part.className }] : []));
 }

@@ -46,6 +46,10 @@ function schedule({ id, key, type, title }: BatchTest, { batch }: OpenBatch) {
   );
 }
 
+/**
+ * "Publish" shows the right answers to all students of the batch. With "Show Ans" each student sees them after
+ * submitting the test.
+ */
 function openOptions(test: BatchTest, { batch }: OpenBatch) {
   const { key, type, title, published, reveal, starts } = test;
   const publish = (value: 'yes' | 'no') => ask(server.publishAnswers({ test: key, what: 'published', value }));
