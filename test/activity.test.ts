@@ -2,7 +2,7 @@ import { dayLength } from '../contract/dates.ts';
 import { schoolHome } from '../contract/services/home.ts';
 import { noticeService } from '../contract/services/notices.ts';
 import { peopleService } from '../contract/services/people.ts';
-import { callsOf, endYear, expect, type Person, people, test } from './fixture.ts';
+import { callsOf, expect, type Person, people, setClockToYearEnd, test } from './fixture.ts';
 
 const schoolFigures = ['Student', 'Staff', 'Dues', 'Enquiry', 'Earning', 'Expense', 'SMS', 'Logins'];
 const coachingFigures = ['Batch', 'Student', 'Staff', 'Dues', 'Enquiry', 'Earning', 'Expense', 'SMS'];
@@ -173,7 +173,7 @@ test('a list that stays open overnight is that of the new academic session on it
   person,
   server,
 }) => {
-  const { now } = await (await endYear(server)).json();
+  const { now } = await (await setClockToYearEnd(server)).json();
   const noonOfLastDay = Date.parse(`${now}+05:30`);
   const asha = await person();
   await asha.page.clock.install({ time: noonOfLastDay });

@@ -299,7 +299,7 @@ export const dayFrom = (days = 0) => indianTime(days).toISOString().slice(0, 10)
  * Sets the server's clock to noon on the last day of the school year, 31 March. Stories call this before anybody signs
  * in: a sign-in lasts for a year only, and an earlier one could end before the next school year begins.
  */
-export function endYear({ url }: Server) {
+export function setClockToYearEnd({ url }: Server) {
   const [year, month] = dayFrom().split('-').map(Number) as [number, number];
   return fetch(`${url}/clock?now=${month > 3 ? year + 1 : year}-03-31T12:00%2B05:30`, { method: 'POST' });
 }

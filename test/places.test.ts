@@ -1,7 +1,7 @@
 import { classService } from '../contract/services/classes.ts';
 import { placeService } from '../contract/services/people.ts';
 import { sessionService } from '../contract/services/sessions.ts';
-import { dayFrom, endYear, expect, people, test } from './fixture.ts';
+import { dayFrom, expect, people, setClockToYearEnd, test } from './fixture.ts';
 
 /** Each class has the number of a standard class as its `level`. Here any number would do. */
 const chessClass = { name: 'Chess', level: 8 };
@@ -16,7 +16,7 @@ test('open phones show the group of a new class at once, and the groups of a new
   phone,
   server,
 }) => {
-  await endYear(server);
+  await setClockToYearEnd(server);
   const [asha, nina] = await Promise.all([phone(people.asha), phone(people.nina)]);
   const ashasChat = await asha.go('Chat');
   const ninasChat = await nina.go('Chat');

@@ -1,7 +1,7 @@
 /** Stories of administrators who set up an empty school, its calendar and a new school year. */
 import { placeService } from '../contract/services/people.ts';
 import { sessionService } from '../contract/services/sessions.ts';
-import { dayFrom, endYear, expect, people, test } from './fixture.ts';
+import { dayFrom, expect, people, setClockToYearEnd, test } from './fixture.ts';
 
 const year = Number(dayFrom().slice(0, 4));
 
@@ -153,7 +153,7 @@ test('the office prepares a new school year, and a teacher takes attendance on i
   phone,
   server,
 }) => {
-  await endYear(server);
+  await setClockToYearEnd(server);
   const asha = await phone(people.asha);
   const [nextSession, runningSession] = (await asha.service(sessionService).sessions()).sessions;
   // Each class of the next session has a group in the chat already. Whoever is added to it will teach the class.

@@ -58,6 +58,7 @@ test('a person switches between accounts, and finds each as it was left', async 
   });
   await page.getByRole('navigation', { name: 'Modules' }).waitFor();
   const chat = await ravi.started('/chat/');
+  // Greenfield is a school. The chat of a coaching institute, such as Summit, has the address "chat/coaching".
   expect(chat.url()).toContain('chat/index');
 
   // When the server has closed the account, the next call opens it again, and the person notices nothing.
@@ -79,6 +80,7 @@ test('a person switches between accounts, and finds each as it was left', async 
   await expect(page.getByRole('button', { name: 'Summit' })).toHaveAttribute('aria-current', 'false');
   await pressBackKey(ravi);
   await expect(page.getByText('Do you want to exit ?')).toBeVisible();
+  // Another press closes the question.
   await pressBackKey(ravi);
   await expect(page.getByText('Do you want to exit ?')).toBeHidden();
 });
@@ -163,6 +165,7 @@ test('separately installed pages use the same database, and a failed write is un
   const nina = await person();
   const { page } = nina;
   // The window was once closed while it created the database, whose folder now has only some of its files.
+  // At the address of an icon, the test can write into the app's storage before the app starts.
   await page.goto(`${server.url}/icon.svg`);
   await page.evaluate(async () => {
     let folder = await navigator.storage.getDirectory();
@@ -245,6 +248,7 @@ test('only one window uses the app at a time, and the first can take it back', a
     await shell.runSql([{ sql: "INSERT INTO liked_post(pid, uid) VALUES('1', '1')" }]);
     return (await shell.runSql([{ sql: 'SELECT fname FROM Active' }]))[0]!.rows;
   });
+  // The table has the names of people in lower case.
   expect(rows).toEqual([{ fname: 'nina' }]);
 });
 

@@ -80,7 +80,8 @@ test('the office links videos, a student watches them, and the last one watched 
   const openCategory = () => student.getByRole('button', { name: /^Mathematics/ }).click();
   await student.getByRole('button', { name: 'Videos' }).click();
   await openCategory();
-  // "Snow" may only be played at the site, so a tap opens the site. The other videos play in the app.
+  // "Snow" may only be played at the site, so a tap opens the site. Other videos play in the app, such as "The essence"
+  // of the demo.
   const outside = nina.page.context().waitForEvent('request', request => request.url().endsWith('watch?v=closed_____'));
   await student.getByRole('button', { name: /^Snow/ }).click();
   await outside;

@@ -114,6 +114,7 @@ function grid(pictures: readonly Received[]) {
     )}</ul>`;
   if (isFolded) return [group(pictures.slice(0, 4))];
   let start = 0;
+  // The sizes look random, but are always the same for the same id.
   return groupSizes(pictures.length, gridId).map(size => {
     const shown = pictures.slice(start, start + size);
     start += size;
@@ -133,6 +134,7 @@ const image = ({ address, file }: Received) =>
 function picture(received: Received, all: readonly Received[]) {
   const { state, address, file } = received;
   if (state === 'missing') return notFound;
+  // The page is still looking for a copy of the file on this device.
   if (state === 'searching') return '';
   return html`<button aria-label=${file.name} @click=${() => openPictures(all, received)}>
     ${image(received)}${address ? html`<span class="lost">No picture</span>` : ''}</button>`;

@@ -19,7 +19,10 @@ export type LineType = WordOf<typeof lineType>;
 
 /** The signed-in student's own receipts, newest first, and the lines of a receipt. */
 export const receiptService = service('dwrFCMService', {
-  /** `paid` is the sum of all receipts, and `due` the same sum plus what the student still owes. */
+  /**
+   * The first `paid` is the sum of all receipts, and the first `due` is this sum plus what the student still owes. Each
+   * of the `receipts` has what was due at that time, and what was paid.
+   */
   receipts: reads('getStuReceipt', 'student', '$eovid $sid $hbid $otype $role', {
     due: as<string>('tot'),
     paid: as<string>(),
@@ -75,9 +78,9 @@ export const counterService = service('dwrChatService', {
   /** The banks whose cheques and drafts are accepted. */
   banks: reads('getBank', 'addFee', '', { banks: 'schRes: name' }),
   /**
-   * The last line is the balance of earlier receipts, which is also sent as `previous`. `payable` is the sum of all
-   * lines: the call is refused when the server has another sum by now. `details` are the reference, the bank and the
-   * cheque's day. `sameName` is the student's name once more.
+   * The last line is the balance of earlier receipts, which is also sent as `previous`. `payable` is this balance plus
+   * the `total` of the chosen fees: the call is refused when the server has another sum by now. `details` are the
+   * reference, the bank and the cheque's day. `sameName` is the student's name once more.
    */
   addReceipt: adds(
     'createReceiptS',
@@ -94,8 +97,8 @@ export const counterService = service('dwrChatService', {
   }),
   /**
    * Adds one charge or credit: each list has a single entry. `seen` is the balance that the person saw. When there is
-   * another balance by now, the call is refused, and `owed` is the new one. The server makes no
-   * use of `billed`, `draft` and `none`.
+   * another balance by now, the call is refused, and `owed` is the new one. The server makes no use of `billed`, `draft`
+   * and `none`.
    */
   addCharge: adds(
     'saveDraftS',

@@ -86,6 +86,7 @@ export const promote = (caller: Caller, steps: readonly Step[], session: Academi
       if (charges) chargeForClass(accounts, step.to.class, 'new year');
       return accounts;
     });
+    // A session that has students begins by itself on its first day.
     if (moved.length) activateSession(caller, session.id);
     tellMoved(caller, moved);
     return moved.length;

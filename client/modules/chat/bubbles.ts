@@ -29,8 +29,8 @@ const firstDayOfReplies = '2019-06-11';
 
 export interface BubbleActions {
   reply(message: ChatMessage): unknown;
-  sendAgain(entry: OutgoingMessage): unknown;
-  remove(entry: OutgoingMessage): unknown;
+  sendAgain(message: OutgoingMessage): unknown;
+  remove(message: OutgoingMessage): unknown;
   toggleSelection(message: ChatMessage): unknown;
 }
 
@@ -64,6 +64,7 @@ function bubble(
   const mine = isMine(message);
   // Of the messages with an addressee, students see only those to themselves, so they don't need the line "To me".
   const showsAddressee = mine || !isStudent;
+  // Of several messages in a row from the same sender, only the first has the name and the reply button.
   const canReply = !mine && !isStudent && !context.hasSameSender && message.time >= firstDayOfReplies;
   return html`
     <div class="message ${mine ? 'mine' : ''} ${context.hasSameSender ? 'goes-on' : ''}" role="listitem">
@@ -88,23 +89,23 @@ function bubble(
     </div>`;
 }
 
-const waitingBubble = (entry: OutgoingMessage, context: RowContext, actions: BubbleActions) => html`
+const waitingBubble = (message: OutgoingMessage, context: RowContext, actions: BubbleActions) => html`
   <div class="message mine ${context.hasSameSender ? 'goes-on' : ''}" role="listitem">
     ${dayLine(context.dayHeading)}
     <div class="line">
-      <div class="bubble ${entry.refused ? 'refused' : ''}">
-        ${addresseeLine(entry.toId, entry.toName)}
-        ${fileList(entry.files)}${messageText(entry.text)}
-        <span class="state"><time>${bubbleTime(new Date(entry.time))}</time>${
-          entry.refused ? 'Not sent' : html`<span role="img" aria-label="Sending">${icon('clock')}</span>`
+      <div class="bubble ${message.refused ? 'refused' : ''}">
+        ${addresseeLine(message.toId, message.toName)}
+        ${fileList(message.files)}${messageText(message.text)}
+        <span class="state"><time>${bubbleTime(new Date(message.time))}</time>${
+          message.refused ? 'Not sent' : html`<span role="img" aria-label="Sending">${icon('clock')}</span>`
         }</span>
       </div>
     </div>
     ${
-      entry.refused
+      message.refused
         ? html`<div class="again">
-            <button @click=${() => actions.remove(entry)}>Remove</button>
-            <button @click=${() => actions.sendAgain(entry)}>Send again</button></div>`
+            <button @click=${() => actions.remove(message)}>Remove</button>
+            <button @click=${() => actions.sendAgain(message)}>Send again</button></div>`
         : ''
     }
   </div>`;
@@ -120,7 +121,7 @@ export function bubbles(
   const drawRow = (row: Row) => {
     const isSelected = row.message && selected?.has(row.message.id);
     const draw = () =>
-      row.message ? bubble(group, row.message, row, isSelected, actions) : waitingBubble(row.entry!, row, actions);
+      row.message ? bubble(group, row.message, row, isSelected, actions) : waitingBubble(row.outgoing!, row, actions);
     return hasFiles(row) ? draw() : guard([row, isSelected], draw);
   };
   const drawPart = (part: Part) =>

@@ -17,12 +17,12 @@ export interface RowContext {
   /** The heading above the first message of a day, such as "27 December"; undefined for the day's other messages. */
   dayHeading: string | undefined;
 }
-/** A row shows either a message that the server has or an entry of the outbox. */
+/** A row shows either a message that the server has or one that waits in the outbox. */
 export interface Row extends RowContext {
   /** Names the row's element on the page. It is not the key with which calls name a message. */
   key: string;
   message?: ChatMessage;
-  entry?: OutgoingMessage;
+  outgoing?: OutgoingMessage;
 }
 /** Some rows that share one element. The browser lays out only the parts near the screen, so long threads stay fast. */
 export interface Part {
@@ -70,10 +70,10 @@ function rowsOf(messages: readonly ChatMessage[], outgoing: readonly OutgoingMes
       key: keyOf(message),
       message,
     })),
-    ...outgoing.map(entry => ({
-      ...contextOf(entry, () => new Date(entry.time), account.member),
-      key: entry.localId,
-      entry,
+    ...outgoing.map(message => ({
+      ...contextOf(message, () => new Date(message.time), account.member),
+      key: message.localId,
+      outgoing: message,
     })),
   ];
 }
@@ -82,8 +82,8 @@ function rowsOf(messages: readonly ChatMessage[], outgoing: readonly OutgoingMes
 const mostRows = 25;
 const mostLetters = 10_000;
 /** The number of letters that are drawn at first. A very long message shows only its beginning. */
-const lettersOf = ({ message, entry }: Row) => Math.min((message ?? entry)!.text.length, longestDrawnWhole);
-export const hasFiles = (row: Row) => !!(row.message?.files ?? row.entry?.files);
+const lettersOf = ({ message, outgoing }: Row) => Math.min((message ?? outgoing)!.text.length, longestDrawnWhole);
+export const hasFiles = (row: Row) => !!(row.message?.files ?? row.outgoing?.files);
 
 /**
  * Splits rows into parts. Each row that started a part in `before` starts a part again, so that new rows at either end
@@ -113,7 +113,7 @@ function partsOf(rows: readonly Row[], before: readonly Part[]): Part[] {
 
 const isSameRow = (row: Row, other: Row) =>
   row.message === other.message &&
-  row.entry === other.entry &&
+  row.outgoing === other.outgoing &&
   row.dayHeading === other.dayHeading &&
   row.hasSameSender === other.hasSameSender;
 
@@ -126,7 +126,7 @@ export function threadParts(messages: readonly ChatMessage[], outgoing: readonly
   const isSame =
     messagesDrawn === messages &&
     outgoingDrawn.length === outgoing.length &&
-    outgoingDrawn.every((entry, index) => entry === outgoing[index]);
+    outgoingDrawn.every((message, index) => message === outgoing[index]);
   if (isSame) return partsDrawn;
   const rowsDrawn = new Map(partsDrawn.flatMap(part => part.rows).map(row => [row.key, row]));
   const rows = rowsOf(messages, outgoing).map(row => {

@@ -2,9 +2,9 @@
  * Adds, renames and deletes the rows of a list of subjects, chapters or topics.
  *
  *   const names = createNaming<Topic>({ what: 'Topic', add, rename, remove, showAll });
- *   names.begin(chapter.id)  // restores a name that was typed for this list before, but not added
- *   names.menuButton(topic)  // the button in a row that opens its menu
- *   names.addLine()          // the field below the list that adds a name
+ *   names.restoreTypedName(chapter.id)  // shows a name that was typed for this list before, but not added
+ *   names.menuButton(topic)             // the button in a row that opens its menu
+ *   names.addLine()                     // the field below the list that adds a name
  */
 import { createAddLine, nameRule } from '../../kit/add-line.ts';
 import { createForm } from '../../kit/form.ts';
@@ -42,7 +42,7 @@ export function createNaming<Row extends { name: string }>({ what, add, rename, 
     void form.focus();
   };
   return {
-    begin: line.begin,
+    restoreTypedName: line.begin,
     addLine: line.view,
     menuButton: (row: Row) =>
       optionsButton(row.name, () =>

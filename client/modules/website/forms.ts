@@ -69,7 +69,7 @@ export const openMessage2 = messageSection(2);
 const admission = store({ files: null as string | null });
 const longestFileName = 60;
 const fileNameForm = createForm([{ name: 'name', label: 'Enter File Name', rule: text(1, longestFileName) }]);
-/** Uploads the form on paper that parents fill in. The office can give the file another name first. */
+/** Before the file is saved, the office can give it another name. */
 const uploadAdmissionForm = (saveTexts: () => Promise<void>) =>
   upload('document', {
     module,
@@ -81,6 +81,7 @@ const uploadAdmissionForm = (saveTexts: () => Promise<void>) =>
       const files = toEntry({ ...file, name });
       if (!(await save(server.saveAdmissionFile({ file: files })))) return false;
       admission.files = files;
+      // People who tap "Save" for the file expect that the texts beside it are saved too.
       await saveTexts();
       return true;
     },

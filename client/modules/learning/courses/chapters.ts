@@ -37,8 +37,7 @@ interface Content {
   tests: readonly Test[];
 }
 
-/** Reads the chapters and tests that the device has cached for a subject. */
-async function readKept(subject: Subject): Promise<Content | undefined> {
+async function readCachedContent(subject: Subject): Promise<Content | undefined> {
   const lists = await readLists(subject.id, ['chapters', 'tests']);
   if (!lists) return undefined;
   const chapters = lists.chapters?.map(({ id, key, parts: [name = '', published, files, videos] }) => ({
@@ -55,7 +54,7 @@ async function readKept(subject: Subject): Promise<Content | undefined> {
   );
   return { chapters: chapters ?? [], tests: tests ?? [] };
 }
-const keep = (subject: Subject, { chapters, tests }: Content) =>
+const cacheContent = (subject: Subject, { chapters, tests }: Content) =>
   keepLists(subject.id, {
     tests: tests.map(test => ({
       id: String(test.id),
@@ -113,7 +112,7 @@ function createChaptersView(
         : { label: 'Publish', run: () => publish(chapter, true) },
     ],
   });
-  names.begin(subject.id);
+  names.restoreTypedName(subject.id);
   const rowWithOptions = (chapter: Chapter, index: number) =>
     row(chapter, index, () => open(chapter), isStudent ? '' : names.menuButton(chapter));
   const list = ({ chapters }: Content) => {
@@ -169,8 +168,8 @@ export async function openSubject(subject: Subject) {
   latestContent = content;
   void content.open({
     fetch: options => fetchContent(subject, options),
-    writeCache: value => keep(subject, value),
-    readCache: () => readKept(subject),
+    writeCache: value => cacheContent(subject, value),
+    readCache: () => readCachedContent(subject),
   });
   await tabs.load();
   if (latestContent !== content) return;
@@ -190,8 +189,10 @@ export async function openSubject(subject: Subject) {
         })}</div>`,
       afterLeaving() {
         if (isStudent) resetStatusBar();
+        // The list of subjects shows how many chapters, files and videos each has.
         else if (content.changed) void refreshSubjects();
       },
+      // After a reload, the web edition opens the chapter again that was open.
       ...(WEB && {
         reopen: rowOpener(async () => {
           await content.refresh();

@@ -39,8 +39,7 @@ const names = createNaming<Subject>({
     { label: 'Assign Author', run: async () => (await import('./links.ts')).showAuthors(subject) },
   ],
 });
-// Restores a name that was typed for a new subject, but not added.
-names.begin(account.id);
+names.restoreTypedName(account.id);
 
 /** Opens the subject that the page's address names, after the page was reloaded. It has to read the subjects first. */
 export const reopenSubject = rowOpener(async () => {

@@ -45,7 +45,6 @@ const screen: Screen = {
 };
 export function showTopics() {
   state.search = '';
-  // Restores a name that was typed for this chapter before, but not added.
-  names.begin(openLessonKey());
+  names.restoreTypedName(openLessonKey());
   go(screen);
 }
