@@ -41,7 +41,7 @@ export async function takeDrawing(
     removeFile(id);
     return undefined;
   }
-  // If the teacher has gone on with an earlier drawing, that drawing is no longer needed.
+  // If the replaced photo was itself a teacher's drawing, no answer uses it any more.
   removeUnusedFiles();
   return id;
 }

@@ -33,9 +33,9 @@ import '../server/services/index.ts';
 
 const schoolCount = 20;
 /** What each school has. */
-const students = 2000;
-const staff = 80;
-const classes = 12;
+const studentCount = 2000;
+const staffCount = 80;
+const classCount = 12;
 /** The staff may use the community and the chat. */
 const staffAccess = [tokenOf('share'), tokenOf('chat')].join();
 const sectionNames = ['A', 'B', 'C', 'D'];
@@ -99,13 +99,13 @@ interface People {
   /** SQL for the rows of all students, with their `id`. */
   studentsSql: string;
 }
-/** Adds the students and staff of a school. `number` is the school's, as in `fillSchool`. */
-function addPeople(branch: number, number: number): People {
+/** Adds the students and staff of a school. `schoolNumber` is from 0 to 19. */
+function addPeople(branch: number, schoolNumber: number): People {
   const firstPerson = nextId('person');
   const firstAccount = nextId('account');
-  const count = students + staff;
+  const count = studentCount + staffCount;
   /** The mobile number before that of the first person. Each school has 10,000 numbers of its own. */
-  const phoneBefore = 7_000_000_000 + number * 10_000;
+  const phoneBefore = 7_000_000_000 + schoolNumber * 10_000;
   insertRows(count, `insert into phone(number) select cast(${phoneBefore} + i as text) from n`);
   insertRows(
     count,
@@ -116,10 +116,10 @@ function addPeople(branch: number, number: number): People {
     count,
     `insert into account(id, person, branch, role, access, since)
      select ${firstAccount} - 1 + i, ${firstPerson} - 1 + i, ${branch},
-       case when i > ${students} then '${roles.staff}' else '${roles.student}' end,
-       case when i > ${students} then '${staffAccess}' end, 1 from n`,
+       case when i > ${studentCount} then '${roles.staff}' else '${roles.student}' end,
+       case when i > ${studentCount} then '${staffAccess}' end, 1 from n`,
   );
-  const firstTeacher = firstAccount + students;
+  const firstTeacher = firstAccount + studentCount;
   const studentsSql = `(select id from account where id >= ${firstAccount} and id < ${firstTeacher})`;
   return { firstAccount, firstTeacher, studentsSql };
 }
@@ -131,7 +131,7 @@ interface Section {
 /** Adds the classes of an academic session, with their subjects and exams. Returns the sections of all classes. */
 function addClasses(branch: number, session: number) {
   const sections: Section[] = [];
-  for (let position = 1; position <= classes; position++) {
+  for (let position = 1; position <= classCount; position++) {
     const className = String(position);
     const classId = findOrAdd(
       () => store.add('class', { branch, name: className, position, academic_session: session }),
@@ -254,7 +254,7 @@ function addChat(groups: readonly number[], { firstTeacher }: People) {
     insertRows(
       800,
       `insert into chat_message(chat_group, sender, role, text, files, time)
-       select ${group}, ${firstTeacher} + i % ${staff}, '${roles.staff}', 'Message ' || i || ' has a few words', '',
+       select ${group}, ${firstTeacher} + i % ${staffCount}, '${roles.staff}', 'Message ' || i || ' has a few words', '',
          ${timeSql(800)} from n`,
     );
   }
@@ -281,8 +281,8 @@ function addNews({ branch, organisation }: School, { firstAccount, firstTeacher 
   insertRows(
     4000,
     `insert into feed_audience(topic, item)
-     select case when i % 4 then 'SD' || (${firstAccount} + i % ${students}) else 'SB${branch}A' end, ${firstItem} - 1 + i
-     from n`,
+     select case when i % 4 then 'SD' || (${firstAccount} + i % ${studentCount}) else 'SB${branch}A' end,
+       ${firstItem} - 1 + i from n`,
   );
   insertRows(
     1500,
@@ -305,12 +305,12 @@ function addNews({ branch, organisation }: School, { firstAccount, firstTeacher 
   insertRows(
     5000,
     `insert into post_comment(post, author, text, created)
-     select ${firstPost} + i % 1000, ${firstAccount} + i % ${students}, 'Well done', ${timeSql(5000)} from n`,
+     select ${firstPost} + i % 1000, ${firstAccount} + i % ${studentCount}, 'Well done', ${timeSql(5000)} from n`,
   );
 }
 
 /** Adds enquiries, text messages, suggestions, visits of today, the questions of a learning subject, and files. */
-function addOfficeAndQuestions({ branch, organisation, sessions }: School, number: number, people: People) {
+function addOfficeAndQuestions({ branch, organisation, sessions }: School, schoolNumber: number, people: People) {
   const { firstAccount, firstTeacher, studentsSql } = people;
   store.run(`insert into visit(account, day) select id, ? from ${studentsSql} where id % 3 > 0`, today());
   insertRows(
@@ -337,24 +337,24 @@ function addOfficeAndQuestions({ branch, organisation, sessions }: School, numbe
   insertRows(
     2000,
     `insert into question(chapter, author, text, created, closed)
-     select ${chapter}, ${firstAccount} + i % ${students}, 'Why ' || i, ${timeSql(2000)},
+     select ${chapter}, ${firstAccount} + i % ${studentCount}, 'Why ' || i, ${timeSql(2000)},
        case when i % 3 then 1 end from n`,
   );
   insertRows(
     4000,
     `insert into file(id, account, organisation, module, name, type, size, preview, time)
-     select 'f${number}x' || i, ${firstTeacher}, ${organisation}, 'NOTICE', 'a.pdf', 'application/pdf', 1000, 0,
+     select 'f${schoolNumber}x' || i, ${firstTeacher}, ${organisation}, 'NOTICE', 'a.pdf', 'application/pdf', 1000, 0,
        ${timeSql(4000)} from n`,
   );
 }
 
 /**
- * Fills a school with people, classes and the data of two years. `number` is from 0 to 19, so that each school has phone
- * numbers and files of its own.
+ * Fills a school with people, classes and the data of two years. `schoolNumber` is from 0 to 19, so that each school
+ * has phone numbers and files of its own.
  */
-function fillSchool(school: School, number: number) {
+function fillSchool(school: School, schoolNumber: number) {
   const { branch, sessions } = school;
-  const people = addPeople(branch, number);
+  const people = addPeople(branch, schoolNumber);
   let sections: Section[] = [];
   for (const session of sessions) {
     sections = addClasses(branch, session);
@@ -367,7 +367,7 @@ function fillSchool(school: School, number: number) {
     people,
   );
   addNews(school, people);
-  addOfficeAndQuestions(school, number, people);
+  addOfficeAndQuestions(school, schoolNumber, people);
 }
 
 /** Opens a copy of the filled database in a temporary folder. Returns the folder, which the caller has to delete. */

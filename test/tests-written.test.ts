@@ -69,6 +69,7 @@ test('a teacher writes a quiz and an answer sheet, schedules them for a batch an
   await mark(3, 1);
   await click('Delete question 2');
   await click('Yes');
+  // The old question 3 is now question 2, so the new one is question 3.
   await click('Add New');
   await expect(learning.getByRole('radiogroup')).toHaveCount(3);
   await mark(3, 3);
@@ -240,6 +241,7 @@ test("a chapter's test and its questions are saved once, even if replies are los
   // The reply to the save is lost, and the questions can't be loaded after it either.
   await ravi.page.route(callsOf(testService, 'questions'), route => route.abort(), { times: 1 });
   await ravi.saveAndLoseReply(callsOf(testService, 'changeQuestion'), () => tap('Save'));
+  // The next save loads the questions first, and doesn't take the text of the lost save for a colleague's.
   await question.fill('What falls?');
   await tap('Save');
   await expect(learning.getByText('Saved', { exact: true })).toBeVisible();

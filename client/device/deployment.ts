@@ -12,7 +12,8 @@ export async function fetchDeployment(server: string) {
   const editionBefore = readDeployment()?.edition ?? '';
   const deployment = (await answer.json()) as Deployment;
   storage.write(keys.deployment, deployment);
-  // Each page reads the edition from this key while it loads, so pages that are open already keep the old one.
+  // An app that was built for one institute stores its edition itself, and keeps it until the server's setting changes.
+  // Pages read the edition while they load, so open pages still show the old one.
   if (deployment.edition !== editionBefore) storage.set(keys.edition, deployment.edition);
   return deployment;
 }

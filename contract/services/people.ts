@@ -48,7 +48,10 @@ export const peopleService = service('dwrCoachingOVService', {
 
   /** The next free admission id of a year. */
   nextAdmissionId: reads('getAdmId', 'addStudent', 'year $bid $otype', { id: as<string | null>('res') }),
-  /** `fee` charges the admission fee. The `key` in the reply is the opaque id of the new student. */
+  /**
+   * `day` is the day of admission, and `fee` charges the admission fee. The `key` in the reply is the opaque id of the
+   * new student.
+   */
   admitStudent: adds(
     'setStudentDetailsS',
     'addStudent',
@@ -109,8 +112,8 @@ export const placeService = service(
   {
     /**
      * The classes and sections of a session. `waiting` counts the students who were not promoted to a later session
-     * yet, and `promoted` is set when all of them were. The list "all" doesn't check this: every student counts as
-     * waiting. Classes of earlier sessions are listed too while students still wait there, and are marked as `earlier`.
+     * yet, and `promoted` is set when all of them were. In the list "all" every student counts as waiting, promoted or
+     * not. Classes of earlier sessions are listed too while students still wait there, and are marked as `earlier`.
      */
     places: reads(
       'getStuLstBtch',

@@ -1,4 +1,4 @@
-/** A branch pays for an SMS when it sends it, and gets it back if it could not be delivered. */
+/** A branch has a balance of SMS. Sending one lowers the balance, and an SMS that can't be delivered is given back. */
 import { store } from '../store/store.ts';
 import { now } from './clock.ts';
 

@@ -89,11 +89,12 @@ function paperFor(exam: Exam, { student, sheet, withResult = false }: PaperOptio
   });
 }
 
-/** Puts the exams first that have begun, in the order of their end. The others follow in the order of their start. */
-function inOrderOfUrgency(exams: readonly Exam[]) {
+/** Exams that have begun come first, by the time of their end. Later exams follow by the time of their start. */
+function inOrderOfUrgency(examsByStart: readonly Exam[]) {
   const hasBegun = ({ starts }: Exam) => starts <= now();
-  const open = exams.filter(hasBegun).sort((one, other) => one.ends - other.ends);
-  return [...open, ...exams.filter(exam => !hasBegun(exam))];
+  const running = examsByStart.filter(hasBegun).sort((one, other) => one.ends - other.ends);
+  const upcoming = examsByStart.filter(exam => !hasBegun(exam));
+  return [...running, ...upcoming];
 }
 /** `month` is any day of the month, "2027-04-01", or `allMonths`. */
 function pastExams(caller: Caller, month: string) {
@@ -121,6 +122,7 @@ function checkingRow(exam: Exam, { id, name, admission, place }: ReturnType<type
     place,
     ended: sheet?.saved ? wireTime(sheet.saved) : null,
     late: result.late || null,
+    // The key is sent in two columns. This app reads only the first one.
     key,
     studentKey: key,
   };

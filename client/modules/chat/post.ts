@@ -48,8 +48,14 @@ const homeworkComposer = (group: Group) =>
 const textOf = (composer: Composer) => composer.text.trim() || ' ';
 /** Sends what was composed as a message, and closes the screen. */
 async function sendComposed(screen: Screen, group: Group, composer: Composer, text: string, to?: Addressee) {
-  const entry = { group: group.id, groupName: group.name, text, files: composer.filesText() };
-  send({ ...entry, toId: to?.id ?? null, toName: to?.name ?? null });
+  send({
+    group: group.id,
+    groupName: group.name,
+    text,
+    files: composer.filesText(),
+    toId: to?.id ?? null,
+    toName: to?.name ?? null,
+  });
   showOnCard(group.id, text);
   composer.reset();
   if (await closeScreen(screen)) scrollToEnd();
@@ -74,7 +80,7 @@ export function openPost(to?: Addressee) {
 
 type Subject = Pick<ChatSubject, 'key' | 'name'>;
 export async function openHomework(group: Group) {
-  // Our server returns all subjects of the class, whatever `toolRole` says.
+  // `toolRole` is a part of the call, although our server ignores it and returns all subjects of the class.
   const toolRole = isAdmin || mayUse('chat') ? 'administrator' : 'teacher';
   const reply = await ask(chat.subjects({ group: group.key, type: group.type, toolRole }), { coversPage: true });
   if (!reply) return;

@@ -19,8 +19,7 @@ const ageOf = ({ time }: LibraryVideo) => `${timeSince(serverTime(time))} ago`;
 
 function createCategoryScreen({ id: category, name, audience, lastWatched }: VideoCategory) {
   const videos = createRecords<LibraryVideo>();
-  /** `watched` is the id of the video that the person watched last. */
-  const state = store({ watched: lastWatched ?? '' });
+  const state = store({ lastWatched: lastWatched ?? '' });
   /** Videos for staff or managers alone are visible at once, without being published. */
   const needsPublishing = audience === 'everybody' || audience === 'students';
 
@@ -51,7 +50,7 @@ function createCategoryScreen({ id: category, name, audience, lastWatched }: Vid
     // If a colleague has deleted the video, the call fails and the list is loaded again.
     const reply = await ask(server.watch({ libraryVideo: id }), { onFailure: videos.refresh });
     if (!reply) return;
-    state.watched = id;
+    state.lastWatched = id;
     // Some videos may only be played on the video site itself. The browser opens these; all other videos play here.
     const siteVideo = readSiteData(reply.siteData);
     if (siteVideo?.embeddable === false) watchOutside(video);
@@ -95,7 +94,7 @@ function createCategoryScreen({ id: category, name, audience, lastWatched }: Vid
     recordRow({
       title: video.title,
       note: needsPublishing && !video.published ? 'Not published' : ageOf(video),
-      isMarked: video.id === state.watched,
+      isMarked: video.id === state.lastWatched,
       beforeTitle: videoPicture(video.picture),
       open: () => watch(video),
       afterTitle: rights.manages ? optionsButton(video.title, () => showOptions(video)) : '',
