@@ -68,6 +68,7 @@ test('a row is stored as texts, with the letters of the wire', () => {
   const columns = 'id likes# liked:1/0=dlk closed:yes?';
   const row = { id: '7', likes: 3, liked: true, closed: null };
   assert.deepEqual(rowToTexts(columns, row), ['7', '3', '1', null]);
+  // The device's cache stores null as an empty text.
   assert.deepEqual(rowFromTexts(columns, ['7', '3', '1', '']), row);
 });
 
@@ -84,10 +85,9 @@ test('papers and lists of exams that earlier versions of the app have stored are
     { schRes: [], subLst: rowsWithLetters, xl: '9:00', snm: 'Meera' },
   ])
     assert.deepEqual(readKeptReply(openPaper.reply, kept), paper);
-  const exams = [{ id: '2', results: 'N', marksHidden: false, kind: 'P' }];
-  assert.deepEqual(readKeptReply(givenExams.reply, { exams }).exams, [
-    { id: '2', results: false, marksHidden: false, kind: 'practice' },
-  ]);
+  const exam = { id: '2', results: false, marksHidden: false, kind: 'practice' };
+  for (const kept of [exam, { ...exam, results: 'N', marksHidden: 'N', kind: 'P' }])
+    assert.deepEqual(readKeptReply(givenExams.reply, { exams: [kept] }).exams, [exam]);
   // The same holds for records whose names on the wire are listed in `WireNames`.
   const questions = [{ id: 1, text: 'Why?' }];
   for (const kept of [

@@ -33,16 +33,17 @@ function callerFor(phone: string) {
 }
 
 test('teachers can draw on the photo of an answer once the exam is over, and the drawing stays', async () => {
-  // An answer of one of the students who have sat this exam in the demo.
-  const { sheet, exam, account, question, starts, ends } = store.one<
-    Record<'sheet' | 'exam' | 'account' | 'question' | 'starts' | 'ends', number>
-  >(
-    `select sheet.id sheet, sheet.exam, sheet.account, answer.question, exam.starts, exam.ends from exam
-       join exam_sheet sheet on sheet.exam = exam.id join exam_answer answer on answer.sheet = sheet.id
-     where exam.title = 'Unit Test 1'`,
-  )!;
   const teacher = callerFor(demoPhones.ravi);
   const student = callerFor(demoPhones.nina);
+  // One of the answers that Nina has given in the demo's exam.
+  const { sheet, exam, question, starts, ends } = store.one<
+    Record<'sheet' | 'exam' | 'question' | 'starts' | 'ends', number>
+  >(
+    `select sheet.id sheet, sheet.exam, answer.question, exam.starts, exam.ends from exam
+       join exam_sheet sheet on sheet.exam = exam.id join exam_answer answer on answer.sheet = sheet.id
+     where exam.title = 'Unit Test 1' and sheet.account = ?`,
+    student.account,
+  )!;
   // The server recognises a JPEG by its first three bytes.
   const jpeg = Buffer.from('ffd8ff00', 'hex');
   const about = { name: 'answer.jpg', type: 'image/jpeg', module: photoModule };
@@ -51,7 +52,7 @@ test('teachers can draw on the photo of an answer once the exam is over, and the
   store.change('exam_answer', { sheet, question }, { files });
 
   const toPicture = (content: Buffer) => `data:image/jpeg;base64,${content.toString('base64')}`;
-  const sitting = sittingKey({ id: exam }, account);
+  const sitting = sittingKey({ id: exam }, student.account);
   const drawing = {
     picture: toPicture(jpeg),
     photo,

@@ -328,6 +328,7 @@ test('any text arrives as it was written, and a refused message can be sent agai
   await expect(thread(ravisChat).getByRole('listitem').last()).toContainText('Thank you');
   await expect(thread(ravisChat).getByRole('img', { name: 'Sending' })).toHaveCount(0);
 
+  // The answer to the first call of a request has the id 0.
   const refusal = { id: 0, result: { errorCode: chatCodes.noGroup } };
   /** Answers the next message that Ravi sends in place of the server, and refuses it. */
   const refuseNext = () =>

@@ -24,7 +24,8 @@ const textFormats: Record<string, { pattern: { test(text: string): boolean }; te
     text: '8 to 16 characters with a digit, a small and a capital letter',
   },
   time: { pattern: /^([0-1]?\d|2[0-3]):([0-5]?\d)$/, text: 'Only a time such as 09:30 allowed', emptyFails: true },
-  coordinates: { pattern: /-?[0-9]+[.]{0,1}[0-9]*/, text: 'Invalid coordinates', emptyFails: true },
+  // Any text with a digit is accepted, such as "17.38 N".
+  coordinates: { pattern: /[0-9]/, text: 'Invalid coordinates', emptyFails: true },
   bloodGroup: { pattern: /^(A|B|AB|O)[+-]$/, text: 'Only a blood group such as AB+ allowed', emptyFails: true },
 };
 /**

@@ -3,7 +3,6 @@ import { html } from 'lit-html';
 import { device } from '../device/device.ts';
 import { drawn } from '../kit/draw.ts';
 import { isCoverHeld } from './chrome.ts';
-import type { CallRecord } from './database.ts';
 import { closeDocument } from './documents.ts';
 import { closeGallery } from './gallery.ts';
 import { closeLogOutQuestion } from './leaving.ts';
@@ -32,7 +31,7 @@ function routeBack() {
   void drawn().then(() => document.querySelector<HTMLElement>('#above .answers button')?.focus());
 }
 function closeInModule() {
-  const queue = pageOf(menu.active)?.callQueue as unknown as CallRecord[] | undefined;
+  const queue = pageOf(menu.active)?.callQueue;
   // The page calls each function that is pushed onto its queue. Its `handleAppBack` closes whatever is on top there. A
   // page that has not loaded yet has no queue and nothing to close, so the back key leads to the account list.
   if (queue) queue.push({ success: 'handleAppBack', param: [] });

@@ -10,6 +10,7 @@ import { storage } from '../device/storage.ts';
 import { drawNow, mount, store, wait } from '../kit/draw.ts';
 import { type IconName, icon } from '../kit/icons.ts';
 import { leaveScreen, showError } from './chrome.ts';
+import type { CallRecord } from './database.ts';
 import { menuOrder, modules } from './modules.ts';
 import { focusScreen, view } from './screens.ts';
 import { goToAccounts } from './ways-out.ts';
@@ -42,8 +43,12 @@ export const frameOf = (name: string) => {
   const id = frames.find(frame => frame.name === name)?.id;
   return id ? (document.getElementById(id) as HTMLIFrameElement | null) : null;
 };
-/** The window of a frame's page, with the functions that the page offers to the shell. */
-export type FramePage = Window & Record<string, ((...args: unknown[]) => unknown) | undefined>;
+type PageFunction = (...args: unknown[]) => unknown;
+/**
+ * The window of a frame's page, with the functions that the page offers to the shell. The page also calls each function
+ * whose name is pushed onto its `callQueue`.
+ */
+export type FramePage = Window & { callQueue?: CallRecord[] } & Record<string, PageFunction | undefined>;
 export const pageOf = (name: string) => frameOf(name)?.contentWindow as FramePage | null | undefined;
 /** Calls a function of a module's page. An error in that page is logged, so that the shell's own work goes on. */
 export function attempt(act: () => unknown) {

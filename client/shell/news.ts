@@ -4,7 +4,6 @@ import { alerts } from '../device/alerts.ts';
 import { device } from '../device/device.ts';
 import { push } from '../device/push.ts';
 import { refreshAccounts } from './accounts.ts';
-import type { CallRecord } from './database.ts';
 import { focusPage, openModule, pageOf } from './menu.ts';
 import { type Module, modules } from './modules.ts';
 import { openAccount, opened, signInAgain } from './open-account.ts';
@@ -27,9 +26,8 @@ function passOn(word: PushWord, { isTapped }: { isTapped: boolean } = { isTapped
   for (const module of modules) {
     const functionName = functionNameFor(module, word, isTapped);
     if (!functionName) continue;
-    // The page calls each function whose name is put into its queue.
-    const callQueue = pageOf(module.name)?.callQueue as unknown as CallRecord[] | undefined;
-    callQueue?.push({ success: functionName, param: [] });
+    // The page calls each function whose name is pushed onto its queue.
+    pageOf(module.name)?.callQueue?.push({ success: functionName, param: [] });
   }
 }
 

@@ -9,7 +9,6 @@ import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 import { drawn, wait } from '../kit/draw.ts';
 import { showError, switchCover } from './chrome.ts';
-import type { CallRecord } from './database.ts';
 import * as menu from './menu.ts';
 import { currentOpening, signInForUploads } from './open-account.ts';
 import { deployment, people } from './people.ts';
@@ -201,7 +200,7 @@ function closeWorkSheet() {
 }
 
 /** A page's `callQueue`: the page runs each function whose name and arguments are pushed onto it. */
-const queueOf = (frame: Frame) => menu.pageOf(frame)?.callQueue as unknown as CallRecord[] | undefined;
+const queueOf = (frame: Frame) => menu.pageOf(frame)?.callQueue;
 /** Tells the menu's pages that a worksheet was done, so that they can mark it. The chat counts homework by itself. */
 function updWorksheetCompletion(worksheetCode: unknown) {
   if (host.isFromChat) return;

@@ -192,6 +192,9 @@ export const readSessionDays = (text: string) => text.split(joiner).filter(Boole
 export const videoModule = 'W';
 const everybody = ['staff', 'student'] as const;
 
+/** The letters for the state of an exam, in the staff's `figures` and in the database. */
+export const examStateLetters = { draft: 'D', published: 'P' } as const;
+
 export const courseService = service('dwrElearningService', {
   /** The subjects of which the caller is an author. Those who manage the courses get all subjects of the branch. */
   subjects: reads('getSub', 'staff', '$oid $otype $eovid $bid $hbid $role', {
@@ -303,8 +306,8 @@ export const courseService = service('dwrElearningService', {
     questions: 'grdList: pending# open#',
     assignments: 'subLst: active# total#',
     /**
-     * For staff a row for each state: "P" is published, "D" a draft. For students a single row: `count` is the number
-     * of active exams, `state` the number of all.
+     * For staff a row for each state, with its letter from `examStateLetters`. For students a single row: `count` is the
+     * number of active exams, `state` the number of all.
      */
     exams: 'schRes: count# state',
     /** A student's registration number. */

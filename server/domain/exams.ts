@@ -4,6 +4,7 @@
  */
 import { escapeName } from '../../contract/attachments.ts';
 import { holds } from '../../contract/rights.ts';
+import { examStateLetters } from '../../contract/services/courses.ts';
 import { type ExamRow, toSections } from '../../contract/services/exams.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -28,7 +29,7 @@ export interface Exam extends ExamFields {
   id: number;
   branch: number;
   author: number;
-  /** A letter of `stateLetters`. */
+  /** A letter of `examStateLetters`. */
   state: 'D' | 'P';
   /** 1 once the exam has been published, also after it became a draft again. */
   locked: number;
@@ -41,9 +42,7 @@ export interface Exam extends ExamFields {
   marks_hidden: number;
   created: number;
 }
-/** The letters of an exam's `state` in the database. */
-const stateLetters = { draft: 'D', published: 'P' } as const;
-export const isPublished = ({ state }: Pick<Exam, 'state'>) => state === stateLetters.published;
+export const isPublished = ({ state }: Pick<Exam, 'state'>) => state === examStateLetters.published;
 
 /*
  * The table `exam_student` has the students who were chosen for an exam. The view `exam_sitter` has those of them who
@@ -51,7 +50,7 @@ export const isPublished = ({ state }: Pick<Exam, 'state'>) => state === stateLe
  */
 
 /** Whether "exam e" is published and the student sits it. */
-const sitsSql = `e.state = '${stateLetters.published}' and exists (
+const sitsSql = `e.state = '${examStateLetters.published}' and exists (
   select 1 from exam_part p join exam_sitter sitter on sitter.part = p.id
   where p.exam = e.id and sitter.account = :account)`;
 /** Whether a colleague may see "exam e". `:all` is 1 for colleagues who see all exams of the branch. */
@@ -66,9 +65,9 @@ export const examsWhere = (caller: Caller, conditionSql: string, values = {}) =>
      order by e.starts, e.id`,
     { ...sqlValues(caller), all: Number(mayPublish(caller, { practice: 0 })), ...values },
   );
-export const examsOfMonth = (caller: Caller, day: string, state: keyof typeof stateLetters) =>
+export const examsOfMonth = (caller: Caller, day: string, state: keyof typeof examStateLetters) =>
   examsWhere(caller, 'e.state = :state and e.starts >= :from and e.starts < :until', {
-    state: stateLetters[state],
+    state: examStateLetters[state],
     ...monthSpan(day),
   });
 export const examById = (caller: Caller, id: number | string | undefined) =>
@@ -209,7 +208,7 @@ export function publish({ id }: Exam) {
   // `published_exam` is not a table. When a phone sends this call again, `replies.ts` recognises the name and asks
   // `isStillPublished` whether the exam has to be published once more.
   store.noteAdded('published_exam', id);
-  store.change('exam', id, { state: stateLetters.published, locked: 1 });
+  store.change('exam', id, { state: examStateLetters.published, locked: 1 });
 }
 /**
  * Whether an exam has not become a draft again since it was published. If it has, a second call to publish it is no
@@ -219,7 +218,7 @@ export function isStillPublished(id: string) {
   const exam = store.one<Exam>('select state from exam where id = ?', id);
   return !!exam && isPublished(exam);
 }
-export const makeDraft = ({ id }: Exam) => store.change('exam', id, { state: stateLetters.draft });
+export const makeDraft = ({ id }: Exam) => store.change('exam', id, { state: examStateLetters.draft });
 export const allowRechecks = ({ id }: Exam, isAllowed: boolean) =>
   store.change('exam', id, { rechecks: Number(isAllowed) });
 export const hideMarks = ({ id }: Exam, isHidden: boolean) =>
@@ -321,5 +320,8 @@ export function publishResults(exam: Exam, isWanted: boolean) {
 export function countExams(caller: Caller) {
   const all = examsWhere(caller, 'true');
   if (caller.student) return [{ count: all.filter(({ ends }) => ends > now()).length, state: String(all.length) }];
-  return Object.values(stateLetters).map(state => ({ count: all.filter(exam => exam.state === state).length, state }));
+  return Object.values(examStateLetters).map(state => ({
+    count: all.filter(exam => exam.state === state).length,
+    state,
+  }));
 }

@@ -92,6 +92,7 @@ serve(attendanceService, {
       leaves: leavesOf(people),
       sessions: [sessionRow(session, group)],
       marksLate: !!rulesOf(caller.organisation)['late marks'],
+      // Only the teachers of a class and administrators can open its group.
       isTeacher: true,
     };
   },

@@ -40,8 +40,11 @@ export const { show: showFranchise } = recordSection('detail', {
     }),
 });
 
-/** The programmes that every school has from the beginning. Each has sample texts of its own, which have this name. */
-const firstProgrammes = ['programme1', 'programme2', 'programme3'] as const;
+/**
+ * Every school has three programmes from the beginning, which can't be deleted. These are the names of their sample
+ * texts, in the order of the programmes.
+ */
+const samplesOfFirstProgrammes = ['programme1', 'programme2', 'programme3'] as const;
 /** The sample texts that all programmes added later share. */
 const samplesOfAddedProgrammes = 'programme4';
 export const { show: showProgrammes, records: programmes } = recordSection('programme', {
@@ -51,9 +54,9 @@ export const { show: showProgrammes, records: programmes } = recordSection('prog
   addAtOnce: () => server.addProgramme({}, unwritten),
   change: ({ number }, values) => server.saveProgramme({ ...values, number: String(number) }),
   remove: ({ id }) => server.deleteProgramme({ programme: id }),
-  isPermanent: ({ number }) => number <= firstProgrammes.length,
+  isPermanent: ({ number }) => number <= samplesOfFirstProgrammes.length,
   describe: ({ title, age }) => ({ title, note: age ?? undefined }),
-  samples: ({ number }) => firstProgrammes[number - 1] ?? samplesOfAddedProgrammes,
+  samples: ({ number }) => samplesOfFirstProgrammes[number - 1] ?? samplesOfAddedProgrammes,
   belowFields: (programme, saveTexts) =>
     pictureButton({
       label: 'Picture',

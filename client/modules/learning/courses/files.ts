@@ -15,7 +15,7 @@ import { addButton } from './add-button.ts';
 import { lessonContent } from './open-lesson.ts';
 import { courses } from './server.ts';
 import { chosenTopicKeys, firstTopicId, topicField, topicLabels } from './topic-field.ts';
-import { tagField, unsavedUploads, waysToAdd } from './upload.ts';
+import { tagField, unsavedUploadsButton, waysToAdd } from './upload.ts';
 
 const form = createForm([{ name: 'name', label: 'Filename', rule: text(1, 40) }, topicField, tagField]);
 /** The values with which the form starts. A file can have a tag that the form doesn't offer: then none is chosen. */
@@ -86,7 +86,7 @@ export const filesView = () =>
   lessonContent.view(({ files: allFiles }) => {
     const groups = groupByTag(allFiles);
     const addButtons = Object.entries(waysToAdd).map(([label, run]) => addButton(label, run));
-    return html`${unsavedUploads()}<div class="adding">${addButtons}</div>${
+    return html`${unsavedUploadsButton()}<div class="adding">${addButtons}</div>${
       groups.length
         ? groups.map(
             ({ tag, files }) => html`<h2 class="section">${tag}</h2>

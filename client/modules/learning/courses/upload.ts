@@ -100,7 +100,7 @@ async function restoreUpload({ typed: name, ...draftFile }: UnsavedFile) {
   else removeUpload(file);
 }
 /** A button that opens the files that were picked before the page was closed and are not saved yet. */
-export const unsavedUploads = () => {
+export const unsavedUploadsButton = () => {
   const count = isOnTop(screen) ? 0 : readUnsaved(openLessonKey()).length;
   if (!count) return '';
   const text = count === 1 ? '1 file waits to be saved' : `${count} files wait to be saved`;

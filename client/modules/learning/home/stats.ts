@@ -1,4 +1,5 @@
 /** The figures of the home's counters. The device stores them, so that they show at once the next time. */
+import { examStateLetters } from '../../../../contract/services/courses.ts';
 import { storage } from '../../../device/storage.ts';
 import { account } from '../../../frame/session.ts';
 import { quietly } from '../../../kit/ask.ts';
@@ -10,11 +11,9 @@ import { courses } from '../courses/server.ts';
 export type Stats = Awaited<ReturnType<typeof courses.figures>>;
 const storageKey = `lmsfigures${account.id}`;
 export const stats = store({ reply: storage.read<Stats>(storageKey) });
-/** The letters of the states in the server's figures. */
-const examStates = { draft: 'D', published: 'P' } as const;
-/** How many exams a teacher has in a state. */
-export const examCount = ({ exams }: Stats, state: keyof typeof examStates) =>
-  exams.find(row => row.state === examStates[state])?.count ?? 0;
+/** How many drafts or published exams a teacher has. */
+export const examCount = ({ exams }: Stats, state: keyof typeof examStateLetters) =>
+  exams.find(row => row.state === examStateLetters[state])?.count ?? 0;
 
 export const loadStats = createRefresher(
   async () => {
