@@ -316,7 +316,7 @@ test('two clerks receive the same debt only once, also when the reply to the pay
     .first();
   await expect(cancelNewest).toBeVisible();
 
-  // The first clerk sends the payment again, because no reply came. It isn't booked a second time.
+  // No reply came, so the first clerk adds a remark and sends the payment again. It isn't booked a second time.
   await first.home.getByLabel('Remark').fill('First half');
   await first.save();
   await expect(first.page.getByText('the balance is Rs. 800 now')).toBeVisible();

@@ -12,7 +12,7 @@ test('the office chooses the areas by which pupils are rated', async ({ phone })
   };
   const area = (name: string) => home.getByRole('checkbox', { name });
   await openAreas();
-  // Nothing stands above the first area, "Attention".
+  // The list begins with the area "Attention". The word "false" once stood above it.
   await expect(home.getByRole('group', { name: 'Choose 4' })).toHaveText(/^\s*Attention/);
   // "Homework" is one of the four chosen areas. Without it there are only three.
   await area('Homework').click();

@@ -85,7 +85,7 @@ declare global {
     /** The address of the file service that has this file. `fsMap` finds it by the beginning of the file's name. */
     getFileServer(file?: string): string;
     /** Opens the list of accounts; with "login" the sign-in page, with any other word the page that logs out. */
-    cmnLogOut(kind?: string): void;
+    cmnLogOut(target?: string): void;
     /**
      * The only institutes that this edition of the app shows. Empty when it shows all. `oType` is "S" for a school and
      * "C" for a coaching institute.

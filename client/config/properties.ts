@@ -31,7 +31,7 @@ const readStored = (name: string) => {
   try {
     return localStorage.getItem(name) || undefined;
   } catch {
-    // A page without localStorage runs outside the app, and finds the host labels in cookies.
+    // A page without localStorage runs outside the app, and finds the host labels in cookies, in quotes.
     window.isMblApp = false;
     return getCookie(name).replaceAll('"', '') || undefined;
   }
@@ -112,10 +112,11 @@ Object.assign(window, {
     const label = OVConfig.fsMap[beginning] ?? labels.file;
     return OVConfig.serverAt(label) + OVConfig.dwr_file_server;
   },
-  cmnLogOut(kind?: string) {
+  cmnLogOut(target?: string) {
     let page = 'logout';
-    if (!kind) page = 'switch';
-    if (kind === 'login') page = 'login';
+    // The page "switch" has the list of accounts.
+    if (!target) page = 'switch';
+    if (target === 'login') page = 'login';
     location.replace(`${OVConfig.account}/${page}`);
   },
 });

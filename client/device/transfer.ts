@@ -108,13 +108,12 @@ export function download(address: string, folder: string, options: DownloadOptio
     if (arrivedBytes && !isPartialContent) {
       // The server has no more data after the stored parts, so they are the whole file.
       if (answer.headers.get('Content-Range') === `bytes */${arrivedBytes}`) return new Blob(parts);
-      // The file on the server has changed, so it is downloaded from its start.
+      // The answer doesn't continue the stored parts, mostly because the file has changed.
       await remove(folder);
       parts = [];
       arrivedBytes = 0;
-      // This answer has no data. The error makes `keepTrying` start the download again.
-      const isRangeRefused = answer.status === 416;
-      if (isRangeRefused) throw new ConnectionLost('It begins anew');
+      // An answer with the status 416 has no data. The error makes `keepTrying` ask for the whole file.
+      if (answer.status === 416) throw new ConnectionLost('The stored parts do not fit the file');
     }
     if (!answer.ok || !answer.body) throw new ErrorAnswer(answer.status);
     const totalBytes = arrivedBytes + Number(answer.headers.get('Content-Length'));

@@ -1,4 +1,7 @@
-/** Reads, stores and deletes the messages of the chat. */
+/**
+ * Reads, stores and deletes the messages of the chat. Each deletion is stored as an "erasure", from which devices learn
+ * which of their copies they have to delete.
+ */
 import { roles } from '../../contract/records.ts';
 import type { Erasure } from '../../contract/services/chat.ts';
 import { store } from '../store/store.ts';
@@ -107,10 +110,7 @@ export const messageByKey = (key: string) =>
     'select id, chat_group "group" from chat_message where id = ?',
     reveal('chat message', key),
   );
-/**
- * Deletes the messages with the ids from `first` to `last`, both included. Stores that as an erasure, so that devices
- * delete their copies too.
- */
+/** Deletes the messages with the ids from `first` to `last`, both included, and stores the erasure. */
 function eraseBetween({ id: group }: Group, first: number, last: number) {
   store.run('delete from chat_message where chat_group = ? and id between ? and ?', group, first, last);
   store.addWithoutId('chat_erasure', { chat_group: group, first, last });

@@ -43,7 +43,9 @@ create table batch_money(
   amount integer not null, primary key (receipt, section)) without rowid;
 create index batch_money_for on batch_money(section);
 
--- The state is "open", "cancelled" or "paid". A payment has only one receipt, also when the bank reports it twice.
+-- Online payments. "charge" is the optional charge that is paid, and null for fees. "opened" is the time when the
+-- payment began. The state is "open", "cancelled" or "paid". A payment has only one receipt, also when the bank reports
+-- it twice.
 create table payment(
   id integer primary key, account integer not null references account, charge integer references charge on delete set null,
   amount integer not null, opened integer not null, state text not null default 'open',

@@ -8,7 +8,7 @@ export const source = isSchool ? fromServer : fromCache;
 /** Coaching institutes keep threads in the device's database. A group can be opened once its whole thread is there. */
 export const hasCache = !isSchool;
 /** A coaching institute's administrator erases whole threads; a school's selects the messages to delete. */
-export const erasesAll = !isSchool;
+export const erasesWholeThreads = !isSchool;
 /** The text of the message that tells a group about its homework. */
 export const homeworkText = (subject: string, text: string) =>
   isSchool ? `${subject} Homework \n${text}` : `<b>${subject} Homework </b>\n${text}`;

@@ -18,7 +18,7 @@ import { askForNews, renewGroups } from './news.ts';
 import { noteLeft, noteOpen } from './open-group.ts';
 import { removeFromOutbox, send, sendAgain } from './outbox.ts';
 import { openPost } from './post.ts';
-import { erasesAll, source } from './school-or-coaching.ts';
+import { erasesWholeThreads, source } from './school-or-coaching.ts';
 import { isNearTop, scrollToEnd, threadElement } from './scroll.ts';
 import { cardText, chat, type Group, markThreadSeen, mergeMessages, showOnCard, state, thread } from './state.ts';
 
@@ -75,7 +75,7 @@ async function loadOlderIfNear() {
   if (!element || !isNearTop(element)) return;
   thread.isLoadingOlder = true;
   const page = await source.openOlder(group, oldest);
-  // The person has left this thread meanwhile.
+  // The person may have left this thread meanwhile.
   if (thread.group?.id !== group.id) return;
   // If the person has left the thread and opened it again meanwhile, it shows only its newest messages, and adding this
   // page would leave a gap.
@@ -101,7 +101,7 @@ function sendText() {
   void scrollToEnd();
 }
 
-const actions: BubbleActions = {
+const bubbleActions: BubbleActions = {
   reply: ({ senderId, sender }) => openPost({ id: senderId, name: sender, title: `Reply to ${sender}` }),
   sendAgain(entry) {
     sendAgain(entry);
@@ -161,7 +161,7 @@ function headingActions(): HeadingAction[] {
     icon: 'addPerson',
     run: async () => (await import('../../kit/teachers.ts')).chooseTeachers(group),
   };
-  const erase: HeadingAction = erasesAll
+  const erase: HeadingAction = erasesWholeThreads
     ? { label: 'Erase all messages', icon: 'bin', run: eraseAll }
     : { label: thread.selected ? 'Delete selected messages' : 'Delete messages', icon: 'bin', run: deleteSelected };
   return group.kind === 'class' ? [members, add, erase] : [members, erase];
@@ -181,7 +181,7 @@ const keepKeyboard = (event: Event) => event.preventDefault();
 function messageList({ messages, selected }: typeof thread, group: Group) {
   const outgoing = state.outgoing.filter(entry => entry.group === group.id);
   if (!messages.length && !outgoing.length) return noRows('chat', { text: 'No messages yet' });
-  return html`<div class="messages" role="list" aria-label="Messages">${bubbles(group, messages, outgoing, selected, actions)}</div>`;
+  return html`<div class="messages" role="list" aria-label="Messages">${bubbles(group, messages, outgoing, selected, bubbleActions)}</div>`;
 }
 
 export const threadScreen: Screen = {

@@ -170,7 +170,11 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: StemRule) {
 
 /** The module code of the files that belong to questions. */
 const filesModule = 'LMSASMTQ';
-const hasFiles = (composer: Composer) => composer.hasPendingFiles || composer.files.length > 0;
+/** Waits for the question's files. A question needs none, but `isReady` would refuse a composer without any. */
+async function areFilesReady(composer: Composer) {
+  const hasFiles = composer.hasPendingFiles || composer.files.length > 0;
+  return !hasFiles || (await composer.isReady());
+}
 
 /** Opens the form for a new question. If `stem` is given, the new question belongs to this stem. */
 export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload: () => unknown) {
@@ -197,7 +201,7 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
       title: stem ? 'Add Sub Question' : 'Add Question',
       async save() {
         const question = readQuestion();
-        if (hasFiles(composer) && !(await composer.isReady())) return false;
+        if (!(await areFilesReady(composer))) return false;
         const call = exams.addQuestion(
           {
             ...question,
