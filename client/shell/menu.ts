@@ -177,7 +177,7 @@ export function showModules() {
 export const openModuleKey = 'module';
 let tellModuleLeft = () => {};
 /** Settles when the person goes to another module. */
-export const leftModule = () =>
+export const untilModuleIsLeft = () =>
   new Promise<void>(done => {
     tellModuleLeft = done;
   });

@@ -12,13 +12,13 @@ import {
   blankFrames,
   focusPage,
   followDues,
-  leftModule,
   state as menu,
   openModule,
   openModuleKey,
   prepareFrames,
   showModules,
   showPage,
+  untilModuleIsLeft,
 } from './menu.ts';
 import { type Module, modules } from './modules.ts';
 import { personOf } from './people.ts';
@@ -94,7 +94,10 @@ const isOpen = (account: Account) => fieldsThatPagesUse.every(name => opened.acc
 let openingNumber = 0;
 export const currentOpening = () => openingNumber;
 
-/** Closes the open account. If there is a student, worksheets then upload their files in this student's name. */
+/**
+ * Closes the open account and signs a student in, in whose name the worksheets upload files. `student` is undefined if
+ * the person has no account of a student in a school. Then nobody is signed in.
+ */
 export async function signInForUploads(student: Account | undefined) {
   openingNumber++;
   Object.assign(opened, { account: undefined, marked: '', cookies: '' });
@@ -104,6 +107,7 @@ export async function signInForUploads(student: Account | undefined) {
 export async function openAccount(account: Account) {
   if (isOpen(account)) {
     openingNumber++;
+    // The pages are still loaded. The person comes back to the module that was open before the account list.
     showModules();
     menu.active = menu.moduleBefore || 'Community';
     return focusPage();
@@ -237,7 +241,7 @@ async function loadPages(account: Account, { signedIn }: { signedIn: boolean }) 
     // The first page is shown before it loads, because a page that is on view fetches its news at once.
     showFirst();
     load(firstModule);
-    await Promise.race([filled, leftModule(), wait(2000)]);
+    await Promise.race([filled, untilModuleIsLeft(), wait(2000)]);
     if (isOtherAccountOpen()) return;
     // The web edition's database starts empty, so the first screen doesn't need it.
     openDatabase();

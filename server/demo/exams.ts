@@ -100,12 +100,10 @@ function addAnswers(
   const sheet = sheetOf(exam, student)!;
   const questions = questionsOf(exam);
   for (const [index, answer] of answers.entries()) {
-    // The student answers a question every nine minutes. `arrived` is null because no answer was late.
-    const times = { given: start + 9 * (index + 1) * minute, arrived: null };
+    // The student answers a question every ten minutes. `arrived` is null because no answer was late.
+    const times = { given: start + 10 * (index + 1) * minute, arrived: null };
     keepAnswer(sheet, questions[index]!, { answer, files: '', review: 0 }, times);
   }
-  // The student went on looking at the answers until half an hour was over.
-  store.change('exam_sheet', sheet.id, { saved: start + 30 * minute });
   saveMarks(sheet, questions.at(-1)!, marks, remark);
 }
 

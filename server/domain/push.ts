@@ -83,5 +83,5 @@ function handleBroadcast(news: string) {
  * Ends all streams when messages may have been lost. The devices connect again by themselves, and then look for news.
  */
 function reconnectAll() {
-  for (const reply of new Set([...streams.values()].flatMap(streamsOfTopic => [...streamsOfTopic]))) reply.raw.end();
+  for (const reply of sessions.keys()) reply.raw.end();
 }

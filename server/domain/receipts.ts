@@ -212,7 +212,10 @@ export interface Transaction {
   /** The id of the receipt, or null when there is none that can be cancelled. */
   receipt: number | null;
 }
-/** The charges, credits and payments that add up to a student's balance, newest first. */
+/**
+ * The charges, credits and payments that add up to a student's balance, newest first. Payments stand above the charges
+ * and credits of the same day.
+ */
 export const transactionsOf = (account: number) =>
   store.all<Transaction>(
     `select * from (

@@ -2,6 +2,9 @@
  * The rules for students who take an exam, and for its marks. Each student has one sheet, which one device holds at a
  * time. Answers that were given in time count even if they arrive later, and their earlier versions are kept. Questions
  * with options are marked automatically, all others by a teacher.
+ *
+ * A "seat" is a phone on which a student answers an exam. `seats.ts` stores the seats, and decides which late answers
+ * count.
  */
 import { type Attachment, readStoredList, toStoredList } from '../../contract/attachments.ts';
 import { learningCodes } from '../../contract/codes.ts';
@@ -110,7 +113,7 @@ export function sit(
   }
   const heldSheet = sheetOf(exam, account)!;
   takeSeat(toSitting(exam, heldSheet), signInDevice);
-  // The device gets all photos with the paper, also those that another device has sent late.
+  // The device now gets all photos with the paper, also those that another device has sent late. So none is unseen.
   store.run("update exam_answer set unseen = '' where sheet = ? and unseen <> ''", heldSheet.id);
   return { sheet: heldSheet };
 }
@@ -255,9 +258,17 @@ export function keepAnswer(
   if (hasNewAnswer) keepVersion(sheet, question, { answer, files }, Math.max(time, filesTime));
   store.change('exam_sheet', sheet.id, { saved: Math.max(sheet.saved ?? 0, given) });
 }
-interface StoredAnswer
-  extends AnswerParts,
-    Record<'checked' | 'time' | 'files_time' | 'review_time' | 'arrived', number | null> {
+interface StoredAnswer extends AnswerParts {
+  /** When the student gave the `answer`. */
+  time: number | null;
+  /** When the student last changed the `files`. */
+  files_time: number | null;
+  /** When the student last changed `review`. */
+  review_time: number | null;
+  /** When a late answer reached the server; null for answers in time. */
+  arrived: number | null;
+  /** 1 once a teacher has marked the answer, 0 while the student waits for a re-check, and null before. */
+  checked: number | null;
   /** Photos that the phone which holds the exam doesn't know yet (`photosAfter`). */
   unseen: string;
 }
@@ -314,7 +325,7 @@ export interface AnsweredQuestion extends ExamQuestion {
   remark: string | null;
   /** 1 while the student waits for a teacher to check the answer again. */
   recheck: number | null;
-  /** When the answer reached the server, if that was after the end. */
+  /** When a late answer reached the server; null for answers in time. */
   arrived: number | null;
 }
 /** A paper with one student's answers, in the order of the paper. */
@@ -354,7 +365,7 @@ export interface Result {
   score: number;
   /** The marks that the whole paper can give. */
   total: number;
-  /** How many answers arrived only after the end. */
+  /** The number of answers that arrived late. */
   late: number;
 }
 /** Texts that several questions share are stored as questions with 0 marks, and don't count here. */
@@ -386,6 +397,7 @@ export function givenExam({ account }: Caller, exam: Exam): GivenExam {
     endDay: dayOf(exam.ends),
     endTime: timeOf(exam.ends),
     instructions: exam.instructions,
+    // Teachers write remarks about answers, not about a whole exam.
     remark: '',
     results: !!exam.results,
     rechecks: !!exam.rechecks,

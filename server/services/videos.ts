@@ -68,6 +68,7 @@ serve(videoService, {
       // Categories have no signed key: calls name them by their id.
       key: category.id,
       videos,
+      // Pages get null in place of false.
       watched: lastWatched === null ? null : true,
       lastWatched,
     })),

@@ -17,8 +17,8 @@ create index question_by_author on question(author);
 create index question_by_topic on question(topic) where topic is not null;
 ${watchFiles({ table: 'question' })}
 
--- Each person answers a question once. "staff" is 1 for an answer by a member of staff. The first of these is the
--- accepted answer, or else the first of all answers.
+-- Each person answers a question once. "staff" is 1 for an answer by a member of staff. The accepted answer is the
+-- first one by a member of staff. If there is none, it is the first answer by anybody.
 create table answer(
   id integer primary key autoincrement, question integer not null references question on delete cascade,
   author integer not null references account on delete cascade, staff integer not null,

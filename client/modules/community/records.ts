@@ -39,8 +39,8 @@ export interface Post
   /** The comments that are open below the post. */
   thread: Comment[] | undefined;
   /**
-   * The number of comments that the call for a new comment has sent. It is kept until a reply comes, because a retry has
-   * to send the same number.
+   * The call for a new comment also sends the number of comments that the post will have. This number is kept until a
+   * reply comes: a retry with another number would add the comment twice.
    */
   countSent: number | undefined;
   /** Whether the text is too long to be shown whole at first. */
@@ -158,6 +158,7 @@ export async function loadOlder(feed: Feed) {
   const callNumber = nextSequenceNumber();
   const keys = feed.pages;
   const keyType = WEB && feed.isOfOnePerson ? 'person' : 'pages';
+  // `each` repeats the type for every key. Our server ignores it.
   const call = { anchor, keys, keyType, each: keys.map(() => keyType) } as const;
   const reply = await quietly(community.olderPosts, call);
   feed.loading = false;
