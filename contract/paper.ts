@@ -51,7 +51,8 @@ export function letter(index: number): string {
 }
 
 /**
- * The texts of a question's options. Answers and `correct` name an option by its index in this list, "0" for the first.
+ * The texts of a question's options. The student's answer and the right one, `correct`, are each the index of an option
+ * in this list: "0" for the first.
  */
 export function readOptions(list: string): string[] {
   try {
@@ -71,7 +72,7 @@ export interface Numbered<Q> {
   question: Q;
   /** "Q3", or "Q3A" for a question that belongs to a stem. */
   label: string;
-  /** The stem to which the question belongs. Undefined when a question with another number stands between them. */
+  /** The stem above the question. Undefined if there is none, or if a question with another number stands between. */
   stem: Q | undefined;
 }
 /** Gives each question its label. The questions keep their order. */

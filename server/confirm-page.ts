@@ -32,6 +32,7 @@ const expiredPage = page(
 );
 
 export async function serveConfirmation(server: FastifyInstance) {
+  // The page sends a form, and nothing else is accepted here. Other pages of the server keep their parsers.
   server.removeAllContentTypeParsers();
   server.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' }, (_, body, done) =>
     done(null, new URLSearchParams(String(body))),

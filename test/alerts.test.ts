@@ -48,9 +48,9 @@ async function markAbsent(teacher: Person, student: string) {
     group: place,
     session,
     date: dayFrom(),
-    notified: [people.find(({ name }) => name === student)!.id],
-    // Today's letter of each account in `notified`: "A" is absent.
-    codes: ['A'],
+    marked: [people.find(({ name }) => name === student)!.id],
+    // "A" is absent.
+    letters: ['A'],
   });
 }
 

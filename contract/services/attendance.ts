@@ -1,8 +1,8 @@
 /**
  * Attendance: the sheets of a class and of the staff, and the check-in of colleagues. `days` is a text with a letter
- * for each day, as `days.ts` describes. To save a sheet, a page sends today's letters as `codes`, for the accounts in
- * `notified`. The server ignores the other lists of people, which repeat the same letters. `type` is the institute's
- * type, one of `orgTypes`.
+ * for each day, as `days.ts` describes. To save a sheet, a page sends the accounts that were `marked`, and today's
+ * `letters` in the same order. The server ignores the other lists of people, which repeat the same letters. `type` is
+ * the institute's type, one of `orgTypes`.
  */
 import { orgTypes } from '../records.ts';
 import { as, type ReplyOf, reads, service, sets, valued } from '../service.ts';
@@ -17,9 +17,9 @@ const sessionRow = 'place? session starts ends className?';
 /** `id` is the account of the student who is on leave. */
 const leaveRow = 'id from to reason name';
 /** `records` has the `record` of each row that has one. */
-const studentLists = 'ids[] records[] session group:classGroup days[] notified[] codes[] absent[] present[] late[]';
+const studentLists = 'ids[] records[] session group:classGroup days[] marked[] letters[] absent[] present[] late[]';
 /** `first` and `second` are the colleagues who were present only in that half of the day. */
-const colleagueLists = 'ids[] records[] session days[] notified[] codes[] absent[] present[] late[] first[] second[]';
+const colleagueLists = 'ids[] records[] session days[] marked[] letters[] absent[] present[] late[] first[] second[]';
 const sheetParams = '$bid $hbid allHaveRecords:O/N $eovid type';
 const nameLists = `presentNames[] lateNames[] absentNames[] date className ${sheetParams}`;
 

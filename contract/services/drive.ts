@@ -21,7 +21,10 @@ export const driveService = service('dwrCoachingOVService', {
     folders: `schRes: _ name _ _ ${access}`,
     classes: 'subLst: classes',
   }),
-  /** The server ignores `ids` and `names`, because `files` includes them. */
+  /**
+   * Files can be added to folders on any level, although only folders on the top level can be changed. The server
+   * ignores `ids` and `names`, because `files` includes them.
+   */
   addFiles: adds('addFiles', 'drive', 'folder:anyFolder ids[] names[] files $eovid $otype'),
   /** A file can be removed only by the person who added it. */
   removeFile: takesBack('delFolder', 'drive', 'file:ownDriveFile $otype'),

@@ -23,8 +23,8 @@ export const worksheetService = service('dwrChatService', {
   /** Gives a class a worksheet as homework. The worksheet module calls this. */
   giveWorksheet: adds('addWrkshtHw', 'staff', 'group:classGroup day:day code subject:words50 topic:words50 stars'),
   /**
-   * Does one of two things. With the parameters of `askStanding`, it returns who has done a worksheet. With those of
-   * `askReminder`, it reminds a class of its worksheets. `submission` is the id that `colouring` needs, and null for a
+   * With the parameters of `askStanding`, returns who has done a worksheet, and how many `rounds` they played. With those
+   * of `askReminder`, reminds a class of its worksheets. `submission` is the id that `colouring` needs, and null for a
    * student who has handed in nothing.
    */
   standing: does('getWrkshtStat', 'staff', 'id asked', {
@@ -37,6 +37,7 @@ export const worksheetService = service('dwrChatService', {
   deleteWorksheet: takesBack('delWrkshtHw', 'staff', 'worksheet:worksheet $eovid deleted:yes'),
 });
 
+/** The server reads only the first letter of `asked`: "S" for the standing, "N" for a reminder. */
 export const askStanding = ({ id, stars }: Pick<Worksheet, 'id' | 'stars'>) => ({ id, asked: `S@${stars}` });
 export const askReminder = (place: string, branch: string) => ({ id: place, asked: `N@${branch}` });
 export const isReminder = (asked: string) => asked.startsWith('N@');

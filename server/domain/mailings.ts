@@ -1,6 +1,6 @@
 /**
- * Sends items of the feed by mail too, to everybody in their audience who has confirmed a mail address. That happens in
- * the background and in portions, so that other messages don't wait behind the mails to a whole school.
+ * Sends items of the feed by mail too, to everybody in their audience who has confirmed a mail address. The mails are
+ * sent in the background and in portions, so that other messages don't wait behind the mails to a whole school.
  */
 import { readStoredList } from '../../contract/attachments.ts';
 import { roles } from '../../contract/records.ts';
@@ -56,9 +56,9 @@ function mailPortion(item: number) {
   // Another server has sent the last portion meanwhile.
   if (!mailing) return;
   const { branch, audience, reached } = mailing;
-  // The view `recovery` has the confirmed addresses of each phone number. People who share a number can have confirmed
-  // different addresses. Somebody's mail goes to the address in their own record, or, if that has none, to each address
-  // that was confirmed for the number.
+  // The view `recovery` has the mail addresses and second phone numbers that were confirmed for each phone number.
+  // People who share a number can have confirmed different addresses. Somebody's mail goes to the address in their own
+  // record, or, if that has none, to each address that was confirmed for the number.
   const people = store.all<{ address: string; names: string }>(
     `select recovery.address, json_group_array(${fullNameSql}) names from account a join person p on p.id = a.person
        join recovery on recovery.phone = p.phone and recovery.address like '%@%' left join details d on d.account = a.id

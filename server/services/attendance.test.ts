@@ -73,14 +73,14 @@ async function openSheet(who = ravi()) {
   const { people, sessions } = await load();
   const { place, session, starts } = sessions[0]!;
   const idOf = (name: string) => people.find(row => row.name.startsWith(name))!.id;
-  const save = (letters: Record<string, string>) =>
+  const save = (lettersByName: Record<string, string>) =>
     server.saveClassSheet({
       ...ignoredClassFields,
       group: place,
       session,
       date: today(),
-      notified: Object.keys(letters).map(idOf),
-      codes: Object.values(letters),
+      marked: Object.keys(lettersByName).map(idOf),
+      letters: Object.values(lettersByName),
     });
   const letters = async () =>
     (await load()).people.map(({ name, days }) => name[0] + letterOn(days, today(), starts, 'sheet')).join(' ');
@@ -144,7 +144,7 @@ test('a save for another class or day, with other letters, or by a colleague of 
   await assert.rejects(save({ Meera: 'p' }), refused(commonCodes.notValid));
   const { sessions } = await load();
   const { place, session } = sessions[0]!;
-  const sent = { ...ignoredClassFields, group: place, session, notified: [meera().account.member], codes: ['A'] };
+  const sent = { ...ignoredClassFields, group: place, session, marked: [meera().account.member], letters: ['A'] };
   const service = ravi().service(attendanceService);
   await assert.rejects(
     service.saveClassSheet({ ...sent, date: '01-Jan-2020' }),
@@ -157,7 +157,7 @@ test('a save for another class or day, with other letters, or by a colleague of 
     refused(commonCodes.notAllowed),
   );
   await assert.rejects(
-    service.saveClassSheet({ ...sent, notified: ['1'], date: today() }),
+    service.saveClassSheet({ ...sent, marked: ['1'], date: today() }),
     refused(commonCodes.notAllowed),
   );
   await assert.rejects(
@@ -287,8 +287,8 @@ test('a colleague checks in and out, and a letter that the office marks in betwe
     office.saveStaffSheet({
       ...ignoredStaffFields,
       date: today(),
-      notified: [id],
-      codes: [code],
+      marked: [id],
+      letters: [code],
       // Tells her that the office has marked the first half of her day.
       notices: [toNotice(id, 'first', 'f')],
     });
@@ -323,7 +323,7 @@ test('in April the office and each colleague still count who was absent in March
   await asha().service(checkInService).saveCheckInRules(checkInRules);
   const id = isha().account.member;
   const office = asha().service(attendanceService);
-  const absence = { ...ignoredStaffFields, notices: [], notified: [id], codes: ['A'] };
+  const absence = { ...ignoredStaffFields, notices: [], marked: [id], letters: ['A'] };
   setNoon('2027-03-31');
   await office.saveStaffSheet({ ...absence, date: today() });
   setNoon('2027-04-01');
@@ -368,8 +368,8 @@ test('a coaching institute takes attendance for each subject, with new days ever
       date: day,
       subject: physics,
       subjectName: '',
-      notified: [lena.id],
-      codes: ['A'],
+      marked: [lena.id],
+      letters: ['A'],
     });
     const daysOf = async (subject = physics) => (await load(subject)).people.find(({ id }) => id === lena.id)!.days;
     assert.equal((await daysOf())![position], 'A');
@@ -410,8 +410,8 @@ test('each batch of a course has its own attendance, and takes over the days of 
    * Opens the physics sheet of a batch. `letters` are Lena's letters of 15, 16 and 17 June, with "X" for a day without
    * attendance, or "---" while the sheet has no attendance of hers. `take` saves her letter of today.
    */
-  const openPhysicsSheet = async (batch: string) => {
-    const group = await groupKeyOf(raviAtSummit(), batch);
+  const openPhysicsSheet = async (groupName: string) => {
+    const group = await groupKeyOf(raviAtSummit(), groupName);
     const { subjects } = await raviAtSummit()
       .service(chatService)
       .subjects({ group, type: orgTypes.coaching, toolRole: '' });
@@ -434,29 +434,33 @@ test('each batch of a course has its own attendance, and takes over the days of 
           date: today(),
           subject,
           subjectName: '',
-          notified: [student],
-          codes: [letter],
+          marked: [student],
+          letters: [letter],
         }),
     };
   };
-  const first = 'Physics, morning batch';
-  const second = 'Science 11 Late';
-  const take = async (batch: string, letter: string) => (await openPhysicsSheet(batch)).take(letter);
-  const letters = async () => [(await openPhysicsSheet(first)).letters, (await openPhysicsSheet(second)).letters];
+  // The names of the chat groups through which Ravi opens the sheets of Lena's two batches.
+  const morningGroup = 'Physics, morning batch';
+  const lateGroup = 'Science 11 Late';
+  const take = async (groupName: string, letter: string) => (await openPhysicsSheet(groupName)).take(letter);
+  const letters = async () => [
+    (await openPhysicsSheet(morningGroup)).letters,
+    (await openPhysicsSheet(lateGroup)).letters,
+  ];
 
   setNoon('2026-06-15');
-  await take(first, 'A');
+  await take(morningGroup, 'A');
   assert.deepEqual(await letters(), ['AXX', '---']);
-  await take(second, 'L');
+  await take(lateGroup, 'L');
   assert.deepEqual(await letters(), ['AXX', 'LXX']);
   assert.deepEqual((await attendanceNews(lena)).sort(), [
     'Lena Voss was absent in Physics (Science 11 - Morning) on 15-Jun-2026.',
     'Lena Voss was late in Physics (Science 11 - Late) on 15-Jun-2026.',
   ]);
   setNoon('2026-06-16');
-  await take(first, 'A');
+  await take(morningGroup, 'A');
   setNoon('2026-06-17');
-  await take(first, 'A');
+  await take(morningGroup, 'A');
 
   const { id } = enrolments.find(({ batchId }) => batchId === morning)!;
   const office = actAs(demoPhones.omar).service(enrolmentService);

@@ -67,14 +67,11 @@ const wrongPhoneDate = refuse('Please check the date of this phone');
 const refusalOfDay = (caller: Caller, session: AcademicSession, date: string) =>
   whyClosed(caller, session) ?? (isNearToday(date) ? undefined : wrongPhoneDate);
 
-/**
- * Today's letters by account. Pages send the accounts as `notified`, and their letters in the same order as `codes`.
- * Undefined when a letter isn't allowed.
- */
-function lettersOf({ notified, codes }: { notified: string[]; codes: string[] }, allowed: string) {
-  const isAllowed = (code: string) => code.length === 1 && allowed.includes(code);
-  if (notified.length !== codes.length || !codes.every(isAllowed)) return undefined;
-  return new Map(notified.map((id, index) => [id, codes[index]!]));
+/** Today's letters by account. Pages send both lists in the same order. Undefined when a letter isn't allowed. */
+function lettersOf({ marked, letters }: { marked: string[]; letters: string[] }, allowed: string) {
+  const isAllowed = (letter: string) => letter.length === 1 && allowed.includes(letter);
+  if (marked.length !== letters.length || !letters.every(isAllowed)) return undefined;
+  return new Map(marked.map((id, index) => [id, letters[index]!]));
 }
 /** Present, late and absent. */
 const studentLetters = 'PLA';

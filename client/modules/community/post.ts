@@ -153,7 +153,7 @@ const send = (post: Post) => async (event: SubmitEvent) => {
     writeDraft(draft, '');
     input.value = '';
   };
-  // `rememberSent` empties the field after the save even if the person has left the screen by then.
+  // If the person leaves the screen during the save, `ask` runs the `clearSent` that it gets from `rememberSent`.
   if (await addComment(post, text, { entry: entryOf(draft), rememberSent: () => clearSent })) clearSent();
 };
 
@@ -204,6 +204,7 @@ export function postView(post: Post, { openPage, onPage = false, cached = false 
     // Texts such as "5 minutes ago" change each minute.
     Math.floor(serverNow() / minute),
   ];
+  // Tests recognise a post that has come from the server by `data-post`.
   return html`
     <li class="post" data-post=${cached ? nothing : post.id}>
       ${guard(drawnFrom, () => [headerOf(post, !cached && hasOptions(post, onPage), openPage), post.text ? textOf(post) : ''])}

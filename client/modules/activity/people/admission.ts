@@ -59,6 +59,7 @@ const form = createForm([
 ]);
 
 export const admitStudent = () => choosePlace(admitTo, { purpose: 'for the new student' });
+/** Fills in the id that the server proposes. Returns false if the server couldn't be asked. */
 async function proposeId() {
   const year = institute.session?.starts.split('-')[0];
   const reply = await ask(school.nextAdmissionId({ year }), { coversPage: true });

@@ -47,8 +47,8 @@ export function attendanceParameters(
     ids,
     records,
     days: rows.map(({ days }, index) => withLetter(days, letters[index]!, schoolDay(), starts, format)),
-    notified: ids,
-    codes: letters,
+    marked: ids,
+    letters,
     allHaveRecords: records.length === rows.length,
     date: dateText(schoolDay()),
   };

@@ -18,10 +18,10 @@ export const progressLine = ({ time, attempted, note }: Progress) => html`<div c
 /** The number of a question, as a button that opens the question. */
 export interface Cell {
   label: string;
-  /** The colour. `open` is the plain one, for example of a question that isn't answered yet. */
-  look: 'open' | 'answered' | 'review' | 'right' | 'wrong';
-  /** What the colour means, for screen readers: "answered". */
-  text: string;
+  /** Decides the colour. "review" is a question that somebody has to come back to, and "open" has no colour. */
+  status: 'open' | 'answered' | 'review' | 'right' | 'wrong';
+  /** The status in words, for screen readers: "marked for review". */
+  statusText: string;
   current: boolean;
   open(): unknown;
 }
@@ -32,16 +32,18 @@ const signs: Partial<Record<string, IconName>> = {
   wrong: 'close',
   review: 'alert',
 };
-const signOf = (look: string) => (signs[look] ? icon(signs[look]) : '');
+const signOf = (status: string) => (signs[status] ? icon(signs[status]) : '');
 export const cellList = (cells: readonly Cell[]) =>
   html`<ul class="cells">${cells.map(
-    ({ label, look, text, current, open }) =>
-      html`<li><button class=${look} aria-label=${text ? `${label}, ${text}` : label} aria-current=${current}
-        @click=${open}>${label}${signOf(look)}</button></li>`,
+    ({ label, status, statusText, current, open }) =>
+      html`<li><button class=${status} aria-label=${statusText ? `${label}, ${statusText}` : label}
+        aria-current=${current} @click=${open}>${label}${signOf(status)}</button></li>`,
   )}</ul>`;
-/** Explains the colours. `texts` has the meaning of each look. */
+/** Explains the colours. `texts` has the words for each status. */
 export const legend = (texts: Readonly<Record<string, string>>) =>
-  html`<ul class="legend">${Object.entries(texts).map(([look, text]) => html`<li><i class=${look}>${signOf(look)}</i>${text}</li>`)}</ul>`;
+  html`<ul class="legend">${Object.entries(texts).map(
+    ([status, text]) => html`<li><i class=${status}>${signOf(status)}</i>${text}</li>`,
+  )}</ul>`;
 
 export interface Choice {
   /** The letter or number before the text. */
@@ -51,13 +53,13 @@ export interface Choice {
   /** Undefined once the answer can't be changed any more. */
   choose?: (() => unknown) | undefined;
   /** Whether the option was right, once the answers are shown. */
-  look?: 'right' | 'wrong' | undefined;
+  result?: 'right' | 'wrong' | undefined;
   /** "Your Answer" or "Correct", beside the option. */
   note?: string | undefined;
 }
 export const choiceList = (choices: readonly Choice[]) =>
   html`<div class="answers-of" role="radiogroup" aria-label="Options">${choices.map(
-    ({ label, text, chosen, choose, look = '', note }) => html`<button role="radio" aria-checked=${chosen}
-      aria-disabled=${choose ? nothing : 'true'} class=${look} @click=${() => !chosen && choose?.()}>
+    ({ label, text, chosen, choose, result = '', note }) => html`<button role="radio" aria-checked=${chosen}
+      aria-disabled=${choose ? nothing : 'true'} class=${result} @click=${() => !chosen && choose?.()}>
       <b>${label}.</b><span>${text}</span>${note ? html`<small>${note}</small>` : ''}</button>`,
   )}</div>`;

@@ -37,8 +37,8 @@ const navigator: Screen = {
     ${cellList(
       answerableRows().map((row, index) => ({
         label: row.label,
-        look: stateOf(row),
-        text: stateText[stateOf(row)],
+        status: stateOf(row),
+        statusText: stateText[stateOf(row)],
         current: index === paper.current,
         open: () => openQuestion(row.question),
       })),

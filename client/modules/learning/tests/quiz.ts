@@ -178,8 +178,8 @@ function createQuiz(test: Test) {
           const hasDraft = !!readDraft(draftNameOf(question));
           return {
             label: String(numberOf(index)),
-            look: hasDraft ? 'review' : 'open',
-            text: hasDraft ? 'not saved yet' : '',
+            status: hasDraft ? 'review' : 'open',
+            statusText: hasDraft ? 'not saved yet' : '',
             current: question.id === state.current,
             async open() {
               close();

@@ -63,8 +63,8 @@ function showNavigator() {
     const status = statusOf(question);
     return {
       label: String(index + 1),
-      look: status,
-      text: statusText[status],
+      status,
+      statusText: statusText[status],
       current: index === paper.current,
       open() {
         close();
@@ -98,7 +98,7 @@ function questionView() {
         return {
           label: String(option),
           text,
-          look: optionResult(question, option),
+          result: optionResult(question, option),
           note: noteBeside(question, option),
           chosen: choiceOf(question) === option,
           choose: paper.isOpen ? () => choose(question, option) : undefined,
