@@ -102,7 +102,7 @@ function toWebPage(page: string, path: string, tag: string, files: Record<string
 
 /** Adds their hashes to the addresses of a page's scripts and style sheets. `folder` is the page's folder. */
 function addHashes(page: string, folder: string, files: Record<string, Uint8Array>) {
-  // Names such as "part-1a2b.js" have a hash already.
+  // Names such as "part-1a2b.js" have a hash already. "/icon.svg" is outside of the edition's folder.
   const addressesWithoutHash = /(?<=<(?:script|link).* (?:src|href)=")(?!\/|part-)[^"]+/g;
   return page.replace(addressesWithoutHash, address => `${address}?ver=${hashOf(files[join(folder, address)]!)}`);
 }

@@ -2,7 +2,7 @@
 export const payMode = {
   cash: 'B',
   cheque: 'C',
-  draft: 'D',
+  demandDraft: 'D',
   online: 'O',
   paytm: 'P',
   transfer: 'N',
@@ -14,7 +14,7 @@ export type PayMode = (typeof payMode)[keyof typeof payMode];
 export const payModeNames: Readonly<Record<PayMode, string>> = {
   [payMode.cash]: 'Cash',
   [payMode.cheque]: 'Cheque',
-  [payMode.draft]: 'Draft',
+  [payMode.demandDraft]: 'Draft',
   [payMode.online]: 'Online',
   [payMode.paytm]: 'Paytm',
   [payMode.transfer]: 'NEFT / RTGS / IMPS',

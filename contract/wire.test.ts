@@ -95,35 +95,36 @@ test('the server reads back what was sent', () => {
   assert.deepEqual([batchId, page], [3, '/chat/index?a=%20']);
 });
 
+/** A request with these lines for the parameters of its only call. */
+const requestWith = (lines: string) => `callCount=1\nbatchId=0\n${lines}`;
+const readArgs = (request: string) => decodeRequest(request).calls[0]?.args;
+
 test('a malformed request is refused', () => {
-  const body = (parameter: string) => `callCount=1\nc0-id=0\nc0-param0=${parameter}\nbatchId=0\n`;
+  const requestWithParam = (value: string) => requestWith(`c0-param0=${value}`);
   const nested = Array.from({ length: 50 }, (_, n) => `c0-e${n}=array:[reference:c0-e${n + 1}]`).join('\n');
+  const innermost = 'c0-e50=string:x';
   const malformed = {
     'an empty request': '',
     'a number of calls that is no number': 'callCount=x\nbatchId=0',
     'too many calls': 'callCount=999999\nbatchId=0',
     'no `batchId`': 'callCount=1',
-    'half a character': body('string:%E0%A4'),
-    'a reference to a missing field': body('array:[reference:c0-e9]'),
-    'an unknown type': body('function:x'),
-    'a value within a list, where only references may be': body('array:[string:x]'),
-    'lists within lists, 50 deep': `${body('reference:c0-e0')}${nested}`,
+    'half a character': requestWithParam('string:%E0%A4'),
+    'a reference to a missing field': requestWithParam('array:[reference:c0-e9]'),
+    'an unknown type': requestWithParam('function:x'),
+    'a value within a list, where only references may be': requestWithParam('array:[string:x]'),
+    'lists within lists, 50 deep': requestWith(`c0-param0=reference:c0-e0\n${nested}\n${innermost}`),
   };
-  const readArgs = (request: string) => decodeRequest(request).calls.map(call => call.args);
   for (const [fault, request] of Object.entries(malformed)) assert.throws(() => readArgs(request), WireError, fault);
 });
 
 test('a list that contains itself is read, and a field "__proto__" is ignored', () => {
-  const readArgs = (request: string) => decodeRequest(request).calls.map(call => call.args);
-  const request = (fields: string) => `callCount=1\nbatchId=0\n${fields}`;
-  assert.ok(readArgs(request('c0-param0=reference:c0-e1\nc0-e1=array:[reference:c0-e1]')));
+  assert.ok(readArgs(requestWith('c0-param0=reference:c0-e1\nc0-e1=array:[reference:c0-e1]')));
   // With this prototype the argument would seem to have the role of an administrator.
   const prototype = 'c0-e1=Object_Object:{role:reference:c0-e2}\nc0-e2=string:A';
-  assert.deepEqual(readArgs(request(`c0-param0=Object_Object:{__proto__:reference:c0-e1}\n${prototype}`)), [[{}]]);
+  assert.deepEqual(readArgs(requestWith(`c0-param0=Object_Object:{__proto__:reference:c0-e1}\n${prototype}`)), [{}]);
 });
 
 test("a short request can't expand to a large one", () => {
-  const readArgs = (fields: string) => decodeRequest(`callCount=1\nbatchId=0\n${fields}`).calls[0]?.args;
   /** A list that refers to the same field many times. */
   const listOf = (field: string, times: number) => `array:[${Array(times).fill(`reference:${field}`).join(',')}]`;
   const params = (count: number, value: string) =>
@@ -136,9 +137,10 @@ test("a short request can't expand to a large one", () => {
     'too many values in all lists together': `c0-e1=string:x\n${params(5, listOf('c0-e1', limits.itemsInList))}`,
     'too many parameters': params(limits.values + 1, 'null:null'),
   };
-  for (const [fault, fields] of Object.entries(tooLarge)) assert.throws(() => readArgs(fields), WireError, fault);
+  for (const [fault, fields] of Object.entries(tooLarge))
+    assert.throws(() => readArgs(requestWith(fields)), WireError, fault);
   // The limit is for the text itself: when a snowman is encoded, it takes nine characters.
-  assert.ok(readArgs(`c0-param0=string:${encodeURIComponent('☃'.repeat(limits.charactersInText))}`));
+  assert.ok(readArgs(requestWith(`c0-param0=string:${encodeURIComponent('☃'.repeat(limits.charactersInText))}`)));
 });
 
 test('a reply is read as data, and only by the request that it answers', () => {

@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { FrameLocator } from '@playwright/test';
-import { adding, communityService } from '../contract/services/community.ts';
+import { adding, communityService, noneOnPhone } from '../contract/services/community.ts';
 import { test as base, expect, Person, people, type Server, startServer } from './fixture.ts';
 import { startPostgres, whyNoPostgres } from './postgres.ts';
 
@@ -82,7 +82,7 @@ test('the server goes on working after the database was down for some seconds', 
   await nina.signIn(people.nina.number);
   await nina.open('Nina Paul');
   const community = nina.service(communityService);
-  const [post] = (await community.newPosts({ newest: '0' })).posts;
+  const [post] = (await community.newPosts({ newest: noneOnPhone })).posts;
   // The server finds the author and counts the comments by itself, so `author` and `counted` can be empty.
   const comment = (text: string) =>
     community.addComment({ post: post!.key, text, action: adding, author: '', counted: '' });

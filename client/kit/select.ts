@@ -42,8 +42,8 @@ export const select = ({ label, id, options, chosen, choose, emptyLabel, isLocke
     ${options.map(one => html`<option value=${one.value} .selected=${live(one.value === chosen)}>${one.label}</option>`)}
   </select>${icon('down')}</span>`;
 
-/** A record with a name, and with a text in the field `Field`. */
-type Named<Field extends string> = { readonly name: string } & { readonly [Name in Field]: string };
+/** A record with texts in the fields `name` and `Field`. */
+type Named<Field extends string> = Readonly<Record<'name' | Field, string>>;
 /** Makes options from records. The label is the record's name; the value is its id, or what it has in `valueField`. */
 export const optionsOf = <Field extends string = 'id'>(
   rows: readonly Named<NoInfer<Field>>[],

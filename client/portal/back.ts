@@ -22,9 +22,10 @@ export function addHistoryEntry() {
 }
 window.addEventListener('popstate', () => {
   if (!canGoBack()) {
-    // The entry that was added for a later screen is still there after people have come back to the first one. Without
-    // this, the first press on the first screen would do nothing.
-    if (history.state !== historyMark) history.back();
+    // On the first screen, the press has only removed the entry that was added for a later screen. A second step back
+    // leaves the portal. After a press on the forward button, the entry is there again and people stay.
+    const isEntryRemoved = history.state !== historyMark;
+    if (isEntryRemoved) history.back();
     return;
   }
   // The press has removed the entry from the history. A new one is added before `goBack`, because a form may ask

@@ -5,6 +5,8 @@ import { adds, as, columnList, type Row, reads, service, sets, takesBack } from 
 
 /** The number of posts in a reply. Fewer mean that there are no older ones. */
 export const postsAtOnce = 15;
+/** What a phone sends as `newest` while it has no posts, or no notifications. */
+export const noneOnPhone = '0';
 /** The most characters of a comment. There is a limit because all comments of a post are loaded at once. */
 export const longestComment = 5000;
 /** Joins the title, the link and the picture within the `text` of a post that shares a video. */
@@ -105,7 +107,7 @@ export const communityService = service('dwrCommunityGroupService', {
   /** Changes the caller's own mail address. Pages also send `alternate` and `person`, which the server ignores. */
   changeOwnMail: sets('updUserData', 'anyone', 'email alternate person $otype'),
 
-  /** `newest` is the key of the newest post that the phone has, or "0" when it has none. */
+  /** `newest` is the key of the newest post that the phone has, or `noneOnPhone`. */
   newPosts: reads('pollPost', 'anyone', '$eaccountid newest $hbid $bid $otype $role $oid', {
     newest: as<string>('xl'),
     pages: `grpList: ${pages}`,
@@ -156,7 +158,7 @@ export const communityService = service('dwrCommunityGroupService', {
   }),
   comments: reads('getComment', 'anyone', 'post:post', { comments: `cmntList: ${comments}` }),
   deleteComment: takesBack('delCmnt', 'share', 'comment:comment $eovid', count),
-  /** `newest` is the key of the newest notification that the phone has, or "0" when it has none. */
+  /** `newest` is the key of the newest notification that the phone has, or `noneOnPhone`. */
   news: reads('getNotFirst', 'anyone', 'newest $eovid $bid', { news: `cmntList: ${news}` }),
 
   /**

@@ -8,7 +8,7 @@ import { attendanceService } from '../../contract/services/attendance.ts';
 import { branchService } from '../../contract/services/branches.ts';
 import { chatService } from '../../contract/services/chat.ts';
 import { classService } from '../../contract/services/classes.ts';
-import { communityService } from '../../contract/services/community.ts';
+import { communityService, noneOnPhone } from '../../contract/services/community.ts';
 import { courseService } from '../../contract/services/courses.ts';
 import { examService } from '../../contract/services/exams.ts';
 import { noneChosen, schoolHome } from '../../contract/services/home.ts';
@@ -139,7 +139,7 @@ test('the file of a new school adds its administrator, and prices and exams as s
   );
   const rita = actAs('8000000001');
   // In the community the institute and its branch have a page from the beginning. "S@Y" is a main page of a school.
-  const pages = async () => (await rita.service(communityService).newPosts({ newest: '0' })).pages;
+  const pages = async () => (await rita.service(communityService).newPosts({ newest: noneOnPhone })).pages;
   assert.deepEqual(
     (await pages()).map(({ name, ownerType }) => [name, ownerType]),
     [

@@ -19,6 +19,7 @@ import { isPortalSession, isTrialNumber } from './signin.ts';
 
 /** How long a link works. During this time the app doesn't ask for the mail address again. */
 const linkLife = 3 * dayLength;
+/** How often people can enter a mobile number after following the same link. */
 const mostTries = 5;
 
 /**

@@ -18,7 +18,7 @@ export interface Category {
 interface Video {
   id: number;
   category: number;
-  /** Its id at the public video site. */
+  /** The video's id at the public video site. */
   video: string;
   title: string;
   /** 1 if the app shows the video to all for whom its category is. */

@@ -46,6 +46,9 @@ const joiningFees = { admissionFee: 500, monthlyFee: 1200.5, paid: 1000, mode: p
  */
 const enteredToday = () => ({ mode: payMode.cash, day: today(), note: '', classId: '', phone: '', first: '' });
 
+/** Pays online all that a student owes for the batches. */
+const payFeeOnline = (student: string) => takePayment(openPayment(Number(student), null)!);
+
 /** What pages send with an SMS that isn't for a single class or batch. */
 const toNoPlace = { to: '0', class: '0' };
 
@@ -152,27 +155,28 @@ test('a student in two batches has the groups, lessons and notices of both, unti
   const student = lena().account.id;
   const service = omar().service(enrolmentService);
   const joining = { ...joiningFees, first: 'Lena', phone: '', batch: noon.id, classId: noon.classId, student };
+  // This poll is for the course of "Morning", which Lena doesn't leave.
   const poll = store.add('poll', { branch: lena().account.branch, class: lena().account.class, text: 'Which day?' });
   store.addWithoutId('poll_question', { poll, text: 'Which day?', a: 'Monday', b: 'Friday' });
   const { id: enrolment } = await service.enrol(joining);
   await assert.rejects(service.enrol(joining), refused(activityCodes.duplicate));
+  // On every day but Sunday, "Morning" has two lessons and "Noon" has one.
+  const monday = [0, 1, 2, 3, 4, 5, 6].map(dayFrom).find(day => weekdayOf(day) === 1)!;
+  const countLessons = async () =>
+    (await lena().service(coachingHome).home({ day: monday, session: noneChosen })).lessons.length;
   /** What Lena finds in the app: how many groups, lessons and so on, and whether the news of joining are there. */
   const readApp = async () => {
     const { groups } = await lena().service(chatService).groups();
     const { items } = await lena().service(feedService).studentFeed({ after: 0 });
     return {
       groups: groups.length,
-      lessons: await lessons(),
+      lessons: await countLessons(),
       notices: items.filter(({ title }) => title === 'Test').length,
       receipt: items.some(({ text }) => text === 'Rs. 1000 received. Thank you.'),
       charged: items.some(({ text }) => text.startsWith('Registration Fee: Rs. 500. Foundation - Noon')),
       polls: (await lena().service(feedService).dashboard({ part: 'all' })).polls.length,
     };
   };
-  // On every day but Sunday, "Morning" has two lessons and "Noon" has one.
-  const monday = [0, 1, 2, 3, 4, 5, 6].map(dayFrom).find(day => weekdayOf(day) === 1)!;
-  const lessons = async () =>
-    (await lena().service(coachingHome).home({ day: monday, session: noneChosen })).lessons.length;
   for (const { id } of [noon, await findBatch('Morning')])
     addFeedItem({ type: orgTypes.coaching, kind: 'Test', text: 'On Friday', audience: [{ section: Number(id) }] });
   assert.deepEqual(await readApp(), { groups: 2, lessons: 3, notices: 2, receipt: true, charged: true, polls: 1 });
@@ -306,7 +310,7 @@ test('money goes to the batch that it was owed for, also to one that was left', 
   await account.book({ ...booking, type: 'charge', amount: 100, batch: noon.id });
   await office.service(enrolmentService).changeEnrolment({ enrolment: id, student, batch: noon.id, change: 'leave' });
   // After leaving "Noon" she pays online what she still owes: 1500.50 for "Morning" and 100 for "Noon".
-  takePayment(openPayment(Number(student), null)!);
+  payFeeOnline(student);
   assert.deepEqual(await received(), [1800, 1800.5]);
 
   // The cash book was cleared. A payment at the counter can still be cancelled on the fee screen, an online one can't.
@@ -326,7 +330,7 @@ test('money goes to the batch that it was owed for, also to one that was left', 
     await office.service(enrolmentService).changeEnrolment({ enrolment: id, student, batch: batchId, change: 'leave' });
   for (const { id: batch, classId } of [noon, morning])
     await office.service(enrolmentService).enrol({ ...joining, batch, classId });
-  takePayment(openPayment(Number(student), null)!);
+  payFeeOnline(student);
   assert.deepEqual(await received(), [3500.5, 3501]);
 });
 
@@ -399,7 +403,7 @@ test('a fee that was booked wrongly is cancelled in the cash book, money from th
   assert.equal(balance(), before - 100_00);
 
   // She pays the rest online.
-  takePayment(openPayment(Number(student), null)!);
+  payFeeOnline(student);
   assert.equal(balance(), 0);
   const { id, fixed } = await newest();
   assert.equal(fixed, true);

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { noAnchor } from '../../contract/pages.ts';
+import { noneOnPhone } from '../../contract/services/community.ts';
 import { filesInStrip, timelineService } from '../../contract/services/timelines.ts';
 import { type ActingPerson, actAs, demoPhones, openDemo } from '../testing.ts';
 
@@ -13,8 +14,9 @@ test('a post on several pages is found there and in its writer’s timeline, by 
   const inAnotherInstitute = actAs(demoPhones.omar);
   const ashasService = asha.service(timelineService);
   const ashasKey = (await ashasService.ownDetails()).people[0]!.key;
-  // "0" stands for a phone that has no posts yet.
-  const pages = (await ashasService.newPosts({ newest: '0' })).pages.filter(({ name }) => /Sports|Library/.test(name));
+  const pages = (await ashasService.newPosts({ newest: noneOnPhone })).pages.filter(({ name }) =>
+    /Sports|Library/.test(name),
+  );
   const keys = pages.map(({ key }) => key);
   const text = 'Sports day on Friday';
   const post = {
@@ -57,7 +59,7 @@ test('a post on several pages is found there and in its writer’s timeline, by 
 test('when two people change the name and the reach of a page at once, both changes are kept', async () => {
   const [asha, isha] = [demoPhones.asha, demoPhones.isha].map(number => actAs(number).service(timelineService));
   const sciencePage = async () =>
-    (await asha!.newPosts({ newest: '0' })).pages.find(({ name }) => /^Science/.test(name))!;
+    (await asha!.newPosts({ newest: noneOnPhone })).pages.find(({ name }) => /^Science/.test(name))!;
   const { key: page, name } = await sciencePage();
   const ignoredByServer = { audience: [], owner: '' };
   // Both send the page as they have seen it, apart from their own change. The page's reach travels as `kind`.

@@ -47,6 +47,7 @@ servePublic(portalSignIn, {
   async signIn({ asker, signIn }, { user, password, site }) {
     const account = accountByUserId(user);
     // A password for an unknown user id is checked too. Otherwise the quick reply would tell that the id doesn't exist.
+    // Wrong tries are counted by phone number, and for an unknown user id by a text such as "user 123".
     const tried = account ?? { member: '', phone: `user ${user.slice(0, 40)}` };
     // People can also type a one-time password here. Four digits are always one. Twelve digits can be one too, or a
     // password that somebody has chosen, so they are tried as both.
@@ -185,7 +186,7 @@ serve(fellowService, {
 
 serve(fellowSms, {
   send({ branch }, { key: colleague, text }) {
-    const { phone, other } = profileOf(colleague);
-    return sendSms(branch, [phone, other ?? ''], text) ?? {};
+    const { phone, other: secondPhone } = profileOf(colleague);
+    return sendSms(branch, [phone, secondPhone ?? ''], text) ?? {};
   },
 });

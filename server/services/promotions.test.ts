@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { before, test } from 'node:test';
 import { commonCodes } from '../../contract/codes.ts';
 import { roles } from '../../contract/records.ts';
-import { communityService } from '../../contract/services/community.ts';
+import { communityService, noneOnPhone } from '../../contract/services/community.ts';
 import { feedService } from '../../contract/services/feed.ts';
 import { promotionService } from '../../contract/services/promotions.ts';
 import { pictureModule } from '../domain/promotions.ts';
@@ -15,7 +15,7 @@ const announcement = 'Come early';
 const banner = { colour: '7', heading: 'Open day', subheading: 'On Saturday', summary: '' };
 /** The promotion of these tests, if this person's community shows it. */
 const findPromotion = async (who: ActingPerson) =>
-  (await who.service(communityService).newPosts({ newest: '0' })).promotions.find(({ heading }) =>
+  (await who.service(communityService).newPosts({ newest: noneOnPhone })).promotions.find(({ heading }) =>
     heading.startsWith(banner.heading),
   );
 /** How often the promotion's announcement stands in a person's feed. */

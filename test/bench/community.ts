@@ -1,6 +1,6 @@
 /** Measures how smoothly a long feed scrolls. */
 import { chromium } from '@playwright/test';
-import { communityService } from '../../contract/services/community.ts';
+import { communityService, noneOnPhone } from '../../contract/services/community.ts';
 import config from '../../playwright.config.ts';
 import { Person, people, startServer } from '../fixture.ts';
 
@@ -19,14 +19,14 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
     await isha.signIn(people.isha.number);
     await isha.open('Isha Nair');
     const service = isha.service(communityService);
-    // The first page is that of the whole institute, the second that of Isha's branch.
-    const { pages } = await service.newPosts({ newest: '0' });
+    const { pages } = await service.newPosts({ newest: noneOnPhone });
+    const [, branchPage] = pages;
     const post = { names: [], files: [], kinds: [], shared: false, severalPages: false, everyPage: false, owner: '' };
     const text = 'The bus leaves at four. See https://example.org/plan for the way back.\n'.repeat(3);
     for (let number = 0; number < postCount; number++)
-      await service.addPost({ ...post, pages: [pages[1]!.key], text: `${number}. ${text}` });
+      await service.addPost({ ...post, pages: [branchPage!.key], text: `${number}. ${text}` });
 
-    // The open page has received all posts. After a reload it shows only the newest, and loads the others on scrolling.
+    // The open app has received all posts. After a reload it shows only the newest, and loads the others on scrolling.
     await isha.page.reload();
     await isha.open('Isha Nair');
     const posts = isha.module('Share').locator('li[data-post]');
@@ -36,7 +36,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
       await feed.evaluate(area => area.scrollTo(0, area.scrollHeight));
       await isha.page.waitForTimeout(50);
     }
-    // A phone has no mouse pointer: one that rests on the feed would cost time whenever a post comes under it.
+    // A mouse pointer on the feed would cost time whenever a post comes under it. Phones have no pointer.
     await isha.page.mouse.move(0, 0);
     const longest = await feed.evaluate(async (area, frames) => {
       area.scrollTo(0, 0);

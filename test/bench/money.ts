@@ -42,7 +42,7 @@ export async function bench(): Promise<[name: string, value: number, unit: strin
   const month = today().slice(0, 7);
   const { lastAccount } = store.one<{ lastAccount: number }>('select max(id) lastAccount from account')!;
   // The letters of the modes of payment. The bookings take them in turn.
-  const modes = [payMode.cash, payMode.cheque, payMode.online, payMode.draft].join('');
+  const modes = [payMode.cash, payMode.cheque, payMode.online, payMode.demandDraft].join('');
   const place = store.one<{ class: number; section: number; session: number }>(
     `select class.id class, section.id section, running_session.id session from running_session
      join class on class.academic_session = running_session.id

@@ -7,13 +7,14 @@ export const longestDrawnWhole = 6000;
 const beginningLength = 1500;
 
 /**
- * Returns the index at which the beginning of a text ends. It lies between two words and outside of all tags, so that
- * both parts can be drawn on their own. When there is no such index, the beginning is the whole text.
+ * Returns the index at which the beginning of a text ends. It lies between two words, and never between a start tag and
+ * its end tag, so that both parts can be drawn on their own. When there is no such index, the beginning is the whole
+ * text.
  */
 export function endOfBeginning(text: string) {
   if (text.length <= longestDrawnWhole) return text.length;
-  // `sanitise` writes a start tag without its end tag as "&lt;b&gt;". So if the cut lies within a tag, the beginning
-  // comes out differently than in the whole text.
+  // `sanitise` writes a start tag without its end tag as "&lt;b&gt;". So after a cut between "<b>" and "</b>", the
+  // sanitised beginning differs from that of the whole text.
   const whole = sanitise(text);
   for (let end = beginningLength; end > 0; end--) {
     if (/\s/.test(text[end]!) && whole.startsWith(sanitise(text.slice(0, end)))) return end;

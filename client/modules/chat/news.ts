@@ -37,6 +37,7 @@ async function loadGroups() {
     // A group without a name is not shown.
     .filter((group): group is ChatGroup & { name: string } => group.name !== null)
     .map((group): Group => {
+      // In a coaching institute, a new group is `syncing` until the device has copied its whole thread into the cache.
       const { unread, syncing } = groupOf(group.id) ?? { unread: 0, syncing: hasCache };
       return { ...group, unread, syncing };
     });

@@ -1,6 +1,6 @@
 /** The first screen: promotions and the feed of all pages. Until the server answers, it shows the posts last seen. */
 import { html } from 'lit-html';
-import { postsAtOnce } from '../../../contract/services/community.ts';
+import { noneOnPhone, postsAtOnce } from '../../../contract/services/community.ts';
 import { connection } from '../../frame/server.ts';
 import { isAdmin } from '../../frame/session.ts';
 import { tell } from '../../frame/shell.ts';
@@ -61,8 +61,7 @@ function dropDeleted(idsBefore: readonly string[], receivedIds: readonly string[
 export const refreshFeed = createRefresher(async () => {
   const idsBefore = homeFeed.ids;
   const callNumber = nextSequenceNumber();
-  // "0" tells the server that there are no posts here yet.
-  const newest = postsOf(homeFeed)[0]?.key ?? '0';
+  const newest = postsOf(homeFeed)[0]?.key ?? noneOnPhone;
   const reply = await quietly(community.newPosts, { newest });
   view.failed = !reply;
   // In the web edition the other modules wait until this page is filled.

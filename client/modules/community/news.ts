@@ -1,7 +1,7 @@
 /** Notifications: who loved or commented what, and new posts. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import type { NewsRow, PostNewsKind } from '../../../contract/services/community.ts';
+import { type NewsRow, noneOnPhone, type PostNewsKind } from '../../../contract/services/community.ts';
 import { serverNow } from '../../device/clock.ts';
 import { connection } from '../../frame/server.ts';
 import { quietly } from '../../kit/ask.ts';
@@ -49,8 +49,7 @@ const toNews = (rows: readonly NewsRow[], lastOpened: Date) =>
 /** Adds the latest notifications. As `createRefresher` expects, undefined says that the call has failed. */
 export const refreshNews = createRefresher(async () => {
   const newest = news.list[0]?.key;
-  // "0" tells the server that there are no notifications here yet.
-  const reply = await quietly(community.news, { newest: newest ?? '0' });
+  const reply = await quietly(community.news, { newest: newest ?? noneOnPhone });
   if (!reply) return undefined;
   if (!reply.news.length) return false;
   const added = toNews(reply.news, await savedNewsSeenAt());

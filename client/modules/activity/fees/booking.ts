@@ -126,7 +126,7 @@ export function bookFee(student: StudentWithBalance, batch: Batch) {
       ...wayOfPaying,
       // As in the ledger, a demand draft is called "DD" here.
       options: wayOfPaying.options.map(option =>
-        option.value === payMode.draft ? { ...option, label: 'DD' } : option,
+        option.value === payMode.demandDraft ? { ...option, label: 'DD' } : option,
       ),
       isShown: ({ type }) => type === 'payment',
     },

@@ -35,7 +35,7 @@ function isUnpaid({ amount, waived, waivedByHand, due }: Line) {
   return paid === 0;
 }
 
-const { cash, cheque, draft, voucher, online, paytm, transfer } = payMode;
+const { cash, cheque, demandDraft, voucher, online, paytm, transfer } = payMode;
 /**
  * A field for the number of the cheque, the draft and so on. The form shows the one that fits the chosen way of paying.
  * Phones store unsaved forms by the names of their fields, so these names can't change.
@@ -49,13 +49,15 @@ const referenceRule = lettersAndDigits(1, 30);
 const referenceFields = [
   { ...referenceField('Receipt No.', cash), placeholder: 'Optional' },
   { ...referenceField('Cheque No.', cheque), rule: referenceRule },
-  { ...referenceField('DD No.', draft), rule: referenceRule },
+  { ...referenceField('DD No.', demandDraft), rule: referenceRule },
   { ...referenceField('Voucher No.', voucher), rule: referenceRule },
   { ...referenceField('Transaction ID', online, paytm, transfer), rule: referenceRule },
 ] satisfies Field[];
 const emptyReferences = Object.fromEntries(referenceFields.map(({ name }) => [name, '']));
 /** The ledger of a coaching institute knows only four ways of paying. */
-const offeredModes = isSchool ? [cash, cheque, draft, voucher, online, paytm, transfer] : [cash, cheque, draft, online];
+const offeredModes = isSchool
+  ? [cash, cheque, demandDraft, voucher, online, paytm, transfer]
+  : [cash, cheque, demandDraft, online];
 
 /** The open fees of a student, of which some or all are chosen for the receipt. */
 function createBill({ key: student, classId }: Student) {
@@ -119,7 +121,7 @@ function createPaymentForm(bill: Bill, banks: readonly { name: string }[]) {
       label: 'Bank Name',
       kind: 'select',
       options: optionsOf(banks, 'name'),
-      isShown: ({ mode }) => mode === cheque || mode === draft,
+      isShown: ({ mode }) => mode === cheque || mode === demandDraft,
       check: bank => (bank ? undefined : 'Please select Bank Name'),
     },
     {

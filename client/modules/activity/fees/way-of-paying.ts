@@ -12,7 +12,7 @@ export const wayOfPaying = {
   kind: 'choice',
   initialValue: payMode.cash,
   keptAfterSave: true,
-  options: [payMode.cash, payMode.online, payMode.cheque, payMode.draft].map(value => ({
+  options: [payMode.cash, payMode.online, payMode.cheque, payMode.demandDraft].map(value => ({
     value,
     label: payModeNames[value],
   })),

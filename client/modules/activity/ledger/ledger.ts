@@ -32,7 +32,7 @@ const modeNames: Partial<Record<PayMode, string>> = {
   [payMode.cash]: 'Cash',
   [payMode.cheque]: 'Cheque',
   [payMode.online]: 'Online',
-  [payMode.draft]: 'DD',
+  [payMode.demandDraft]: 'DD',
   ...(isSchool && { [payMode.paytm]: 'Paytm', [payMode.transfer]: 'NEFT/RTGS' }),
 };
 

@@ -179,7 +179,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     Object.assign(state, { subject: undefined, hasLoadFailed: false });
     if (!subject) return;
     const saved = await sheet.load(subject);
-    // The person has chosen another subject before the reply came.
+    // If the person has chosen another subject meanwhile, these scores are not shown.
     if (subject !== chosenSubject()) return;
     if (!saved) {
       state.hasLoadFailed = true;
@@ -191,7 +191,7 @@ export function openScoreSheet<S extends Subject>(sheet: Sheet<S>) {
     grid.startTyping(sheet.pad(subject));
     if (WEB && room.isWide && columns.length === 1) void loadOtherSubjects(subject, saved);
   }
-  /** Fills the column with a subject's scores, which is shown while another subject is open. */
+  /** Fills the column that shows a subject's scores while another subject is open. */
   function fillColumnOf({ id: subjectId }: S, rows: readonly SavedRow[]) {
     const textsByStudent = new Map(rows.map(({ id, cells, absent }) => [id, absent ? 'Abs' : cells[0]!]));
     state.textsBySubject = { ...state.textsBySubject, [subjectId]: textsByStudent };

@@ -1,5 +1,5 @@
 /** Loads the list of promotions, and changes it as soon as something was saved here. */
-import type { PromotionRow } from '../../../../contract/services/community.ts';
+import { noneOnPhone, type PromotionRow } from '../../../../contract/services/community.ts';
 import { promotionService } from '../../../../contract/services/promotions.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { account } from '../../../frame/session.ts';
@@ -14,8 +14,8 @@ export const mayChangePromotion = ({ branch }: PromotionRow) => rights.manages &
 
 /** Loads all promotions again. */
 export async function reloadPromotions() {
-  // Promotions come with the newest posts. "0" stands for the key of the newest post, which isn't needed here.
-  const reply = await quietly(community.newPosts, { newest: '0' });
+  // The reply to `newPosts` also has all promotions. Its posts aren't needed here.
+  const reply = await quietly(community.newPosts, { newest: noneOnPhone });
   if (reply) state.promotions = reply.promotions;
 }
 /** Sends a change of a promotion. After a failure the list is loaded again: a colleague may have changed it. */
