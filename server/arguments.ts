@@ -45,9 +45,9 @@ export function readArguments({ method, context }: { method: Method; context: Co
 export const namesOwnBranch = ({ params }: Method, args: readonly unknown[], caller: Caller) =>
   paramsOf(params).every(({ name, isFromAccount, isList }, index) => {
     const id = args[index];
-    // Undefined for all arguments that name no branch or institute.
-    const allowedFields = isFromAccount && !isList && id ? branchParams[name] : undefined;
-    return !allowedFields || allowedFields.some(field => caller[field] === Number(id));
+    // For a branch, `callerFields` is ["branch", "head"]. Arguments that name no branch or institute have none.
+    const callerFields = isFromAccount && !isList && id ? branchParams[name] : undefined;
+    return !callerFields || callerFields.some(field => caller[field] === Number(id));
   });
 
 /**

@@ -102,6 +102,7 @@ export const settings = {
       mail: orDemoExample(env.ORVELLIUM_HELP_MAIL, 'help@example.org'),
       place: orDemoExample(env.ORVELLIUM_HELP_PLACE, 'Orvellium, 1 Example Road, Pune'),
     },
+    /** The address of the app's page in an app store. */
     store: env.ORVELLIUM_STORE || '',
     trial: trialNumber && trialCode ? { number: trialNumber, code: trialCode } : null,
   } satisfies Deployment as Deployment,

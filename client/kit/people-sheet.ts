@@ -22,7 +22,7 @@ export interface SheetRow<Box extends string> {
   /** Locked boxes: a first tap unlocks one, the next tap changes it. */
   locked?: readonly Box[];
 }
-interface Looks<Box extends string> {
+interface ViewOptions<Box extends string> {
   /** A line above the rows, as "The Attendance is already taken". */
   notice?: string | undefined;
   /** The boxes to show; all of them when this is left out. */
@@ -50,7 +50,7 @@ const arrowSteps: Record<string, [down: number, right: number]> = {
 interface Taps<Box extends string> {
   /** Whether each tapped box is ticked now. */
   ticks: Partial<Record<Box, boolean>>;
-  /** The boxes that the person has unlocked. */
+  /** The locked boxes that a tap has unlocked. */
   opened?: readonly Box[];
 }
 
@@ -195,7 +195,7 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
       unconfirmed.clear();
       keepDraft();
     },
-    view({ notice, boxes: shown = allBoxes, textColumns, earlierDays = {}, whenEmpty }: Looks<Box> = {}) {
+    view({ notice, boxes: shown = allBoxes, textColumns, earlierDays = {}, whenEmpty }: ViewOptions<Box> = {}) {
       const { rows } = state;
       const days = WEB && room.isWide ? Object.entries(earlierDays) : [];
       const headings = textColumns ? Object.keys(textColumns) : shown.map(box => boxes[box]);
@@ -205,7 +205,7 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
       }
       if (!rows?.length) return noRowsYet('people', !!rows, whenEmpty);
       const dayHeadings = days.map(([day]) => html`<th role="columnheader" class="earlier">${day}</th>`);
-      const boxHeadings = headings.map(heading => html`<th role="columnheader">${heading}</th>`);
+      const columnHeadings = headings.map(heading => html`<th role="columnheader">${heading}</th>`);
       function personRow(row: Row, rowIndex: number) {
         const dayCells = days.map(([, letterOf]) => {
           const letter = letterOf(row);
@@ -217,7 +217,7 @@ export function createPeopleSheet<const Boxes extends Record<string, string>>(
       return html`${notice ? html`<p class="sheet-notice" role="status">${icon('alert')}${notice}</p>` : ''}
         ${awayList(rows)}
         <table class="people-sheet" role="table" @keydown=${textColumns ? undefined : moveFocus}>
-          <thead role="rowgroup"><tr role="row"><th role="columnheader">Name</th>${dayHeadings}${boxHeadings}</tr></thead>
+          <thead role="rowgroup"><tr role="row"><th role="columnheader">Name</th>${dayHeadings}${columnHeadings}</tr></thead>
           <tbody role="rowgroup">${rows.map(personRow)}</tbody></table>`;
     },
   };

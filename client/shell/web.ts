@@ -31,8 +31,8 @@ const signInPage = () => html`
     <a class="app-link" href=${`${window.OVConfig.account}/`} target="_blank" rel="noopener">Download App</a></main>`;
 function showSignIn() {
   document.title = 'Orvellium - Login';
-  // Somebody who has left a site for the account list ("/switch") is not sent back to the site at the next visit.
-  if (location.pathname !== '/login') forgetSite();
+  // Somebody who has left a site for the account list is not sent back to the site at the next visit.
+  if (location.pathname === '/switch') forgetSite();
   if (people.number) {
     view.screen = 'accounts';
     watchSession();

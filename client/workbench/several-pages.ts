@@ -36,6 +36,7 @@ const withChosen = (run: (...pages: Page[]) => unknown) => () =>
 
 async function showPosts(...pages: Page[]) {
   const keys = pages.map(({ key }) => key);
+  // By this number, `keepPosts` sees which loves and comments are newer than the reply, and keeps them.
   const callNumber = nextSequenceNumber();
   // The server ignores the flags, but the method needs one for each page.
   const flags = keys.map(() => 'I');

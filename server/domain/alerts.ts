@@ -76,6 +76,7 @@ const phonesOf = (accounts: readonly number[], except: number) =>
        join account a on a.person = p.id join branch b on b.id = a.branch join organisation o on o.id = b.organisation
      where a.id in (select cast(value as integer) from json_each(:accounts)) and a.id <> :except
        and a.role <> '${roles.hidden}' and ${isSignedInSql} and ${mayOpenSql}`,
+    // `:oldest` is in `isSignedInSql`.
     { accounts: JSON.stringify(accounts), except, oldest: now() - sessionLife },
   );
 
@@ -92,9 +93,10 @@ const newest = new Map<string, Waiting>();
 const queue: Waiting[] = [];
 
 /**
- * Sends a notification to the phones of these people once the running transaction is saved. The call that has caused it
- * doesn't wait for that. `word` names the module that opens when somebody taps the notification. `cause` is the account
- * that has caused it, which gets no notification. `about` is the record that the notification is about.
+ * Sends a notification to the phones of these people once the running transaction is saved. The running call is answered
+ * without waiting for the push services. `word` names the module that opens when somebody taps the notification. `cause`
+ * is the account that has caused the news, and gets no notification. `about` is the id of a record: only a newer
+ * notification about the same record replaces this one.
  */
 export const alertPhones = (
   word: Alert['word'],

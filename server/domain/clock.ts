@@ -36,7 +36,7 @@ export function monthSpan(day: string) {
 export const daysAgo = (days: number) => dayOf(now() - days * dayLength);
 let cachedToday = '';
 let minuteOfCache = Number.NaN;
-/** Today's date. A statement can call this for each of its rows, so the date is cached for a minute. */
+/** Today's date. An SQL statement can call `today()` for each of its rows, so the date is cached for a minute. */
 export function today() {
   const thisMinute = Math.floor(now() / minute);
   if (thisMinute !== minuteOfCache) {

@@ -35,10 +35,7 @@ const devicePassword = { digits: 4, lifetime: 5 * minute, tries: 5 };
 const sharedPassword = { digits: 12, lifetime: 30 * minute };
 /** A shared password that is valid for less than this gives nobody time to type it, so a new one is sent. */
 const shortestRemainingTime = 5 * minute;
-/**
- * Until somebody has used a shared password, its row has no device. The column `device` then has this text, followed by
- * a fingerprint of the address and the message.
- */
+/** A shared password has no device until somebody uses it. Until then, its column `device` begins with this text. */
 const sharedPrefix = 'all ';
 
 /** "m*******as@example.org", "9*******03" */
@@ -85,9 +82,6 @@ interface SentCode {
   before?: Date;
 }
 
-/** Somebody gets a new password for the device, a new shared one, or the shared one that was sent `before`. */
-type Choice = { kind: 'device' | 'shared' } | { kind: 'before'; sent: number };
-
 /** Sends a new password to the phone or mail address that somebody chose. `targetId` is its id from `otpTargets`. */
 export async function sendOtp(number: string, targetId: string, asker: Asker): Promise<Sent> {
   const [target, numberInId] = reveal('target', targetId)?.split(' ') ?? [];
@@ -101,53 +95,22 @@ export const smsTo = (address: string): Destination => ({ channel: 'sms', addres
  * Sends a new password, unless a shared one was sent that is still valid. `more` is added to the message, such as the
  * person's user id.
  */
-export async function sendOtpBy(
-  { channel, address }: Destination,
-  number: string,
-  asker: Asker,
-  more = '',
-): Promise<Sent> {
+export async function sendOtpBy(destination: Destination, number: string, asker: Asker, more = ''): Promise<Sent> {
   // The trial number has a fixed password, which everybody knows.
   if (isTrialNumber(number)) return { outcome: 'sent', digits: devicePassword.digits };
-  const send = (code: string, minutes: number) =>
-    sendAtOnce(
-      address,
-      channel,
-      `${code} is your Orvellium one-time password. It is valid for ${minutes} minutes.${more}`,
-    );
-
   // The device or the address for which attempts are counted.
   const source = sourceOf(number, asker);
   const time = now();
-  const sharedDevice = `${sharedPrefix}${fingerprint(address + more)}`;
-  const sharedCode = randomDigits(sharedPassword.digits);
   // A password is counted before it is sent. Otherwise several requests at the same time could exceed the limit.
-  const choice = inTurn(number, (): Choice => {
-    if (hasAllowance(number, asker, source)) {
-      noteAttempt('sent', number, source, time);
-      return { kind: 'device' };
-    }
-    const earlier = store.one<{ sent: number }>(
-      'select sent from one_time_password where phone = ? and device = ? and sent > ?',
-      number,
-      sharedDevice,
-      time - sharedPassword.lifetime + shortestRemainingTime,
-    );
-    if (earlier) return { kind: 'before', sent: earlier.sent };
-    saveOtp(number, sharedDevice, sharedHash(number, sharedCode), time);
-    return { kind: 'shared' };
+  const shared = inTurn(number, () => {
+    if (!hasAllowance(number, asker, source)) return findOrAddSharedPassword(number, destination, more);
+    noteAttempt('sent', number, source, time);
+    return undefined;
   });
-  const sharedReply = { outcome: 'sent', digits: sharedPassword.digits } as const;
-  if (choice.kind === 'before') return { ...sharedReply, before: new Date(choice.sent) };
-  if (choice.kind === 'shared') {
-    if (await send(sharedCode, sharedPassword.lifetime / minute)) return sharedReply;
-    // Nobody got this password. Without its row, the next request sends a new one.
-    store.run('delete from one_time_password where phone = ? and device = ? and sent = ?', number, sharedDevice, time);
-    return { outcome: 'unsent' };
-  }
-  const deviceCode = randomDigits(devicePassword.digits);
-  const hash = await hashCode(number, deviceCode);
-  if (await send(deviceCode, devicePassword.lifetime / minute)) {
+  if (shared) return sendSharedPassword(shared, number, destination, more);
+  const code = randomDigits(devicePassword.digits);
+  const hash = await hashCode(number, code);
+  if (await sendCode(destination, code, devicePassword.lifetime, more)) {
     saveOtp(number, fingerprint(asker.device), hash, now());
     return { outcome: 'sent', digits: devicePassword.digits };
   }
@@ -155,6 +118,48 @@ export async function sendOtpBy(
   store.run(`delete from attempt where what = 'sent' and ${isFromSourceSql} and time = ?`, number, source, time);
   return { outcome: 'unsent' };
 }
+interface SharedPassword {
+  device: string;
+  sent: number;
+  /** Only a new password has its digits here. Of an earlier one the server knows the hash alone. */
+  newCode?: string;
+}
+/** The shared password that was sent in the same message before, if it is still valid, or else a new one. */
+function findOrAddSharedPassword(number: string, { address }: Destination, more: string): SharedPassword {
+  // Somebody who has got a password by SMS may still need the mail with the user ids. So there is a shared password for
+  // each address, and for each text in `more`.
+  const device = `${sharedPrefix}${fingerprint(address + more)}`;
+  const time = now();
+  const earlier = store.one<{ sent: number }>(
+    'select sent from one_time_password where phone = ? and device = ? and sent > ?',
+    number,
+    device,
+    time - sharedPassword.lifetime + shortestRemainingTime,
+  );
+  if (earlier) return { device, sent: earlier.sent };
+  const newCode = randomDigits(sharedPassword.digits);
+  saveOtp(number, device, sharedHash(number, newCode), time);
+  return { device, sent: time, newCode };
+}
+async function sendSharedPassword(
+  { device, sent, newCode }: SharedPassword,
+  number: string,
+  destination: Destination,
+  more: string,
+): Promise<Sent> {
+  const reply = { outcome: 'sent', digits: sharedPassword.digits } as const;
+  if (!newCode) return { ...reply, before: new Date(sent) };
+  if (await sendCode(destination, newCode, sharedPassword.lifetime, more)) return reply;
+  // Nobody got this password. Without its row, the next request sends a new one.
+  store.run('delete from one_time_password where phone = ? and device = ? and sent = ?', number, device, sent);
+  return { outcome: 'unsent' };
+}
+const sendCode = ({ address, channel }: Destination, code: string, lifetime: number, more: string) =>
+  sendAtOnce(
+    address,
+    channel,
+    `${code} is your Orvellium one-time password. It is valid for ${lifetime / minute} minutes.${more}`,
+  );
 const randomDigits = (length: number) => Array.from({ length }, () => randomInt(10)).join('');
 /** A fast hash is safe for twelve digits. It is the same each time, so the database can search for it. */
 const sharedHash = (number: string, code: string) => signature(`code ${number} ${code}`);
@@ -162,23 +167,23 @@ const sharedHash = (number: string, code: string) => signature(`code ${number} $
 const saveOtp = (number: string, device: string, hash: string, sent: number) =>
   store.upsert('one_time_password', { phone: number, device }, { hash, sent, tries: 0 });
 
-/** Counts a try of a device password. Returns the stored hash to compare with, or the reason why the try failed. */
+/** Counts a try of a device password. Returns the stored hash to compare with, or why no password can be tried. */
 function tryDevicePassword(number: string, asker: Asker, source: string) {
   // When somebody seems to be guessing, each password can be tried only once.
   const allowedTries = isSomebodyGuessing(number, asker, source) ? 1 : devicePassword.tries;
   const device = fingerprint(asker.device);
-  const sent = store.one<{ hash: string; tries: number }>(
+  const password = store.one<{ hash: string; tries: number }>(
     `update one_time_password set tries = tries + 1 where phone = ? and device = ? and sent > ? returning hash, tries`,
     number,
     device,
     now() - devicePassword.lifetime,
   );
   // This device has no valid password.
-  if (!sent) return 'wrong';
-  if (sent.tries > allowedTries) return 'blocked';
+  if (!password) return { failure: 'wrong' } as const;
+  if (password.tries > allowedTries) return { failure: 'blocked' } as const;
   // Each try counts as a wrong one at first. When the password was right, `checkOtp` deletes the entry.
   noteAttempt('wrong', number, source);
-  return sent;
+  return { hash: password.hash };
 }
 /** Whether a shared password is right. From the first use on it works only on the device that has used it. */
 function useSharedPassword(number: string, code: string, { device }: Asker) {
@@ -211,9 +216,9 @@ export async function checkOtp(number: string, code: string, asker: Asker): Prom
   if (isSharedCode(code)) {
     if (!store.transaction(() => useSharedPassword(number, code, asker))) return 'wrong';
   } else {
-    const sent = inTurn(number, () => tryDevicePassword(number, asker, source));
-    if (typeof sent === 'string') return sent;
-    if (!(await matchesCode(number, code, sent.hash))) return 'wrong';
+    const { hash, failure } = inTurn(number, () => tryDevicePassword(number, asker, source));
+    if (failure) return failure;
+    if (!(await matchesCode(number, code, hash))) return 'wrong';
   }
   // Whoever has the phone can try the PIN again, and what this device or address tried before no longer counts.
   store.run('update phone set pin_failures = 0 where number = ?', number);

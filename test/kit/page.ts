@@ -374,7 +374,7 @@ const piecesScreen: Screen = {
     <div class="form">${noteList('What people wrote', [
       { title: 'Isha Nair', text: 'Six of us would like a chess club.', time: '2026-12-21' },
     ])}</div>
-    <h2 class="section">Rows on their way, none, and not to be had</h2>
+    <h2 class="section">A list that is loading, is empty, or could not be loaded</h2>
     ${blankRows('Loading', 3)}
     ${noRows('people', { text: 'No students yet', hint: 'Admit the first one.' })}
     ${notLoaded(() => say('Tried again', 'note'))}`,

@@ -59,6 +59,7 @@ test('marks become sums, percentages and grades', () => {
   assert.equal(ownMaxima.note, '75.5/100');
   assert.equal(ownMaxima.hasTotalRow, true);
   assert.deepEqual(ownMaxima.textsBelow, ['Percentage : 75.50', 'A!']);
+  assert.deepEqual(ownMaxima.columns, ['Subject', 'Marks', 'Highest', 'Grade Pt.', 'Grade']);
   assert.deepEqual(ownMaxima.rows, [
     ['English', '45.5/50', '', '10', 'A'],
     ['History', '30/50', '', '5', 'B'],
@@ -103,6 +104,7 @@ test('a student without any marks has no total, grade or remark either', () => {
     exam([
       { name: 'English', mark: unmarked },
       { name: 'History', mark: unmarked },
+      // Grade points are no marks, so they don't count in the total.
       { name: 'Art', mark: '9', graded: true },
     ]),
   );
@@ -148,8 +150,9 @@ test('an exam with grades alone has an average grade, and an institute can hide 
   const withoutMarks = [band('A', 0, 100, 10, writeShownParts(['grades', 'grade points', 'remarks']))];
   const bare = read(exam([{ name: 'English', mark: '45', maximum: 50 }], withoutMarks));
   assert.deepEqual([bare.columns, bare.note, bare.textsBelow], [['Subject', 'Grade'], '', ['A!']]);
-  // The type "C" gives every subject the grade "A", so the columns for grades are left out.
-  const allGetA = read(exam([{ name: 'English', mark: '5', type: 'C', maximum: 50 }], []));
+  // The type "C" gives every subject the grade "A". If the institute has no grades, their columns are left out then.
+  const noGrades: typeof bands = [];
+  const allGetA = read(exam([{ name: 'English', mark: '5', type: 'C', maximum: 50 }], noGrades));
   assert.deepEqual(allGetA.columns, ['Subject', 'Marks', 'Highest']);
 });
 
