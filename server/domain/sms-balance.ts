@@ -1,4 +1,4 @@
-/** A branch has a balance of SMS. Sending one lowers the balance, and an SMS that can't be delivered is given back. */
+/** A branch has a balance of SMS. Each SMS that it sends is taken from the balance, and given back if not delivered. */
 import { store } from '../store/store.ts';
 import { now } from './clock.ts';
 
@@ -14,7 +14,13 @@ export function giveBackSms(paidRow: number) {
   )!;
   store.run('update branch set sms_left = sms_left + 1 where id = ?', branch);
   const { left } = store.one<{ left: number }>('select sms_left "left" from branch where id = ?', branch)!;
-  if (!store.run('update sms set used = used - 1, balance = ?, time = ? where returned = ?', left, now(), paidRow)) {
+  const updatedRows = store.run(
+    'update sms set used = used - 1, balance = ?, time = ? where returned = ?',
+    left,
+    now(),
+    paidRow,
+  );
+  if (!updatedRows) {
     store.run(
       'insert into sms(branch, time, text, used, balance, returned) values (?, ?, ?, -1, ?, ?)',
       branch,

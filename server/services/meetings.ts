@@ -48,7 +48,8 @@ serve(meetingService, {
   deleteCycle: (_, { cycle }) => removeUnused('cycle', cycle.id),
 
   switchCycle(caller, { value, cycle, field }) {
-    // `value` is "open" or "published" to turn the switch on, and "closed" or "withdrawn" to turn it off.
+    // A cycle has the switches "open" and "published", and `field` names one of them. `value` is the same word to turn
+    // the switch on, and "closed" or "withdrawn" to turn it off.
     const isOn = value === field;
     if (isOn && field === 'open' && isAnotherCycleOpen(caller, cycle)) return anotherIsOpen;
     const isNewlyPublished = isOn && field === 'published' && !isPublished(cycle);
