@@ -31,14 +31,14 @@ function openLayer(layer: Omit<Layer, 'key'>) {
 }
 
 interface OverlayOptions extends Partial<Pick<Layer, 'kind' | 'ignoresTapsBeside'>> {
-  /** Called when the person closes the overlay or something else opens, but not when the caller closes the overlay. */
-  onClose?(): void;
+  /** Called when the person closes the overlay or something else opens, but not when the caller closes it. */
+  onDismiss?(): void;
 }
 /** Opens an overlay in place of all other layers, and returns the function that closes it. */
 export function showOverlay(
   label: string,
   view: () => TemplateResult,
-  { kind = 'box', ignoresTapsBeside = false, onClose = () => {} }: OverlayOptions = {},
+  { kind = 'box', ignoresTapsBeside = false, onDismiss = () => {} }: OverlayOptions = {},
 ) {
   closeLayers();
   const close = openLayer({
@@ -48,7 +48,7 @@ export function showOverlay(
     ignoresTapsBeside,
     dismiss() {
       close();
-      onClose();
+      onDismiss();
     },
   });
   return close;

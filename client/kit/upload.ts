@@ -54,7 +54,7 @@ export async function upload(source: Source, settings: Upload) {
     () => html`<div class="upload"><h2>Upload</h2>${composer.view()}${form?.fields()}
       <div class="answers"><button class="main soft" @click=${cancel}>Cancel</button>
         <button class="main" @click=${saveFile}>Save</button></div></div>`,
-    { ignoresTapsBeside: true, onClose: composer.discard },
+    { ignoresTapsBeside: true, onDismiss: composer.discard },
   );
 }
 

@@ -70,7 +70,7 @@ export async function pay(key: string, activity?: PaidActivity) {
           @click=${openPaymentPage}>Pay</a></div></div>`,
     {
       ignoresTapsBeside: true,
-      onClose() {
+      onDismiss() {
         if (!isSettled) void ask(server.cancelPayment({ payment: id }), { quiet: true });
       },
     },

@@ -48,7 +48,7 @@ const askForCode = ({ title, purpose, changesOneAccount, number, hasOtherAccount
         ${form.fields()}
         <div class="answers"><button type="button" class="main soft" @click=${() => finish()}>Cancel</button>
           <button class="main">Continue</button></div></form>`,
-      { ignoresTapsBeside: true, onClose: () => resolve(undefined) },
+      { ignoresTapsBeside: true, onDismiss: () => resolve(undefined) },
     );
     if (problem) form.showProblem('code', problem);
     else void form.focus();

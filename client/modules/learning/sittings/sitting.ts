@@ -62,10 +62,10 @@ let closeQueue = () => {};
 function showQueue() {
   const view = () => html`<p class="ask" role="status">${queueText}</p>`;
   // The back key closes the overlay. A student who still waits in the queue sees it again.
-  const onClose = () => {
+  const onDismiss = () => {
     if (state.queued) showQueue();
   };
-  closeQueue = showOverlay(queueText, view, { ignoresTapsBeside: true, onClose });
+  closeQueue = showOverlay(queueText, view, { ignoresTapsBeside: true, onDismiss });
 }
 /** Loads the paper. While the server has the student wait in a queue, it is asked again and again. */
 async function askForPaper({ key: exam, startDay, startTime }: GivenExam, mode: 'sit' | 'read') {
@@ -257,7 +257,7 @@ function showEnd(text: string, button: string, savedLine = () => '') {
     text,
     () => html`${savedLine() ? html`<p class="of-what" role="status">${savedLine()}</p>` : ''}<p class="ask">${text}</p>
       <div class="answers"><button class="main" data-focus @click=${leave}>${button}</button></div>`,
-    { ignoresTapsBeside: true, onClose: close },
+    { ignoresTapsBeside: true, onDismiss: close },
   );
   function leave() {
     closeOverlay();
