@@ -15,7 +15,12 @@ const partsRoot = 'data/parts';
  * Downloads an archive and checks its signature. The parts of an interrupted download may be of an older archive with
  * the same name: if the check fails then, the whole archive is downloaded again.
  */
-async function fetchSigned(url: string, publicKey: string, onProgress: (fraction: number) => void) {
+async function fetchSigned(
+  url: string,
+  publicKey: string,
+  onProgress: (fraction: number) => void,
+  isSecondTry = false,
+): Promise<Uint8Array<ArrayBuffer>> {
   const folder = `${partsRoot}/${url.slice(url.lastIndexOf('/') + 1)}`;
   const hadParts = (await entryNames(folder)).length > 0;
   const data = await download(url, folder, { onProgress }).catch(error => {
@@ -26,7 +31,7 @@ async function fetchSigned(url: string, publicKey: string, onProgress: (fraction
   const isGood = await isSigned(zip, url, publicKey);
   await remove(folder).catch(() => {});
   if (isGood) return zip;
-  if (hadParts) return fetchSigned(url, publicKey, onProgress);
+  if (hadParts && !isSecondTry) return fetchSigned(url, publicKey, onProgress, true);
   throw new ArchiveError('The download is damaged.');
 }
 

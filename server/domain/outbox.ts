@@ -85,18 +85,21 @@ interface Waiting {
    */
   sms: number | null;
 }
-let delivering: Promise<unknown> | undefined;
-/** Sends all messages that are due. If they are being sent already, this waits until that is done. */
-export function deliver(): Promise<unknown> {
-  if (settings.demo) return Promise.resolve();
-  delivering ??= Promise.all(Array.from({ length: mostAtOnce }, deliverNext))
-    .catch(error => log('failed', { where: 'outbox', error }))
-    .finally(() => {
-      delivering = undefined;
-    });
-  return delivering;
+/** The runs of `deliverDue` that have not ended yet. */
+const senders = new Set<Promise<unknown>>();
+/** Sends all messages that are due, several at a time, and waits until that is done. */
+export async function deliver() {
+  if (settings.demo) return;
+  while (senders.size < mostAtOnce) {
+    const sender: Promise<unknown> = deliverDue()
+      .catch(error => log('failed', { where: 'outbox', error }))
+      .finally(() => senders.delete(sender));
+    senders.add(sender);
+  }
+  await Promise.all(senders);
 }
-async function deliverNext() {
+/** Sends one message after another, until none is due. */
+async function deliverDue() {
   for (let message = takeNext(); message; message = takeNext()) {
     const { id, channel, recipient, text, tries } = message;
     const isSent = await trySending(channel, recipient, text);

@@ -106,30 +106,37 @@ async function sendForOtherAccounts() {
   for (const { id: owner, phone } of readAccounts()) {
     if (owner === account.id || phone !== account.phone) continue;
     for (const entry of await readOutbox(owner)) {
-      if (entry.refused) continue;
-      let failures = 0;
-      while (!(await sendForAccount(owner, entry))) await pause(failures++);
+      // A message that the server can't take waits until its account is opened, like all that were written after it.
+      if (!entry.refused && !(await sendForAccount(owner, entry))) break;
     }
   }
 }
-/** Whether the next try may succeed, as after a lost connection. */
-const isTemporary = (error: unknown) =>
-  error instanceof CallError && ['offline', 'timeout', 'broken'].includes(error.reason);
-/** Returns false when the message has to be sent again. */
+/** Sends a message as often as it takes. Returns false when the server can't take it. */
 async function sendForAccount(owner: string, entry: OutgoingMessage) {
+  let serverFailures = 0;
+  for (let failures = 0; ; failures++) {
+    const outcome = await tryForAccount(owner, entry);
+    if (outcome === 'done') return true;
+    if (outcome === 'broken') serverFailures++;
+    const mayTryAgain = ['offline', 'timeout', 'broken'].includes(outcome) && serverFailures < mostFailures;
+    if (!mayTryAgain) return false;
+    await pause(failures);
+  }
+}
+/** Returns "done" when the message is sent or refused, and otherwise why the call has failed. */
+async function tryForAccount(owner: string, entry: OutgoingMessage) {
   try {
     await deliver([entry], { silent: true, account: owner });
   } catch (error) {
     if (error instanceof Refused) {
       await storeEntries([{ ...entry, refused: true }], owner);
-      return true;
+      return 'done';
     }
-    // After a failure that is not temporary, the message waits until its account is opened.
-    return !isTemporary(error);
+    return error instanceof CallError ? error.reason : 'unknown';
   }
   removeFromJournal([entry], owner);
   await sql([removeStatement([entry.localId])]);
-  return true;
+  return 'done';
 }
 
 export type Draft = Pick<OutgoingMessage, 'group' | 'groupName' | 'text' | 'files' | 'toId' | 'toName'>;

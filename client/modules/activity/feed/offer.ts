@@ -2,12 +2,15 @@
 import { html } from 'lit-html';
 import { shell } from '../../../frame/shell.ts';
 import { redraw } from '../../../kit/draw.ts';
+import { say } from '../../../kit/messages.ts';
 
 /** The shell turns notifications on and off. The feed loads this file only if the shell can do so. */
 const alerts = shell.alerts!;
-function answer(wanted: boolean) {
-  void alerts.answer(wanted).catch(console.error);
+async function answer(wanted: boolean) {
+  const answering = alerts.answer(wanted).catch(console.error);
+  // The question disappears at once.
   redraw();
+  if (!(await answering)) say('Please allow notifications in the settings of your browser.');
 }
 const answerButton = (label: string, wanted: boolean) =>
   html`<button class="quiet" @click=${() => answer(wanted)}>${label}</button>`;
