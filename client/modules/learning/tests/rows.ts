@@ -15,7 +15,7 @@ interface RowSettings<Row> {
   /** Draws buttons behind the options of a row. */
   tools?(row: Row, index: number): unknown;
 }
-/** What screen readers say after the option's number. */
+/** What screen readers say after the option's number: "2, right". */
 const resultText = { right: ', right', wrong: ', wrong' };
 
 export function answerRows<Row extends { id: number }>(
@@ -29,7 +29,8 @@ export function answerRows<Row extends { id: number }>(
     const tap = () => {
       if (!isChosen) choose?.(row, option);
     };
-    return html`<button role="radio" aria-checked=${isChosen} aria-label=${`${option}${outcome ? resultText[outcome] : ''}`}
+    const label = outcome ? `${option}${resultText[outcome]}` : String(option);
+    return html`<button role="radio" aria-checked=${isChosen} aria-label=${label}
       aria-disabled=${choose ? nothing : 'true'} class=${outcome ?? ''}
       @click=${tap}><i>${option}</i></button>`;
   };
