@@ -28,5 +28,6 @@ try {
 
 /** The address to which the portal sends its calls. */
 export const portalServer = `${window.OVConfig.account}/portal`;
-Object.assign(window.OVConfig, { box_server: portalServer, fs: `${portalServer}/Upload/` });
-window.getFileServer = () => `${portalServer}/Upload`;
+const fileServer = `${portalServer}/Upload`;
+Object.assign(window.OVConfig, { box_server: portalServer, fs: `${fileServer}/` });
+window.getFileServer = () => fileServer;
