@@ -23,9 +23,9 @@ export const worksheetService = service('dwrChatService', {
   /** Gives a class a worksheet as homework. The worksheet module calls this. */
   giveWorksheet: adds('addWrkshtHw', 'staff', 'group:classGroup day:day code subject:words50 topic:words50 stars'),
   /**
-   * With the parameters of `askStanding`, returns who has done a worksheet, and how many `rounds` they played. With those
-   * of `askReminder`, reminds a class of its worksheets. `submission` is the id that `colouring` needs, and null for a
-   * student who has handed in nothing.
+   * With the parameters of `askStanding`, returns who has done a worksheet, and how many `rounds` they played. With
+   * those of `askReminder`, reminds a class of its worksheets. `submission` is the id that `colouring` needs, and null
+   * for a student who has handed in nothing.
    */
   standing: does('getWrkshtStat', 'staff', 'id asked', {
     students: 'schRes: name _ rounds# submitted:yes submission?',

@@ -88,7 +88,7 @@ export function isSomebodyGuessing(number: string, asker: Asker, source: string)
 }
 
 /** Whether the device that asks gets a one-time password of four digits, which works on this device alone. */
-export function hasAllowance(number: string, asker: Asker, source: string) {
+export function mayGetDevicePassword(number: string, asker: Asker, source: string) {
   if (isSomebodyGuessing(number, asker, source)) return false;
   const isStranger = source === asker.address;
   const limits = isStranger ? mostSent.strangers : mostSent.provedDevice;

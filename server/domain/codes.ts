@@ -17,10 +17,10 @@ import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import {
   type Asker,
-  hasAllowance,
   inTurn,
   isFromSourceSql,
   isSomebodyGuessing,
+  mayGetDevicePassword,
   noteAttempt,
   sourceOf,
   triesLeft,
@@ -103,7 +103,7 @@ export async function sendOtpBy(destination: Destination, number: string, asker:
   const time = now();
   // A password is counted before it is sent. Otherwise several requests at the same time could exceed the limit.
   const shared = inTurn(number, () => {
-    if (!hasAllowance(number, asker, source)) return findOrAddSharedPassword(number, destination, more);
+    if (!mayGetDevicePassword(number, asker, source)) return findOrAddSharedPassword(number, destination, more);
     noteAttempt('sent', number, source, time);
     return undefined;
   });

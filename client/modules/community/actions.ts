@@ -47,7 +47,7 @@ export async function loadComments(post: Post) {
   const thread = reply.comments.map(row => ({ ...row, writtenAt: serverTime(row.time) }));
   changePost(post, { thread, comments: thread.length });
 }
-/** Answers true once the server has saved the comment. */
+/** Sends a comment. Returns whether the server has saved it. */
 export async function addComment(post: Post, text: string, written: Written) {
   const { key, authorKey: author } = post;
   // A retry after a lost reply sends the count of the first try. With another count it would add a second comment.
