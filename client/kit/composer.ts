@@ -129,6 +129,7 @@ export function createComposer(settings: ComposerSettings): Composer {
     hasUnsentChanges = true;
     saved?.onChange();
     if (!draft) return;
+    // A draft can only have files that can be read again: from their copy on the device, or from the server.
     const files = itemsInOrder().filter(item => (item.path || item.stored) && !isInSavedRecord(item));
     writeDraft(draft, state.text);
     writeDraft(filesDraft, files.length ? JSON.stringify(files.map(toDraft)) : '');

@@ -1,8 +1,8 @@
 /**
- * Ignores taps that hit something else than the person aimed at. Who taps twice, or again because a reply is slow, taps
- * the same place. The second tap counts only on the control that the first one hit, and not on what has moved or opened
- * there since. A tap on another place always counts. The bottom menu and the frames are different pages, so all pages
- * share one memory of the last tap.
+ * Ignores taps that hit something else than the person aimed at. People who tap twice, or again because a reply is
+ * slow, hit the same place. The second tap counts only on the control that the first one hit, and not on what has moved
+ * or opened there since. A tap on another place always counts. The bottom menu and the frames are different pages, so
+ * all pages share one memory of the last tap.
  */
 import { isBack } from './back-button.ts';
 import { drawNow } from './draw.ts';
@@ -74,16 +74,17 @@ function isStillThere(control: Element | null, { clientX, clientY }: MouseEvent)
   drawNow();
   return controlAt(document.elementFromPoint(clientX, clientY)) === control;
 }
+/** Whether the tap hits the same place as the last one. */
+function isAtSamePlace(event: MouseEvent) {
+  if (event.detail > 1) return true;
+  const isTouch = (event as PointerEvent).pointerType === 'touch';
+  return isTouch && Math.hypot(event.screenX - taps.x, event.screenY - taps.y) < samePlacePixels;
+}
 /** Whether the tap hits something else than the person aimed at. */
 function isMisplaced(event: MouseEvent, time: number, control: Element | null) {
-  const { pointerType } = event as PointerEvent;
-  const isAtSamePlace =
-    event.detail > 1 ||
-    (pointerType === 'touch' && Math.hypot(event.screenX - taps.x, event.screenY - taps.y) < samePlacePixels);
-  repeated = isAtSamePlace && taps.shown < taps.time;
-  // Something new came on view while the finger was down, and the tap would press that.
+  // If something new came on view while the finger was down, the tap would press that.
   if (taps.finger && time < taps.shown && taps.finger.on !== control) return true;
-  if (!isAtSamePlace) return false;
+  if (!isAtSamePlace(event)) return false;
   if (!isStillThere(control, event)) return true;
   const isSameControl = control === taps.on && nameOf(control) === taps.name;
   if (isSameControl) return false;
@@ -106,6 +107,7 @@ function checkClick(event: MouseEvent) {
   if (!isSameTap) {
     const time = taps.finger?.time ?? Date.now();
     const control = controlAt(event.target);
+    repeated = isAtSamePlace(event) && taps.shown < taps.time;
     const ignored = isMisplaced(event, time, control);
     Object.assign(taps, { stamp, detail, time, x, y, ignored, finger: undefined });
     if (!ignored) Object.assign(taps, { on: control, name: nameOf(control) });

@@ -54,7 +54,8 @@ for (const platform of [keys.androidPackage, keys.iosPackage]) {
   const version = parameters.get(platform);
   if (version !== null) storage.set(platform, version);
 }
-// Without this entry the browser has deleted `localStorage`, but not the app's files. The installer stores it again.
+// If this entry is missing, the browser has deleted `localStorage`, but not the app's files. The installer stores it
+// again.
 if (!storage.get(keys.appRoot)) location.replace('/?install');
 
 const [frames, home, above] = ['frames', 'home', 'above'].map(id => document.getElementById(id)!);
@@ -62,7 +63,8 @@ offerFunctionsToModules();
 
 if (!people.number) openSignInScreen('number');
 else if (storage.get(keys.signInMark) !== signInMarkValue) {
-  // The person has signed in with an older version of the app, and has to sign in again.
+  // The person has signed in with an older version of the app, and has to sign in again. The mark is stored first, so
+  // that this happens only once.
   storage.set(keys.signInMark, signInMarkValue);
   void logOut();
 } else view.screen = 'accounts';

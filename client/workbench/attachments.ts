@@ -156,7 +156,7 @@ function playButton(item: Outgoing) {
 const sizeAndDuration = ({ size, duration }: Outgoing) =>
   html`<span>- ${[sizeText(size), duration].filter(Boolean).join(' - ')}</span>`;
 function outgoingRow(item: Outgoing) {
-  // A running recording shows only its seconds.
+  // A running recording shows only its seconds, and ends when its row leaves the page.
   const isRecording = item.state === 'recording';
   const description = isRecording ? '' : html`${nameView(item)} ${sizeAndDuration(item)}`;
   return html`

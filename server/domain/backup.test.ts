@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
@@ -58,7 +58,8 @@ test('a backup that is made while people add and delete files has every file tha
   const noticeCount = rowCount('notice');
   store.close();
   // When the data disk isn't mounted, its folder is missing or empty. The backup then has to keep its files.
-  for (const folder of ['nowhere', ''])
+  mkdirSync(join(root, 'empty'));
+  for (const folder of ['missing', 'empty'])
     await assert.rejects(backUp({ ...settings, data: join(root, folder) }, copy), /no files in/);
 
   settings.data = copy;

@@ -49,7 +49,7 @@ export const sessionsOf = (caller: Caller) =>
  * The classes of a session with the number of their subjects, and of their chat groups that have no teacher yet. A
  * `Row` has the listed columns: "#" marks a number, and "?" a column that can be null.
  */
-export const classesWithUntaught = ({ branch, head }: Caller, session: number | null) =>
+export const classesWithCounts = ({ branch, head }: Caller, session: number | null) =>
   store.all<Row<'id name subjects# untaught#'>>(
     `select cast(id as text) id, name, (select count(*) from subject where class = class.id) subjects,
        (select count(*) from chat_group g where g.class = class.id and g.branch = ?

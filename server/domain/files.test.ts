@@ -22,7 +22,7 @@ test('a file stays while any record uses it, and goes with the last one', async 
   await openDemo();
   const asha = actAs(demoPhones.asha);
   const chat = asha.service(chatService);
-  const [first, second, third] = ['a', 'b', 'c'].map(end => `f${end.repeat(28)}`) as [string, string, string];
+  const [first, second, third] = ['a', 'b', 'c'].map(end => `f${end}`) as [string, string, string];
   for (const id of [first, second, third]) addFile(id, asha.account.id);
   /** The stored list of one file, whose name has quotes and commas. In a stored list, these also separate the files. */
   const listOf = (id: string) => `${id}@what "is", this%2C.txt@1@,`;
@@ -52,7 +52,7 @@ test('a file stays while any record uses it, and goes with the last one', async 
   );
 
   // A message can name a file that its sender has removed in the meantime.
-  const removed = `f${'d'.repeat(28)}`;
+  const removed = 'fd';
   await assert.rejects(write(listOf(removed)), { code: commonCodes.withReason, message: /not there any more/ });
 
   const newest = (await chat.newestMessages({ group: group.key })).messages;

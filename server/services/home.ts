@@ -6,7 +6,7 @@ import { coachingHome, schoolHome, sessionFromText } from '../../contract/servic
 import type { Caller } from '../domain/accounts.ts';
 import { activitiesFor } from '../domain/activities.ts';
 import { coursesOf } from '../domain/batches.ts';
-import { classesWithUntaught, sessionsOf } from '../domain/classes.ts';
+import { classesWithCounts, sessionsOf } from '../domain/classes.ts';
 import { today } from '../domain/clock.ts';
 import { balanceOf, owesTooMuch } from '../domain/fees.ts';
 import { figuresOf, isOffice } from '../domain/home.ts';
@@ -29,6 +29,7 @@ const figureRows = (caller: Caller, session: number | null, day: string) =>
 /** The activities, such as a trip, that a student can pay for online. */
 const payablesOf = (caller: Caller) =>
   activitiesFor(caller).map(({ name, value: { about, amount } }) => {
+    // The app knows the activity by `item`, and starts its payment with `key`. Both are the same text.
     const key = opaque('activity', name);
     return { name, about, amount: rupees(amount), item: key, key };
   });
@@ -49,7 +50,7 @@ serve(schoolHome, {
       figures: figureRows(caller, shownSession, isDay(day) ? day : today()),
       sessions,
       // The classes are always those of the running session, even if the caller has chosen another one.
-      classes: classesWithUntaught(caller, academicSession),
+      classes: classesWithCounts(caller, academicSession),
       payables: student ? payablesOf(caller) : [],
       waiting: holds(caller, 'promotion') ? countStudentsToPromote(caller) : null,
     };

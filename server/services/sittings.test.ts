@@ -62,7 +62,7 @@ test('a paper opens from the first to the last second, without its right answers
   await assert.rejects(readResult(key), refused(commonCodes.notAllowed));
   setClock(starts);
   const { questions, time } = await openPaper(key);
-  assert.equal(Date.parse(`${time.replace(' ', 'T')}+05:30`), starts);
+  assert.equal(time, wireTime(starts));
   assert.deepEqual([...new Set(questions.map(({ correct }) => correct))], ['']);
   setClock(ends);
   await assert.rejects(openPaper(key), refused(learningCodes.examOver));
@@ -195,6 +195,7 @@ test('one device holds the exam until a teacher frees it; a reset starts it anew
   const [device] = (await ravi().device({ sitting })).devices;
   assert.deepEqual([device?.name, device?.model], ['Nina Paul', 'Pixel']);
   await ravi().freeDevice({ sitting, answers: 'keep' });
+  // The phone can still save answers until another device opens the exam.
   await save(question!.key);
   const [onTablet] = (await openPaper(key, 'tablet')).questions;
   assert.equal(onTablet?.answer, '1');
@@ -395,6 +396,7 @@ test('the options of a question keep their order once a student has opened the e
     refused(commonCodes.withReason),
     'with 0 marks it would be a stem',
   );
+  // Words can be corrected, an option added at the end, and another option marked as the right one.
   await save([`${first}!`, second, ...rest, 'One more'], { correct: '0' });
   await writer.publishExam({ exam, published: true });
 });

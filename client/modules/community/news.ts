@@ -46,7 +46,10 @@ const toNews = (rows: readonly NewsRow[], lastOpened: Date) =>
     return store({ ...row, happenedAt, isNew: happenedAt > lastOpened });
   });
 
-/** Adds the latest notifications. As `createRefresher` expects, undefined says that the call has failed. */
+/**
+ * Adds the latest notifications. The function given to `createRefresher` returns undefined if its call has failed, and
+ * false if there is nothing more to load.
+ */
 export const refreshNews = createRefresher(async () => {
   const newest = news.list[0]?.key;
   const reply = await quietly(community.news, { newest: newest ?? noneOnPhone });
@@ -72,6 +75,7 @@ async function loadOlder() {
   const oldest = news.list.at(-1);
   if (!oldest || news.isLoadingOlder || news.isComplete) return;
   news.isLoadingOlder = true;
+  // With the key of a notification, `olderPosts` returns older notifications.
   const reply = await quietly(community.olderPosts, { anchor: '', keys: [oldest.key], keyType: 'news', each: [] });
   news.isLoadingOlder = false;
   if (!reply) return;

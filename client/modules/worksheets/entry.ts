@@ -14,8 +14,8 @@ export interface CatalogueEntry {
   mode: string;
   db: string;
   /**
-   * The page that shows the worksheet: its address (`u`), name (`h`), picture (`i`), colour of the cover (`c`) and
-   * orientation (`o`).
+   * What all worksheets of one kind share: the address of their page (`u`), the name of the kind, such as "Counting"
+   * (`h`), a picture (`i`), the colour of the cover (`c`) and the orientation (`o`).
    */
   src: { u: string; h: string; i: string; c?: string; o: string };
 }

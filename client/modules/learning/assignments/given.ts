@@ -154,13 +154,12 @@ const settings: ComposerSettings = {
  * or with what the student has typed since and not submitted.
  */
 function writeAnswer(given: GivenRow, ownSubmission: SubmissionRow | undefined, afterSubmitting: () => unknown) {
-  // The key with which calls name the student's submission.
-  const { submission } = given;
-  const composer = composerFor(`assignment ${submission}`, settings);
+  const submissionKey = given.submission;
+  const composer = composerFor(`assignment ${submissionKey}`, settings);
   composer.begin(ownSubmission?.text ?? '', readStoredList(ownSubmission?.files));
   async function submit() {
     if (!(await composer.isReady()) || !(await askSure(`Submit: ${titleOf(given)}`))) return;
-    const answer = { text: composer.text.trim(), files: composer.filesText(), submission };
+    const answer = { text: composer.text.trim(), files: composer.filesText(), submission: submissionKey };
     const call = service.submitAssignment(answer, composer);
     if (!(await ask(call, { successText: texts.submitted }))) return;
     composer.reset();

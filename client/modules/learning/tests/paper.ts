@@ -79,8 +79,8 @@ export async function openTest(test: GivenTest) {
   if (!isLoaded) return false;
   // `test` comes from the list, which is newer than the loaded paper: another phone may have submitted the test since.
   paper.test = test;
-  if (!paper.isOpen || test.submitted) return review();
-  continueTest();
+  if (!paper.isOpen || test.submitted) await review();
+  else continueTest();
   return true;
 }
 function continueTest() {
@@ -95,7 +95,7 @@ function continueTest() {
   void checkForEnd();
 }
 type OpenedPaper = NonNullable<Awaited<ReturnType<typeof server.start>>>;
-/** The choices of a paper, with those that it lacks and this phone has stored. */
+/** The choices of a paper, together with those that only this phone has. */
 async function allChoices({ questions, key: sheet, choices }: OpenedPaper, { isKept }: { isKept: boolean }) {
   // The server's reply lacks only the choices that are not sent yet. A paper that was kept on the phone lacks all choices
   // that the student has made since.
@@ -162,7 +162,7 @@ async function checkForEnd() {
   if (!(await sendChoices())) return;
   const isOver = await refresh(test => quietly(server.answerKey, { test }));
   if (!isOver || !paper.isOpen) return;
-  // A test that is over before its time was submitted, for example on another phone.
+  // If there is time left, the student has submitted the test, for example on another phone.
   say(hasTimeLeft() ? moduleTexts.submitted : overText, 'note');
   countdown.stop();
   paper.isOpen = false;
@@ -185,18 +185,14 @@ export async function saveNow() {
 }
 
 /** Shows the test after its end, with the right answers if the teacher lets students see them. */
-async function review(isSubmitted = false) {
+async function review({ areChoicesSent = false } = {}) {
   countdown.stop();
   paper.isOpen = false;
-  const areAllSent = isSubmitted || (await ask(sendChoices(), { coversPage: true }));
-  if (!areAllSent) {
-    say(keptText, 'note');
-    return true;
-  }
+  const areAllSent = areChoicesSent || (await ask(sendChoices(), { coversPage: true }));
+  if (!areAllSent) return say(keptText, 'note');
   const isOver = await refresh(test => ask(server.answerKey({ test }), { coversPage: true }));
-  // The phone's clock was ahead, and by the server's clock the test is still running.
+  // If the phone's clock was ahead, the test is still running by the server's clock.
   if (isOver === false && hasTimeLeft()) continueTest();
-  return true;
 }
 const overText = 'The time is over. What you chose counts.';
 function endTest() {
@@ -229,6 +225,5 @@ export async function submit() {
   if (!reply) return;
   paper.choices = reply.choices;
   noteSubmission(reply.time);
-  const isSubmitted = true;
-  await review(isSubmitted);
+  await review({ areChoicesSent: true });
 }
