@@ -40,6 +40,7 @@ import { isDiskFull, store } from './store/store.ts';
 /** The caller of a public method, who may not have signed in yet. */
 export interface Visitor {
   session: Session | undefined;
+  /** The visitor's device and IP address, by which wrong passwords are counted. */
   asker: Asker;
   /** Signs the visitor in and returns the key of the new session. */
   signIn(phone: string, how: { byOtp: boolean }): string;

@@ -117,6 +117,7 @@ export function createNames<Row extends Named>(options: Options<Row>) {
     };
     const readInput = (event: Event) => {
       typedNames[row.id] = typed(event);
+      // A name is checked when it is saved. After that, its problem disappears as soon as the name is right.
       if (problems[row.id]) problems[row.id] = checkRule(typed(event).trim(), rule);
     };
     return html`<form class="row" @submit=${submit}>
@@ -127,15 +128,19 @@ export function createNames<Row extends Named>(options: Options<Row>) {
       <button class="tool" aria-label="Save">${icon('check')}</button></form>`;
   }
   function nameView(row: Row) {
-    if (typedNames[row.id] !== undefined) return renamingView(row);
     const text = html`${pictureOf?.(row)}<span class="text"><b>${row.name}</b></span>`;
     const choose = () => {
       records.markOpened(row);
       open?.(row);
     };
-    return html`${open ? html`<button class="row" @click=${choose}>${text}${icon('next')}</button>` : html`<div class="row">${text}</div>`}
-      ${rename ? html`<button class="tool" aria-label="Rename ${row.name}" @click=${() => startRenaming(row)}>${icon('edit')}</button>` : ''}`;
+    return open
+      ? html`<button class="row" @click=${choose}>${text}${icon('next')}</button>`
+      : html`<div class="row">${text}</div>`;
   }
+  const renameButton = (row: Row) =>
+    rename
+      ? html`<button class="tool" aria-label="Rename ${row.name}" @click=${() => startRenaming(row)}>${icon('edit')}</button>`
+      : '';
   const switchesView = (row: Row) =>
     switches.map(({ label, isOn, flip }) =>
       labelledSwitch(
@@ -152,12 +157,18 @@ export function createNames<Row extends Named>(options: Options<Row>) {
     remove
       ? html`<button class="tool" aria-label="Delete ${row.name}" @click=${() => deleteRow(row)}>${icon('bin')}</button>`
       : '';
-  // Two or more switches don't fit beside the name, so they get a line of their own.
-  const rowView = (row: Row) =>
-    switches.length > 1
-      ? html`<li><div class="record">${nameView(row)}${deleteButton(row)}</div><div class="filters">${switchesView(row)}</div></li>`
-      : html`<li class="record" aria-current=${records.isOpenedLast(row) ? 'true' : nothing}>
-          ${nameView(row)}${switchesView(row)}${deleteButton(row)}</li>`;
+  function rowView(row: Row) {
+    const isRenaming = typedNames[row.id] !== undefined;
+    const name = isRenaming ? renamingView(row) : html`${nameView(row)}${renameButton(row)}`;
+    // Two or more switches don't fit beside the name, so they get a line of their own.
+    if (switches.length > 1) {
+      return html`<li>
+        <div class="record">${name}${deleteButton(row)}</div>
+        <div class="filters">${switchesView(row)}</div></li>`;
+    }
+    return html`<li class="record" aria-current=${records.isOpenedLast(row) ? 'true' : nothing}>
+      ${name}${switchesView(row)}${deleteButton(row)}</li>`;
+  }
 
   return {
     /** Loads the names. A new name that was typed into a row but never saved is dropped. */

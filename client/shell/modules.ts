@@ -4,7 +4,7 @@ import type { AlertTarget } from '../../contract/topics.ts';
 import type { IconName } from '../kit/icons.ts';
 
 export interface Module {
-  /** The module's name in updates and for its frame. */
+  /** The module's name in updates, and in calls such as `openModule('Chat')`. */
   name: string;
   /** The folder of the module's pages in the installed app. */
   folder: string;

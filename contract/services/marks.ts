@@ -71,8 +71,12 @@ export interface ResultSubject extends MarkedSubject {
   /** "S" by default. When the last subject has the type "C", all subjects with marks get the grade "A". */
   type?: string | undefined;
 }
-/** Removes colons and commas from a name, because they separate the values in the texts below. */
+/** Removes colons and commas from a name, because they separate the values in the texts of `toSubjectTexts`. */
 const withoutSeparators = (name: string) => name.replace(/[:,]/g, ' ');
+/**
+ * Writes the subjects of a result as two texts. `subjects` is "72:Maths:N:5:S,8:Art:Y:6:S", with mark, name, `graded`, id
+ * and type of each subject. `absent` is "N,N", with a letter for each subject.
+ */
 export const toSubjectTexts = (subjects: readonly ResultSubject[]) => ({
   subjects: subjects
     .map(({ mark, name, graded, id, type = 'S' }) => [mark, withoutSeparators(name), flag(graded), id, type].join(':'))

@@ -1,4 +1,4 @@
-/** The assignments of the demo: one is due soon, one has more time, and one was reviewed. */
+/** The assignments of the demo, with some answers of students. */
 import { roles } from '../../contract/records.ts';
 import { handOut, stateLetters } from '../domain/assignments.ts';
 import { dayLength, now } from '../domain/clock.ts';

@@ -381,5 +381,6 @@ function fillPages(branch: number, pages: readonly DemoPage[], posts: readonly D
 export function fillCommunity(branches: Record<'main' | 'lakeside' | 'summit', number>) {
   fillPages(branches.main, greenfieldPages, greenfieldPosts);
   fillPages(branches.summit, summitPages, summitPosts);
+  // Lakeside has no posts, only its main page.
   store.change('community_page', { branch: branches.lakeside }, { name: 'Lakeside Campus' });
 }

@@ -102,8 +102,10 @@ test('however often strangers ask for codes, the owner of the number can sign in
   asker = { device: 'script', address: 'the same Wi-Fi' };
   for (let n = 0; n < 200; n++) assert.equal((await enterOtp(`100000000${n + 100}`)).code, loginCode.wrong);
   asker = { device: 'new', address: 'the same Wi-Fi' };
-  const { digits, before: earlierMessage } = await sendOtp();
-  assert.deepEqual([digits, earlierMessage instanceof Date], [12, true]);
+  const { digits, before: messageTime } = await sendOtp();
+  assert.equal(digits, 12);
+  // The new phone tells the owner when the last message was sent.
+  assert.ok(messageTime instanceof Date);
   assert.equal((await enterOtp(longCode)).code, loginCode.ok);
   // When the reply is lost, the code can be entered again, but only on this phone and until the owner goes on.
   const { numberKey } = await enterOtp(longCode);
@@ -157,7 +159,7 @@ test('nobody gets accounts without having proved the number', async () => {
     [false, true],
   );
 
-  // The id of the number is not enough: without a session it opens no accounts and sets no PIN.
+  // The key of the number is not enough: without a session it opens no accounts and sets no PIN.
   cookie = undefined;
   assert.equal((await signIn(numberKey)).accounts, undefined);
   assert.equal((await signIn(numberKey, '9999')).code, loginCode.notSignedIn);
@@ -170,7 +172,7 @@ test('nobody gets accounts without having proved the number', async () => {
   // People who have signed in with the PIN can't change it. That needs a new one-time password.
   assert.equal((await signIn(numberKey, '1111')).code, loginCode.notSignedIn);
 
-  // The id of one number doesn't open its accounts in the session of another number.
+  // The key of one number doesn't open its accounts in the session of another number.
   cookie = startSession(demoPhones.asha, { byOtp: true });
   assert.equal((await signIn(numberKey)).code, loginCode.notSignedIn);
 });

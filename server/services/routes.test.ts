@@ -9,19 +9,23 @@ import { actAs, demoPhones, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
 
+const details = {
+  name: 'Hill',
+  bus: '4',
+  registration: 'MH 1',
+  busPhone: '9000000905',
+  driver: 'Om',
+  driverPhone: '9000000906',
+};
+/** Mohan looks after the buses. Meera and Nina are students of the same section. */
+const people = () => ({
+  mohan: actAs(demoPhones.mohan).service(routeService),
+  meera: actAs(demoPhones.meera),
+  nina: actAs(demoPhones.nina),
+});
+
 test('students are put on a route and taken off it, and get the messages to its travellers', async () => {
-  // Mohan looks after the buses. Meera and Nina are students of the same section.
-  const mohan = actAs(demoPhones.mohan).service(routeService);
-  const meera = actAs(demoPhones.meera);
-  const nina = actAs(demoPhones.nina);
-  const details = {
-    name: 'Hill',
-    bus: '4',
-    registration: 'MH 1',
-    busPhone: '9000000905',
-    driver: 'Om',
-    driverPhone: '9000000906',
-  };
+  const { mohan, meera, nina } = people();
   await assert.rejects(mohan.addRoute({ ...details, driverPhone: '1' }), refused(commonCodes.notValid));
   const { id: route } = await mohan.addRoute(details);
   const travellers = async () => (await mohan.travellers({ route })).travellers.map(({ name }) => name);
@@ -49,16 +53,27 @@ test('students are put on a route and taken off it, and get the messages to its 
   await send('sms', [meera.account.member]);
   const [newestMessage] = readOutbox();
   assert.equal(newestMessage?.to, demoPhones.meera);
+});
 
-  // Two colleagues edit the route at the same time. Each save changes only what its person has edited: Nina is taken
-  // off the bus while Meera stays, and the new phone number stays when the bus number is saved.
-  await mohan.chooseTravellers({ route, students: [], place: meera.account.section, changed: nina.account.member });
-  assert.deepEqual(await travellers(), ['Meera Das']);
+test('when two colleagues edit a route at the same time, each save changes only what its person has edited', async () => {
+  const { mohan, meera, nina } = people();
+  const { id: route } = await mohan.addRoute(details);
+  const place = meera.account.section;
+  await mohan.chooseTravellers({ route, place, students: [meera.account.member, nina.account.member] });
+  // The colleague who takes Nina off the bus doesn't see yet that Meera travels on it too. Meera stays.
+  await mohan.chooseTravellers({ route, place, students: [], changed: nina.account.member });
+  const { travellers } = await mohan.travellers({ route });
+  assert.deepEqual(
+    travellers.map(({ name }) => name),
+    ['Meera Das'],
+  );
+  // The new phone number stays when a colleague, who still sees the old one, saves the number of the bus.
   await mohan.changeRoute({ ...details, route, driverPhone: '9000000907', changed: 'driverPhone' });
   await mohan.changeRoute({ ...details, route, bus: '5', changed: 'bus' });
   const { bus, driverPhone } = (await mohan.routes()).routes.find(({ id }) => id === String(route))!;
   assert.deepEqual([bus, driverPhone], ['5', '9000000907']);
+});
 
-  // Administrators don't have the right to the buses unless it was given to them.
+test("administrators don't have the right to the buses unless it was given to them", async () => {
   await assert.rejects(actAs(demoPhones.asha).service(routeService).routes(), refused(commonCodes.notAllowed));
 });

@@ -30,6 +30,7 @@ const root: Folder = { id: '-1', key: '', name: 'Drive' };
 export const drive = store({
   /** The folders from the root to the open one. */
   path: [root],
+  /** The rows of the open folder, undefined while it isn't known what the folder contains. */
   rows: undefined as DriveRow[] | undefined,
   /** The keys with which this account can remove the files that it has added to the open folder, by the files' ids. */
   removalKeys: new Map<string, string>(),
@@ -59,8 +60,8 @@ export const storeTopFolders = (folders: readonly DriveFolder[]) =>
   );
 
 /**
- * Shows the rows of the open folder that are stored on the device. If there are none, the folder is empty only if the
- * server has `answered`. Before that its rows stay undefined.
+ * Shows the rows of the open folder that are stored on the device. If none are stored, the folder is shown as empty only
+ * when the server has `answered`. Until then it may have rows that this device has never loaded.
  */
 async function showFolder({ answered }: { answered: boolean }) {
   const { path } = drive;
@@ -84,12 +85,12 @@ export async function openFolder(path: Folder[]) {
   if (path !== drive.path) drive.rows = undefined;
   Object.assign(drive, { path, failed: false });
   await showFolder({ answered: hasTopFolders && path.length === 1 });
-  /** False once somebody has opened another folder, while this one was still loading. */
-  const isStillOpen = () => path === drive.path;
   const { id: parent, key } = path.at(-1)!;
   // The root has no key. Its folders come with the dashboard.
   if (!key) return;
   const level = path.length;
+  /** False once the person has opened another folder, while this one was still loading. */
+  const isStillOpen = () => path === drive.path;
   const reply = await ask(server.folder({ folder: key }), { quiet: true });
   if (!reply) {
     if (isStillOpen()) drive.failed = true;

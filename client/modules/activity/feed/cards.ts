@@ -11,14 +11,14 @@ import { iconOf } from './icons.ts';
 
 /**
  * Draws the ratings that a student got for a parents' meeting (PTM) as a table. The text names four areas, and has a
- * line for each subject with its ratings and a remark: "Homework,Behaviour,Progress,Reading@@English,3,4,4,5,Reads
- * well". Returns undefined for any other text.
+ * line for each subject with its ratings and, from some servers, a remark:
+ * "Homework,Behaviour,Progress,Reading@@English,3,4,4,5,Reads well". Returns undefined for any other text.
  */
 function reportTable(text: string) {
   const [areas = '', lines] = text.split('@@');
   if (lines === undefined || areas.split(',').length !== 4) return undefined;
   const headings = ['Subject', ...areas.split(','), 'Remark'];
-  // Some servers begin each line with a comma.
+  // Some servers also begin each line with a comma.
   const rows = lines
     .trim()
     .split('\n')

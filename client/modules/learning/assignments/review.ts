@@ -22,9 +22,12 @@ async function readDetails({ key }: AssignmentRow): Promise<AssignmentDetails | 
   return { assignment, files: reply.files, submissions: reply.submissions };
 }
 
+/** Whether the teacher waits for the student's answer, or for a new one because the first was given back. */
+const isAwaited = ({ state }: SubmissionRow) => state === 'open';
 /** Shows the stars of a student's answer and whether it was given back, or that there is no answer yet. */
-function progressView({ state: progress, text, files, rating }: SubmissionRow) {
-  if (progress !== 'open') return starsView(rating);
+function progressView(submission: SubmissionRow) {
+  const { text, files, rating } = submission;
+  if (!isAwaited(submission)) return starsView(rating);
   // An answer that the teacher gave back keeps its text and files.
   const wasGivenBack = !!text || !!files;
   return wasGivenBack
@@ -34,7 +37,7 @@ function progressView({ state: progress, text, files, rating }: SubmissionRow) {
 const studentRow = (submission: SubmissionRow, review: () => unknown) => html`<li class="record">
   <div class="row"><span class="text"><b>${submission.student}</b>${progressView(submission)}</span></div>
   ${
-    submission.state === 'open'
+    isAwaited(submission)
       ? ''
       : html`<button class="chip" aria-label="Review ${submission.student}" @click=${review}>Review</button>`
   }</li>`;
