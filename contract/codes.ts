@@ -5,7 +5,10 @@
  * send all of these codes: pages also show some of the texts by themselves.
  */
 
-/** The codes from `tooShort` to `empty` say what is wrong with a field: with `noMail`, its text is no mail address. */
+/**
+ * The codes from `tooShort` to `empty` are about the text of a field. Some say what is wrong with it: with `noMail`, it
+ * is no mail address. Others say what it has to be: `onlyPast` asks for a day in the past.
+ */
 export const commonCodes = {
   tooShort: 1,
   tooLong: 2,
@@ -14,9 +17,9 @@ export const commonCodes = {
   onlyLettersAndDigits: 5,
   noMobile: 6,
   noPhone: 7,
-  noPin: 8,
+  noPostcode: 8,
   noMail: 9,
-  noAddress: 10,
+  noWebAddress: 10,
   onlyPast: 11,
   onlyToday: 12,
   onlyFuture: 13,

@@ -10,7 +10,8 @@ export { replaceRows } from '../device/database.ts';
 
 /**
  * Runs statements in one transaction, after all earlier ones. On a full device, what they write lasts only until the
- * app is closed: then the outcomes are `unstored`. A page without a shell has no database, and gets no rows.
+ * app is closed: then the outcomes are `unstored`. A page without a shell has no database, and gets no rows. The shell
+ * uses the id of the page's frame to report which module a failed statement came from.
  */
 export const sql = (statements: readonly Statement[]): Promise<Outcomes> =>
   shell.runSql?.(statements, settings.frame) ?? Promise.resolve(statements.map(() => ({ rows: [], count: 0 })));

@@ -17,8 +17,8 @@ const textFormats: Record<string, { pattern: { test(text: string): boolean }; te
   mail: { pattern: { test: text => isMail(text, 254) }, text: texts.noMail },
   mobile: { pattern: /^([0-9]{10,11})$/, text: texts.noMobile },
   phone: { pattern: /^\d{3,6}[- ]?\d{5,8}$/, text: texts.noPhone },
-  postcode: { pattern: /^[0-9]{6}$/, text: texts.noPin },
-  webPage: { pattern: { test: text => !!webAddress(text) }, text: texts.noAddress },
+  postcode: { pattern: /^[0-9]{6}$/, text: texts.noPostcode },
+  webPage: { pattern: { test: text => !!webAddress(text) }, text: texts.noWebAddress },
   password: {
     pattern: /^(?=.*\d)(?=.*[a-z])(?=.*[A-Z]).{8,16}$/,
     text: '8 to 16 characters with a digit, a small and a capital letter',

@@ -43,7 +43,7 @@ function createAddressForm() {
     const place = await ask(postcodes.lookUp({ postcode }));
     // The person may have typed another postcode before the reply came.
     if (!place || form.values.postcode !== postcode) return;
-    if (!place.city) return say(texts.noPin);
+    if (!place.city) return say(texts.noPostcode);
     for (const name of ['city', 'state', 'country'] as const) form.write(name, place[name]);
   }
   return form;

@@ -36,6 +36,6 @@ if (showStoredList(document.getElementById('home')!)) {
   setTimeout(startShell, 200);
 } else {
   startShell();
-  // There is no stored list, whose texts would have opened the fonts.
+  // Drawing a stored list opens the fonts. Without a list this has to be done here.
   openFonts();
 }

@@ -66,6 +66,7 @@ const givenExams = columnList(
   'endTime',
   '_',
   'instructions',
+  /** Always empty: teachers write remarks about answers, not about a whole exam. */
   'remark',
   '_',
   '_',

@@ -18,6 +18,7 @@ export interface Payment {
   firstName: string;
   lastName: string;
   mail: string;
+  /** One phone number, or several joined by ",". */
   phone: string;
   /** The payment's opaque id, by which the payment page finds the payment. */
   key: string;
@@ -101,7 +102,7 @@ export const cardHandOff = (payment: Payment) =>
       `amount commission convAmt email etxnId fname hash lname merchant_key pInfo phone totAmt txnid ${noteNames} udf7`,
     ),
   );
-/** An activity that a student pays for. */
+/** An activity that a student of a school pays for, such as a trip. */
 export interface PaidActivity {
   /** The activity's id. */
   item: string;
@@ -114,6 +115,7 @@ export const walletHandOff = (payment: Payment, { item, name }: PaidActivity) =>
     aname: name,
     ...wireFields(payment, `email etxnId fname lname pInfo txnid ${noteNames}`),
     phone: payment.phone.split(',')[0]!,
+    // A payment by wallet has no surcharge.
     totAmt: payment.amount,
     otype: orgTypes.school,
   });

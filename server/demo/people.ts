@@ -138,9 +138,11 @@ Aadhya Joshi,Ishaan Verma,Pari Mehta,Rohan Iyer,Zoya Ali,Dhruv Patel,Kiara Dutta
 Tanvi Desai,Samar Khanna,Ira Bhatt,Aryan Mishra,Navya Rao`.split(/,\s*/);
 
 let lastPhone = 9_000_001_000;
-/** Adds an account for a new person, with the next free phone number. */
+/** Adds a person with the next free phone number. */
+const addNewPerson = (name: string) => addPerson(addPhone(String(++lastPhone), null), name);
+/** Adds a new person with an account. */
 export const addNewcomer = (name: string, branch: number, role: string, rights: string | null = null) =>
-  addAccount(addPerson(addPhone(String(++lastPhone), null), name), branch, role, rights);
+  addAccount(addNewPerson(name), branch, role, rights);
 
 /** Adds pupils to the sections of a school, except 7 B, which has only the people whom tests mention by name. */
 export function addPupils(branch: number) {
@@ -151,7 +153,7 @@ export function addPupils(branch: number) {
     branch,
   );
   return pupilNames.map((name, index) =>
-    addStudent(addPerson(addPhone(String(++lastPhone), null), name), branch, sections[index % sections.length]!.name),
+    addStudent(addNewPerson(name), branch, sections[index % sections.length]!.name),
   );
 }
 /** Puts a coaching student into a batch. */

@@ -104,7 +104,7 @@ export function lessonRegister(batch: number | null, { id: subject, name }: Name
   );
   return {
     starts: calendarYear(year).starts,
-    // A student who has this subject in two batches is told which batch it was.
+    // For a student who has this subject in two batches, the lesson's name includes the batch.
     lesson: account => ({
       id: `${subject}-${batch}`,
       name: students.get(account)!.inTwoBatches ? `${name} (${nameOfBatch(batch)})` : name,

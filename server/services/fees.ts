@@ -81,15 +81,16 @@ const receiptLines = (receipt: Receipt) => [
 serve(receiptService, {
   receipts({ account }) {
     const receipts = receiptsOf(account);
-    // The list also has receipts for optional charges, such as trips. These don't count in the balance, so their amounts
-    // are added to both sums: what was due and what was paid.
     const paid = sumOf(receipts);
-    return { due: rupees(balanceOf(account) + paid), paid: rupees(paid), receipts: receipts.map(receiptRow) };
+    // What was due in all is what the student has paid and still owes. Optional charges, such as trips, count once they
+    // are paid.
+    const due = balanceOf(account) + paid;
+    return { due: rupees(due), paid: rupees(paid), receipts: receipts.map(receiptRow) };
   },
   receiptLines: (_, { receipt }) => ({ lines: receiptLines(receipt) }),
 });
 
-/** Says when a receipt can be cancelled. "newest" means: only until another receipt follows. */
+/** Says whether a receipt can be cancelled. Usually the newest one can, but only until another receipt follows. */
 function whenCancellable({ keptBecause }: { keptBecause: string | null }, isNewest: boolean) {
   if (keptBecause) return 'never';
   return isNewest ? 'newest' : 'always';

@@ -12,7 +12,7 @@ before(openDemo);
 
 /** Opens Tara Sen's account as a student of 5 A. She has another account at Sunrise School. */
 const openTara = () => actAs(demoPhones.tara, ({ organisationName }) => organisationName === 'Greenfield School');
-/** A coloured picture. The server takes a much shorter one for an empty sheet. */
+/** A coloured picture. The server refuses much shorter ones, which show an empty sheet. */
 const picture = `data:image/png;base64,${'iVBORw0KGgo'.repeat(600)}`;
 
 test('a student hands worksheets in, and whoever teaches the class sees them', async () => {
@@ -62,7 +62,7 @@ test('a student hands worksheets in, and whoever teaches the class sees them', a
   assert.ok((await sheets.daysOfGroup({ month, year, branch, group })).days.some(({ day }) => day === today()));
 });
 
-test('a student still gets the worksheets of the last week of the month before, and those of the next days', async () => {
+test('a student also gets the worksheets of the week before the month, and of the week after it', async () => {
   const sheets = openTara().service(worksheetService);
   const [year, month] = today().split('-');
   const first = `${year}-${month}-01`;

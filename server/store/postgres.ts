@@ -87,7 +87,7 @@ export class PostgresDatabase implements Database {
   /** A second connection, on which the news of all servers arrives. */
   #newsConnection: Connection | undefined;
   #onNews = (_: string) => {};
-  #onMissed = () => {};
+  #onMissedNews = () => {};
 
   /** Nobody but this process sees a temporary database, and it is deleted when the connection ends. */
   constructor(address: string, isTemporary = false) {
@@ -238,9 +238,9 @@ export class PostgresDatabase implements Database {
     if (this.#isTemporary) this.#onNews(news);
     else this.run(`select pg_notify('${channel}', ?)`, [news]);
   }
-  listen(onNews: (news: string) => void, onMissed: () => void) {
+  listen(onNews: (news: string) => void, onMissedNews: () => void) {
     this.#onNews = onNews;
-    this.#onMissed = onMissed;
+    this.#onMissedNews = onMissedNews;
     if (!this.#isTemporary && !this.#newsConnection) this.#connectForNews();
   }
   /** Opens the connection for news. When it fails or is lost, it is opened again after a pause, until `close`. */
@@ -265,7 +265,7 @@ export class PostgresDatabase implements Database {
       });
       connection.startReader();
       // News that other servers sent before this moment has not arrived here.
-      this.#onMissed();
+      this.#onMissedNews();
     });
   }
   close() {

@@ -53,7 +53,10 @@ export const savePosts = (list: readonly PostRow[]) =>
 export const savedPosts = async () => (await read<object>(posts)).map(row => recordFromWire<PostRow>(row, postFields));
 
 const promotionsKey = `promotions ${account.id}`;
-/** Promotions are kept in `localStorage`: the database answers too late for the first drawing. */
+/**
+ * Promotions are kept in `localStorage`: the database answers too late for the first drawing. The function is `async`,
+ * so that a caller who doesn't wait for it goes on even if the device is full.
+ */
 export const savePromotions = async (promotions: readonly PromotionRow[]) =>
   storage.write(
     promotionsKey,

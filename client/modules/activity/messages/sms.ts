@@ -43,6 +43,7 @@ export function writeSms(draft: string, recipients: readonly Recipient[]) {
       keepsDraft: true,
       save({ text }) {
         const to = recipients.map(({ phone }) => phone).join();
+        // The server ignores `class`.
         const call = server.send({ audience: 'numbers', text, to, class: '' }, form);
         return ask(call, { successText: 'SMS Sent Successfully' });
       },

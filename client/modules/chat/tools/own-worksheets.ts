@@ -10,7 +10,7 @@ import { showConfirm } from '../../../kit/screens.ts';
 import { readColouring, removeColouring } from '../../worksheets/colourings.ts';
 import { isColouring } from '../../worksheets/entry.ts';
 import { readProgress, removeProgress } from '../../worksheets/progress.ts';
-import { createWorksheetCards, entryOf, loadCatalogue, server } from './worksheet-cards.ts';
+import { catalogueEntryOf, createWorksheetCards, loadCatalogue, server } from './worksheet-cards.ts';
 
 const list = createWorksheetCards(day => dateText(day, 'dd Mmm'));
 
@@ -20,7 +20,7 @@ const progressOf = (sheet: Worksheet) => readProgress(workKeyOf(sheet));
 
 /** Whether the worksheet is a picture to colour. The catalogue of the worksheet module says it. */
 const isToColour = (sheet: Worksheet) => {
-  const entry = entryOf(sheet);
+  const entry = catalogueEntryOf(sheet);
   return !!entry && isColouring(entry);
 };
 /** The picture that the student has coloured. Undefined when there is hardly any colour on it. */
@@ -72,7 +72,7 @@ async function submit(sheet: Worksheet) {
 
 const details = (sheet: Worksheet) => {
   // A worksheet that is missing in the catalogue can't be played: this device has an old version of the module.
-  if (!entryOf(sheet)) return '';
+  if (!catalogueEntryOf(sheet)) return '';
   const { stars, rounds } = progressOf(sheet);
   return html`${
     isToColour(sheet)

@@ -32,21 +32,21 @@ export const hasCatalogue = () => !!window.wrkshtArr;
 async function loadSheets(day: string, place: string, options: AskOptions) {
   const sheets = (await ask(server.worksheets({ day, group: place }), options))?.worksheets;
   // When a worksheet is missing in the module's list, a newer version of the module may have been installed meanwhile.
-  if (sheets && !sheets.every(entryOf)) {
+  if (sheets && !sheets.every(catalogueEntryOf)) {
     catalogue = undefined;
     await loadCatalogue();
   }
   return sheets;
 }
 /** What the worksheet module knows of a worksheet. Undefined when the installed version is older than the worksheet. */
-export const entryOf = ({ code }: { code: string }) => window.wrkshtArr?.[code];
+export const catalogueEntryOf = ({ code }: { code: string }) => window.wrkshtArr?.[code];
 export const pictureFor = (sheet: { code: string }) => {
-  const entry = entryOf(sheet);
+  const entry = catalogueEntryOf(sheet);
   return entry ? html`<img src=${pictureOf(entry, moduleAddress)} alt="">` : icon('worksheet');
 };
 
 export function play(sheet: Worksheet) {
-  const entry = entryOf(sheet);
+  const entry = catalogueEntryOf(sheet);
   if (!entry) return say('Please wait. Updating..', 'note');
   const address = playerAddress(sheet.code, entry, { id: sheet.id, member: account.member, role: account.role });
   const returnsToChat = true;
@@ -56,7 +56,7 @@ export function play(sheet: Worksheet) {
 /** The buttons for the days of a month that have worksheets, and the cards of the chosen day. */
 export function createWorksheetCards(dayLabel: (day: string) => string) {
   const state = store({
-    /** The id of the class or section that has the worksheets. */
+    /** The section or class that has the worksheets: "12" for a section, "c7" for a class without sections. */
     place: '',
     /** The days of the month that have worksheets. */
     days: [] as readonly string[],
@@ -75,7 +75,7 @@ export function createWorksheetCards(dayLabel: (day: string) => string) {
     return sheets.read(() => loadSheets(day, place, { quiet: true }));
   }
   const nameOf = (sheet: Worksheet) => {
-    const entry = entryOf(sheet);
+    const entry = catalogueEntryOf(sheet);
     return entry ? kindName(entry) : 'Worksheet';
   };
   const dayButton = (day: string) =>

@@ -21,8 +21,8 @@ import { go, showConfirm } from '../../../kit/screens.ts';
 import { isColouring, usualColour } from '../../worksheets/entry.ts';
 import type { Group } from '../state.ts';
 import {
+  catalogueEntryOf,
   createWorksheetCards,
-  entryOf,
   hasCatalogue,
   loadCatalogue,
   moduleAddress,
@@ -68,7 +68,7 @@ async function showStatus(sheet: Worksheet) {
   if (!reply) return;
   const { students } = reply;
   const done = students.filter(({ submitted }) => submitted);
-  const entry = entryOf(sheet);
+  const entry = catalogueEntryOf(sheet);
   const isDrawing = !!entry && isColouring(entry);
   const state = store({
     /** The student whose picture is on view. */
@@ -92,11 +92,11 @@ async function showStatus(sheet: Worksheet) {
   }
   /** Shows the next or the previous picture. After the last one comes the first. */
   function turn(step: 1 | -1) {
-    // When no picture is on view yet, "Next" shows the first picture and "Previous" the last.
-    const indexAtFirst = step > 0 ? -1 : 0;
-    const index = state.shown ? done.indexOf(state.shown) : indexAtFirst;
-    const next = done.at((index + step) % done.length);
-    return next && showColouring(next);
+    // When no picture is on view yet, "Next" shows the first one and "Previous" the last, which has the index -1.
+    const startIndex = step === 1 ? 0 : -1;
+    const index = state.shown ? (done.indexOf(state.shown) + step) % done.length : startIndex;
+    const row = done.at(index);
+    return row && showColouring(row);
   }
 
   /** The student's colours, with the lines of the drawing over them, and the buttons that turn to other students. */
