@@ -50,6 +50,8 @@ const newArchive = (archives: string, module: string, secondsAhead: number) =>
   join(archives, `${module}-${Math.floor(Date.now() / 1000) + secondsAhead}.zip`);
 
 const moduleNamed = (wanted: string) => modules.find(({ name }) => name === wanted)!;
+/** The title of a module's start page in the open account. */
+const titleOf = (person: Person, module: string) => person.frame(`/${moduleNamed(module).folder}/`).title();
 /** Publishes a module whose screens load scripts with new file names. */
 function publishRenamedScripts(archives: string, module: string) {
   const { folder } = moduleNamed(module);
@@ -117,8 +119,8 @@ testWithArchives(
     expect(stamp('Chat')).toBeGreaterThan(stamp('Activity'));
     await worksheetProgress;
     await someone.open('Nina Paul');
-    expect(await someone.frame('/chat/').title()).toBe('Brand new');
-    expect(await someone.frame('/notification/').title()).not.toBe('Brand new');
+    expect(await titleOf(someone, 'Chat')).toBe('Brand new');
+    expect(await titleOf(someone, 'Activity')).not.toBe('Brand new');
 
     // While an account is open, an update replaces the module's scripts. Its screens can still be opened.
     publishRenamedScripts(archives, 'Activity');
@@ -127,6 +129,7 @@ testWithArchives(
     await page.reload();
     await expect(page).toHaveTitle('Brand new');
     await someone.open('Nina Paul');
+    // In the menu, the module "Activity" is called "Erp".
     const activity = await someone.go('Erp');
     await activity.getByRole('tab', { name: 'More' }).waitFor();
     allowUpdate();
@@ -175,6 +178,7 @@ testWithArchives('the installed app opens while the server is down, and logs out
   await page.reload();
   const hasSession = async () => (await page.context().cookies()).some(({ name }) => name === 'ovSession');
   await expect.poll(hasSession).toBe(false);
+  // The page for database errors has not appeared: it would have stored how often the database failed.
   expect(await storedText(someone, keys.databaseFailures)).toBeNull();
 });
 
@@ -272,6 +276,7 @@ test('the first screen has the colours of the edition, and people find the trial
   await page.getByText('Enter OTP').waitFor();
   await page.keyboard.type('4321');
   await page.keyboard.press('Enter');
+  // Uma doesn't choose a PIN.
   await page.getByRole('button', { name: 'Skip' }).click();
   // Uma also works at Greenfield School, but this edition shows only the accounts at Mossbeck school.
   await expect(page.getByRole('listitem')).toHaveCount(1);

@@ -40,7 +40,7 @@ export interface ComposerSettings {
   maxFiles?: number;
   maxText?: number;
   /** The length from which on a warning shows while the person writes. It is `maxText` when this is left out. */
-  longText?: number;
+  warningLength?: number;
   /**
    * For a record that is saved after every change, as an answer with photos: its stored files, and a function that is
    * called after every change. Files that the person removes stay on the server, where older versions have them.
@@ -170,7 +170,7 @@ export function createComposer(settings: ComposerSettings): Composer {
 
   const textBox = () => html`<textarea class="compose" rows="5" aria-label=${placeholder} placeholder=${placeholder}
       .value=${live(state.text)} @input=${(event: Event) => write(typed(event))}></textarea>
-    <p class="problem" role="status">${lengthProblem(settings.longText ?? settings.maxText)}</p>`;
+    <p class="problem" role="status">${lengthProblem(settings.warningLength ?? settings.maxText)}</p>`;
 
   return {
     get text() {

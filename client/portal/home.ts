@@ -4,7 +4,7 @@ import { holds, type Right } from '../../contract/rights.ts';
 import { text } from '../../contract/rules.ts';
 import { fellowService } from '../../contract/services/portal.ts';
 import { serviceOf } from '../frame/server.ts';
-import { account, name } from '../frame/session.ts';
+import { account, name as ownName } from '../frame/session.ts';
 import { shell } from '../frame/shell.ts';
 import { ask } from '../kit/ask.ts';
 import { fileAddress } from '../kit/files/addresses.ts';
@@ -99,12 +99,13 @@ export function showPortal(others: readonly { id: string; branch: string }[]) {
       { label: 'Log Out', icon: 'logout', run: leavePortal },
     ],
     view: () => html`
-      <section class="card"><b>${name}</b><small>${account.branchName}, user id ${account.member}</small></section>
+      <section class="card"><b>${ownName}</b><small>${account.branchName}, user id ${account.member}</small></section>
       <ul class="list">${menu.map(
         ({ label, open }) =>
           html`<li><button class="row" @click=${open}><span class="text"><b>${label}</b></span>${icon('next')}</button></li>`,
       )}</ul>`,
   };
+  // The portal has no shell around it, so the page itself provides these two functions of the shell.
   Object.assign(shell, {
     // Called when the server has closed the account, because another window has locked it or signed out. The page
     // that is loaded then shows the form to unlock the account or to sign in.
@@ -115,7 +116,7 @@ export function showPortal(others: readonly { id: string; branch: string }[]) {
       addHistoryEntry();
     },
   });
-  // The portal has no shell around it: no menu item belongs to this page, and no screen comes before its home.
+  // No item of the app's bottom menu belongs to this page, and no screen comes before its home.
   startPage({ frame: 'portal', menuItem: '', home, leavePage() {} });
   connectBackButton(() => !isOnTop(home), handleAppBack);
   // People at a shared computer look for "Lock", which is on the home screen, so the side menu has an entry for it.

@@ -16,7 +16,7 @@ function compose(to: Addressee) {
   const composer = composerFor(`message ${to.id}`, {
     module: 'CHAT',
     placeholder: 'Type a message',
-    longText: 500,
+    warningLength: 500,
     nothingToSend,
     tooMany,
     tooLong,

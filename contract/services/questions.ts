@@ -2,13 +2,13 @@
 import { adds, as, columnList, type Row, reads, service, sets, takesBack, valued } from '../service.ts';
 
 /**
- * How many files and letters questions, answers and comments can have. Above `longText` letters people are asked to be
- * brief while they write. Above `maxText` the server refuses the text, so that lists load fast. `quick` is for the
- * one-line form that teachers have below a lesson's questions.
+ * How many files and letters questions, answers and comments can have. Above `warningLength` letters people are asked
+ * to be brief while they write. Above `maxText` the server refuses the text, so that lists load fast. `quick` is for
+ * the one-line form that teachers have below a lesson's questions.
  */
 export const limits = {
   files: 5,
-  longText: 1000,
+  warningLength: 1000,
   maxText: 5000,
   comment: { least: 10, most: 200 },
   quick: { least: 10, most: 500 },

@@ -87,7 +87,8 @@ test('a notification says whom the news concern and what kind they are, and none
   store.run('delete from account where id = ?', accountInLakeside);
 
   // This happens when somebody sets a new PIN: all other phones of the number are signed out.
-  endOtherSessions(demoPhones.meera, sessionOf(actAs(demoPhones.meera)).hash);
+  const phoneWithNewPin = actAs(demoPhones.meera);
+  endOtherSessions(demoPhones.meera, sessionOf(phoneWithNewPin).hash);
   endSession(sessionOf(ravi));
   // Only Asha's phone is left.
   assert.equal(countPhones(), 1);

@@ -65,7 +65,7 @@ export const studentsOf = (group: Group): Named[] =>
       id: account,
       name: wholeName(first_name, last_name) || phone,
     }));
-/** Whether the caller teaches a student in a class. */
+/** Whether the caller belongs to the chat group of a student's class or section, as its teachers do. */
 export const teaches = (caller: Caller, student: number, classId: number) =>
   placesOfPupil(student, classId).some(place => {
     const group = classGroupOf(caller, place);

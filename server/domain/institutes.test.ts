@@ -85,6 +85,7 @@ test('an unchanged file changes nothing, and a changed one only what is differen
 
 test('a changed file keeps the marks, grades and answers that people have entered', () => {
   const closed = greenfield.replace('    teachers enter marks: yes\n', '');
+  // The 5 is the name of a class.
   assert.match(applyInstitute(closed)[0]!, /^Teachers enter no more marks of 5 for First Term/);
   assert.deepEqual(applyInstitute(closed), []);
   applyInstitute(greenfield);
@@ -173,8 +174,8 @@ test('the file of a new school adds its administrator, and prices and exams as s
 
 test('colleagues get the special rights that the file gives them, even if they are added to the app later', async () => {
   const person = 'Tom Ray: 8000000005';
-  const lists = `    bus managers: {${person}}\n    website editors: {${person}}\n    exam publishers: {${person}}\n`;
-  const withRights = school.replace('class prices:', `${lists}class prices:`);
+  const rights = `    bus managers: {${person}}\n    website editors: {${person}}\n    exam publishers: {${person}}\n`;
+  const withRights = school.replace('class prices:', `${rights}class prices:`);
   assert.match(applyInstitute(withRights).join(' '), /Not there yet: .*Tom Ray/);
   const office = actAs('8000000001').service(peopleService);
   const colleague = { first: 'Tim', last: 'Ray', phones: '8000000005', birth: '', gender: '', mail: '' };
@@ -253,10 +254,13 @@ test('settings for screens in the file apply at once', async () => {
 
 test('a file with mistakes changes nothing, and each mistake is reported with its line', () => {
   applyInstitute(school);
-  /** The mistakes in the school's file after `from` was replaced by `to`. */
+  /**
+   * The mistakes in the school's file after `from` was replaced by `to`. The file also has a new name for the school,
+   * which must not be saved.
+   */
   const faults = (from: string, to: string) => {
     try {
-      applyInstitute(school.replace('Hill School', 'Changed').replace(from, to));
+      applyInstitute(school.replace('Hill School', 'New Name').replace(from, to));
     } catch (error) {
       assert.ok(error instanceof FileFaults);
       return error.message;

@@ -64,6 +64,7 @@ for (const [name, open] of Object.entries(openers)) {
 
     // The phone has had no network since then, and now sends what it kept.
     setClock(ends + 2 * hour);
+    // An answer still counts one second after the end, because phones send their times in whole seconds.
     const twoSeconds = 2000;
     await refused(2, ends + twoSeconds, 'given after the end');
     await refused(2, '', 'without a time it counts as given now');

@@ -25,14 +25,14 @@ export interface Addressee {
 const { nothingToSend, tooManyFiles: tooMany, tooLong, homeworkTooLong } = moduleTexts;
 const sharedOptions = { module: 'CHAT', nothingToSend, tooMany };
 /**
- * `memberId` is empty for a message to the whole group. A text that is longer than `longText` shows a warning, but can
- * be sent.
+ * `memberId` is empty for a message to the whole group. A text of more than 500 letters shows a warning, but can be
+ * sent.
  */
 const messageComposer = (group: Group, memberId = '') =>
   composerFor(`chat ${group.id} ${memberId}`, {
     ...sharedOptions,
     placeholder: 'Type a message',
-    longText: 500,
+    warningLength: 500,
     tooLong,
   });
 const homeworkComposer = (group: Group) =>

@@ -18,7 +18,7 @@ const settings = {
   module: 'POST',
   placeholder: 'Type a message',
   maxFiles: 15,
-  longText: 5000,
+  warningLength: 5000,
   tooMany: moduleTexts.tooManyFiles,
   nothingToSend: moduleTexts.nothingToPost,
 };

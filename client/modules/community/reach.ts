@@ -14,5 +14,6 @@ export const reachField = (branch = 'branch', institute = 'institute') =>
       { value: branch, label: 'This Branch' },
       { value: institute, label: 'All Branches' },
     ],
+    // For a branch, old drafts of pages have "A", and old drafts of videos "B".
     oldDraftValues: { A: branch, B: branch, O: institute },
   }) as const satisfies Field;

@@ -44,7 +44,7 @@ export const converterFor = <const S extends string>(columns: S) => ({
     key: row.key,
     parts: rowToTexts(columns, row),
   }),
-  // All converters get the id and the key. This one doesn't need them, because `parts` has them too.
+  // Other converters, as those in `open-lesson.ts`, need the id and the key. Here `parts` has them too.
   unpack: (_id: string, _key: string, parts: readonly string[]) => rowFromTexts(columns, parts),
 });
 
@@ -54,7 +54,7 @@ const { columns } = learningRows;
 /** Resolves when the tables exist with all their columns. All functions that read or write the tables wait for this. */
 const tablesReady = prepareTables([learningRows, openedTopics]).catch(console.error);
 
-/** A row of the table. */
+/** A row of the table `learningRows`, which has the rows of all cached lists. */
 interface StoredRow {
   /** The id of the record to which the list belongs: the subject of a chapter, the lesson of a summary. */
   parent: string;

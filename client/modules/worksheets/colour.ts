@@ -8,7 +8,7 @@ import { say } from '../../kit/messages.ts';
 import { keepColouring, readColouring, storageKey } from './colourings.ts';
 import './drawings.ts';
 import { tell } from '../../frame/shell.ts';
-import { isOwnHomework, openPage, queryValue, tellChat, workKey } from './page.ts';
+import { isOwnHomework, openPage, queryValue, refreshHomeworkInChat, workKey } from './page.ts';
 
 /** The width and height of the canvas in pixels. */
 const size = 360;
@@ -98,7 +98,7 @@ async function savePicture() {
   if (!isOwnHomework) return;
   try {
     await keepColouring(workKey, canvas().toDataURL('image/jpeg', jpegQuality));
-    tellChat();
+    refreshHomeworkInChat();
   } catch {
     say('Your picture could not be kept on this device');
   }
@@ -123,7 +123,10 @@ window.addEventListener('storage', ({ key, newValue }) => {
   if (key === storageKey(workKey) && newValue && !fingers.size) void drawPicture(newValue).catch(console.error);
 });
 
-/** The file name of the outline. Separately installed pages read the same table, so its short names stay. */
+/**
+ * The file name of the drawing's outline, from the table in `drawings.ts`. Separately installed pages read this table
+ * too, so its short names stay.
+ */
 const outline = window.colordbarr?.[queryValue('cat')]?.i;
 openPage({
   frame: 'WsWorkbook',

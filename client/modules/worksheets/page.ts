@@ -60,7 +60,7 @@ export function saveProgress(progress: Progress) {
     // The device is full. The child can go on playing.
     return say('Your stars could not be kept on this device');
   }
-  tellChat();
+  refreshHomeworkInChat();
 }
 /** Tells the chat to read the student's work on this homework again. */
-export const tellChat = () => tell('routeIframeCall', 'Chat', 'updHwDtaWs', [homework, member, role]);
+export const refreshHomeworkInChat = () => tell('routeIframeCall', 'Chat', 'updHwDtaWs', [homework, member, role]);

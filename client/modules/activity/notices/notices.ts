@@ -43,7 +43,7 @@ const composer = createComposer({
   draft: 'notice',
   placeholder: 'Type a message',
   // A longer notice can be sent too, but the person is warned.
-  longText: 1000,
+  warningLength: 1000,
   maxFiles: 10,
   nothingToSend: moduleTexts.nothingToPost,
   tooMany: moduleTexts.tooManyFiles,

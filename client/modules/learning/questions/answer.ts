@@ -19,7 +19,7 @@ const settings: ComposerSettings = {
   placeholder: 'Type Your Answer Here',
   needsText: true,
   nothingToSend: 'Answer Cannot be Blank',
-  longText: limits.longText,
+  warningLength: limits.warningLength,
   maxText: limits.maxText,
   maxFiles: limits.files,
   tooMany: 'Maximum 5 files allowed',

@@ -18,7 +18,7 @@ const settings: ComposerSettings = {
   placeholder: 'Type Your Question Here',
   needsText: true,
   nothingToSend: 'Question Cannot be Blank',
-  longText: limits.longText,
+  warningLength: limits.warningLength,
   maxText: limits.maxText,
   maxFiles: limits.files,
   tooMany: 'Maximum 5 files allowed',

@@ -13,7 +13,7 @@ import { openQuestions } from './questions.ts';
 import { server } from './server.ts';
 
 const form = createForm([
-  typeField('Quiz'),
+  typeField({ quizLabel: 'Quiz' }),
   { name: 'title', label: 'Title', placeholder: 'Title', rule: text(1, limits.title) },
   {
     name: 'reveal',

@@ -5,7 +5,7 @@ import type { Field } from '../../../kit/form.ts';
 import { optionsFromLabels } from '../../../kit/select.ts';
 
 /** The choice between a quiz and an answer sheet ("OMR"). */
-export const typeField = (quizLabel: string) =>
+export const typeField = ({ quizLabel }: { quizLabel: string }) =>
   ({
     name: 'type',
     label: 'Type',
