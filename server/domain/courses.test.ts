@@ -353,6 +353,20 @@ test('only files of the sender come into a chapter, and none that devices refuse
   assert.deepEqual(await change('c.pdf', 'Book'), ['b.pdf', 'c.pdf']);
 });
 
+test('a file whose tag no form offers can be changed', async () => {
+  const teacher = courses(ravi);
+  const subject = (await teacher.subjects()).subjects.find(({ name }) => name === 'Mathematics')!.key;
+  const [integers] = (await teacher.chapters({ subject })).chapters;
+  const onlyFile = async () => (await teacher.lesson({ lesson: integers!.key, ...ignored })).files[0]!;
+  const { key: chapterFile, tag } = await onlyFile();
+  assert.equal(tag, 'Practice Question');
+  // The form starts without a tag, and is saved only with one that it offers.
+  const chosenTag = { tag: 'Assignment', changed: 'name,tag', seen: ['Integers, practice 1', ''] };
+  await teacher.changeFile({ chapterFile, name: 'Integers.pdf', topics: [], ...chosenTag });
+  const changedFile = await onlyFile();
+  assert.deepEqual([changedFile.name, changedFile.tag], ['Integers.pdf', 'Assignment']);
+});
+
 test('subjects of a new class are linked to the courses that a branch has', async () => {
   const imports = actAs(asha).service(importService);
   const eight = (await imports.unlinkedClasses()).classes.find(({ name }) => name === '8');

@@ -156,12 +156,13 @@ serve(courseService, {
     const { name, extension } = splitFileName(fullName);
     const stored = {
       name: splitFileName(chapterFile.title).name,
-      tag: chapterFile.tag,
+      // If a file has a tag that forms don't offer, its form starts without a tag.
+      tag: isTag(chapterFile.tag) ? chapterFile.tag : '',
       topic: firstTopicId(chapterFile),
     };
     const merged = withSeenChanges(stored, { name, tag, topic: chosenTopicId(topics) }, changed, seen);
     if (!merged) return outdated;
-    const fields = { title: joinName(merged.name, extension), tag: merged.tag };
+    const fields = { title: joinName(merged.name, extension), tag: merged.tag || chapterFile.tag };
     changeMaterial(chapterFile, fields, newTopics(stored, merged, topics));
     return {};
   },
