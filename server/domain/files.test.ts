@@ -22,7 +22,7 @@ test('a file stays while any record uses it, and goes with the last one', async 
   await openDemo();
   const asha = actAs(demoPhones.asha);
   const chat = asha.service(chatService);
-  const [first, second, third] = ['a', 'b', 'c'].map(end => `f${end}`) as [string, string, string];
+  const [first, second, third] = ['fa', 'fb', 'fc'] as const;
   for (const id of [first, second, third]) addFile(id, asha.account.id);
   /** The stored list of one file, whose name has quotes and commas. In a stored list, these also separate the files. */
   const listOf = (id: string) => `${id}@what "is", this%2C.txt@1@,`;

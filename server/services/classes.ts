@@ -27,8 +27,8 @@ import { serve } from '../remoting.ts';
 
 function renameClass(caller: Caller, { id, academic_session }: Class, name: string) {
   if (isNameTaken('class', name, { branch: caller.head, academic_session }, id)) return duplicate;
-  // A drive folder for last year's class 7 is also for this year's, because both have the same name. Now that this one
-  // gets another name, the folder is linked to it.
+  // A drive folder for last year's class 7 is also for this year's class 7, because both have the same name. Before
+  // this year's class gets another name, the folder is linked to it.
   linkFoldersToClass({ id });
   rename('class', id, name);
   // The institute's file names classes and subjects. What it says about the new name takes effect now.
