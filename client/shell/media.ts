@@ -9,7 +9,7 @@ const folders = ['Orvellium Audio', 'Orvellium Video', 'Orvellium Images', 'Orve
 
 export async function prepareMediaFolders() {
   if (storage.get(keys.mediaIsCleared) !== '1') {
-    // The mark is stored before anything is deleted. If that failed, each start would delete people's new files.
+    // The mark is stored first: a device that can't store it would otherwise delete people's new files at each start.
     storage.set(keys.mediaIsCleared, '1');
     const hasOldFiles = (await entryNames(mediaRoot)).length > 0;
     // After a failure the next start tries again.
