@@ -7,13 +7,13 @@ test('a teacher enters marks of a class, and the student reads the result', asyn
   await chat.getByRole('button', { name: 'Exam', exact: true }).click();
   await chat.getByRole('button', { name: /Meera Das/ }).click();
   await expect(ravi.page.getByText('Please select subject')).toBeVisible();
-  // The pad opens for the first student without marks.
+  // The pad opens for the first student without marks, who is Meera.
   await chat.getByLabel('Subject').selectOption('English');
   const pad = chat.getByRole('group', { name: /^Keypad/ });
   for (const key of ['1', '0', '1']) await pad.getByRole('button', { name: key, exact: true }).click();
   await expect(ravi.page.getByText('Maximum marks is 100')).toBeVisible();
   await pad.getByRole('button', { name: 'Clear' }).click();
-  // After 88 the pad goes on to the next student, who is absent.
+  // After 88 the pad goes on to the next student, Nina, who is absent.
   for (const key of ['8', '8', 'Abs', 'Close']) await pad.getByRole('button', { name: key, exact: true }).click();
   await chat.getByRole('button', { name: 'Save' }).click();
   await expect(ravi.page.getByText('Saved Successfully')).toBeVisible();
@@ -25,6 +25,7 @@ test('a teacher enters marks of a class, and the student reads the result', asyn
   await home.getByRole('button', { name: 'Exam' }).click();
   await home.getByRole('button', { name: /First Term/ }).click();
   await expect(home.getByRole('row', { name: /English/ })).toContainText('88/100');
+  // English is the only subject with marks in this exam.
   await expect(home.getByText('Percentage : 88.00')).toBeVisible();
 });
 
@@ -53,7 +54,8 @@ async function openMarks(teacher: Person) {
 test('a teacher who saves a mark is told that a colleague has entered another one in the meantime', async ({
   phone,
 }) => {
-  // The two phones sign in one after the other, because each takes the newest one-time password of the number.
+  // A second phone of the same teacher stands for the colleague. The phones sign in one after the other, because each
+  // takes the newest one-time password of the number.
   const firstPhone = await phone(people.ravi);
   const secondPhone = await phone(people.ravi);
   // Both open the marks before one of them saves.

@@ -1,7 +1,7 @@
 /**
  * A screen with one form and its Save button.
  *
- *   const adding = formScreen({ title: 'Finance', form, save: entry => ask(server.addBooking(entry, form)) });
+ *   const adding = formScreen({ title: 'Finance', form, save: values => ask(server.addBooking(values, form)) });
  *   go(adding);
  */
 import { html, type TemplateResult } from 'lit-html';
@@ -23,6 +23,7 @@ interface Form<Values> {
   read(): Values;
   reset(saved?: Values): void;
   markSaved(saved: Values): void;
+  /** Called when a save got no reply, so that nobody knows whether the server has the changes. */
   markUnconfirmed(): void;
 }
 interface FormScreen<Values> extends Partial<Screen> {
@@ -45,7 +46,7 @@ interface FormScreen<Values> extends Partial<Screen> {
   editsRecord?: boolean;
   /** The device keeps unsaved changes as a draft, so nobody is asked before leaving. */
   keepsDraft?: boolean;
-  /** Drawn under the fields, as a keypad. */
+  /** Drawn under the fields, such as a keypad. */
   belowFields?(): TemplateResult | string;
   /** Drawn under the form: the list of the records that were saved before. */
   listBelow?(): TemplateResult;
@@ -77,7 +78,7 @@ export function formScreen<Values>(options: FormScreen<Values>): Screen {
     const screenToClose = screenOnTop();
     if (!(await trackSave(save(form.read(), form)))) {
       if (lastSaveHadNoReply()) form.markUnconfirmed();
-      // The person may have left before the answer came. If that answer says that all is saved, the draft can go.
+      // The person may have left during the save. If the save then ends well, the draft is not needed any more.
       if (editsRecord && (await abandonedSavesSucceeded())) form.markSaved(sent);
       return;
     }

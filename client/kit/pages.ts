@@ -15,13 +15,13 @@ import { notLoaded } from './no-rows.ts';
 import { createReading } from './reading.ts';
 
 interface WantedPage extends PageRequest {
-  /** The position of the first wanted row in the whole list, from 1. The device finds a page by this position. */
+  /** The position of the first wanted row in the whole list, from 1. Lists that are read from the device need it. */
   first: number;
 }
 interface Source<Row, Counted> {
   /** Asks how many rows there are. The whole reply, which may have sums or filters too, is kept as `counted`. */
   count(): Promise<Counted>;
-  /** Finds the number of rows in the reply, where that has no `count`. */
+  /** Finds the number of rows in a reply that has no field `count`. */
   totalOf?(counted: Counted): number;
   page(request: WantedPage): Promise<{ rows: Row[] }>;
   /** The screen also opens when there are no rows. */
@@ -90,12 +90,11 @@ export function createPages<Row extends { id: string | number }, Counted extends
       const reply = await ask(source.page({ direction, anchor: String(anchor.id), first }), callOptions());
       if (!reply) return undefined;
       const newRows = reply.rows;
-      // A colleague has deleted the wanted rows, or the row next to which they were looked up.
+      // No rows come if a colleague has deleted them, or the row next to which they were looked up.
       if (!newRows.length) return readPage(1);
-      // Fewer newer rows than a page are the newest ones. A colleague has deleted some that were counted.
-      return direction === 'newer'
-        ? { ...before, rows: newRows, first: newRows.length < pageSize ? 1 : first, isLastPage: false }
-        : { ...before, rows: newRows, first, isLastPage: newRows.length < pageSize };
+      if (direction === 'older') return { ...before, rows: newRows, first, isLastPage: newRows.length < pageSize };
+      // If a colleague has deleted newer rows, fewer than ten may be left. The list then begins with them.
+      return { ...before, rows: newRows, first: newRows.length < pageSize ? 1 : first, isLastPage: false };
     });
     if (!turned) return undefined;
     // People read a new page from its top.

@@ -14,11 +14,11 @@ export const courseService = service(
   {
     /** `batches`: the number of running batches. `enquiries`: the number of open enquiries. */
     courses: reads('getCourseLst', coursesRights, '$bid $hbid $otype list:withBatches-1|names-2|withEnquiries-3', {
-      /** The id of the head branch. Pages can send it with `addCourse`, where the server ignores it. */
-      key: as<string>('xl'),
+      /** The id of the head branch. `addCourse` has a parameter for it, which the server ignores. */
+      headBranch: as<string>('xl'),
       classes: 'schRes: id name batches#? enquiries#?',
     }),
-    addCourse: adds('addCls', 'courses', 'key name:words50 $otype', added),
+    addCourse: adds('addCls', 'courses', 'headBranch name:words50 $otype', added),
     renameCourse: sets('updCls', 'courses', 'course:class name:words50 $otype'),
     deleteCourse: takesBack('delCourse', 'courses', 'course:class $otype'),
     subjects: reads('getSub', 'courses', 'course:class $otype', { subjects: 'schRes: id name' }),

@@ -22,7 +22,10 @@ export const routeService = service('dwrVTService', {
    * only these students are put on the route or taken off it.
    */
   chooseTravellers: sets('addRouteMap', 'buses', 'route:route students:student[] $bid place:place? changed?'),
-  /** `student` is the student's id, and `id` the one that `removeTraveller` needs. */
+  /**
+   * `student` is the student's id, and `id` the one that `removeTraveller` needs. `place` is the student's class and
+   * section as people read them, "7 B".
+   */
   travellers: reads('getRouteList', 'buses', '$bid route:route $otype', {
     travellers: 'schRes: name place student id',
   }),

@@ -14,7 +14,7 @@ import { isTrialBranch } from './signin.ts';
 const codeLife = 10 * minute;
 const mostTries = 5;
 /**
- * The time between two codes for the same action. Otherwise somebody could ask for new codes until a guess is right.
+ * The time between two codes for the same action. Without it, somebody could ask for new codes until a guess is right.
  */
 const pauseMs = 30_000;
 /** For how many actions an account can have codes at the same time. More would let it flood somebody else's phone. */

@@ -37,6 +37,7 @@ export const attendedSql = '(select class, section from belongs where account = 
 
 const studiesSubjectSql = `exists (
   select 1 from subject_class l join ${attendedSql} e on e.class = l.class where l.learning_subject = s.id)`;
+/** `:all` is 1 for staff who manage the courses, and so see all subjects. */
 const writesSubjectSql = `(:all or exists (
   select 1 from subject_author l where l.learning_subject = s.id and l.account = :account))`;
 /** Whether the caller may open a "learning_subject s". The statement needs the values of `sqlValues(caller)`. */
@@ -59,7 +60,6 @@ export const sqlValues = (caller: Caller) => ({
   branch: caller.branch,
   head: caller.head,
   session: caller.academicSession,
-  /** 1 for staff who manage the courses, and so see all subjects. */
   all: Number(managesCourses(caller)),
 });
 const findAll = <Row>(caller: Caller, sql: string, values = {}) =>
@@ -321,8 +321,8 @@ export const batchChapters = (caller: Caller, batch: number, subject: number) =>
   );
 
 /**
- * Ends the link between a class and a learning subject. If subjects of the class's timetable were linked to it, these
- * links end too, and the office can link them to another course.
+ * Ends the link between a class and a learning subject. Subjects of the class's timetable that were linked to the same
+ * learning subject lose that link too, so that the office can link them to another one.
  */
 export const unlinkClass = (linkId: number) =>
   store.transaction(() => {

@@ -59,8 +59,8 @@ const findBatch = async (name: string) =>
 test('a new institute teaches its first course and admits its first student with a payment', async () => {
   const paul = actAs(demoPhones.paul);
   const paulsCourses = paul.service(courseService);
-  const { id: course } = await paulsCourses.addCourse({ key: '', name: 'Violin' });
-  await assert.rejects(paulsCourses.addCourse({ key: '', name: 'violin ' }), refused(activityCodes.duplicate));
+  const { id: course } = await paulsCourses.addCourse({ headBranch: '', name: 'Violin' });
+  await assert.rejects(paulsCourses.addCourse({ headBranch: '', name: 'violin ' }), refused(activityCodes.duplicate));
   const { id: subject } = await paulsCourses.addSubject({ name: 'Scales', course });
 
   const service = paul.service(batchService);

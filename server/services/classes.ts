@@ -105,8 +105,7 @@ serve(classService, {
 });
 
 serve(courseService, {
-  // `key` is the id of the head branch, which keeps the courses of all branches.
-  courses: caller => ({ key: String(caller.head), classes: coursesOf(caller) }),
+  courses: caller => ({ headBranch: String(caller.head), classes: coursesOf(caller) }),
   addCourse(caller, { name }) {
     const { head, organisation } = caller;
     if (isNameTaken('class', name, { branch: head, academic_session: null })) return duplicate;

@@ -1,4 +1,4 @@
-/** Translates statements from SQLite, in whose words they are written, to PostgreSQL. */
+/** Translates SQL statements, which are all written for SQLite, for PostgreSQL. */
 
 /** SQLite's words with those of PostgreSQL. */
 const postgresWords: Record<string, string> = {

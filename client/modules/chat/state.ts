@@ -29,7 +29,7 @@ export const state = store({
   outgoing: [] as readonly OutgoingMessage[],
 });
 
-/** What the office allows this account. Each time the groups are loaded, the server says it anew. */
+/** What the office allows this account. These first values apply until the server sends its own with the groups. */
 export const rights = {
   /** Sees a button to call each student. */
   callsStudents: true,

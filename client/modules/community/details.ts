@@ -26,7 +26,7 @@ function clear(field: 'email' | 'none') {
   form.values[field] = '';
 }
 
-/** This provider's addresses have at least four letters before the "@", so a shorter one is a typing mistake. */
+/** Addresses at Gmail have at least four letters before the "@", so a shorter one is a typing mistake. */
 const isTooShort = (email: string) => /^.{0,3}@gmail/i.test(email);
 
 /** Why an address can't be saved. It may only be empty when "I do not have an Email Id" is ticked. */
@@ -39,7 +39,7 @@ function problemOf(typed: string, { none: hasNoAddress }: Readonly<Record<string
 async function save({ alternate, key: person }: Details, screen: Screen) {
   if (!form.isValid()) return;
   const { email } = form.read();
-  // The server ignores `alternate` and `person`, but pages send them.
+  // The server uses only `email`. The other values belong to the format of this call.
   const call = community.changeOwnMail({ email, alternate, person });
   if (await ask(call, { successText: texts.updated })) await closeScreen(screen);
 }

@@ -38,8 +38,8 @@ const server = isSchool
       subjectRemovedText: texts.deleted,
     }
   : {
-      // The call has a place for the `key` of the course list, but the server makes no use of it.
-      add: (name: string, writtenIn: Written) => coaching.addCourse({ key: '', name }, writtenIn),
+      // The server ignores `headBranch`.
+      add: (name: string, writtenIn: Written) => coaching.addCourse({ headBranch: '', name }, writtenIn),
       rename: (id: string, name: string) => coaching.renameCourse({ course: id, name }),
       remove: (id: string) => coaching.deleteCourse({ course: id }),
       subjects: async (id: string) => (await coaching.subjects({ course: id })).subjects,

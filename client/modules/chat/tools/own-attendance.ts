@@ -43,6 +43,7 @@ async function checkInOrOut(direction: Direction) {
   const rules = checkIn[0]!;
   const session = sessions[0]!;
   state.locating = true;
+  // The shell shows its progress bar until `endOperation`.
   tell('startOperation');
   const problem = await checkInProblem(rules).finally(() => {
     state.locating = false;

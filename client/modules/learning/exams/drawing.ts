@@ -135,6 +135,7 @@ function showCanvas() {
     bgClickAction: false,
     imageClickAction: false,
   });
+  // The gallery gets the canvas in place of an image file.
   viewer.on('contentLoad', event => {
     event.preventDefault();
     const box = document.createElement('div');
@@ -142,6 +143,7 @@ function showCanvas() {
     event.content.element = box;
     event.content.onLoaded();
   });
+  // Without this filter, the gallery zooms only image files.
   viewer.addFilter('isContentZoomable', () => true);
   viewer.init();
   // For people with screen readers: the gallery is a part of this screen, not a dialog over it.
@@ -158,7 +160,7 @@ async function loadPhoto() {
   const { id } = currentPhoto();
   Object.assign(state, { rotation: 0, strokes: [], history: [], isBrushOpen: false });
   bitmap = undefined;
-  // Without a photo this closes the one before, so that nobody draws on it any more.
+  // There is no photo to show yet, so this only closes the previous one. Nobody can draw on it any more.
   showCanvas();
   const loaded = await fetchPhoto(id).catch(() => undefined);
   // The teacher may have gone on to another photo in the meantime.
@@ -243,12 +245,13 @@ function chooseBrush(kind: BrushKind) {
   state.brushKind = kind;
   if (kind !== 'Custom') state.brush = { ...state.brush, ...brushes[kind] };
 }
+const sizeAndOpacity = () => [slider('Size', 'size', { minimum: 15 }), slider('Opacity', 'opacity', { minimum: 20 })];
 const brushPanel = () => html`<div class="brush">${slider('Color', 'colour', { background: colourTrack })}
   <div class="choices" role="radiogroup" aria-label="Type">${brushKinds.map(
     kind =>
       html`<button role="radio" aria-checked=${kind === state.brushKind} @click=${() => chooseBrush(kind)}>${kind}</button>`,
   )}</div>
-  ${state.brushKind === 'Custom' ? [slider('Size', 'size', { minimum: 15 }), slider('Opacity', 'opacity', { minimum: 20 })] : ''}</div>`;
+  ${state.brushKind === 'Custom' ? sizeAndOpacity() : ''}</div>`;
 
 const tool = (label: string, iconName: Parameters<typeof icon>[0], run: () => unknown, cssClass = '') =>
   html`<button class="tool ${cssClass}" aria-label=${label} @click=${run}>${icon(iconName)}</button>`;
