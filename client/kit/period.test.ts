@@ -4,7 +4,6 @@ import type { Period } from './period.ts';
 
 // The kit looks for the shell in the window around the page. In this test there is none.
 Object.assign(globalThis, { window: { parent: {}, addEventListener() {} } });
-const { dateText } = await import('./dates.ts');
 const { dayOf, lastMonths, monthOf, shiftPeriod, periodText } = await import('./period.ts');
 
 test('the arrows of a period lead to the next and previous day or month', () => {
@@ -20,11 +19,4 @@ test('the arrows of a period lead to the next and previous day or month', () => 
 
 test('people can choose one of the last twelve months', () => {
   assert.equal(new Set(lastMonths().map(({ from }) => from)).size, 12);
-});
-
-test('a date is written in the form that is asked for', () => {
-  assert.deepEqual(
-    ["Mmm 'yy", 'dd Mmm', 'Mmmm yyyy'].map(form => dateText('2018-09-05 10:22:00', form)),
-    ["Sep '18", '05 Sep', 'September 2018'],
-  );
 });

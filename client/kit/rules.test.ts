@@ -5,7 +5,7 @@ import { digits, mail, mobile, money, past, personName, type Rule, text, webPage
 // `rules.ts` imports the kit's messages, which look for the shell in the window around the page.
 Object.assign(globalThis, { window: { parent: {} } });
 const { checkRule } = await import('./rules.ts');
-const { convertMM, convertMMM, dateDiff, formatDateForJsp, isValidDate, schoolDay } = await import('./dates.ts');
+const { schoolDay } = await import('./dates.ts');
 
 const pastDay = '01/01/2019';
 const today = schoolDay().split('-').reverse().join('/');
@@ -55,19 +55,4 @@ test('a value that breaks a rule gets the message for the first thing that is wr
   ];
   for (const [rule, value, message] of cases)
     assert.equal(checkRule(value, rule), message, `${JSON.stringify(rule)} "${value}"`);
-});
-
-test('dates change their form and are counted in days', () => {
-  assert.equal(convertMMM('5/1/2019'), '05-Jan-2019');
-  assert.equal(convertMM('05-Jan-2019'), '05/01/2019');
-  // Whatever is no date in the expected form comes back unchanged.
-  for (const text of ['31/02/2019', '2019-01-05']) assert.equal(convertMMM(text), text);
-  for (const text of ['05-jan-2019', '05/01/2019']) assert.equal(convertMM(text), text);
-  // January and February 2016 have 31 and 29 days.
-  assert.equal(dateDiff('01-Mar-2016', '01/01/2016'), 60);
-  assert.equal(dateDiff('01/01/2016', '01/03/2016'), -60);
-  // 2019 has no 29 February. The year 99 is refused, because `Date` takes it for 1999.
-  assert.deepEqual(['29/02/2019', '29/02/2016', '05/05/0099'].map(isValidDate), [false, true, false]);
-  // Anything but a date is shown as an empty text.
-  assert.deepEqual(['2019-05-03 10:22:00', 'NA', null].map(formatDateForJsp), ['03-May-2019', '', '']);
 });

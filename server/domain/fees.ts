@@ -134,8 +134,8 @@ export function removeCharge({ id, account, name }: Charge) {
 }
 
 /**
- * Charges students with the fees of their class. Fees that are paid only once are charged to new students alone. A
- * student who was charged with a fee of this class before is not charged with it again.
+ * Charges students the fees of their class. Fees that are paid only once are charged to new students alone. Nobody is
+ * charged the same fee of a class twice.
  */
 export function chargeForClass(accounts: readonly number[], classId: number, occasion: 'admission' | 'new year') {
   const charged = store.all<Pick<Charge, 'account' | 'name' | 'amount'>>(
@@ -148,7 +148,7 @@ export function chargeForClass(accounts: readonly number[], classId: number, occ
   );
   tellOfCharges(accounts, charged);
 }
-/** Tells students what they were charged with. Students with equal charges share one piece of news. */
+/** Tells students what they were charged. Students with equal charges share one piece of news. */
 function tellOfCharges(accounts: readonly number[], charged: readonly Pick<Charge, 'account' | 'name' | 'amount'>[]) {
   const texts = new Map<number, string>();
   for (const charge of charged) {
