@@ -168,6 +168,8 @@ export function createComposer(settings: ComposerSettings): Composer {
 
   const attach = createSources({ items: () => state.items, add, setFile, refuse });
 
+  /** A composer that takes only photos has a single list, which needs no heading. */
+  const hasHeadings = offered.includes('document');
   const textBox = () => html`<textarea class="compose" rows="5" aria-label=${placeholder} placeholder=${placeholder}
       .value=${live(state.text)} @input=${(event: Event) => write(typed(event))}></textarea>
     <p class="problem" role="status">${lengthProblem(settings.warningLength ?? settings.maxText)}</p>`;
@@ -189,7 +191,7 @@ export function createComposer(settings: ComposerSettings): Composer {
       return itemsInOrder().filter(item => item.state === 'sent');
     },
     view: () => html`<div class="composer">${placeholder ? textBox() : ''}
-      ${attachedLists({ items: state.items, hasHeadings: offered.includes('document'), remove, retry })}
+      ${attachedLists({ items: state.items, hasHeadings, remove, retry })}
       ${offered.length ? sourceButtons(offered, attach) : ''}</div>`,
     async attach(source) {
       await attach[source]();
