@@ -39,10 +39,9 @@ interface Conversion {
 /** The conversions that were used so far, by kind. `conversionOf` adds the others. */
 const conversions = new Map<string, Conversion>([['number', { toWire: String, fromWire: Number }]]);
 /** The letters of a boolean: "P/W" -> ["P", "W"]. */
-export const booleanLetters = (kind: string) =>
-  (kind === 'yes' ? 'Y/N' : kind).split('/') as [yes: string, no?: string];
+export const booleanLetters = (kind: string) => (kind === 'yes' ? 'Y/N' : kind).split('/') as [yes: string, no: string];
 function booleanConversion(kind: string): Conversion {
-  const [yes, no = ''] = booleanLetters(kind);
+  const [yes, no] = booleanLetters(kind);
   return { toWire: value => (value ? yes : no), fromWire: value => value === yes || value === true };
 }
 /** "open-O|closed-C" -> a map from "O" to "open" and from "C" to "closed". */

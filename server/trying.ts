@@ -1,4 +1,5 @@
 /** Calls any method of the server with fitting arguments, for tests and measurements that go through all of them. */
+import { toStoredList } from '../contract/attachments.ts';
 import { type Context, paramsOf, service } from '../contract/service.ts';
 import { openPayment } from './domain/payments.ts';
 import type { Kinds } from './domain/records.ts';
@@ -8,9 +9,14 @@ import type { servedMethods } from './remoting.ts';
 import { store } from './store/store.ts';
 import type { ActingPerson } from './testing.ts';
 
-/** Runs a query, or an insert that ends in "returning id", and returns the `id` of the first row. */
+/**
+ * Runs a query, or an insert that ends in "returning id", and returns the `id` of the first row. An insert of a row that
+ * may exist already has to update it, because "on conflict do nothing" returns no id.
+ */
 const idOf = (query: string) => String(store.one<{ id: number }>(query)!.id);
 
+/** A picture in an album of the school's website. */
+const picture = { id: 'f1', name: 'a.jpg', size: 1, duration: '' };
 /** A test of the type "A", which is a quiz, in a learning subject of Greenfield School. */
 const quiz = { learning_subject: 1, type: 'A', title: 'A', text: 'A', options: 2 };
 
@@ -136,7 +142,7 @@ const records: Record<keyof Kinds, () => string> = {
   websiteBranch: () => keyOfPart(addPart(1, 'branch', { name: 'Hilltop' })),
   websiteDetail: () => keyOfPart(addPart(1, 'detail', { heading: 'Training' })),
   websitePicture: () =>
-    pictureKey({ album: addPart(1, 'album', { name: 'Sports', files: 'f1@a.jpg@1@,' }), file: 'f1' }),
+    pictureKey({ album: addPart(1, 'album', { name: 'Sports', files: toStoredList([picture]) }), file: picture.id }),
   websiteProgramme: () => keyOfPart({ branch: 1, section: 'programme', number: 1 }),
   videoCategory: () => idOf('select min(id) id from video_category'),
   worksheet: () => idOf('select id from worksheet where branch = 1'),

@@ -9,7 +9,7 @@ import { readName } from './domain/names.ts';
  * Reads a boolean that is sent as one of two letters, as "Y" and "N". An empty text stands for false, any other text
  * gives undefined.
  */
-function readFlag(text: string, [yes, no]: [string, string?]) {
+function readFlag(text: string, [yes, no]: [string, string]) {
   if (text === yes) return true;
   return text === no || !text ? false : undefined;
 }

@@ -289,7 +289,7 @@ test('a coaching institute reads its timetable, adds a branch, and takes a notic
   await expect(home.getByRole('list', { name: 'Figures' })).toContainText(/2\s*Batch.*Enquiry\s*0\s*Earning/s);
 });
 
-test('a poll can be sent once each question has its answer', async ({ phone }) => {
+test('a poll can be submitted as soon as every question has an answer', async ({ phone }) => {
   const tara = await phone(people.tara);
   const home = await tara.go('Erp');
   await home.getByRole('button', { name: 'Start' }).click();

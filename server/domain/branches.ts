@@ -17,7 +17,7 @@ export const isBranchNameTaken = (organisation: number, name: string, exceptId =
     exceptId,
   );
 export const branchesOf = ({ organisation }: Caller) =>
-  store.all<{ id: string; name: string; active: number }>(
+  store.all<{ id: number; name: string; active: number }>(
     `select id, name, active from branch where organisation = ? order by id`,
     organisation,
   );
@@ -37,7 +37,7 @@ export function insertBranch(organisation: number, name: string, isHead = false)
 export const startWithoutSms = ({ id }: Branch) => store.change('branch', id, { sms_left: 0 });
 /**
  * Makes the administrators of the caller's branch administrators of a new branch too, since nobody else could open it.
- * Returns the ids of their accounts in the caller's branch.
+ * Returns the ids of their accounts in the caller's branch, whose phones have to learn of the new branch.
  */
 export function addAdministrators({ branch }: Caller, { id: newBranch }: Branch) {
   const isAdministratorSql = `branch = ? and role = '${roles.administrator}' and active = 1`;

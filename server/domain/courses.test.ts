@@ -20,6 +20,8 @@ after(() => rmSync(settings.data, { recursive: true }));
 
 /** What pages send beside the key of a lesson. The server ignores it. */
 const ignored = { context: '', flag: '', chapter: '' };
+/** What pages send beside the key of a subject that a student studies. The server ignores it too. */
+const ignoredPlace = { section: '', class: '' };
 /** Sent by a page that saves its texts over whatever colleagues have written since. */
 const overwrites = { seen: [] };
 const names = (list: readonly { name: string }[]) => list.map(({ name }) => name);
@@ -52,7 +54,7 @@ test('students read what is published for their class; staff work on what they w
   assert.deepEqual((await courses(isha).subjects()).subjects, []);
   const [english] = (await courses(nina).studiedSubjects()).subjects;
   const read = async (phone: string) =>
-    names((await courses(phone).studiedChapters({ subject: english!.key, section: '', class: '' })).chapters);
+    names((await courses(phone).studiedChapters({ subject: english!.key, ...ignoredPlace })).chapters);
   // The last of the four chapters is not published.
   assert.equal((await read(nina)).length, 3);
   const { chapters } = await teacher.chapters({ subject: english!.key });
@@ -77,7 +79,7 @@ test('students read what is published for their class; staff work on what they w
   // Only those who manage the courses add subjects.
   await assert.rejects(teacher.addSubject({ name: 'Robotics', colour: 'pink' }), refused(commonCodes.notAllowed));
 
-  // The lesson of a topic has only the summaries that are about this topic.
+  // The lesson of a topic has only the summaries that are about this topic. They name it as "id@@name".
   const { topics } = await open(nina, chapters[1]!.key);
   const { summaries } = await open(nina, topics[0]!.key);
   assert.deepEqual(
@@ -93,8 +95,7 @@ test('a coaching student reads the chapters that the batch takes', async () => {
   // Batches have their own dates, so a coaching student gets no academic session.
   assert.equal(session, null);
   const [physics] = subjects;
-  const read = async () =>
-    names((await student.studiedChapters({ subject: physics!.key, section: '', class: '' })).chapters);
+  const read = async () => names((await student.studiedChapters({ subject: physics!.key, ...ignoredPlace })).chapters);
   const before = await read();
   const [batch] = (await teacher.batches()).batches;
   const { chapters } = await teacher.chaptersOfBatch({ batch: batch!.key, subject: physics!.key });
@@ -129,7 +130,7 @@ test('names and texts are kept without the blanks around them, and refused when 
   assert.deepEqual(names((await office.chapters({ subject })).chapters), ['பாடம் 1 & more']);
   const { summaries } = await office.lesson({ lesson: chapter, ...ignored });
   assert.equal(summaries[0]!.text, 'Two\nlines');
-  // A topic is sent as "id@@name", and its name may contain "@@" too.
+  // In "id@@name", the name of the topic may contain "@@" too.
   assert.match(summaries[0]!.topics!, /^\d+@@A@@B$/);
 
   const [english] = (await office.subjects()).subjects;
@@ -367,25 +368,25 @@ test('a file whose tag no form offers can be changed', async () => {
   assert.deepEqual([changedFile.name, changedFile.tag], ['Integers.pdf', 'Assignment']);
 });
 
-test('subjects of a new class are linked to the courses that a branch has', async () => {
+test('subjects of a new class are linked to the subjects of the learning page', async () => {
   const imports = actAs(asha).service(importService);
   const eight = (await imports.unlinkedClasses()).classes.find(({ name }) => name === '8');
-  const { subjects, courses: targets } = await imports.unlinkedSubjects({ schoolClass: eight!.key });
+  const { subjects, courses: learningSubjects } = await imports.unlinkedSubjects({ schoolClass: eight!.key });
   const mathematics = subjects.find(({ name }) => name === 'Mathematics')!;
-  const target = targets.find(({ name }) => name === 'Mathematics')!;
-  await imports.linkSubjects({ subjects: [mathematics.key], courses: [target.key], schoolClass: eight!.key });
+  const learningSubject = learningSubjects.find(({ name }) => name === 'Mathematics')!;
+  await imports.linkSubjects({ subjects: [mathematics.key], courses: [learningSubject.key], schoolClass: eight!.key });
   const left = await imports.unlinkedSubjects({ schoolClass: eight!.key });
   assert.deepEqual(names(left.subjects), names(subjects.filter(one => one !== mathematics)));
   const { subjects: taught } = await courses(asha).subjects();
   assert.equal(taught.find(({ name }) => name === 'Mathematics')!.classes, '7,8');
-  // When the course is taken off the class, the class's subject can be linked again.
-  const { classes } = await courses(asha).classesOfSubject({ subject: target.key });
+  // When the learning subject is taken off the class, the class's own subject can be linked again.
+  const { classes } = await courses(asha).classesOfSubject({ subject: learningSubject.key });
   await courses(asha).unlinkClass({ subjectClass: classes.find(({ name }) => name === '8')!.link });
   assert.deepEqual((await imports.unlinkedSubjects({ schoolClass: eight!.key })).subjects, subjects);
   // The subjects of class 8 can't be linked as if they were those of class 7. Branch 1 is the head branch.
   const [seven] = store.all<{ id: number }>("select id from class where name = '7' and branch = 1 order by id");
   await assert.rejects(
-    imports.linkSubjects({ subjects: [subjects[0]!.key], courses: [target.key], schoolClass: seven!.id }),
+    imports.linkSubjects({ subjects: [subjects[0]!.key], courses: [learningSubject.key], schoolClass: seven!.id }),
     refused(commonCodes.notValid),
   );
 });

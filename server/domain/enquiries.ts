@@ -1,4 +1,4 @@
-/** Enquiries: people who ask a branch about a place, and the office's remarks on each call with them. */
+/** Enquiries: people who ask a branch about joining a class, and the office's remarks on each call with them. */
 import { letterOf } from '../../contract/kinds.ts';
 import { allClasses } from '../../contract/services/classes.ts';
 import { type Level, levelKind, type Source, sourceKind } from '../../contract/services/enquiries.ts';
@@ -9,13 +9,14 @@ import type { Named } from './classes.ts';
 import { now, timeOf, today } from './clock.ts';
 import { tellOffice } from './news.ts';
 
-/** The person who asks. `reminder` is the day on which the office should call. */
+/** What the office has written down about the person who asks. */
 export interface EnquiryDetails {
   name: string;
   phone: string;
   /** The second phone number. */
   alternate: string;
   address: string;
+  /** The day on which the office should call. */
   reminder: string;
 }
 export interface Enquiry extends EnquiryDetails {

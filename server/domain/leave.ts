@@ -27,7 +27,7 @@ const daysBetween = ({ starts, ends }: Leave) => (Date.parse(ends) - Date.parse(
 /**
  * Refuses leave whose year was probably mistyped, because a student can't withdraw it. Leave within the running session
  * is always accepted. Other leave must begin between half a year ago and ten months from now, and last half a year at
- * most. A wrong year breaks one of these rules: it moves a day of next month to eleven months ago.
+ * most. Most wrong years break one of these rules: next month, with last year's number, is eleven months ago.
  */
 function refusalOfMistypedYear({ head }: Caller, leave: Leave): Refusal | undefined {
   const { starts, ends } = leave;

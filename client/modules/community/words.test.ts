@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { timeSince } from './words.ts';
 
-test('ages are told in the largest unit that fits', () => {
+test('ages are rounded to the nearest unit, so 23 hours are "a day"', () => {
   const minute = 60;
   const hour = 60 * minute;
   const day = 24 * hour;

@@ -43,7 +43,7 @@ interface OptionMark {
   cssClass?: string;
   note?: string;
 }
-/** `markOf` gets an option's index as answers store it, "0" or "1". */
+/** The options of a question. `markOf` gets an option's index as answers store it: "0" for the first option. */
 export const optionList = (options: string, markOf: (index: string) => OptionMark = () => ({})) =>
   html`<ol class="options-of">${readOptions(options).map((text, index) => {
     const { cssClass = '', note } = markOf(String(index));
@@ -70,11 +70,14 @@ export function paperView<Question extends PaperQuestion, Section extends PaperS
     const { question, label } = numbered;
     const subQuestions = questions.filter(({ stem }) => stem === question);
     if (!isShown(numbered) && !subQuestions.some(isShown)) return '';
-    const marks = () => html`<span class="tag">${marksText(question.marks)}</span>`;
+    // A stem is not answered itself, so it has neither marks nor options.
+    const takesAnswer = !isStem(question);
+    const marks = takesAnswer && !marksHidden ? html`<span class="tag">${marksText(question.marks)}</span>` : '';
+    const hasOptions = takesAnswer && question.type === 'options';
     return html`<article class="question" aria-label=${label}>
-      <header><b>${label}</b>${isStem(question) || marksHidden ? '' : marks()}
+      <header><b>${label}</b>${marks}
         ${questionTools?.(numbered)}</header>
-      ${questionContent(question)}${question.type === 'options' && !isStem(question) ? options(question) : ''}
+      ${questionContent(question)}${hasOptions ? options(question) : ''}
       ${subQuestions.map(draw)}${belowQuestion?.(numbered)}</article>`;
   };
   return repeat(

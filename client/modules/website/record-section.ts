@@ -36,13 +36,17 @@ interface Section<Name extends Form, Row> {
   viewAbove?(): unknown;
 }
 
-export function recordSection<Name extends Form, Row extends { id: string }>(name: Name, section: Section<Name, Row>) {
+/** `formName` says which of the website's `forms` has the fields of a record. */
+export function recordSection<Name extends Form, Row extends { id: string }>(
+  formName: Name,
+  section: Section<Name, Row>,
+) {
   const { title, recordName, read, add, addAtOnce, describe, samples, belowFields } = section;
   const records = createRecords<Row>();
   const load = () => ask(read(), { coversPage: true });
 
-  const form = createForm(forms[name] as readonly Field[]);
-  form.begin(`website new ${name}`);
+  const form = createForm(forms[formName] as readonly Field[]);
+  form.begin(`website new ${formName}`);
   const addScreen = formScreen({
     title: section.addTitle ?? `Add ${recordName}`,
     form,
@@ -64,7 +68,7 @@ export function recordSection<Name extends Form, Row extends { id: string }>(nam
   function open(row: Row) {
     /** Returns the record with its newest values. */
     const current = records.follow(row);
-    const openSection = formSection(name, {
+    const openSection = formSection(formName, {
       title: recordName,
       closesAfterSave: true,
       async read() {

@@ -31,13 +31,16 @@ const form = createForm([
   },
 ]);
 
+const backToChat = () => tell('showSubject');
+
 /** On this page, the cards have no text below the title. */
 const noNote = '';
 
 function openForm(subject: Subject, code: string, worksheet: CatalogueEntry) {
-  const isDrawing = isColouring(worksheet);
+  // A drawing to colour has no stars to collect.
+  const hasStars = !isColouring(worksheet);
   async function handOut({ day, stars }: { day: string; stars: string }) {
-    const details = { code, subject, topic: topicOf(subject, worksheet), stars: isDrawing ? 0 : stars };
+    const details = { code, subject, topic: topicOf(subject, worksheet), stars: hasStars ? stars : 0 };
     // The server saves each entry of a form only once, and all worksheets share this form. So the name of the entry also
     // has the class and the worksheet.
     const call = server.giveWorksheet({ group: place, day, ...details }, { entry: `${form.entry} ${place} ${code}` });
@@ -46,14 +49,13 @@ function openForm(subject: Subject, code: string, worksheet: CatalogueEntry) {
     // then lists the worksheet.
     if (!(await ask(call, { successText: 'Handed Out Successfully', onFailure: showDay }))) return;
     showDay();
-    tell('showSubject');
+    backToChat();
   }
   go(
     formScreen({
       title: titleOf(worksheet),
       cssClass: 'sheet',
-      // A drawing has no stars to collect.
-      form: { ...form, fields: () => form.fields(isDrawing ? ['day'] : undefined) },
+      form: { ...form, fields: () => form.fields(hasStars ? undefined : ['day']) },
       buttonLabel: `Hand out to ${groupName}`,
       keepsDraft: true,
       save: handOut,
@@ -65,7 +67,7 @@ function openForm(subject: Subject, code: string, worksheet: CatalogueEntry) {
 openPage({
   frame: 'WsWorkbook',
   title: `Worksheets for ${groupName}`,
-  back: () => tell('showSubject'),
+  back: backToChat,
   view: () =>
     html`${subjects.map(
       subject => html`<h2 class="section">${subject}</h2>

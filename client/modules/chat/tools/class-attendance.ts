@@ -41,9 +41,11 @@ function letterOfTicks({ ticks }: SheetRow<'present' | 'late'>) {
 type Person = SubjectSheet['people'][number];
 /** The format of the attendance texts that this kind of institute gets. */
 const format: DaysFormat = isSchool ? 'sheet' : 'stored';
+/** The running academic session, with the class or section of the sheet. */
+const runningSession = ({ sessions }: SubjectSheet) => sessions[0]!;
 /** The letter that a student's attendance has for a day, by default for today. */
 const letterOf = ({ days }: Person, loaded: SubjectSheet, day = schoolDay()) =>
-  letterOn(days, day, loaded.sessions[0]!.starts, format);
+  letterOn(days, day, runningSession(loaded).starts, format);
 /** Whether the attendance of a student was taken on a day, by default today. */
 const isMarked = (person: Person, loaded: SubjectSheet, day?: string) => letterOf(person, loaded, day) in ticksByLetter;
 
@@ -137,7 +139,7 @@ function createScreen(
     // A name can have a roll number behind it, "Meera Das - 12", which is not sent.
     const names = (students: typeof rows) => (fillsLists ? students.map(({ name }) => name.split('-')[0]!.trim()) : []);
     // `place` is the id of the class or section. Attendance is stored for it, not for the chat group.
-    const { place, session, starts, className } = loaded.sessions[0]!;
+    const { place, session, starts, className } = runningSession(loaded);
     const parameters = {
       ...attendanceParameters(people, rows.map(letterOfTicks), starts, format),
       group: place,
