@@ -4,6 +4,8 @@ import { noticeService } from '../contract/services/notices.ts';
 import { peopleService } from '../contract/services/people.ts';
 import { callsOf, expect, type Person, people, setClockToYearEnd, test } from './fixture.ts';
 
+/** The path of the home, the page that "Erp" opens. */
+const homePath = '/notification/';
 const schoolFigures = ['Student', 'Staff', 'Dues', 'Enquiry', 'Earning', 'Expense', 'SMS', 'Logins'];
 const coachingFigures = ['Batch', 'Student', 'Staff', 'Dues', 'Enquiry', 'Earning', 'Expense', 'SMS'];
 
@@ -197,7 +199,7 @@ test('a list that stays open overnight is that of the new academic session on it
   });
   const nextMorning = noonOfLastDay + 20 * 3_600_000;
   await asha.moveTo(nextMorning);
-  await asha.lookAgainAt('/notification/');
+  await asha.lookAgainAt(homePath);
   await expect(lastYearsClass).toBeVisible();
 });
 
@@ -280,12 +282,12 @@ test('a coaching institute reads its timetable, adds a branch, and takes a notic
   await lenasHome.getByLabel('Teacher').selectOption('Tess Lowe');
   await expect(lenasHome.getByRole('list', { name: 'Lessons' }).getByRole('listitem')).toHaveText([/Chemistry/]);
 
-  // The home stays open overnight, and shows the figures of the new day.
+  // The home stays open overnight, and shows the figures of the new day, on which nobody has paid yet.
   await home.getByRole('button', { name: 'Back' }).click();
   await expect(home.getByRole('list', { name: 'Figures' })).toContainText(/7,200\s*Earning/);
   await omar.page.clock.install();
   await omar.moveTo(Date.now() + dayLength);
-  await omar.lookAgainAt('/notification/');
+  await omar.lookAgainAt(homePath);
   await expect(home.getByRole('list', { name: 'Figures' })).toContainText(/2\s*Batch.*Enquiry\s*0\s*Earning/s);
 });
 
