@@ -1,7 +1,7 @@
 /**
  * Builds the modules of the app. The page of a module starts with one script, which has everything for the module's
- * first screen. Each other screen is a script of its own, with its own styles. It imports the code that the first script
- * already has.
+ * first screen. Each other screen is a script of its own, which also contains the screen's styles. It imports the code
+ * that the first script already has.
  */
 import { rmSync } from 'node:fs';
 import { dirname, relative, resolve } from 'node:path';

@@ -50,6 +50,7 @@ type CheckedValue<Kind> = Kind extends 'day' | 'time' | `words${number}` | `text
         : Kind extends `${string}|${string}`
           ? WordOf<Kind>
           : never;
+/** What a handler gets for a kind: a record, whose type is in `Kinds` under this name, or else a checked value. */
 type ParamValue<Kind, Kinds> = Kind extends keyof Kinds ? Kinds[Kind] : CheckedValue<Kind>;
 type ParamName<Word> = Word extends `$${string}` | ''
   ? never
@@ -138,7 +139,7 @@ export type Row<S extends string, Types extends HandlerTypes = ScreenTypes> = {
     | (Word extends `${string}?` ? null : never);
 };
 
-/** Only for the type checker, which finds the type of an `As` here. At run time there is no such property. */
+/** The property in which `As<T>` below names the type T. It exists only for the type checker, not at run time. */
 declare const shape: unique symbol;
 type RecordIn<T> = NonNullable<T> extends readonly (infer One)[] ? One : NonNullable<T>;
 /**
@@ -182,7 +183,7 @@ export type ReplyOf<S, K extends PropertyKey> =
         : never
       : never
     : never;
-/** A row of the list L in that reply. */
+/** A row of the list L in the reply of the method K. */
 export type RowOf<S, K extends PropertyKey, L extends keyof ReplyOf<S, K>> = ReplyOf<
   S,
   K
@@ -271,8 +272,8 @@ export interface Refusal {
 }
 
 /**
- * Parameters with which a page names its own branch (`bid`), head branch (`hbid`) or institute (`oid`). Each has the
- * fields of the caller that may have this id. The server refuses a call with any other id.
+ * Parameters with which a page names its own branch (`bid`), head branch (`hbid`) or institute (`oid`). The server
+ * refuses the call unless one of the caller's fields listed here has this id.
  */
 export const branchParams: Readonly<Record<string, readonly ('branch' | 'head' | 'organisation')[]>> = {
   bid: ['branch', 'head'],

@@ -117,7 +117,15 @@ test('no method gives a student a personal record of another student', async () 
   const schoolStudent = actAs(demoPhones.maya);
   const kabirOfSummitClasses = '9000001026';
   const coachingStudent = actAs(kabirOfSummitClasses);
-  const personalKinds = ['submission', 'payment', 'receipt', 'examAnswers', 'testSheet', 'ownComment', 'portrait'];
+  const personalKinds = [
+    'submission',
+    'payment',
+    'receipt',
+    'examAnswers',
+    'testSheet',
+    'ownQuestionComment',
+    'portrait',
+  ];
   const methodsOfStudents = servedMethods().filter(
     ({ method }) =>
       holds({ role: roles.student, access: null }, method.right) &&

@@ -49,7 +49,7 @@ const records: Record<keyof Kinds, () => string> = {
     idOf(
       'select charge.id from charge join account on account.id = charge.account where branch = 1 and receipt is null',
     ),
-  comment: () =>
+  postComment: () =>
     opaque(
       'comment',
       idOf('select post_comment.id from post_comment join post on post.id = post_comment.post where post.branch = 1'),
@@ -94,7 +94,7 @@ const records: Record<keyof Kinds, () => string> = {
     opaque('payment', openPayment(Number(idOf("select id from account where branch = 1 and role = 'S'")), null)!.id),
   place: () => idOf('select id from section where branch = 1'),
   poll: () => idOf('select id from poll where branch = 1'),
-  ownComment: () => opaque('question comment', idOf('select min(id) id from question_comment')),
+  ownQuestionComment: () => opaque('question comment', idOf('select min(id) id from question_comment')),
   ownDriveFile: () => opaque('file', idOf('select min(file) id from drive_file')),
   ownPromotion: () => records.promotion(),
   promotion: () => idOf('select id from promotion where branch = 1'),

@@ -283,6 +283,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
      */
     reset(saved?: Values<F>) {
       clearProblems();
+      // After a save, the server's answer has ended the entry already.
       if (!saved) forgetEntry(entry());
       draft.reset(saved);
     },

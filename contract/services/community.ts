@@ -157,7 +157,7 @@ export const communityService = service('dwrCommunityGroupService', {
     ...count,
   }),
   comments: reads('getComment', 'anyone', 'post:post', { comments: `cmntList: ${comments}` }),
-  deleteComment: takesBack('delCmnt', 'share', 'comment:comment $eovid', count),
+  deleteComment: takesBack('delCmnt', 'share', 'comment:postComment $eovid', count),
   /** `newest` is the key of the newest notification that the phone has, or `noneOnPhone`. */
   news: reads('getNotFirst', 'anyone', 'newest $eovid $bid', { news: `cmntList: ${news}` }),
 

@@ -119,7 +119,7 @@ export const questionService = service('dwrElearningService', {
   /** `asker`: the id of the account that asked the question. */
   comment: adds('addCmnt', 'anyone', 'question:question text $eovid $name asker? $otype $oid', idAndKey),
   /** People can delete only their own comments. */
-  deleteComment: takesBack('deleteCmnt', 'anyone', 'comment:ownComment'),
+  deleteComment: takesBack('deleteCmnt', 'anyone', 'comment:ownQuestionComment'),
   /** `answer`: the key of the answer that is changed, or `newAnswer`. */
   saveAnswer: sets('addAns', 'anyone', 'text $eovid $name files $role question:question $otype answer'),
   /** `contribution`: a question, an answer or a comment. */

@@ -51,7 +51,8 @@ test('a notice is mailed once to each confirmed address of its audience, and nob
   // A branch in which everybody can try the app sends nothing.
   settings.deployment.trial = { number: asha.account.phone, code: '1234' };
   await write('Nobody outside reads this');
-  assert.deepEqual(store.all('select * from mailing'), []);
+  const waitingMailings = store.all('select * from mailing');
+  assert.deepEqual(waitingMailings, []);
   settings.deployment.trial = null;
 });
 

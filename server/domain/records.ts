@@ -56,13 +56,13 @@ const finders = {
   branch: ({ organisation }: Caller, id: string) =>
     store.one<Branch>('select id, name from branch where id = ? and organisation = ?', id, organisation),
   class: classOf,
+  /** The chat group of a class or section. */
   classGroup: classGroupOf,
   chapter: chapterOf,
   chapterVideo: materialOf('video'),
   chapterFile: materialOf('file', 'chapter file'),
   colleague: colleagueOf,
   charge: chargeOf,
-  comment: commentByKey,
   /** A question, an answer or a comment below a chapter. */
   contribution: contributionByKey,
   cycle: cycleOf,
@@ -97,7 +97,6 @@ const finders = {
   lesson: lessonOf,
   libraryVideo: libraryVideoOf,
   notice: noticeOf,
-  ownComment: ownCommentByKey,
   ownDriveFile: ownFileOf,
   ownPromotion: ownPromotionOf,
   page: pageByKey,
@@ -107,6 +106,7 @@ const finders = {
   /** A person whose photo the caller may change. */
   portrait: portraitOf,
   post: postByKey,
+  postComment: commentByKey,
   promotion: promotionOf,
   promotionContact: contactOf,
   promotionDetail: detailOf,
@@ -116,6 +116,7 @@ const finders = {
   section: sectionOf,
   /** A question that somebody asked about a chapter. */
   question: questionByKey,
+  ownQuestionComment: ownCommentByKey,
   rating: ratingOf,
   receipt: receiptOf,
   session: sessionOf,
@@ -135,6 +136,7 @@ const finders = {
   /** Either a `writtenTest` or a `scheduledTest`. */
   test: testByKey,
   testQuestion: testQuestionByKey,
+  /** The caller's own answers in a test. */
   testSheet: sheetByKey,
   topic: topicOf,
   traveller: travellerOf,

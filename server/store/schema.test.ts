@@ -78,6 +78,10 @@ test('an institute can have whatever the demo has: no column is written by the d
   database.close();
 });
 
+/** Reads rows as texts, such as "2 A" for branch 2 and role "A". */
+const readRows = (database: SqliteDatabase | PostgresDatabase, sql: string) =>
+  (database.all(sql, []) as object[]).map(row => Object.values(row).join(' '));
+
 test('a branch that was added before anybody could open it gets administrators', () => {
   const database = new SqliteDatabase();
   database.runSchemaStep(steps.tables!);
@@ -92,17 +96,14 @@ test('a branch that was added before anybody could open it gets administrators',
     insert into person(id, phone, first_name) values (7, '9000000001', 'Rita');
     insert into account(person, branch, role) values (7, 1, 'A'), (7, 1, 'S');`);
   database.runSchemaStep(steps.openBranches!);
-  assert.deepEqual(
-    database.all('select branch, role from account where branch > 1', []).map(one => ({ ...(one as object) })),
-    [{ branch: 2, role: 'A' }],
-  );
+  assert.deepEqual(readRows(database, 'select branch, role from account where branch > 1'), ['2 A']);
   database.close();
 });
 
 /** A database as it was before this step: only the earlier steps have run. */
 function databaseBefore(step: string) {
-  const address = newDatabase();
-  const database = address ? new PostgresDatabase(address) : new SqliteDatabase();
+  const postgresAddress = newDatabase();
+  const database = postgresAddress ? new PostgresDatabase(postgresAddress) : new SqliteDatabase();
   const names = Object.keys(steps);
   for (const name of names.slice(0, names.indexOf(step))) database.runSchemaStep(steps[name]!);
   return database;
@@ -129,11 +130,14 @@ test('attendance of a course goes to each batch of a student, or to the last one
     insert into lesson_attendance(account, subject, year, days) values
       (1, 1, 2025, 'XA'), (1, 1, 2026, 'XP'), (2, 1, 2026, 'AX'), (3, 1, 2026, 'LX');`);
   database.runSchemaStep(steps.attendanceOfBatches!);
-  const kept = database.all('select enrolment, year, days from batch_attendance order by enrolment, year', []);
-  assert.deepEqual(
-    (kept as object[]).map(row => Object.values(row).join(' ')),
-    ['11 2025 XA', '11 2026 XP', '12 2025 XA', '12 2026 XP', '21 2026 AX', '31 2026 LX'],
-  );
+  assert.deepEqual(readRows(database, 'select enrolment, year, days from batch_attendance order by enrolment, year'), [
+    '11 2025 XA',
+    '11 2026 XP',
+    '12 2025 XA',
+    '12 2026 XP',
+    '21 2026 AX',
+    '31 2026 LX',
+  ]);
   database.close();
 });
 
@@ -151,9 +155,7 @@ test('copies of a test get the test that they come from, and so do their questio
       (11, 1, ''), (12, 1, ''), (13, 1, 'Why?'), (21, 2, ''), (22, 2, ''), (31, 3, 'Why?'), (32, 3, 'Gone');`);
   database.runSchemaStep(steps.originsOfTests!);
   const origins = (table: string) =>
-    (database.all(`select id, origin from ${table} where origin is not null order by id`, []) as object[]).map(row =>
-      Object.values(row).join(' '),
-    );
+    readRows(database, `select id, origin from ${table} where origin is not null order by id`);
   assert.deepEqual(
     [origins('test'), origins('test_question')],
     [

@@ -12,11 +12,11 @@ import { Refused } from '../../../remote/client.ts';
 import { CallError } from '../../../remote/remote.ts';
 import { server as testServer } from '../tests/server.ts';
 import { clock } from './clock.ts';
-import { keep, readAllKept, refusedName } from './kept.ts';
+import { keep, readAllKept, refusedPrefix } from './kept.ts';
 import {
   type GivenAnswer,
   isTestQuestion,
-  photoDraft,
+  photoDraftPrefix,
   readAllUnsent,
   readAnswer,
   readTimes,
@@ -89,7 +89,7 @@ async function send({ account, ...entry }: UnsentAnswer) {
 /** An answer that the server refused, and the error code that says why. */
 export type Refusal = Omit<GivenAnswer, 'review'> & { code: number };
 export const countRefused = async () => {
-  outbox.refused = (await readAllKept(refusedName)).length;
+  outbox.refused = (await readAllKept(refusedPrefix)).length;
 };
 /** Stores a refused answer where the student can still read it, and stops sending it. */
 async function setAside(entry: UnsentAnswer, { code, message: reason }: Refused): Promise<Refusal> {
@@ -97,7 +97,7 @@ async function setAside(entry: UnsentAnswer, { code, message: reason }: Refused)
   const latestAnswer = await readAnswer(entry.question, entry.account);
   const refusal = { ...withUnchangedParts(latestAnswer, entry), code };
   // If only the mark for review was refused, the student has lost no answer.
-  if (entry.answer || entry.files) await keep(refusedName + entry.question, refusal, entry.account);
+  if (entry.answer || entry.files) await keep(refusedPrefix + entry.question, refusal, entry.account);
   await removeUnsent(entry);
   return refusal;
 }
@@ -174,7 +174,7 @@ export async function sendLeftAnswers(sendPhotos: () => unknown) {
   // than the answer before it, because the server keeps the one with the latest time.
   for (const { question, given } of await readTimes())
     lastGiven.set(question, Math.max(lastGiven.get(question) ?? 0, given));
-  if (draftsNamed(photoDraft).length) void sendPhotos();
+  if (draftsNamed(photoDraftPrefix).length) void sendPhotos();
   void countRefused();
   await flush();
 }

@@ -13,11 +13,11 @@ export const tablesReady = prepareTables([answers, keptReplies]).catch(console.e
 /* The first words of the names. The id of a question or a paper follows: "answer 12". */
 
 /** A paper that was opened on this phone. */
-export const paperName = 'paper ';
+export const paperPrefix = 'paper ';
 /** The latest answer to a question, whether or not the server has it. */
-export const answerName = 'answer ';
+export const answerPrefix = 'answer ';
 /** An answer that the server refused. The student can still read it on this phone. */
-export const refusedName = 'refused ';
+export const refusedPrefix = 'refused ';
 
 /* The database */
 

@@ -6,7 +6,7 @@ import type { Reply } from '../../../../contract/service.ts';
 import { connection } from '../../../frame/server.ts';
 import { say } from '../../../kit/messages.ts';
 import { clock, noteTime } from './clock.ts';
-import { keep, paperName, readKept } from './kept.ts';
+import { keep, paperPrefix, readKept } from './kept.ts';
 import { readAnswer, removeEarlierPapers } from './stored-answers.ts';
 
 export interface KeptPaper {
@@ -20,7 +20,7 @@ export function keepPaper(name: string, title: string, reply: object) {
   // If the page is opened again without a network, the server's clock goes on from this time.
   noteTime();
   removeEarlierPapers();
-  return keep(paperName + name, { title, reply } satisfies KeptPaper);
+  return keep(paperPrefix + name, { title, reply } satisfies KeptPaper);
 }
 
 /**
@@ -28,7 +28,7 @@ export function keepPaper(name: string, title: string, reply: object) {
  * of the paper is over. `shape` is the `reply` in the service's table of methods, `endsAt` a time by the server's clock.
  */
 export async function keptPaper<R>(shape: R, name: string, endsAt: number): Promise<Reply<R> | undefined> {
-  const kept = connection.online ? undefined : await readKept<KeptPaper>(paperName + name);
+  const kept = connection.online ? undefined : await readKept<KeptPaper>(paperPrefix + name);
   if (!kept) return undefined;
   if (clock.now() >= endsAt) {
     say('By the clock of this phone the time is over. If that is wrong, connect to the internet to go on.');

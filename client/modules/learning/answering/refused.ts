@@ -15,7 +15,7 @@ import { message } from '../../../kit/messages.ts';
 import { go, type Screen } from '../../../kit/screens.ts';
 import { filesOf } from '../paper-view.ts';
 import { outbox, type Refusal } from './answers.ts';
-import { paperName, readAllKept, refusedName } from './kept.ts';
+import { paperPrefix, readAllKept, refusedPrefix } from './kept.ts';
 import type { KeptPaper } from './papers.ts';
 import { testQuestionId } from './stored-answers.ts';
 
@@ -63,9 +63,9 @@ function questionsOf(paper: KeptPaper) {
   return isTest ? questionsOfTest(paper) : questionsOfExam(paper);
 }
 async function open() {
-  const papers = await readAllKept<KeptPaper>(paperName);
+  const papers = await readAllKept<KeptPaper>(paperPrefix);
   const questions = new Map(papers.flatMap(questionsOf));
-  const refusals = await readAllKept<Refusal>(refusedName);
+  const refusals = await readAllKept<Refusal>(refusedPrefix);
   state.rows = refusals.map(refusal => ({ ...refusal, ...questions.get(refusal.question) }));
   go(screen);
 }

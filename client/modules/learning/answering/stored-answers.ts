@@ -12,20 +12,20 @@ import { account } from '../../../frame/session.ts';
 import { rows, sql } from '../../../kit/cache.ts';
 import { draftsNamed } from '../../../kit/drafts.ts';
 import {
-  answerName,
+  answerPrefix,
   keepInStorage,
   keepStatement,
   namesInStorage,
-  paperName,
+  paperPrefix,
   readAllKept,
   readKept,
-  refusedName,
+  refusedPrefix,
   removeFromStorage,
   tablesReady,
 } from './kept.ts';
 
 /** The first words of the draft key under which the photos of an answer wait for their upload: "exam answer 12". */
-export const photoDraft = 'exam answer ';
+export const photoDraftPrefix = 'exam answer ';
 
 export interface AnswerParts {
   answer: string;
@@ -106,7 +106,7 @@ const storedInMemory = new Map<string, number>();
 async function storeAnswer(entry: StoredAnswer) {
   const { question, sheet, given } = entry;
   await tablesReady;
-  const name = answerName + question;
+  const name = answerPrefix + question;
   const [[unsentBefore], latestBefore] = await Promise.all([
     rows<StoredAnswer>(
       `SELECT ${answers.selectList} FROM ${answers.name} WHERE ${columns.account}=? AND question=?`,
@@ -151,23 +151,23 @@ export function storeAll() {
 
 /** Reads the latest answer that was given on this phone, whether or not the server has it. */
 export async function readAnswer(question: string, accountId = account.id) {
-  const kept = await readKept<StoredAnswer>(answerName + question, accountId);
+  const kept = await readKept<StoredAnswer>(answerPrefix + question, accountId);
   const entry = readJournal(accountId)[question];
   const latest = entry ? withUnchangedParts(kept, entry) : kept;
   return latest && recordFromWire<GivenAnswer>(latest, answerFields);
 }
 /** Reads when each question was last answered on this phone, also before the page was reloaded. */
 export const readTimes = async () =>
-  (await readAllKept<StoredAnswer>(answerName)).map(({ question, given }) => ({ question, given }));
+  (await readAllKept<StoredAnswer>(answerPrefix)).map(({ question, given }) => ({ question, given }));
 /**
  * Removes earlier papers and answers from `localStorage`, which has room for one paper. If there are refused answers,
  * everything stays, because their screen shows the questions. Answers whose photos are still uploading stay too.
  */
 export function removeEarlierPapers() {
-  if (namesInStorage(refusedName).length) return;
+  if (namesInStorage(refusedPrefix).length) return;
   // The photos of the answer "12" wait in the draft "exam answer 12 files".
-  const namesWithPhotos = draftsNamed(photoDraft).map(name => answerName + name.replace(/ files$/, ''));
-  for (const name of [...namesInStorage(paperName), ...namesInStorage(answerName)]) {
+  const namesWithPhotos = draftsNamed(photoDraftPrefix).map(name => answerPrefix + name.replace(/ files$/, ''));
+  for (const name of [...namesInStorage(paperPrefix), ...namesInStorage(answerPrefix)]) {
     if (!namesWithPhotos.includes(name)) removeFromStorage(name);
   }
 }
@@ -178,8 +178,8 @@ export type UnsentAnswer = GivenAnswer & { account: string };
 /** Reads all unsent answers, the oldest first, also those of the person's other accounts on this phone. */
 export async function readAllUnsent(): Promise<UnsentAnswer[]> {
   await tablesReady;
-  const accountsOfPerson = readAccounts().filter(({ phone }) => phone === account.phone);
-  const accountIds = [account.id, ...accountsOfPerson.map(({ id }) => id)];
+  const otherAccounts = readAccounts().filter(({ id, phone }) => phone === account.phone && id !== account.id);
+  const accountIds = [account.id, ...otherAccounts.map(({ id }) => id)];
   const stored = await rows<StoredAnswer & { account: string }>(
     `SELECT ${answers.selectList} FROM ${answers.name}
      WHERE ${columns.account} IN (${accountIds.map(() => '?')}) ORDER BY given`,

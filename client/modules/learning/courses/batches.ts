@@ -38,6 +38,7 @@ async function openSubject(batch: Batch, subject: Subject) {
   const reply = await read();
   if (!reply) return;
   const state = store({ tests: reply.tests });
+  /** The chapters need no refresh, because their two lists below move the rows themselves. */
   async function refreshTests() {
     const newReply = await read();
     if (newReply) state.tests = newReply.tests;
@@ -100,8 +101,8 @@ const batchesView = () =>
       : noRows('people', { text: 'No batches yet' }),
   );
 /**
- * Reads the batches and returns their view. The home calls this when it opens or is refreshed, and for each tap on the
- * tab.
+ * Reads the batches and returns their view. The home calls this when it opens or is refreshed, and for each tap on its
+ * tab "Batch".
  */
 export function loadBatches() {
   void batches.read(async () => (await ask(courses.batches()))?.batches);

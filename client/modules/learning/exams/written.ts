@@ -62,10 +62,10 @@ async function showPaper(examKey: string) {
 const showDraftsOfMonth = (day: string) => load({ tab: 'Draft', month: monthOf(day) });
 const openTab = (tab: Tab) => load({ tab, month: monthOf(schoolDay()) });
 
-/** Whether a filter lets an exam pass. `ids` are joined by ",", and an empty filter has no `chosenId`. */
+/** Whether a filter lets an exam pass that has these `ids`, joined by ",". An empty filter has no `chosenId`. */
 const passes = (ids: string, chosenId: string) => !chosenId || ids.split(',').includes(chosenId);
-const isShown = (exam: ExamRow) =>
-  passes(exam.classIds, state.classId) && passes(exam.subjectIds, state.subjectId) && passes(exam.kind, state.kind);
+const isShown = ({ classIds, subjectIds, kind }: ExamRow) =>
+  passes(classIds, state.classId) && passes(subjectIds, state.subjectId) && (!state.kind || state.kind === kind);
 
 const openExam = (exam: ExamRow) => (showsDrafts() ? openPaper(exam) : openChecking(exam, reload));
 const optionsFor = (exam: ExamRow) =>

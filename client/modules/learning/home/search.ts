@@ -16,9 +16,14 @@ interface Results {
   chapters: readonly Hit[];
   topics: readonly Hit[];
 }
-const state = store({ text: '', results: undefined as Results | undefined, recent: [] as readonly Visit[] });
+const state = store({
+  text: '',
+  results: undefined as Results | undefined,
+  /** The recent topics. They are shown only after a topic was opened from here. */
+  recent: [] as readonly Visit[],
+});
 
-/** A search starts when nothing was typed for this long. It cancels the search before it. */
+/** A search starts when nothing was typed for this long. */
 const pauseMs = 500;
 let timer: ReturnType<typeof setTimeout> | undefined;
 let runningSearch = new AbortController();
@@ -37,6 +42,7 @@ async function fetchHits(text: string, signal: AbortSignal): Promise<Results | u
 function search(typedText: string) {
   const text = typedText.trim().toLowerCase();
   state.text = typedText;
+  // The text has changed, so nobody needs the earlier search.
   clearTimeout(timer);
   runningSearch.abort();
   runningSearch = new AbortController();
@@ -85,25 +91,24 @@ const hitList = (label: string, hits: readonly Hit[], open: (hit: Hit) => unknow
       )}</ul>`
     : '';
 
+const searchField = (text: string) => html`<div class="look-up">
+  <input class="input" type="text" inputmode="search"
+    aria-label="Search chapter and topics" placeholder="Search chapter and topics"
+    .value=${live(text)} @input=${(event: Event) => search(typed(event))}>
+  ${text ? html`<button class="tool" aria-label="Clear" @click=${() => search('')}>${icon('close')}</button>` : ''}
+</div>`;
+const resultsView = ({ chapters, topics }: Results) =>
+  chapters.length || topics.length
+    ? html`<div class="results" role="region" aria-label="Results">
+        ${hitList('In Chapter', chapters, openChapter)}${hitList('In Topic', topics, openTopicHit)}</div>`
+    : '';
+const recentRow = (visit: Visit) =>
+  html`<li><button class="row" @click=${() => visitTopic(visit, recentColour, visit.subject)}>
+    <span class="text"><b>${visit.name}</b></span>${icon('next')}</button></li>`;
+const recentList = (visits: readonly Visit[]) =>
+  html`<h2 class="section">Recent Topics</h2><ul class="list" aria-label="Recent Topics">${visits.map(recentRow)}</ul>`;
+
 export const searchView = () => {
   const { text, results, recent } = state;
-  return html`<div class="look-up">
-      <input class="input" type="text" inputmode="search" aria-label="Search chapter and topics" placeholder="Search chapter and topics"
-        .value=${live(text)} @input=${(event: Event) => search(typed(event))}>
-      ${text ? html`<button class="tool" aria-label="Clear" @click=${() => search('')}>${icon('close')}</button>` : ''}
-    </div>
-    ${
-      results?.chapters.length || results?.topics.length
-        ? html`<div class="results" role="region" aria-label="Results">${hitList('In Chapter', results.chapters, openChapter)}
-          ${hitList('In Topic', results.topics, openTopicHit)}</div>`
-        : ''
-    }
-    ${
-      recent.length
-        ? html`<h2 class="section">Recent Topics</h2><ul class="list" aria-label="Recent Topics">${recent.map(
-            visit => html`<li><button class="row" @click=${() => visitTopic(visit, recentColour, visit.subject)}>
-              <span class="text"><b>${visit.name}</b></span>${icon('next')}</button></li>`,
-          )}</ul>`
-        : ''
-    }`;
+  return html`${searchField(text)}${results && resultsView(results)}${recent.length ? recentList(recent) : ''}`;
 };

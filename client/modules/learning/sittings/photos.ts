@@ -11,7 +11,7 @@ import { draftsNamed } from '../../../kit/drafts.ts';
 import { wait } from '../../../kit/draw.ts';
 import { saveAnswer } from '../answering/answers.ts';
 import { clock } from '../answering/clock.ts';
-import { photoDraft, readAnswer } from '../answering/stored-answers.ts';
+import { photoDraftPrefix, readAnswer } from '../answering/stored-answers.ts';
 
 /** The photos of one answer. */
 interface Photos {
@@ -43,7 +43,7 @@ export function photosOf(question: string, files: string, onChange: Photos['onCh
     module: photoModule,
     // At a computer, students choose photos that they took with a phone.
     sources: WEB ? ['gallery'] : ['camera', 'gallery'],
-    draft: photoDraft + question,
+    draft: photoDraftPrefix + question,
     saved: {
       files: savedPhotos,
       onChange() {
@@ -67,7 +67,8 @@ export function photosOf(question: string, files: string, onChange: Photos['onCh
   return composer;
 }
 /** The ids of the questions whose photos are not uploaded yet. For the draft "exam answer 12 files" this is "12". */
-export const questionsWithPhotosLeft = () => draftsNamed(photoDraft).map(draftEnd => draftEnd.replace(/ files$/, ''));
+export const questionsWithPhotosLeft = () =>
+  draftsNamed(photoDraftPrefix).map(draftEnd => draftEnd.replace(/ files$/, ''));
 
 /** Adds photos to the stored answer, when their upload ends after the paper was closed. */
 export async function addToStoredAnswer(question: string, files: string) {
