@@ -69,14 +69,6 @@ const rules = {
 export type Rules = ValuesOf<typeof rules>;
 /** The rules of an institute whose file has none of them. Reading them from a missing node gives each its default. */
 export const usualRules = record(rules)(undefined, new ParsedFile(new LineCounter()));
-/**
- * Picks the rules from all that an institute's file says. "late marks" was read together with its line, but the rules
- * have only its value.
- */
-export const rulesIn = ({ 'late marks': late, ...institute }: Institute) => {
-  const values: Partial<Rules> = { ...institute, 'late marks': late.value };
-  return Object.fromEntries(Object.keys(rules).map(name => [name, values[name as keyof Rules]])) as Rules;
-};
 
 type Folders = Entry<Folders>[];
 /** Reads the names of folders, each with the folders inside it. With `folders(3)` there can be folders on 3 levels. */
@@ -153,8 +145,17 @@ const institute = record({
 export type Institute = ReturnType<typeof institute>;
 
 /**
- * Reads an institute's file, or throws a `FileFaults`. With `isNew: false` the file has been applied before, perhaps by
- * an earlier version of the app. It then skips the checks of `check`, because that version may have had fewer of them.
+ * Picks the rules from all that an institute's file says. "late marks" was read together with its line, but the rules
+ * have only its value.
+ */
+export const rulesIn = ({ 'late marks': late, ...institute }: Institute) => {
+  const values: Partial<Rules> = { ...institute, 'late marks': late.value };
+  return Object.fromEntries(Object.keys(rules).map(name => [name, values[name as keyof Rules]])) as Rules;
+};
+
+/**
+ * Reads an institute's file, or throws a `FileFaults`. `isNew` is false for a file that was applied before. Such a file
+ * skips `check`, because an earlier version of the app may have accepted it with fewer checks.
  */
 export function readInstitute(content: string, { isNew = true } = {}): Institute {
   const lines = new LineCounter();
@@ -247,7 +248,7 @@ function checkExams(exams: Institute['term exams'], refuse: Refuse) {
     if (other) refuse(line, `Teachers enter marks for one exam of a class at a time: ${other.name} or ${name}.`);
   }
 }
-/** Checks the polls by themselves, and that each can be told apart from the others. */
+/** Checks each poll, and that no two polls for the same people have the same text. */
 function checkPolls({ polls, branches }: Institute, refuse: Refuse) {
   for (const [index, { text, branch, class: className, questions }] of polls.entries()) {
     if (branch.value && !branches.some(({ name }) => name === branch.value))

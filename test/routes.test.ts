@@ -45,6 +45,7 @@ test('an unsent message for one bus does not appear at another, and is sent to t
   const message = home.getByLabel('Message');
   await openMessage(/^Route 3/);
   await message.fill('Route 3 is late.');
+  // After a reload, only the draft on the phone still has the message.
   await mohan.page.reload();
   await mohan.open('Mohan Lal');
   await openRoutes();

@@ -33,17 +33,17 @@ async function clickAside(event: Event) {
   if (!control || !list) return;
   event.preventDefault();
   event.stopPropagation();
+  // The list keeps its place until the clicked record has opened, but no longer than two seconds.
   room.heldList = list;
   if (await goBackTo(list)) {
     await drawn();
     control.click();
-    // The list keeps its place until the clicked record has opened, but no longer than two seconds.
     for (let waited = 0; isOnTop(list) && waited < 20; waited++) await wait(100);
   }
   room.heldList = undefined;
 }
 
-/** The main button at the foot of the open screen, as "Save". */
+/** The main button at the foot of the open screen, such as "Save". */
 const mainButton = () => document.querySelector<HTMLButtonElement>('.screen:not(.covered) > .do .main:last-child');
 /**
  * Presses the main button: on Enter in a field, and anywhere on Ctrl+Enter or Ctrl+S. In a <form> the browser itself
@@ -103,7 +103,8 @@ function moveInTable(event: KeyboardEvent) {
 }
 
 /**
- * Links that do nothing while the page is a small frame beside another module, because they would replace that module.
+ * The author and the page of a post, and the advertising banners. They do nothing while the posts are a small frame
+ * beside another module, because they would replace that module.
  */
 const farLinks = '.by .page, .by b, .banner';
 function stopFarLinks(event: Event) {

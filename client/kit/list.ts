@@ -13,11 +13,13 @@ import { room, type Table } from './room.ts';
 export interface ListLooks<Row> {
   /** The columns of the table in wide windows. */
   table?: Table<Row> | false | undefined;
+  /** The name of the list for screen readers. */
   label?: string | undefined;
   /** The CSS class of the list. */
   cssClass?: string;
   /** The message when there are no rows. */
   whenEmpty?: EmptyNote | undefined;
+  /** The icon above this message. */
   icon?: IconName;
 }
 interface ListState {

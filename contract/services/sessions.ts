@@ -25,8 +25,8 @@ export const sessionService = service('dwrCoachingOVService', {
   ),
 
   /**
-   * The four lists have an entry for each section: where its students come from, and where they go. With `charges` the
-   * students are charged what their new class costs.
+   * The four lists have an entry for each section: where its students come from, and where they go in the session
+   * `target`. With `charges` the students are charged what their new class costs.
    */
   promoteStudents: ensures(
     'promoteStudent',

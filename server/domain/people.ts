@@ -54,15 +54,15 @@ export function findManaged(caller: Caller, id: string) {
 }
 
 /** Finds a person whose details the caller may change, and refuses with a reason for anybody else of the branch. */
-export function memberFor(caller: Caller, id: string): Member | Refusal | undefined {
+export function findManagedOrRefuse(caller: Caller, id: string): Member | Refusal | undefined {
   const managed = findManaged(caller, id);
   if (managed) return managed;
   return memberOf(caller, id) ? notAllowed : undefined;
 }
 
 /** Finds a person whose photo the caller may change. Everybody may change their own. */
-export const portraitOf = (caller: Caller, id: string) =>
-  id === String(caller.account) ? { id: caller.account } : memberFor(caller, id);
+export const findForNewPhoto = (caller: Caller, id: string) =>
+  id === String(caller.account) ? { id: caller.account } : findManagedOrRefuse(caller, id);
 
 /** What a branch knows about a person in addition to the name and the main phone number. */
 export interface Details {
@@ -241,7 +241,7 @@ export const changeMember = (
     return undefined;
   });
 
-/** The stored text of a member's rights, which `tokensOf` reads. */
+/** The stored text of a member's rights. `tokensOf` splits it into tokens, one for each right. */
 export const accessOf = ({ id }: Member) =>
   store.one<{ access: string | null }>('select access from account where id = ?', id)!.access;
 const holdsAll = (caller: Caller, tokens: readonly string[]) => tokens.every(token => holdsToken(caller, token));

@@ -27,7 +27,7 @@ import { cycleOf } from './meetings.ts';
 import { noticeOf } from './notices.ts';
 import { questionByKey as examQuestionOf, sectionByKey as examSectionOf } from './papers.ts';
 import { paymentOf } from './payments.ts';
-import { memberFor, portraitOf, studentOf } from './people.ts';
+import { findForNewPhoto, findManagedOrRefuse, studentOf } from './people.ts';
 import { placeOf } from './places.ts';
 import { pollOf } from './polls.ts';
 import { fellowOf } from './portal.ts';
@@ -89,7 +89,7 @@ const finders = {
   group: groupByKey,
   mark: markOf,
   /** A person whose details the caller may change. */
-  member: memberFor,
+  member: findManagedOrRefuse,
   /** A learning subject of the head branch that the caller's branch can copy. */
   headSubject: headSubjectOf,
   learningSubject: learningSubjectOf,
@@ -104,7 +104,7 @@ const finders = {
   place: placeOf,
   poll: pollOf,
   /** A person whose photo the caller may change. */
-  portrait: portraitOf,
+  portrait: findForNewPhoto,
   post: postByKey,
   postComment: commentByKey,
   promotion: promotionOf,

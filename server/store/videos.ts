@@ -9,7 +9,7 @@ create table video_category(
 create index video_category_in on video_category(organisation);
 create index video_category_by_branch on video_category(branch) where branch is not null;
 -- "video" is the id at the public video site. "published" is 1 once it is published in the app, "website" once it is
--- published on the institute's website.
+-- published on the institute's website. "time" says when the video was added.
 create table library_video(
   id integer primary key, category integer not null references video_category on delete cascade, video text not null,
   title text not null, published integer not null default 0, website integer not null default 0, time integer not null);
@@ -21,7 +21,8 @@ create table watched_video(
   video integer not null references library_video on delete cascade, primary key (account, category));
 create index watched_video_of on watched_video(video);
 create index watched_video_by_category on watched_video(category);
--- Answers of the video site. All institutes share them, so no text that anybody typed is saved here.
+-- Answers of the video site. All institutes share them, so no text that anybody typed is saved here. "time"
+-- says when the site answered.
 create table site_video(
   id text primary key, title text not null, picture text not null, embeddable integer not null, time integer not null);
 `;

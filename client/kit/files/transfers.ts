@@ -152,6 +152,7 @@ export function download<T>(
 ): Promise<T | undefined> {
   const partsFolder = `${mediaParts}/${file.id}`;
   const fetchAndKeep = async () => {
+    // Phones store the file themselves. The web edition has it only in memory, so the browser may cache it.
     const cache = WEB ? 'default' : 'no-store';
     const options = { signal, onRetry, onProgress, credentials: 'include', cache } as const;
     const data = await fetchInParts(fileAddress(file.id), partsFolder, options).catch(error => {

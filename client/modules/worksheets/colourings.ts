@@ -6,8 +6,8 @@ import { sql } from '../../kit/cache.ts';
 const { name: table, columns, selectList } = colourings;
 const createTable = { sql: colourings.create };
 /**
- * The key of a picture in `storage`. `work` is the `workKey` of the worksheet's page. Log Out finds these keys by their
- * first letters.
+ * The key of a picture in `storage`. `work` has the ids of the homework and the student, "17-301". Log Out finds these
+ * keys by their first letters.
  */
 export const storageKey = (work: string) => `clrout${work}`;
 

@@ -56,6 +56,7 @@ export function addFolder() {
       form,
       async save({ name, access, classes }) {
         const call = server.addFolder({ name, access, classes: splitChoices(classes) }, form);
+        // A colleague may have just added a folder with this name, so the list is loaded again after a failure too.
         const saved = await ask(call, { successText: texts.added, onFailure: refreshDashboard });
         if (saved) await refreshDashboard();
         return saved;
@@ -67,9 +68,10 @@ export async function editFolder(id: string) {
   const reply = await ask(server.folder({ folder: id }), { coversPage: true });
   const folder = reply?.folders[0];
   if (!folder) return;
-  const classes = reply.classes[0]?.classes;
-  const form = createFolderForm(classes);
-  form.begin(`folder ${id} details`, { ...folder, classes: classes ?? '' });
+  // The reply has a row with classes only if the folder is for some classes.
+  const storedClasses = reply.classes[0]?.classes;
+  const form = createFolderForm(storedClasses);
+  form.begin(`folder ${id} details`, { ...folder, classes: storedClasses ?? '' });
   go(
     formScreen({
       title: 'Edit Folder',

@@ -20,13 +20,17 @@ import { receiveFee } from './counter.ts';
 const server = serviceOf(duesService);
 const debtors = createRecords<Owing>();
 
-/** The types of lines as people read them. The last two are for the balance that earlier receipts left open. */
+/**
+ * The type of each charge or credit, as people read it. The last two are for the balance that earlier receipts left
+ * open.
+ */
 const typeTexts: Record<LineType, string> = {
   credit: 'Credit',
   debit: 'Debit',
   paidBefore: 'Credit',
   owedBefore: 'Debit',
 };
+/** Lists the charges and credits that make up what a student owes. */
 async function showLines({ id, name }: Owing) {
   const reply = await ask(server.duesLines({ student: id }), { coversPage: true });
   if (!reply) return;
@@ -48,6 +52,7 @@ function openStudent(student: Owing) {
   const { name, key, classId, place, placeName } = student;
   if (!may('addFee')) return showLines(student);
   if (isSchool) return receiveFee({ name, key, place, classId, placeLabel: placeName });
+  // The screen for coaching students can also book charges and discounts.
   return bookFee(student, { id: place ?? '', classId: classId ?? '', name: placeName });
 }
 

@@ -53,6 +53,7 @@ async function openPlace(place: Place) {
     title: 'Student List',
     cssClass: 'people',
     staysBeside: true,
+    // On phones, students are admitted only from the home page.
     actions: () => (WEB && mayAdmitTo(place) ? [{ label: '+ Student', run: () => admit(place) }] : []),
     view: () => html`<h2 class="section">${placeName(place)}</h2>
       ${students.view(student => personRow(student, () => openStudent(student), students.isOpenBeside(student)), {

@@ -90,7 +90,8 @@ function createScreen(group: Group) {
     /** The replies for the tab "Summary": the attendance texts of all colleagues, by the session's id. */
     days: {} as Record<string, readonly StaffReport[]>,
   });
-  const sheet = createPeopleSheet({ first: 'FH', second: 'SH', late: 'L' }, ['first', 'second']);
+  // A half without a tick reads "A", absent.
+  const sheet = createPeopleSheet({ first: 'FH', second: 'SH', late: 'L' }, halves);
   const months = createMonthChoice<StaffSheet['sessions'][number]>();
   const today = createTodaysSheet<Person, StaffSheet, Row>({
     group,
@@ -186,6 +187,7 @@ function createScreen(group: Group) {
       return html`${tabBar(tabs, tab, choose)}
         ${tab === 'Summary' ? months.view() : ''}
         ${sheet.view({
+          // Where colleagues check in, a day can have letters although nobody has taken the attendance.
           notice: today.state.taken && !checksIn() ? alreadyTaken : undefined,
           textColumns: tab === 'Take Attendance' ? undefined : reportColumns[tab],
         })}`;
