@@ -47,6 +47,7 @@ declare global {
     // Folders of services, at `box_server`. Only `bx_website` is at the server `website`.
     bx_coaching: string;
     bx_school: string;
+    /** For payments in schools, and for what teachers draw on photos of answers. */
     bx_orvell: string;
     bx_website: string;
 

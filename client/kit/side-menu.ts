@@ -56,7 +56,8 @@ export function showSideMenu(name: string, home: Screen, entries: () => readonly
    */
   function isCurrent(path: string, { isShown }: MenuEntry) {
     const hasLeftHome = state.isOpening || !isOnTop(home);
-    // While a screen of the menu is open, only the entry that has opened it is marked.
+    // While a screen of the menu is open, only the entry that has opened it is marked. Entries with `isShown` open no
+    // screen, but show a part of the first one.
     if (state.chosen && hasLeftHome) return !isShown && state.chosen === path;
     return !!isShown?.();
   }

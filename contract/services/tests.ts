@@ -206,6 +206,10 @@ export const testService = service(
       /** `started` is when this student started, and `time` the server's time now. */
       started: as<string | null>('dt'),
       time: as<string>('dt1'),
+      /**
+       * `id` and `key` are those of the student's sheet. They are null before the test begins, and for students who open
+       * it only after its end.
+       */
       id: as<number | null>('lastInsertId'),
       key: as<string | null>('xl'),
       /** An answer sheet's questions have no texts. */
@@ -221,9 +225,13 @@ export const testService = service(
     saveChoice: sets('updAsgnAns', 'student', 'sheet:testSheet question option submits:yes given?', savedChoices, {
       late: true,
     }),
-    saveChoices: sets('updOMRAns', 'student', 'sheet:testSheet rows[] options[] submits:yes given[]', savedChoices, {
-      late: true,
-    }),
+    saveChoices: sets(
+      'updOMRAns',
+      'student',
+      'sheet:testSheet questions[] options[] submits:yes given[]',
+      savedChoices,
+      { late: true },
+    ),
   },
   { onlyFor: orgTypes.coaching },
 );

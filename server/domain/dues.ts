@@ -40,7 +40,10 @@ const studentsSql = `
 /** Joins the class `c` and the section `s` of the enrolment, whose names `studentsSql` selects. */
 const joinPlaceSql = 'left join class c on c.id = e.class left join section s on s.id = e.section';
 
-/** The students of a class or batch with their balances. Students who have left are listed until everything is paid. */
+/**
+ * The students of a class or batch with their balances. Students who have left are listed until everything is paid.
+ * Students who have been promoted by this `session` are listed in their new class instead.
+ */
 export const balancesIn = (
   { branch }: Caller,
   { class: classId, section }: Place,

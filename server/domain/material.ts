@@ -50,12 +50,12 @@ export function materialIn({ chapter, topic }: Lesson) {
     topic,
   );
   const topicsByMaterial = new Map<number, { id: string; name: string }[]>();
-  const links = store.all<{ material: number; id: number; name: string }>(
+  const topicRows = store.all<{ material: number; id: number; name: string }>(
     `select l.material, t.id, t.name from topic t join material_topic l on l.topic = t.id
      where t.chapter = ? and t.removed = 0 order by t.id`,
     chapter,
   );
-  for (const { material, id, name } of links)
+  for (const { material, id, name } of topicRows)
     topicsByMaterial.set(material, [...(topicsByMaterial.get(material) ?? []), { id: String(id), name }]);
   const topicsOf = ({ id }: Material) => joinTopics(topicsByMaterial.get(id) ?? []);
   const rowsOf = (kind: MaterialKind) => rows.filter(row => row.kind === kindLetters[kind]);

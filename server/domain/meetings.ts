@@ -5,7 +5,10 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import type { AcademicSession, Named } from './classes.ts';
 
-/** A round of ratings. `open` is 1 while teachers can rate in it, and null until one of its switches was used. */
+/**
+ * A round of ratings. It has two switches: teachers can rate while it is `open`, and students can read the ratings once
+ * it is `published`. Both are null until one of them is used for the first time.
+ */
 export type Cycle = Named & { academic_session: number; open: number | null };
 export const cycleOf = ({ branch }: Caller, id: string) =>
   store.one<Cycle>('select id, name, academic_session, open from cycle where id = ? and branch = ?', id, branch);
@@ -49,7 +52,7 @@ export const isAnotherCycleOpen = ({ branch }: Caller, { id, academic_session }:
 export const isPublished = ({ id }: Cycle) =>
   Boolean(store.one('select 1 from cycle where id = ? and published = 1', id));
 
-/** The cycles of a session. `record` is the cycle's id again, but null until one of its switches was used. */
+/** The cycles of a session. `record` is the cycle's id again, but null until one of its switches is used. */
 export const cyclesIn = ({ branch }: Caller, session: AcademicSession | undefined) =>
   store.all<{ record: number | null; id: number; name: string; open: number; published: number }>(
     `select case when open is not null then id end record, id, name, coalesce(open, 0) open,

@@ -56,12 +56,12 @@ interface StoredQuestion extends Question {
   /** 1 if the caller likes the question. */
   liked: number;
 }
-/**
- * Two columns: how many people like a row, and whether the caller does. `row` is the table's alias in the statement.
- */
-const likesSql = (table: LikedTable, row: string) => `
-  (select count(*) from ${table}_like l where l.${table} = ${row}.id) likes,
-  exists (select 1 from ${table}_like l where l.${table} = ${row}.id and l.account = :account) liked`;
+/** Two columns: how many people like a row, and whether the caller does. */
+const likesSql = (table: LikedTable, tableAlias: string) => `
+  (select count(*) from ${table}_like l where l.${table} = ${tableAlias}.id) likes,
+  exists (select 1 from ${table}_like l where l.${table} = ${tableAlias}.id and l.account = :account) liked`;
+/** Sorts answers so that the accepted one is first: the oldest by a member of staff, or else the oldest of all. */
+const acceptedFirstSql = 'answer.staff desc, answer.id';
 
 /**
  * Selects questions "q", each with its accepted answer. A duplicate also comes with the `original`, the question that
@@ -79,7 +79,7 @@ const questionsSql = (caller: Caller) => `
       select 1 from chapter c join learning_subject s on s.id = c.learning_subject
       where c.id = original.chapter and ${maySeeChapterSql(caller)})
     left join answer accepted on accepted.id = (
-      select id from answer where question = q.id order by staff desc, id limit 1)
+      select id from answer where question = q.id order by ${acceptedFirstSql} limit 1)
     left join account helper_account on helper_account.id = accepted.author
     left join person helper on helper.id = helper_account.person`;
 
@@ -201,15 +201,13 @@ interface StoredAnswer {
   likes: number;
   liked: number;
 }
-/**
- * The answers to a question. The accepted one comes first: the oldest by a member of staff, or else the oldest of all.
- */
+/** The answers to a question, the accepted one first. */
 export const answersTo = (caller: Caller, { id }: Question) =>
   store
     .all<StoredAnswer>(
       `select answer.*, ${nameOfSql('p')} author_name, ${likesSql('answer', 'answer')}
        from answer join account a on a.id = answer.author join person p on p.id = a.person
-       where answer.question = :id order by answer.staff desc, answer.id`,
+       where answer.question = :id order by ${acceptedFirstSql}`,
       { id, account: caller.account },
     )
     .map(

@@ -71,8 +71,6 @@ const mostGroups = 500;
 
 const idText = (value: number | null) => (value === null ? null : String(value));
 const groupKey = (id: number) => opaque('chat group', id);
-/** Turns an empty entry of a list into null. Pages also send such an entry as the text "null". */
-const textOrNull = (text: string | undefined) => (text && text !== 'null' ? text : null);
 
 const toWire = (message: Message): ChatMessage => ({
   id: message.id,
@@ -100,6 +98,8 @@ const mayCallStudents = ({ admin, organisation }: Caller) => admin || rulesOf(or
  * A call sends several messages as lists of the same length: the texts of all messages, the groups of all messages, ...
  */
 type SentLists = Record<'texts' | 'groups' | 'files' | 'devices' | 'localIds' | 'addressees', string[]>;
+/** Turns an empty entry of these lists into null. Pages also send such an entry as the text "null". */
+const textOrNull = (text: string | undefined) => (text && text !== 'null' ? text : null);
 /** Reads the message at one index of the lists, or returns why the call is refused. */
 function readDraft(caller: Caller, sent: SentLists, index: number): Draft | Refusal {
   const group = groupOf(caller, sent.groups[index]);

@@ -117,7 +117,7 @@ test('impossible marks are refused, and so is a teacher of another class', async
   await assert.rejects(meera().service(markService).marks(englishOf8A), refused(commonCodes.notAllowed));
 });
 
-test('nobody changes published marks and ratings, or the marks of another branch', async () => {
+test('marks of an earlier exam, ratings of a closed cycle and marks of another branch are refused', async () => {
   const asha = actAs(demoPhones.asha);
   const { group, exam, subject, student } = await sheetOf(asha, '10');
   const kiran = student('Kiran');

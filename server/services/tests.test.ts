@@ -135,7 +135,7 @@ test('an answer sheet takes no choices after the end, and shows the right answer
   const loadKey = async () => (await lena.tests().answerKey({ test: paper })).rows;
   const rows = (await loadKey()).map(({ key }) => key);
   const fill = (options: number[], { submits = false } = {}) =>
-    lena.tests().saveChoices({ sheet, rows: rows.slice(0, options.length), options, given: justNow, submits });
+    lena.tests().saveChoices({ sheet, questions: rows.slice(0, options.length), options, given: justNow, submits });
   await fill([2]);
   // The test has ended, but choices may take up to five seconds to arrive.
   setClock(starts + 60 * minute + 4000);
@@ -199,8 +199,11 @@ test('of two choices on two phones the later one counts, whichever phone submits
   await choose(third, noChoice, starts + 5 * minute);
   // Lena's other phone had no network until now. It submits the test together with the choices that it has kept. Those
   // in the first and the third question are older than the choices above.
-  const rows = [first, second, third];
-  const kept = { rows, options: [1, 3, 1], given: [1, 2, 3].map(minutes => starts + minutes * minute) };
+  const kept = {
+    questions: [first, second, third],
+    options: [1, 3, 1],
+    given: [1, 2, 3].map(minutes => starts + minutes * minute),
+  };
   const { choices } = await lena.tests().saveChoices({ sheet, ...kept, submits: true });
   const expected = { [questions[0]!.id]: 2, [questions[1]!.id]: 3 };
   assert.deepEqual(choices, expected);
@@ -439,7 +442,7 @@ test('a student of two batches takes a test that both have only once, and both s
   assert.equal((await lenasTests()).length, 1);
   const { key: sheet, questions } = await start(morningTest);
   const rows = questions.map(({ key }) => key);
-  await lena.tests().saveChoices({ sheet, rows, options: [2, 1], given: justNow, submits: true });
+  await lena.tests().saveChoices({ sheet, questions: rows, options: [2, 1], given: justNow, submits: true });
   assert.equal((await start(lateTest)).state, 'over', 'an old list on her phone may still show the other copy');
   const marks = async (viewer: typeof staff, test: string) => {
     const { takers, answerKey } = await viewer.tests().takers({ ...resultParams, test });

@@ -258,8 +258,8 @@ serve(testService, {
   },
   saveChoice: (caller, { sheet, question, option, submits, given }) =>
     save(caller, sheet, { questions: [question], options: [option], times: [given] }, submits),
-  saveChoices: (caller, { sheet, rows, options, submits, given }) =>
-    save(caller, sheet, { questions: rows, options, times: given }, submits),
+  saveChoices: (caller, { sheet, questions, options, submits, given }) =>
+    save(caller, sheet, { questions, options, times: given }, submits),
 });
 
 /** In a chapter's test, students always see the right answers as soon as they have submitted. */

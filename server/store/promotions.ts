@@ -1,11 +1,9 @@
-/**
- * Promotions: the banners of a branch, each with a page of details, contacts and pictures. `colour` is from 1 to 10.
- */
+/** Promotions: the banners of a branch, each with a page of details, contacts and pictures. */
 import { watchFiles } from './files.ts';
 
 export const promotions = `
--- "everywhere" is 1 for a promotion that all branches of the institute show. "pictures" is a list of
--- files as "f1@a.jpg@1@,f2@b.jpg@1@,".
+-- "everywhere" is 1 for a promotion that all branches of the institute show. "colour" is the number of one of the ten
+-- colours that a banner can have, from 1. "pictures" has the id, name and size of each file: "f1@a.jpg@2048@,".
 create table promotion(
   id integer primary key, branch integer not null references branch on delete cascade,
   everywhere integer not null default 0, colour integer not null, heading text not null, subheading text not null,

@@ -208,7 +208,7 @@ export async function submit() {
   const waiting = await unsentChoices();
   const lastChoices = {
     sheet: paper.sheet,
-    rows: waiting.map(({ question }) => testQuestionKey(question)),
+    questions: waiting.map(({ question }) => testQuestionKey(question)),
     options: waiting.map(({ answer }) => answer),
     given: waiting.map(({ given }) => given),
     submits: true,
