@@ -57,8 +57,7 @@ async function signInByPassword() {
   const { user, password } = signInForm.read();
   const opened = await ask(signIn.signIn({ user, password, site: siteInstitute() }), {
     onErrorCode: {
-      // The password was a one-time password, so the person has to choose another.
-      [portalCode.signInAnew]() {
+      [portalCode.choosePassword]() {
         Object.assign(state, { user, step: 'choose', hasRequested: false });
         addHistoryEntry();
       },

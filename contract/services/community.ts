@@ -26,7 +26,7 @@ const posts = columnList(
   'text=desc',
   'time=pstDt',
   'files=att?',
-  /** These two are always false. */
+  /** `shared` and `personal` are always false. */
   'shared:yes=shrFlg',
   'personal:I/G=isInd',
   'comments#=cmtCnt',
@@ -87,7 +87,7 @@ export type PromotionRow = Row<typeof promotions>;
 export type NewsRow = Row<typeof news>;
 export type CommentRow = Row<typeof comments>;
 
-/** The `action` of every call that loves or comments. Pages know no call that takes a love back. */
+/** The `action` of every call that loves or comments. People can't take a love back. */
 export const adding = 'A';
 
 /** The key and the time of a new post, comment or page. */
@@ -97,14 +97,14 @@ const count = { count: as<number>() };
 
 export const communityService = service('dwrCommunityGroupService', {
   /**
-   * The caller's own details, as a list of one. `confirm` is true while the app asks the person for a mail address.
-   * `access` has the rights of a member of staff.
+   * The caller's own details. Both the call and the reply have lists of one. `confirm` is true while the app asks the
+   * person for a mail address. `access` has the rights of a member of staff.
    */
   ownDetails: reads('getFriends', 'anyone', '$eovid $role[] $otype[] $oid[] $bid[] $sid[] $eovid[]', {
     people: 'dta: _ name contact alternate? email? address? confirm:1/0 key=xd1',
     access: as<string | null>(),
   }),
-  /** Changes the caller's own mail address. Pages also send `alternate` and `person`, which the server ignores. */
+  /** Changes the caller's own mail address. The app also sends `alternate` and `person`, which the server ignores. */
   changeOwnMail: sets('updUserData', 'anyone', 'email alternate person $otype'),
 
   /** `newest` is the key of the newest post that the phone has, or `noneOnPhone`. */
@@ -162,8 +162,8 @@ export const communityService = service('dwrCommunityGroupService', {
   news: reads('getNotFirst', 'anyone', 'newest $eovid $bid', { news: `cmntList: ${news}` }),
 
   /**
-   * `kind`, here and in `changePage`: whom the page is for. The server ignores `audience` and `owner`, and the app
-   * always sends true as `replies`.
+   * `kind` says whom the page is for, as in `changePage`. The server ignores `audience` and `owner`, and the app always
+   * sends true as `replies`.
    */
   addPage: adds('addGroup', 'share', `name text kind:${reach} audience[] replies:yes owner $eovid $otype $name`, {
     id: as<string>('lastInsertId'),

@@ -1,4 +1,4 @@
-/** The home of an institute. Schools and coaching institutes read it differently, so it has two tables. */
+/** The home of an institute. Schools and coaching institutes read it differently, so each has its own call. */
 import { orgTypes, type Role } from '../records.ts';
 import { as, type ReplyOf, reads, service, valued } from '../service.ts';
 

@@ -7,11 +7,14 @@ import { adds, as, does, type RowOf, reads, service, sets } from '../service.ts'
 
 /** Why the portal refuses a call. `client/portal/session.ts` and `signin.ts` have what people read then. */
 export const portalCode = {
+  /** The person signs in on the site of an institute to which the account doesn't belong. */
   otherInstitute: 33,
   /** A wrong password for a locked account. The reply says how many tries are left. */
   notUnlocked: 34,
   wrongPassword: 36,
-  /** When signing in: the person has to choose a password first. When unlocking: nobody is signed in any more. */
+  /** Sent only by `signIn`, after a one-time password: the person has to choose a password first. */
+  choosePassword: 37,
+  /** Sent by the other calls, with the same number: the session has ended, or is too old to choose a password. */
   signInAnew: 37,
   tooManyTries: 39,
   wrongOldPassword: 43,
@@ -24,8 +27,8 @@ export const portalSignIn = service(
   'dwrLoginService',
   {
     /**
-     * `site` is the id of the institute whose site shows the portal in a frame. With a one-time password the reply is
-     * `signInAnew`: the person has to choose a password.
+     * `site` is the id of the institute whose site shows the portal in a frame. After a one-time password the call
+     * is refused with the code `choosePassword`.
      */
     signIn: does('tryLogin', 'public', 'user password site?', openedReply),
     choosePassword: sets('resetPassword', 'public', 'user password', as<object>()),

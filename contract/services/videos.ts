@@ -51,7 +51,10 @@ export const videoService = service('dwrCommunityGroupService', {
   videos: reads('getVdoUrl', 'anyone', 'category:videoCategory unused? $role audience?', {
     videos: `schRes: ${videos}`,
   }),
-  /** Notes that the caller has watched this video last in its category. */
+  /**
+   * Notes that the caller has watched this video last in its category. The reply tells whether the app may play the
+   * video, or only the video site itself.
+   */
   watch: sets('updCurVdo', 'anyone', 'category? libraryVideo:libraryVideo $eovid video?', siteReply),
   addVideo: adds('addVdoUrl', 'share', 'category:videoCategory video title:words200 picture? unused?', addedId),
   changeVideo: sets(

@@ -57,7 +57,7 @@ function browser(device: string) {
       await signIn.sendPassword({ contact, name });
       const [, code, user] = /(\d{4}).*id: (\d+)/.exec(readOutbox()[0]!.text)!;
       // The one-time password opens no account. It only allows the browser to choose a password.
-      await assert.rejects(signIn.signIn({ user, password: code }), refused(portalCode.signInAnew));
+      await assert.rejects(signIn.signIn({ user, password: code }), refused(portalCode.choosePassword));
       await signIn.choosePassword({ user, password });
       return user!;
     },

@@ -59,7 +59,7 @@ servePublic(portalSignIn, {
     if (site && !maySignInAt(site, account)) return { errorCode: portalCode.otherInstitute };
     const session = signIn(account.phone, { byOtp });
     // People who have typed a one-time password have to choose a password first.
-    return byOtp ? { errorCode: portalCode.signInAnew } : { key: openPortal(session, account) };
+    return byOtp ? { errorCode: portalCode.choosePassword } : { key: openPortal(session, account) };
   },
 
   async choosePassword({ session, asker }, { user, password }) {

@@ -116,8 +116,8 @@ serve(questionService, {
   },
 
   markDuplicate(caller, { original: originalKey, question }) {
-    // The question is no duplicate after all.
     if (originalKey === noQuestion) {
+      // The question is no duplicate after all.
       markDuplicate(question, null);
       return {};
     }

@@ -62,6 +62,7 @@ class Store {
     }
     for (const [name, step] of Object.entries(steps)) {
       this.transaction(() => {
+        // Another server that starts at the same time may have done this step since `finishedSteps` was read.
         if (this.one('select 1 from step where name = ?', name)) return;
         this.#database.runSchemaStep(step);
         this.addWithoutId('step', { name });

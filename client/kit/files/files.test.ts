@@ -55,7 +55,7 @@ test('a picked file without an extension gets the one of its type', () => {
 
 test('a malformed file id in a text leads to no address on the server', () => {
   const malformed = '../RemoveFile/f1';
-  // In lists of files "@" or "kq@ov" stands between the id, the name and the size.
+  // In lists of files "@", "@@" or "kq@ov" stands between the id, the name and the size.
   assert.deepEqual(
     readStoredList(`${malformed}@a.png@5,Shw-f1@b.png@5`).map(({ id }) => id),
     ['Shw-f1'],

@@ -147,10 +147,10 @@ const unfetchedGroups = () =>
 async function fetchThread(groupKey: string): Promise<boolean> {
   let reply = await quietly(chat.newestMessages, { group: groupKey });
   while (reply) {
-    const { messages } = reply;
-    if (messages.length) await sql(saveStatements(messages));
-    if (messages.length < leastOlderMessages) return true;
-    const oldest = messages.at(-1)!.key;
+    const fetched = reply.messages;
+    if (fetched.length) await sql(saveStatements(fetched));
+    if (fetched.length < leastOlderMessages) return true;
+    const oldest = fetched.at(-1)!.key;
     reply = await quietly(chat.olderMessages, { group: groupKey, oldest });
   }
   return false;
@@ -176,6 +176,7 @@ async function fetchThreads() {
       ]);
       const group = groupOf(Number(nextGroup.id));
       if (group) Object.assign(group, await cardOf(group), { syncing: false });
+      // Setting the list draws the groups' cards again.
       state.groups = [...state.groups];
       pauseMs = firstPauseMs;
     } else {

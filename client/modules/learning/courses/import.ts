@@ -1,6 +1,6 @@
 /**
  * The screens with which a branch copies courses from the head branch, and links the subjects of new classes to the
- * courses that teach them.
+ * courses that teach them. A course is a subject of the learning page.
  */
 import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
@@ -26,6 +26,7 @@ interface Class {
   /** "Import Content" lists the head branch's classes. This is the key of the same class in this branch. */
   ownClass?: string;
 }
+/** On "Link Subjects" a subject of a class's timetable, on the two other pages a course of the head branch. */
 interface Subject {
   name: string;
   key: string;
