@@ -7,9 +7,11 @@ test('questions have numbers, and the questions of a stem have letters too', () 
   // The expected text has the label of each question, and in brackets the id of the stem that is shown above it.
   const papers: [paper: string, labels: string][] = [
     ['1 -1 0, 2 1 2, 3 1 2, 4 -1 5, 5 -1 5', 'Q1, Q1A(1), Q1B(1), Q2, Q3'],
-    // Question 5 belongs to stem 2 but doesn't follow it.
+    // Question 5 belongs to stem 2 but stands below question 4. It has the number of question 4, and the letter that
+    // comes next in its stem.
     ['1 -1 5, 2 -1 0, 3 2 1, 4 -1 10, 5 2 1', 'Q1, Q2, Q2A(2), Q3, Q3B'],
-    // A question with the parent "0" has a letter too, as on pages that were installed earlier. There is no stem 9.
+    // A question with the parent "0" has a letter too, as on pages that were installed earlier. Question 3 names a stem
+    // that is missing, so it has only a number.
     ['1 0 4, 2 -1 4, 3 9 1', 'Q1A, Q2, Q3'],
     ['', ''],
   ];

@@ -252,6 +252,7 @@ test('boxes of attendance can be ticked and unlocked, and the pad for marks goes
   /** Each student has the boxes "A/P", which is ticked for present, and "L" for late: "L, Tara Sen". */
   const box = (name: string) => frame.getByRole('checkbox', { name });
   await expect(box('A/P, Kiran Das')).not.toBeChecked();
+  // Kiran is on leave. A tap on his name shows the reason.
   await press('Kiran Das');
   await expect(frame.getByText('Fever')).toBeVisible();
   await box('A/P, Meera Das').click();
@@ -281,13 +282,15 @@ test('boxes of attendance can be ticked and unlocked, and the pad for marks goes
   // The 0 is the mark of Meera, above Kiran. Kiran stays absent until his own marks are typed.
   await expect(row('Kiran Das')).toContainText('Abs');
   await typeOnPad('85');
+  // The marks of Meera and Kiran. The other two students have none yet.
   await expect(frame.getByRole('cell')).toHaveText(['0', '85', '', '']);
   await back();
 
   await press('Ratings');
   await row('Meera Das').click();
-  for (const head of ['Reading', 'Manners', 'Neatness', 'Enthusiastic'])
-    await frame.getByRole('group', { name: head }).getByRole('button', { name: '4' }).click();
+  // After the last of the four ratings, the pad goes on to the next student.
+  for (const area of ['Reading', 'Manners', 'Neatness', 'Enthusiastic'])
+    await frame.getByRole('group', { name: area }).getByRole('button', { name: '4' }).click();
   await expect(row('Kiran Das')).toHaveAttribute('aria-current', 'true');
 });
 

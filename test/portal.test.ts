@@ -105,6 +105,7 @@ test('the office sees all of its profile, and finds, sorts and adds branches', a
   await expect(page.getByLabel('City')).toHaveValue('Bangalore');
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(list.getByRole('listitem')).toHaveText([/Lakeside/, /Main/, /Terminal Road/]);
+  // The other two branches have no city, so they come last.
   await page.getByLabel('Sorted by').selectOption('City');
   await expect(list.getByRole('listitem').first()).toContainText('Terminal Road');
   await page.getByRole('searchbox').fill('banga');

@@ -36,14 +36,12 @@ export const sessionBefore = ({ head }: Caller, { starts }: AcademicSession) =>
 
 /** SQL condition: the academic session is released to staff. Staff who promote students see all sessions. */
 export const isShownToStaffSql = (caller: Caller) => (holds(caller, 'promotion') ? 'true' : 'shown_to_staff = 1');
-/** The sessions that a member of staff may see, newest first. `current` is 1 for the one that runs today. */
+/** The sessions that are released to staff, and the running one, newest first. `current` is 1 for the running one. */
 export const sessionsOf = (caller: Caller) =>
   store.all<{ id: string; name: string; starts: string; ends: string; current: number | null }>(
-    `select cast(id as text) id, name, starts, ends, case when id = ? then 1 end current
-     from academic_session where branch = ? and (${isShownToStaffSql(caller)} or id = ?) order by starts desc`,
-    caller.academicSession,
-    caller.head,
-    caller.academicSession,
+    `select cast(id as text) id, name, starts, ends, case when id = :running then 1 end current
+     from academic_session where branch = :head and (${isShownToStaffSql(caller)} or id = :running) order by starts desc`,
+    { running: caller.academicSession, head: caller.head },
   );
 /**
  * The classes of a session with the number of their subjects, and of their chat groups that have no teacher yet. A
@@ -102,6 +100,7 @@ export const sectionsIn = ({ branch }: Caller, { id }: Class) =>
     branch,
   );
 
+/** `level` is the value of the class in `standardClasses`, and `position` its index there. */
 export const addClass = (
   { head }: Caller,
   session: AcademicSession,

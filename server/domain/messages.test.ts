@@ -56,11 +56,11 @@ test('an SMS to more numbers than the balance covers is sent to none of them', (
 test('the trial account, which everybody can open, can send nothing to people outside the app', async () => {
   settings.deployment.trial = { number: demoPhones.asha, code: '4321' };
   const sent = readOutbox();
-  // The table `visit` has the days on which people opened the app. Without them all students can be reminded to do so.
+  // The reminder goes to students who have not opened the app for 15 days. Without any visits, these are all students.
   store.run('delete from visit');
   const visitor = actAs(demoPhones.asha);
   const { rows } = await visitor.service(loginService).logins({ place: allPlaces, period: '15' });
-  const reminder = { places: rows.flatMap(({ key }) => key ?? []), period: '15', text: 'Buy this' };
+  const reminder = { places: rows.map(({ key }) => key!), period: '15', text: 'Buy this' };
   for (const sms of [true, false]) {
     await assert.rejects(visitor.service(loginService).remind({ ...reminder, sms }), /so nothing is sent/);
   }

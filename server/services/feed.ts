@@ -1,4 +1,4 @@
-/** The feed and the dashboard of the signed-in account, whatever ids a call sends. */
+/** The feed, the dashboard and the folders that the caller sees on the home. */
 import { lessonsText } from '../../contract/days.ts';
 import { rupees } from '../../contract/money.ts';
 import { orgTypes } from '../../contract/records.ts';
@@ -44,7 +44,7 @@ serve(feedService, {
   staffFeed: (caller, { after }) => ({ items: feedAfter(caller, after) }),
   studentFeed: (caller, { after }) => ({ items: feedAfter(caller, after) }),
 
-  // The part `own` has the caller's fees and attendance, `calendar` the calendar, and `all` everything.
+  // Every part has the summary. `own` adds the caller's fees, `calendar` the calendar, and `all` everything.
   dashboard(caller, { part }) {
     const session = sessionOf(caller, caller.academicSession);
     const poll = part === 'all' ? openPoll(caller) : undefined;

@@ -53,6 +53,27 @@ async function receiptFor(student: string, paid: string, change = {}) {
   };
 }
 
+/** A charge of today that the counter adds for a student. `change` replaces some of its fields. */
+async function chargeFor(student: string, rupees: string, change = {}) {
+  const { kinds } = await office().service(counterService).feeKinds();
+  return {
+    // The server doesn't read these fields, but the call has to send them.
+    names: [],
+    none: [],
+    classId: '',
+    billed: false,
+    draft: true,
+
+    student,
+    components: [kinds[0]!.key],
+    days: [today()],
+    amounts: [rupees],
+    types: ['debit'],
+    notes: [''],
+    ...change,
+  };
+}
+
 test('a receipt is saved once, for the amount that is really owed, and can be cancelled', async () => {
   const student = keyOf(demoPhones.dev);
   const counter = office().service(counterService);
@@ -73,18 +94,7 @@ test('a receipt is saved once, for the amount that is really owed, and can be ca
   // Rs. 100 more were paid than owed. Balances are in paise.
   assert.equal(balanceOf(idOf(demoPhones.dev)), -100_00);
   // A charge that is based on the old balance of 7500 is refused.
-  const { kinds } = await counter.feeKinds();
-  const line = { names: [], components: [kinds[0]!.key], days: [today()], amounts: ['50'], types: ['debit'] };
-  const newCharge = {
-    ...line,
-    notes: ['Late'],
-    none: [],
-    student,
-    classId: '',
-    billed: false,
-    draft: true,
-    seen: '7500',
-  };
+  const newCharge = await chargeFor(student, '50', { seen: '7500' });
   await assert.rejects(counter.addCharge(newCharge), refused(commonCodes.withReason));
 
   const seenByDev = await studentAt(demoPhones.dev).service(receiptService).receipts();
@@ -125,6 +135,8 @@ test('reminders say what is owed and reach only those who owe something', async 
 
 /** The home counts for the running academic session when no other one is chosen. */
 const noSession = toSessionText(noneChosen, null);
+const totalOf = (students: readonly { balance: string }[]) =>
+  sumOf(students.map(({ balance }) => ({ amount: Number(balance) })));
 
 test('a student who has left stays in the dues until everything is paid', async () => {
   const id = String(idOf(demoPhones.dev));
@@ -132,7 +144,7 @@ test('a student who has left stays in the dues until everything is paid', async 
     const { figures } = await office().service(schoolHome).home({ day: today(), session: noSession });
     const [shown] = figures;
     const { students: owing } = await office().service(duesService).dues();
-    const total = sumOf(owing.map(({ balance }) => ({ amount: Number(balance) })));
+    const total = totalOf(owing);
     assert.equal(Number(shown!.dues), total, 'the home shows the total of the list');
     return { total, students: Number(shown!.students), devOwes: owing.some(one => one.id === id) };
   };
@@ -165,7 +177,7 @@ test('dues of the previous academic session are still listed in the next one, ea
   const balances = (all: typeof before) => all.map(({ id, balance }) => [id, balance]);
   assert.deepEqual(balances(await dues()), balances(before));
   const { figures } = await office().service(schoolHome).home({ day: today(), session: noSession });
-  assert.equal(Number(figures[0]!.dues), sumOf(before.map(({ balance }) => ({ amount: Number(balance) }))));
+  assert.equal(Number(figures[0]!.dues), totalOf(before));
 });
 
 test('money can be booked for days from the beginning of the previous academic session until today', async () => {
@@ -185,16 +197,15 @@ test('money can be booked for days from the beginning of the previous academic s
   const student = keyOf(demoPhones.dev);
   const ledger = office().service(ledgerService);
   const counter = office().service(counterService);
-  const { kinds } = await counter.feeKinds();
-  const line = { names: [], components: [kinds[0]!.key], amounts: ['1'], types: ['debit'], notes: [''], none: [] };
-  const newCharge = { ...line, student, classId: '', billed: false, draft: true };
   const tomorrow = plusDays(today(), 1);
   // 2016 was mistyped for 2026.
   for (const day of ['2016-04-01', tomorrow]) {
+    const newCharge = await chargeFor(student, '1', { days: [day] });
+    const receipt = await receiptFor(student, '7500', { day });
     for (const call of [
       ledger.addBooking({ mode: payMode.cash, day, amount: '5', note: 'Books', type: 'earning' }),
-      counter.addCharge({ ...newCharge, days: [day] }),
-      counter.addReceipt(await receiptFor(student, '7500', { day })),
+      counter.addCharge(newCharge),
+      counter.addReceipt(receipt),
     ]) {
       await assert.rejects(call, { ...refused(commonCodes.withReason), message: /^Please enter a date from/ });
     }

@@ -1,6 +1,10 @@
 /**
- * A branch copies courses from its head branch, and says which course teaches which subject of a class's timetable. A
- * course is a subject of the learning page. "Take" copies courses that the branch has chosen, "sync" updates its copies.
+ * A branch copies courses from its head branch, and says which course teaches which subject of a class's timetable.
+ *
+ * - A course is a subject of the learning page. So `headSubjects` and `takeSubjects` are about courses, while
+ *   `unlinkedSubjects` and `linkSubjects` are about the subjects of a timetable.
+ * - The "contents" of a course are its chapters, topics and material.
+ * - "Take" copies what the branch has chosen, and "sync" updates its copies.
  */
 import { importService } from '../../contract/services/imports.ts';
 import { writtenSubjects } from '../domain/courses.ts';

@@ -55,7 +55,8 @@ function browser(device: string) {
     /** Gets a one-time password by SMS, chooses a password with it, and returns the user id. */
     async choosePassword(contact: string, name: string, password: string) {
       await signIn.sendPassword({ contact, name });
-      const [, code, user] = /(\d{4}).*id: (\d+)/.exec(readOutbox()[0]!.text)!;
+      const [newestMessage] = readOutbox();
+      const [, code, user] = /(\d{4}).*id: (\d+)/.exec(newestMessage!.text)!;
       // The one-time password opens no account. It only allows the browser to choose a password.
       await assert.rejects(signIn.signIn({ user, password: code }), refused(portalCode.choosePassword));
       await signIn.choosePassword({ user, password });
@@ -185,11 +186,8 @@ test('people who look after the branches edit all addresses, and other staff rea
   const asha = addressesFor(demoPhones.asha);
   const ravi = addressesFor(demoPhones.ravi);
   const leela = addressesFor(demoPhones.leela);
-  const postcodes = actAs(demoPhones.asha).service(postcodeService);
   const address = { code: 'GL', mail: '', phone: '08012345678', address: '4 Lake Road', postcode: '560001' };
   const branch = { id: '2', name: 'Lakeside', ...address, city: 'Bengaluru', state: 'Karnataka', country: 'India' };
-  assert.equal((await postcodes.lookUp({ postcode: '560001' })).city, 'Bangalore');
-  assert.equal((await postcodes.lookUp({ postcode: '999999' })).city, '');
   // A branch that has no address yet can start with a single field.
   await asha.changeAddress({ ...branch, branch: branch.id, code: '', changed: 'phone' });
   const [, lakesideWithPhone] = (await asha.addresses()).branches;
@@ -213,7 +211,7 @@ test('people who look after the branches edit all addresses, and other staff rea
   // A branch can be added with its address.
   const { id } = await asha.addBranchWithAddress({ ...branch, name: 'Hillside' }, unwritten);
   // The administrator of the branch in which it was added gets an account in the new branch, and nobody else does.
-  assert.equal(actAs(demoPhones.asha, one => one.branchName === 'Hillside').account.role, roles.administrator);
+  assert.equal(actAs(demoPhones.asha, ({ branchName }) => branchName === 'Hillside').account.role, roles.administrator);
   assert.equal(accountsOf(demoPhones.leela).length, 1);
   // Two branches can't have the same name.
   await assert.rejects(
@@ -221,6 +219,12 @@ test('people who look after the branches edit all addresses, and other staff rea
     refused(activityCodes.duplicate),
   );
   assert.equal((await asha.address({ branch: String(id) })).branches[0]!.city, 'Bengaluru');
+});
+
+test('the city of a postcode is looked up, and is empty for an unknown postcode', async () => {
+  const postcodes = actAs(demoPhones.asha).service(postcodeService);
+  assert.equal((await postcodes.lookUp({ postcode: '560001' })).city, 'Bangalore');
+  assert.equal((await postcodes.lookUp({ postcode: '999999' })).city, '');
 });
 
 test('neither the reply to a wrong password nor its duration tells whether the user id exists', async () => {

@@ -60,6 +60,7 @@ function dropDeleted(idsBefore: readonly string[], receivedIds: readonly string[
 /** Loads the newest posts. After undefined `createRefresher` tries again later, and after false it has finished. */
 export const refreshFeed = createRefresher(async () => {
   const idsBefore = homeFeed.ids;
+  // By this number `keepPosts` knows which posts the person has changed since the call began.
   const callNumber = nextSequenceNumber();
   const newest = postsOf(homeFeed)[0]?.key ?? noneOnPhone;
   const reply = await quietly(community.newPosts, { newest });
@@ -158,7 +159,8 @@ const openAllPages = async () => (await import('./pages.ts')).openWithoutTabs('P
 const openAllPromotions = async () => (await import('./pages.ts')).openWithoutTabs('Promotion');
 /** The entries of the side menu in wide windows. */
 export const menu = () => [
-  // The menu returns to the first screen before it opens any entry, so "Home" has nothing more to open.
+  // "Home" is marked whenever the first screen is on view. It opens nothing, because the menu returns to the first
+  // screen before it opens any entry.
   { name: 'home', label: 'Home', open() {}, isShown: () => true },
   { name: 'videos', label: 'Videos', open: openVideos },
   { name: 'news', label: 'Notification', open: openNews, reopensWhenChosen: true },

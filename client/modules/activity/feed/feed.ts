@@ -78,6 +78,7 @@ async function storeItems(items: readonly FeedItem[]) {
     ...kept
       .filter(({ title }) => isReplaceable(title))
       .map(({ title }) => deleteOwn(feedItems, { sql: `AND ${columns.title}=?`, values: [title] })),
+    // Pages that are installed separately sort by the order of storing, so the newest item is stored last.
     ...insertOwn(
       feedItems,
       kept.reverse().map(({ id, time, title, text, files }) => ({ id, time, title, text, files })),
