@@ -30,7 +30,7 @@ export const meetingService = service('dwrCoachingOVService', {
   }),
   renameCycle: ensures('updateCycle', 'meetings', 'name:words50 cycle:cycle $otype'),
   deleteCycle: takesBack('deleteCycle', 'meetings', 'cycle:cycle $otype'),
-  /** Turns the switch `field` of a cycle on or off. */
+  /** Turns the switch `field` of a cycle on or off. The server ignores `record` and `name`. */
   switchCycle: ensures(
     'updateCycleStatus',
     'meetings',

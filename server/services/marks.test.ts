@@ -45,6 +45,7 @@ test('marks reach the student with grade and percentage, and two teachers keep w
   const { group, exam, subject, student } = await sheetOf(ravi());
   const marks = ravi().service(markService);
   const sheet = { group, exam, subject: subject('English') };
+  // When marks or ratings are added, the server ignores `records`.
   const save = (name: string, mark: number, absent = false) =>
     marks.addMarks({ ...sheet, ids: [student(name)], records: [], marks: [mark], absent: [absent] });
   await save('Meera', 88);

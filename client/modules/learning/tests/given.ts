@@ -48,7 +48,8 @@ async function openSheet(test: GivenTest, reload: Reload) {
   reloadList();
 }
 async function open(test: GivenTest, reload: Reload) {
-  // Before a new test begins, the server says whether it is time, and the student reads the description.
+  // Before a new test begins, the server says whether it is time, and the student reads the description. Without a
+  // connection only a paper that the phone has kept can be opened.
   const isNew = !test.sheetId && !isOver(test);
   if (!isNew || !connection.online) return openSheet(test, reload);
   const reply = await ask(server.hasBegun({ test: test.key }), { coversPage: true });
