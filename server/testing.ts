@@ -80,7 +80,7 @@ export interface ActingPerson {
   account: Account;
   /** The cookies and headers that travel with each call. Tests can change them. */
   sender: Sender;
-  /** The methods of a service, as screens call them. Unlike screens, tests can leave out `written`. */
+  /** The methods of a service, as screens call them. Tests can leave out `written`, the form that screens pass. */
   service<M>(service: Service<M>): Client<M, [written?: Written]>;
 }
 /**

@@ -40,7 +40,7 @@ export async function prepareTables(tables: readonly Table[], nextStatements: re
 }
 
 /** The section or batch of the open account, as the local tables store it: without one, the text is empty. */
-export const section = account.section ?? '';
+export const storedSection = account.section ?? '';
 type OwnColumn = 'member' | 'branch' | 'section' | 'role';
 /**
  * The SQL condition for the rows of the open account, in a table that all accounts of the device share. Rows of staff
@@ -48,5 +48,5 @@ type OwnColumn = 'member' | 'branch' | 'section' | 'role';
  */
 export const ownRowsOf = ({ columns: { member, branch, section: sectionColumn, role } }: Table<OwnColumn>) => ({
   sql: `((${member}=? and ${branch}=? and ${role}<>?) OR (${member}=? and ${sectionColumn}=? and ${role}=?))`,
-  values: [account.member, account.branch, roles.student, account.member, section, roles.student],
+  values: [account.member, account.branch, roles.student, account.member, storedSection, roles.student],
 });

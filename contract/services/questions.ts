@@ -122,10 +122,13 @@ export const questionService = service('dwrElearningService', {
   deleteComment: takesBack('deleteCmnt', 'anyone', 'comment:ownQuestionComment'),
   /** `answer`: the key of the answer that is changed, or `newAnswer`. */
   saveAnswer: sets('addAns', 'anyone', 'text $eovid $name files $role question:question $otype answer'),
-  /** `contribution`: a question, an answer or a comment. */
+  /** `contribution`: a question, an answer or a comment. The server ignores `kind`. */
   like: sets('addLikeDta', 'anyone', 'contribution:contribution $eovid kind? $name'),
   closeQuestion: sets('updateQuesFlg', 'staff', 'closed:yes question:question asker? $name'),
-  /** `original`: the question that was asked first, or `noQuestion` to take the mark back. */
+  /**
+   * `original`: the question that was asked first, or `noQuestion` to take the mark back. `text` is the text of that
+   * question, which the server ignores.
+   */
   markDuplicate: sets('addDupQues', 'staff', 'original text question:question $name'),
   deleteQuestion: takesBack('deleteQues', 'staff', 'question:question'),
 });

@@ -30,8 +30,8 @@ const nothingToPayPage = page(
 /** The page on which people choose whether the payment succeeds or fails. `paidFor` names the fee or the activity. */
 function choicePage(payment: Payment, paidFor: string, total: number) {
   const key = encodeURIComponent(opaque('payment', payment.id));
-  const button = (outcome: string, look = '') =>
-    `<button class="${look}" formaction="/Orvell/payment/${key}/${outcome.toLowerCase()}">${outcome}</button>`;
+  const button = (outcome: string, cssClass = '') =>
+    `<button class="${cssClass}" formaction="/Orvell/payment/${key}/${outcome.toLowerCase()}">${outcome}</button>`;
   const surchargeText = payment.surcharge
     ? `: Rs. ${rupees(payment.amount)}, charge: Rs. ${rupees(payment.surcharge)}`
     : '';

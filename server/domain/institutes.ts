@@ -144,12 +144,13 @@ function addNewBranches(institute: Institute, report: Report) {
   );
   for (const branch of branches) {
     const stored = storedBranches.find(({ name }) => name === branch.name);
+    const branchId = stored?.id ?? addBranch(institute, branch, storedBranches, report);
     // "sms_bought" begins with what the branch has, so that `saveSms` adds only what the file says beyond that.
     store.run(
       `insert into institute_branch(branch, name, sms_bought) select id, ?, sms_left from branch where id = ?
        on conflict do nothing`,
       branch.name,
-      stored?.id ?? addBranch(institute, branch, storedBranches, report),
+      branchId,
     );
   }
   const branchesOfFiles = store.all<{ name: string }>(
@@ -179,15 +180,12 @@ function saveRules(id: number, rules: Rules, report: Report) {
   report.push(`As the file says from now on: ${changed.join(', ')}.`);
 }
 
-/** Reports the classes, subjects and people that the file names and that nobody has added in the app yet. */
-function reportMissingRecords(
+/** The classes, subjects and people that the file names and that nobody has added in the app yet, as "class 7". */
+function findMissingRecords(
   { 'class prices': prices, 'term exams': exams, 'graded subjects': graded, polls, branches }: Institute,
-  { headBranch, report }: InstituteInWork,
+  classes: readonly NamedRow[],
+  headBranch: number,
 ) {
-  const classes = classesToSet(headBranch);
-  const forClasses = [...exams.map(({ name }) => `the exam ${name}`), ...(prices.length ? ['the class prices'] : [])];
-  if (!classes.length && forClasses.length)
-    report.push(`There are no classes yet. They get ${forClasses.join(', ')} as soon as the app has them.`);
   const subjects = store.all<NamedRow>(
     'select s.id, s.name from subject s join class c on c.id = s.class where c.branch = ?',
     headBranch,
@@ -212,11 +210,18 @@ function reportMissingRecords(
       if (!personOf(identityIn(person))) missing.push(person.name);
     }
   }
-  if (missing.length) {
-    report.push(
-      `Not there yet: ${[...new Set(missing)].join(', ')}. What the file says of them follows once they are.`,
-    );
-  }
+  return [...new Set(missing)];
+}
+/** Reports which parts of the file have to wait until somebody adds classes, subjects or people in the app. */
+function reportMissingRecords(institute: Institute, { headBranch, report }: InstituteInWork) {
+  const { 'class prices': prices, 'term exams': exams } = institute;
+  const classes = classesToSet(headBranch);
+  const forClasses = [...exams.map(({ name }) => `the exam ${name}`), ...(prices.length ? ['the class prices'] : [])];
+  if (!classes.length && forClasses.length)
+    report.push(`There are no classes yet. They get ${forClasses.join(', ')} as soon as the app has them.`);
+  const missing = findMissingRecords(institute, classes, headBranch);
+  if (missing.length)
+    report.push(`Not there yet: ${missing.join(', ')}. What the file says of them follows once they are.`);
 }
 
 /** The functions that save the parts of a file, in the order in which they run. */
@@ -258,7 +263,7 @@ function findUnchangedParts(institute: Institute, text: string): readonly Part[]
     return [];
   }
 }
-/** The id of the academic session that an institute is in. */
+/** SQL for the id of an institute's running academic session. `organisation` is a column or parameter, as "@id". */
 const runningSessionSql = (organisation: string) =>
   `(select r.id from running_session r join branch b on b.id = r.branch
     where b.organisation = ${organisation} and b.head = 1)`;
@@ -326,5 +331,5 @@ export async function reapplyFilesAfterSessionChange() {
   }
 }
 
-export const hasWorksheets = (id: string) =>
-  !!store.one('select 1 from organisation where id = ? and worksheets = 1', id);
+export const hasWorksheets = (organisation: string) =>
+  !!store.one('select 1 from organisation where id = ? and worksheets = 1', organisation);

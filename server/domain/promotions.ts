@@ -38,7 +38,9 @@ const sqlValues = (caller: Caller) => ({
 });
 
 export const promotionsOf = (caller: Caller) =>
-  store.all<Promotion>(`${promotionsSql} order by p.id`, sqlValues(caller)).map(one => toPromotionRow(caller, one));
+  store
+    .all<Promotion>(`${promotionsSql} order by p.id`, sqlValues(caller))
+    .map(promotion => toPromotionRow(caller, promotion));
 export const promotionOf = (caller: Caller, id: string | number) =>
   store.one<Promotion>(`${promotionsSql} and p.id = :id`, { ...sqlValues(caller), id });
 /** Finds a promotion that the caller may change: one of the caller's branch, for those who run the community there. */
@@ -102,8 +104,8 @@ export const toPromotionRow = ({ organisation }: Caller, promotion: Promotion): 
  * The fields of the form that edits a promotion. `reach` is the id of the branch that sees the promotion, or the id of
  * the institute if all its branches see it.
  */
-export type Banner = Pick<PromotionRow, 'reach' | 'colour' | 'heading' | 'subheading' | 'summary'>;
-export const addPromotion = (caller: Caller, { reach, colour, heading, subheading, summary }: Banner) =>
+export type PromotionFields = Pick<PromotionRow, 'reach' | 'colour' | 'heading' | 'subheading' | 'summary'>;
+export const addPromotion = (caller: Caller, { reach, colour, heading, subheading, summary }: PromotionFields) =>
   store.add('promotion', {
     branch: caller.branch,
     everywhere: Number(namesInstitute(caller, reach)),
@@ -115,7 +117,7 @@ export const addPromotion = (caller: Caller, { reach, colour, heading, subheadin
 export function changePromotion(
   caller: Caller,
   before: Promotion,
-  { reach, colour, heading, subheading, summary }: Banner,
+  { reach, colour, heading, subheading, summary }: PromotionFields,
 ) {
   const everywhere = Number(namesInstitute(caller, reach));
   store.change('promotion', before.id, { everywhere, colour: Number(colour), heading, subheading, summary });
@@ -143,19 +145,15 @@ export const messagesOf = ({ id }: Promotion) =>
     id,
   );
 /** Tells a promotion's audience something about it, in everybody's feed. */
-export function announce(
-  { type, organisation, account, branch: mailedFrom }: Caller,
-  { id, branch, everywhere, heading }: Promotion,
-  text: string,
-) {
+export function announce(caller: Caller, { id, branch, everywhere, heading }: Promotion, text: string) {
   store.addWithoutId('promotion_message', { promotion: id, text, time: now() });
-  const scope = everywhere ? { organisation } : { branch };
+  const scope = everywhere ? { organisation: caller.organisation } : { branch };
   addFeedItem({
-    type,
+    type: caller.type,
     kind: 'Promotion',
     text: `${heading}\n${text}`,
-    author: account,
-    mailedFrom,
+    author: caller.account,
+    mailedFrom: caller.branch,
     audience: [{ ...scope, who: 'everybody' }],
   });
 }

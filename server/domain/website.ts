@@ -66,7 +66,7 @@ export function addPart(branch: number, section: string, texts: Texts) {
   // Numbers 1 to 3 belong to the first programmes, which may have no rows yet. Other sections skip these numbers too.
   const part = { branch, section, number: Math.max(last ?? 0, firstProgrammes.length) + 1 };
   replaceTexts(part, texts);
-  // `upsert` doesn't note which record the call has added.
+  // `domain/replies.ts` needs to know which part the call has added, and `upsert` doesn't note that itself.
   store.noteAdded('website_part', `${branch} ${section} ${part.number}`);
   return part;
 }
@@ -141,8 +141,8 @@ const instituteSql: Record<string, string> = {
 export const isOnWebsite = ({ id, organisation }: StoredFile) =>
   store.all<{ record: string }>('select record from file_use where file = ?', id).some(({ record }) => {
     // A use is noted as "post 17", or as "website_part 1 slide 2", which begins with the branch's id.
-    const [table = '', key = ''] = record.split(' ');
+    const [table = '', recordOrBranch = ''] = record.split(' ');
     const sql = instituteSql[table];
     if (!sql) return false;
-    return store.one<{ organisation: number }>(sql, Number(key))?.organisation === organisation;
+    return store.one<{ organisation: number }>(sql, Number(recordOrBranch))?.organisation === organisation;
   });

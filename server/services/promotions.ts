@@ -9,7 +9,6 @@ import {
   addDetail,
   addPromotion,
   announce,
-  type Banner,
   type ContactFields,
   changeContact,
   changeDetail,
@@ -18,6 +17,7 @@ import {
   detailsOn,
   isOwnPicture,
   messagesOf,
+  type PromotionFields,
   publishPromotion,
   removeContact,
   removeDetail,
@@ -31,11 +31,11 @@ import { serve } from '../remoting.ts';
 const isValidContact = ({ phone, mail }: ContactFields) => /^\+?\d{0,15}$/.test(phone) && (!mail || isMail(mail));
 
 serve(promotionService, {
-  addPromotion: (caller, banner) => ({ id: addPromotion(caller, banner) }),
+  addPromotion: (caller, fields) => ({ id: addPromotion(caller, fields) }),
   changePromotion(caller, { promotion, changed, seen, ...entered }) {
-    const banner = withSeenChanges<Banner>(toPromotionRow(caller, promotion), entered, changed, seen);
-    if (!banner) return outdated;
-    changePromotion(caller, promotion, banner);
+    const fields = withSeenChanges<PromotionFields>(toPromotionRow(caller, promotion), entered, changed, seen);
+    if (!fields) return outdated;
+    changePromotion(caller, promotion, fields);
     return {};
   },
   publishPromotion(caller, { promotion, published }) {

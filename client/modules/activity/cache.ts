@@ -5,7 +5,7 @@
 import { attendance, calendar, driveEntries, feedItems, fees, type Table } from '../../../contract/tables.ts';
 import type { Statement, Value } from '../../device/database.ts';
 import { account } from '../../frame/session.ts';
-import { ownRowsOf, prepareTables, rows, section } from '../../kit/cache.ts';
+import { ownRowsOf, prepareTables, rows, storedSection } from '../../kit/cache.ts';
 
 // If a table can't be created, reading it finds no rows.
 void prepareTables([feedItems, calendar, driveEntries, attendance, fees]).catch(() => {});
@@ -46,7 +46,7 @@ export function insertOwn<Column extends string>(
   { name, columns }: OwnTable<Column>,
   newRows: readonly NewRow<Column>[],
 ): Statement[] {
-  const owner = { member: account.member, branch: account.branch, section, role: account.role };
+  const owner = { member: account.member, branch: account.branch, section: storedSection, role: account.role };
   const completeRows = newRows.map(row => ({ ...row, ...owner }) as Record<Column | OwnColumn, Value>);
   if (!completeRows[0]) return [];
   const fields = Object.keys(completeRows[0]) as (Column | OwnColumn)[];

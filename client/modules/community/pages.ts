@@ -28,13 +28,13 @@ const shown = store({ tab: 'Pages' as Tab, filter: '' });
 /** The form for a new page, and for the name and reach of an existing one. */
 const form = createForm([{ name: 'name', label: 'Name of your Page', rule: text(3, 100) }, reachField()]);
 
-const changePage = (page: Page, fields: Partial<Page>) => {
-  state.pages = state.pages.map(one => (one.id === page.id ? { ...one, ...fields } : one));
+const updateListedPage = (page: Page, fields: Partial<Page>) => {
+  state.pages = state.pages.map(listed => (listed.id === page.id ? { ...listed, ...fields } : listed));
 };
 
 /**
  * Turns the form's values into the fields that calls and page records have in common. `audience` is the id of the
- * institute, or "0" when the page is for one branch.
+ * institute, or "0" when the page is for one branch. Calls send it as a list.
  */
 function pageFieldsOf({ name, reach }: typeof form.values) {
   if (reach === 'institute')
@@ -51,7 +51,7 @@ const addScreen = formScreen({
     const call = community.addPage({ ...fields, text: '', audience: [fields.audience], replies: true }, form);
     const reply = await ask(call);
     if (!reply) return false;
-    // Main pages exist from the beginning, so a page that somebody adds is none.
+    // Only the pages that exist from the beginning are main pages.
     const isMain = false;
     const page = {
       ...fields,
@@ -88,7 +88,7 @@ const createEditScreen = (page: Page) =>
         changed: form.changed(),
       });
       const saved = await ask(call);
-      if (saved) changePage(page, fields);
+      if (saved) updateListedPage(page, fields);
       return saved;
     },
   });
@@ -101,8 +101,8 @@ function openForm(page?: Page) {
 async function applyAction(page: Page, action: 'withdraw' | 'publish' | 'delete') {
   const call = community.setPageState({ page: page.key, action, type: typeOfOwner(page) });
   if (!(await ask(call))) return;
-  if (action === 'delete') state.pages = state.pages.filter(one => one.id !== page.id);
-  else changePage(page, { active: action === 'publish' });
+  if (action === 'delete') state.pages = state.pages.filter(({ id }) => id !== page.id);
+  else updateListedPage(page, { active: action === 'publish' });
 }
 const showOptions = (page: Page) =>
   showMenu(

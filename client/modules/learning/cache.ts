@@ -9,7 +9,7 @@ import { colours } from '../../../contract/services/courses.ts';
 import { learningRows, openedTopics } from '../../../contract/tables.ts';
 import type { Statement } from '../../device/database.ts';
 import { account } from '../../frame/session.ts';
-import { ownRowsOf, prepareTables, rows, section, sql } from '../../kit/cache.ts';
+import { ownRowsOf, prepareTables, rows, sql, storedSection } from '../../kit/cache.ts';
 
 /** The cached lists, with the codes that tell their rows apart in the table. */
 const typeCodes = {
@@ -69,7 +69,7 @@ interface StoredRow {
 const accountColumns = {
   [columns.member]: account.member,
   [columns.branch]: account.branch,
-  [columns.section]: section,
+  [columns.section]: storedSection,
   [columns.role]: account.role,
 };
 const partJoiner = '@@';

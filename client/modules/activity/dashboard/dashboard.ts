@@ -78,6 +78,7 @@ async function load() {
   const calendarRows = calendar?.map(({ id, name, starts, ends, type }) =>
     recordToWire({ id, name, starts, ends, type }, entryLetters),
   );
+  // Without a calendar or folders in the reply, the stored ones stay. `fees` is null for staff, who have none.
   await sql([
     ...(calendarRows ? replaceOwn(calendarTable, calendarRows) : []),
     ...(folders ? storeTopFolders(folders) : []),

@@ -1,4 +1,4 @@
-/** What a student's profile offers of other subjects: rows that open leave, fees and results, and the balance. */
+/** The rows of a student's profile that open the student's leave, fees and results, and the card with the balance. */
 import { html } from 'lit-html';
 import { amount } from '../../../kit/amounts.ts';
 import { icon } from '../../../kit/icons.ts';
@@ -9,7 +9,6 @@ interface ProfileLink {
   label: string;
   open(student: Student): unknown;
 }
-/** "PTM" is the parent-teacher meeting. */
 export const profileLinks: ProfileLink[] = [
   { label: 'Leave Application', open: async student => (await import('../leave/leave.ts')).showLeave(student) },
   { label: 'Fee Summary', open: async student => (await import('../fees/receipts.ts')).showReceipts(student) },
