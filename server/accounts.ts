@@ -26,11 +26,11 @@ interface LoginAddress {
 export async function serveAccounts(server: FastifyInstance, cookies: CookieNames) {
   const { keysIn, sessionIn } = cookieReaders(cookies);
   server.get<LoginAddress>('/:context/admin/:role/:id/:sameId/:key', async (request, reply) => {
-    const { context, role, id, key: loginKey } = request.params;
+    const { context, role, id: loginId, key: loginKey } = request.params;
     const type = { School: orgTypes.school, Coaching: orgTypes.coaching }[context];
     const session = sessionIn(request);
     const keys = keysIn(request);
-    const accountKey = type && session && openAccount(session, { type, role, id, key: loginKey }, keys.login);
+    const accountKey = type && session && openAccount(session, { type, role, loginId, loginKey }, keys.login);
     if (!accountKey) {
       log('refused', { where: 'login' });
       return reply.code(403).type('text/plain').send('This account can not be opened. Please refresh your accounts.');
@@ -42,7 +42,7 @@ export async function serveAccounts(server: FastifyInstance, cookies: CookieName
       .setCookie(cookies.login, accountKey, { ...everywhere, sameSite: 'lax', maxAge: sessionLife / 1000 })
       .header('Cache-Control', 'no-store')
       .type('text/plain')
-      .send(owesTooMuch(Number(reveal('account', id))) ? 'dues' : 'ok');
+      .send(owesTooMuch(Number(reveal('account', loginId))) ? 'dues' : 'ok');
   });
 
   server.get<{ Querystring: { topics?: string | string[] } }>('/push', (request, reply) => {

@@ -77,17 +77,19 @@ test('a message that was written in one account still arrives after the person h
 });
 
 test('the reply to a request with many calls stays within a limit, and other people don’t wait for it', async t => {
-  const { service, sender } = actAs(demoPhones.asha);
+  const { account, service, sender } = actAs(demoPhones.asha);
   const group = (await service(chatService).groups()).groups[0]!;
   // Each reply with these messages has about a million bytes. So only some of the 100 calls below fit into the limit.
   const text = 'x'.repeat(90_000);
   for (let n = 0; n < 12; n++) {
-    store.run(
-      `insert into chat_message(chat_group, sender, role, text, files, time) select ?, min(id), 'A', ?, '', ? from account`,
-      group.id,
+    store.add('chat_message', {
+      chat_group: group.id,
+      sender: Number(account.id),
+      role: roles.administrator,
       text,
-      n,
-    );
+      files: '',
+      time: n,
+    });
   }
   const calls = Array.from({ length: 100 }, () => ({ service: 'dwrChatService', method: 'getMsg', args: [group.key] }));
   const log = t.mock.method(console, 'log', () => {});
@@ -169,8 +171,8 @@ test('the home shows staff only the figures for which they have the right', asyn
   };
   assert.deepEqual(await figures(demoPhones.ravi), ['students']);
   assert.deepEqual(await figures(demoPhones.isha), []);
-  // The administrator gets all figures.
-  assert.equal((await figures(demoPhones.asha)).length, 9);
+  const allFigures = ['sections', 'students', 'staff', 'dues', 'enquiries', 'earning', 'expense', 'sms', 'logins'];
+  assert.deepEqual(await figures(demoPhones.asha), allFigures, 'the administrator');
 });
 
 test('staff can call a method if they have one of its rights, and students have none of the staff’s rights', () => {
@@ -189,6 +191,7 @@ test('staff can call a method if they have one of its rights, and students have 
 });
 
 test('two methods with the same name keep the server from starting', () => {
+  // The notices have a method "getNoticeCount" in this service already.
   const twice = service(
     'dwrCoachingOVService',
     { count: reads('getNoticeCount', 'staff', '') },

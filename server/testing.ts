@@ -94,8 +94,7 @@ export function actAs(
 ): ActingPerson {
   const account = accountsOf(phone).find(which)!;
   const session = startSession(phone, { byOtp: true });
-  const { type, role, loginId: id, loginKey: key } = account;
-  const sender: Sender = { session, login: openAccount(sessionByKey(session)!, { type, role, id, key }) };
+  const sender: Sender = { session, login: openAccount(sessionByKey(session)!, account) };
   /** Sends a call to the server in this process, in place of the phone's `Remote`. The path is as "/Orvell/dwr". */
   const call = async (path: string, service: string, method: string, args: unknown[]) => {
     const firstFolder = path.split('/')[1]!;

@@ -41,8 +41,7 @@ after(async () => {
 /** Signs a person in by mobile number and opens one of the person's accounts, by its index. Returns the cookies. */
 function signIn(phone: string, index = 0) {
   const session = startSession(phone, { byOtp: true });
-  const { type, role, loginId: id, loginKey: key } = accountsOf(phone)[index]!;
-  return `session=${session}; login=${openAccount(sessionByKey(session)!, { type, role, id, key })}`;
+  return `session=${session}; login=${openAccount(sessionByKey(session)!, accountsOf(phone)[index]!)}`;
 }
 const get = (path: string, cookie = '') => fetch(`${address}/Upload/${path}`, { headers: { cookie } });
 async function upload(

@@ -198,7 +198,7 @@ test('a list that stays open overnight is that of the new academic session on it
     await route.continue();
   });
   const nextMorning = noonOfLastDay + 20 * 3_600_000;
-  await asha.moveTo(nextMorning);
+  await asha.setClocks(nextMorning);
   await asha.lookAgainAt(homePath);
   await expect(lastYearsClass).toBeVisible();
 });
@@ -286,7 +286,7 @@ test('a coaching institute reads its timetable, adds a branch, and takes a notic
   await home.getByRole('button', { name: 'Back' }).click();
   await expect(home.getByRole('list', { name: 'Figures' })).toContainText(/7,200\s*Earning/);
   await omar.page.clock.install();
-  await omar.moveTo(Date.now() + dayLength);
+  await omar.setClocks(Date.now() + dayLength);
   await omar.lookAgainAt(homePath);
   await expect(home.getByRole('list', { name: 'Figures' })).toContainText(/2\s*Batch.*Enquiry\s*0\s*Earning/s);
 });

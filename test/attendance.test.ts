@@ -67,7 +67,7 @@ test('a teacher marks the attendance of a class, and a parent is told of an abse
  */
 function moveByDays(person: Person, days: number) {
   const isMarch = dayFrom().slice(5, 7) === '03';
-  return person.moveTo(Date.now() + (isMarch ? -days : days) * dayLength);
+  return person.setClocks(Date.now() + (isMarch ? -days : days) * dayLength);
 }
 
 test('a sheet that stayed open overnight is replaced by the sheet of the new day', async ({ phone }) => {

@@ -511,7 +511,7 @@ test('a list of exams that stayed open overnight no longer shows those of the da
   const exams = await openExams(nina);
   const examOfToday = exams.getByRole('button', { name: 'Start, Unit Test 2 - Science' });
   await expect(examOfToday).toBeVisible();
-  await nina.moveTo(Date.now() + dayLength);
+  await nina.setClocks(Date.now() + dayLength);
   await nina.lookAgainAt('/lms/');
   await expect(examOfToday).toHaveCount(0);
   await expect(exams.getByRole('button', { name: startPractice })).toBeVisible();

@@ -153,7 +153,7 @@ export class Person {
     await this.page.goto(this.server.url);
     await this.page.getByText('Enter Your Mobile Number').waitFor();
   }
-  /** Signs in on a new phone with a one-time password. If the app asks for a new PIN, it becomes 1234. */
+  /** Signs in on a new phone with a one-time password. People who can't skip the new PIN choose 1234. */
   async signIn(number: string) {
     const { page, server } = this;
     await this.install();
@@ -223,7 +223,7 @@ export class Person {
   }
 
   /** Sets the clocks of the server and of this phone. The story has to call `page.clock.install` before. */
-  async moveTo(time: number) {
+  async setClocks(time: number) {
     await fetch(`${this.server.url}/clock?now=${new Date(time).toISOString()}`, { method: 'POST' });
     await this.page.clock.setSystemTime(time);
   }

@@ -162,7 +162,9 @@ test('the office prepares a new school year, and a teacher takes attendance on i
   await chat.getByRole('button', { name: 'Add Participant' }).click();
   await chat.getByRole('button', { name: 'Add Ravi Sen' }).click();
   await expect(chat.getByRole('list', { name: 'Added Employee' })).toContainText('Ravi Sen');
-  for (const _ of ['the thread', 'the groups']) await chat.getByRole('button', { name: 'Back', exact: true }).click();
+  const back = chat.getByRole('button', { name: 'Back', exact: true });
+  await back.click();
+  await back.click();
 
   const home = await asha.go('Erp');
   await home.getByRole('tab', { name: 'More' }).click();

@@ -110,6 +110,7 @@ export interface ChapterFile {
   size: number;
   /** Its id on the file server. */
   file: string;
+  /** The length of a recording as "mm:ss", and empty for other files. */
   duration: string | null;
   tag: string | null;
   topics: string | null;

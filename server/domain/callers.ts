@@ -20,23 +20,18 @@ const isLocked = ({ hash }: Session) => !!store.one('select 1 from portal_lock w
  */
 const unsavedLogins = new Map<string, { keyHash: string; account: number }>();
 
-/** The parts of the address that opens an account. */
-interface LoginAddress {
-  type: string;
-  role: string;
-  id: string;
-  key: string;
-}
+/** What the app sends to open an account. The record `Account` explains these fields. */
+type Login = Record<'type' | 'role' | 'loginId' | 'loginKey', string>;
 /**
  * Opens an account for a session, in place of the account that was open before. Returns the key that the account's
  * calls and uploads have to send, or undefined when the account can't be opened. An account that is open already keeps
  * its `knownKey`, since pages may be using it.
  */
-export function openAccount(session: Session, address: LoginAddress, knownKey?: string) {
-  const id = reveal('account', address.id);
+export function openAccount(session: Session, login: Login, knownKey?: string) {
+  const id = reveal('account', login.loginId);
   const row = id && findAccount(session, id);
-  if (!row || row.type !== address.type || row.role !== address.role) return undefined;
-  if (!areEqual(address.key, loginKey(row.id)) || !isForPerson(session, row) || isLocked(session)) return undefined;
+  if (!row || row.type !== login.type || row.role !== login.role) return undefined;
+  if (!areEqual(login.loginKey, loginKey(row.id)) || !isForPerson(session, row) || isLocked(session)) return undefined;
   const isOpen = callerOf(session, knownKey)?.account === row.id;
   const key = isOpen ? knownKey! : randomKey();
   const keyHash = fingerprint(key);

@@ -96,15 +96,15 @@ export async function setPassword(account: number, phone: string, password: stri
  * Opens an account in a session of the portal. `session` is the session's key or its record. Returns the key that the
  * page sends with its calls from then on.
  */
-export function openPortal(session: string | Session, { member, type, role, loginId: id, loginKey: key }: Account) {
+export function openPortal(session: string | Session, account: Account) {
   const portalSession = typeof session === 'string' ? sessionByKey(session)! : session;
   store.run(
     'insert into portal_session(session, person) select ?, person from account where id = ? on conflict do nothing',
     portalSession.hash,
-    Number(member),
+    Number(account.member),
   );
   store.run('delete from portal_lock where session = ?', portalSession.hash);
-  return openAccount(portalSession, { type, role, id, key })!;
+  return openAccount(portalSession, account)!;
 }
 /** Locks the account that is open in a session until its password is entered again. Returns the locked account. */
 export function lockPortal({ hash }: Session) {

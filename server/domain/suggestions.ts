@@ -38,7 +38,7 @@ export function countSuggestions(caller: Caller, session: AcademicSession | unde
   const { conditionSql, values } = conditionFor(caller, session);
   return store.one<{ count: number }>(`select count(*) count from suggestion s where ${conditionSql}`, values)!.count;
 }
-/** SQL for the enrolment of a suggestion's sender in the session `:session`. Without one, it is the newest enrolment. */
+/** SQL for a sender's enrolment in the session `:session`. Senders without one have their newest enrolment instead. */
 const senderEnrolmentSql = `coalesce(
   (select id from enrolment where account = s.account and academic_session = :session),
   ${newestEnrolmentSql('s.account')})`;

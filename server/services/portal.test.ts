@@ -123,8 +123,8 @@ test('a locked account opens only with its password', async () => {
   // Locking it a second time changes nothing.
   assert.equal(await asha.signIn.lock(), 'Asha Rao');
   // The login key, which phones of the same number have, doesn't open the locked account either.
-  const [{ type, role, loginId: id, loginKey: key }] = accountsOf(demoPhones.asha) as [Account];
-  assert.equal(openAccount(sessionByKey(asha.sender.session)!, { type, role, id, key }), undefined);
+  const [account] = accountsOf(demoPhones.asha) as [Account];
+  assert.equal(openAccount(sessionByKey(asha.sender.session)!, account), undefined);
   await assert.rejects(asha.signIn.unlock({ password: 'Winter2026' }), refused(portalCode.notUnlocked));
   await asha.enter(asha.signIn.unlock({ password: 'Summer2026' }));
 
@@ -148,8 +148,7 @@ test('a password opens the accounts of one person, also where a family shares th
   const user = await meera.choosePassword(demoPhones.meera, 'Meera Das', 'Summer2026');
   await meera.enter(meera.signIn.signIn({ user, password: 'Summer2026' }));
   const brother = accountsOf(demoPhones.meera).find(({ firstName }) => firstName === 'Kiran')!;
-  const { type, role, loginId: id, loginKey: key } = brother;
-  assert.equal(openAccount(sessionByKey(meera.sender.session)!, { type, role, id, key }), undefined);
+  assert.equal(openAccount(sessionByKey(meera.sender.session)!, brother), undefined);
   // This call asks who is signed in. A portal password doesn't sign the person in to the app.
   const withoutNumber = { numberKey: '', pin: '', uuid: '', model: '', token: '' };
   assert.equal((await meera.app.signIn(withoutNumber)).code, loginCode.notSignedIn);

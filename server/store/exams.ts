@@ -19,7 +19,7 @@ create table exam(
 create index exam_in on exam(branch, starts);
 create index exam_by_author on exam(author);
 
--- A class and the subject in which it is examined, and the students who sit it.
+-- A part of an exam is a class with the subject in which it is examined. "exam_student" has the students of each part.
 create table exam_part(
   id integer primary key, exam integer not null references exam on delete cascade,
   class integer not null references class on delete cascade,

@@ -58,8 +58,8 @@ function enrolPupils(pupilsInSchool: number) {
         firstInstitute + school,
       );
       const session = startSession(phone, { byOtp: true });
-      const { type, role, loginId: id, loginKey: key } = accountsOf(phone)[0]!;
-      return `ovSession=${session}; ovUserLoginKey=${openAccount(sessionByKey(session)!, { type, role, id, key })}`;
+      const [account] = accountsOf(phone);
+      return `ovSession=${session}; ovUserLoginKey=${openAccount(sessionByKey(session)!, account!)}`;
     });
   }).flat();
 }

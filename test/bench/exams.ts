@@ -57,8 +57,8 @@ function enrolAll(data: string) {
       );
       store.run('insert into exam_student(part, account) values (?, ?)', part, account);
       const session = startSession(phone, { byOtp: true });
-      const { type, role, loginId: id, loginKey: key } = accountsOf(phone)[0]!;
-      return { session, accountKey: openAccount(sessionByKey(session)!, { type, role, id, key })! };
+      const [ownAccount] = accountsOf(phone);
+      return { session, accountKey: openAccount(sessionByKey(session)!, ownAccount!)! };
     }),
   );
   const key = opaque('exam', exam);
