@@ -19,7 +19,7 @@ export function play(name: keyof typeof tunes) {
   const now = context.currentTime;
   const loudness = context.createGain();
   /** The volume of each sound, from 0 to 1. A page that is opened without the shell has no such table. */
-  const volumes = shell.audioVol as unknown as Record<string, string> | undefined;
+  const volumes = shell.audioVol;
   loudness.gain.value = Number(volumes?.[name] ?? 0.2);
   loudness.connect(context.destination);
   for (const [index, pitch] of tunes[name].entries()) {
