@@ -1,4 +1,7 @@
-/** The handlers for promotions, the banners of an institute, and for the page that each banner opens. */
+/**
+ * The handlers for promotions, the banners of an institute, and for the page that each banner opens. On this page are
+ * details, each a heading with a text, contacts, pictures and the messages that were sent about the promotion.
+ */
 import { isMail } from '../../contract/addresses.ts';
 import { readStoredList } from '../../contract/attachments.ts';
 import { promotionService } from '../../contract/services/promotions.ts';

@@ -53,16 +53,17 @@ test('a connection that the database has ended is opened again, and the listener
 });
 
 test('institutes that save at the same time do not make each other start again', { skip }, () => {
-  server.runSchemaStep('create table school(id integer primary key, amount integer not null)');
-  server.run('insert into school(id, amount) select i, 0 from generate_series(1, 2) i', []);
+  server.runSchemaStep('create table institute(id integer primary key, amount integer not null)');
+  server.run('insert into institute(id, amount) select i, 0 from generate_series(1, 2) i', []);
   let runs = 0;
-  const add = (database: PostgresDatabase, school: number, meanwhile = () => {}) =>
+  /** Saves for one institute. `meanwhile` runs between reading and saving. */
+  const add = (database: PostgresDatabase, institute: number, meanwhile = () => {}) =>
     database.transaction(() => {
       runs++;
-      const [{ sum }] = database.all('select sum(amount) + 1 sum from school', []) as [{ sum: number }];
+      const [{ sum }] = database.all('select sum(amount) + 1 sum from institute', []) as [{ sum: number }];
       meanwhile();
-      database.run('update school set amount = ? where id = ?', [sum, school]);
-    }, school);
+      database.run('update institute set amount = ? where id = ?', [sum, institute]);
+    }, institute);
   add(server, 1, () => add(otherServer, 2));
   // Each transaction ran once, although it had read the row that the other one changed.
   assert.equal(runs, 2);

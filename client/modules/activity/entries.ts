@@ -237,7 +237,7 @@ const entries = {
     label: 'Promote Students',
     right: 'promotion',
     only: school,
-    open: async () => (await import('./sessions/next-class.ts')).promoteStudents(),
+    open: async () => (await import('./sessions/next-class.ts')).showNextClass(),
   },
   meetings: {
     place: 'more',

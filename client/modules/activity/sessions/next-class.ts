@@ -143,7 +143,7 @@ function fromPlacesView(choice: Choice) {
   return html`<ul aria-label="Sections">${fromPlaces.map(place => placeRow(choice, place))}</ul>`;
 }
 
-export function promoteStudents() {
+export function showNextClass() {
   const choice = store(emptyChoice(''));
   const form = createChoiceForm(choice);
   go({
