@@ -166,7 +166,7 @@ const openDownloaded = (received: Received) =>
   fileKind(received.file.name) === 'image' ? openPictures([received], received) : openLocal(received);
 async function openFile(received: Received, { inPlace }: ShowOptions) {
   // "searching" lasts until the page knows whether this device has a copy of the file.
-  while (WEB && received.state === 'searching') await wait(50);
+  while (received.state === 'searching') await wait(50);
   // The file may be downloading because it is in view. It opens when the download ends, unless somebody cancels that.
   if (WEB && received.state === 'fetching') {
     while (received.state === 'fetching') await wait(50);
