@@ -67,12 +67,12 @@ export const marksIn = (exam: TermExam, subject: Named, students: readonly Named
 
 /** Names a mark in calls, "4-12-301". The table of marks has no ids. */
 export const markId = (exam: Named, subject: Named, student: number) => [exam.id, subject.id, student].join('-');
-/** Reads a `markId`. Undefined if the caller doesn't teach the student. */
+/** Reads a `markId`. Undefined if the subject isn't one of the exam's class, or the caller doesn't teach the student. */
 export function markOf(caller: Caller, id: string) {
   const [examId = '', subjectId = '', student] = id.split('-');
   const exam = termExamOf(caller, examId);
   const subject = subjectOf(caller, subjectId);
-  if (!exam || !subject || !teaches(caller, Number(student), exam.class)) return undefined;
+  if (!exam || subject?.class !== exam.class || !teaches(caller, Number(student), exam.class)) return undefined;
   return { exam, subject, student: Number(student) };
 }
 

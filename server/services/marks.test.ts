@@ -106,6 +106,17 @@ test('impossible marks are refused, and so is a teacher of another class', async
   await assert.rejects(save('Drawing', 3), refused(commonCodes.withReason));
   await assert.rejects(save('English', 'all'), refused(commonCodes.withReason));
   await save('Drawing', 9);
+  // A mark's id names the exam, the subject and the student. This one has a subject of another class.
+  const saved = (await marks.marks({ group, exam, subject: subject('Drawing') })).marks[0]!;
+  const [examId, , studentId] = saved.record.split('-');
+  const { id: otherSubject } = store.one<{ id: number }>(
+    `select s.id from subject s join class c on c.id = s.class where s.name = 'English' and c.name = '8'`,
+  )!;
+  const madeUpMark = `${examId}-${otherSubject}-${studentId}`;
+  await assert.rejects(
+    marks.changeMarks({ records: [madeUpMark], marks: [1], absent: [false] }),
+    refused(commonCodes.notAllowed),
+  );
 
   const sheetOf8A = await sheetOf(actAs(demoPhones.asha), '8 A');
   const englishOf8A = { group: sheetOf8A.group, exam: sheetOf8A.exam, subject: sheetOf8A.subject('English') };
