@@ -61,7 +61,8 @@ export async function startServer(
         serverProcess.stdout!.on('data', chunk => {
           const address = /ready at (http:\/\/localhost:(\d+))/.exec(String(chunk));
           if (!address) return;
-          [, server.url, port] = address as unknown as [string, string, string];
+          server.url = address[1]!;
+          port = address[2]!;
           done();
         });
         serverProcess.once('exit', code => fail(new Error(`The server ended with ${code}`)));

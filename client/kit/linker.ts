@@ -19,8 +19,8 @@ export interface LinkerRow {
   id: string;
   /** The signed id of the same class, colleague or chapter, which calls take. */
   key: string;
-  /** The id of the link in calls; null while the row is not linked. */
-  link: string | null;
+  /** Null while the row is not linked. */
+  linkKey: string | null;
 }
 interface Linker {
   /** The heading of the linked rows. */
@@ -32,9 +32,9 @@ interface Linker {
   /** The person is asked before a link is removed. */
   asksToRemove?: boolean;
   mayChange?(): boolean;
-  /** Links the row to the record. The reply has the id of the link. */
+  /** Links the row to the record. The reply has the key of the link. */
   add(row: LinkerRow): Promise<{ key: string }>;
-  remove(row: LinkerRow & { link: string }): Promise<unknown>;
+  remove(row: LinkerRow & { linkKey: string }): Promise<unknown>;
   /** Called after every change. */
   onChange?(): unknown;
   /** Opens a linked row that is tapped. */
@@ -60,8 +60,8 @@ export function createLinker(settings: Linker) {
     moved: [] as readonly string[],
   });
   /** Moves a row to the end of the other list. */
-  function move(row: LinkerRow, link: string | null) {
-    state.rows = [...state.rows.filter(one => one.key !== row.key), { ...row, link }];
+  function move(row: LinkerRow, linkKey: string | null) {
+    state.rows = [...state.rows.filter(one => one.key !== row.key), { ...row, linkKey }];
     state.moved = [...state.moved, row.key];
     onChange?.();
   }
@@ -74,17 +74,17 @@ export function createLinker(settings: Linker) {
   async function removeLink(row: LinkerRow) {
     if (asksToRemove && !(await askSure(`Remove: ${row.name}`))) return;
     const { rows } = state;
-    const reply = await ask(remove({ ...row, link: row.link! }), { coversPage: true });
+    const reply = await ask(remove({ ...row, linkKey: row.linkKey! }), { coversPage: true });
     if (reply && rows === state.rows) move(row, null);
   }
   const text = (row: LinkerRow) => html`<span class="text"><b>${row.name}</b></span>`;
   const nameView = (row: LinkerRow) =>
-    row.link && openRow
+    row.linkKey && openRow
       ? html`<button class="row" @click=${() => openRow(row)}>${text(row)}${icon('next')}</button>`
       : html`<span class="row">${text(row)}</span>`;
   function moveButton(row: LinkerRow) {
     if (!mayChange()) return '';
-    return row.link
+    return row.linkKey
       ? html`<button class="tool" aria-label="Remove ${row.name}" @click=${() => removeLink(row)}>${icon('bin')}</button>`
       : html`<button class="tool" aria-label="Add ${row.name}" @click=${() => addLink(row)}>${icon('plus')}</button>`;
   }
@@ -93,9 +93,9 @@ export function createLinker(settings: Linker) {
     rows.length ? html`<ul class="list" aria-label=${label}>${repeat(rows, ({ key }) => key, rowView)}</ul>` : '';
 
   const view = () => {
-    const linkedRows = state.rows.filter(({ link }) => link);
+    const linkedRows = state.rows.filter(({ linkKey }) => linkKey);
     const isListed = ({ name, key }: LinkerRow) => nameContains(name, state.search) || state.moved.includes(key);
-    const otherRows = state.rows.filter(row => !row.link && isListed(row));
+    const otherRows = state.rows.filter(row => !row.linkKey && isListed(row));
     const search = (text: string) => Object.assign(state, { search: text, moved: [] });
     return html`<h2 class="section">${linkedHeading}</h2>
       ${list(linkedHeading, linkedRows)}

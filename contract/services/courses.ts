@@ -123,27 +123,24 @@ export const chapterFileFields: WireNames<ChapterFile> = {
   duration: 'dur',
   topics: 'tpc',
 };
-/**
- * A class or colleague that can be linked to a subject. If it is linked, `linkId` is the link's plain id and `link` the
- * key with which a call ends the link.
- */
+/** A class or colleague that can be linked to a subject. Without a link, `linkId` and `linkKey` are null. */
 export interface Candidate {
   name: string;
   id: number;
   key: string;
   linkId: number | null;
-  link: string | null;
+  linkKey: string | null;
 }
-const candidateFields: WireNames<Candidate> = { id: 'subId', key: 'xs', linkId: 'mapId', link: 'xm' };
-/** A chapter that can be linked to a batch. `linkId` and `link` are as in `Candidate`. */
+const candidateFields: WireNames<Candidate> = { id: 'subId', key: 'xs', linkId: 'mapId', linkKey: 'xm' };
+/** A chapter that can be linked to a batch. Without a link, `linkId` and `linkKey` are null. */
 export interface BatchChapter {
   name: string;
   id: number;
   key: string;
   linkId: number | null;
-  link: string | null;
+  linkKey: string | null;
 }
-const batchChapterFields: WireNames<BatchChapter> = { id: 'chapId', key: 'xc', linkId: 'mapId', link: 'xm' };
+const batchChapterFields: WireNames<BatchChapter> = { id: 'chapId', key: 'xc', linkId: 'mapId', linkKey: 'xm' };
 /** A batch with the course to which it belongs: `classId`, `classKey` and `className`. */
 export interface Batch {
   name: string;

@@ -100,7 +100,7 @@ test('a coaching student reads the chapters that the batch takes', async () => {
   const [batch] = (await teacher.batches()).batches;
   const { chapters } = await teacher.chaptersOfBatch({ batch: batch!.key, subject: physics!.key });
   const [first] = chapters;
-  await teacher.unlinkChapter({ batchChapter: first!.link, chapter: first!.key, batch: batch!.key });
+  await teacher.unlinkChapter({ batchChapter: first!.linkKey, chapter: first!.key, batch: batch!.key });
   assert.deepEqual(await read(), before.slice(1));
   // Two taps on "Add" make one link.
   const links = [1, 2].map(() => teacher.linkChapter({ batch: batch!.key, chapter: first!.key }));
@@ -295,10 +295,10 @@ test('a branch takes courses over and renews them without losing what it changed
   const authorsOfEnglish = async () => (await branch.subjects()).subjects[0]!.authors;
   // An author whom the branch has taken off the subject doesn't come back with "Sync Authors".
   const { authors } = await branch.authorsOfSubject({ subject: copies.subject });
-  await branch.unlinkAuthor({ subjectAuthor: authors.find(({ link }) => link)!.link });
+  await branch.unlinkAuthor({ subjectAuthor: authors.find(({ linkKey }) => linkKey)!.linkKey });
   await imports.syncAuthors();
   assert.equal(await authorsOfEnglish(), '');
-  await branch.linkAuthor({ subject: copies.subject, author: authors.find(({ link }) => link)!.key });
+  await branch.linkAuthor({ subject: copies.subject, author: authors.find(({ linkKey }) => linkKey)!.key });
   assert.equal(await authorsOfEnglish(), 'Joseph Varghese');
 
   // The head branch unpublishes the chapter. Summaries that are added to it now are drafts, which are not copied.
@@ -381,7 +381,7 @@ test('subjects of a new class are linked to the subjects of the learning page', 
   assert.equal(taught.find(({ name }) => name === 'Mathematics')!.classes, '7,8');
   // When the learning subject is taken off the class, the class's own subject can be linked again.
   const { classes } = await courses(asha).classesOfSubject({ subject: learningSubject.key });
-  await courses(asha).unlinkClass({ subjectClass: classes.find(({ name }) => name === '8')!.link });
+  await courses(asha).unlinkClass({ subjectClass: classes.find(({ name }) => name === '8')!.linkKey });
   assert.deepEqual((await imports.unlinkedSubjects({ schoolClass: eight!.key })).subjects, subjects);
   // The subjects of class 8 can't be linked as if they were those of class 7. Branch 1 is the head branch.
   const [seven] = store.all<{ id: number }>("select id from class where name = '7' and branch = 1 order by id");

@@ -277,7 +277,7 @@ export const classCandidates = (caller: Caller, subject: number) =>
        left join subject_class l on l.class = class.id and l.learning_subject = :subject
      where class.branch = :head and ${classRunsSql} order by class.position, class.id`,
     { subject },
-  ).map((row): Candidate => ({ ...row, key: String(row.id), link: linkKey('subject class', row.linkId) }));
+  ).map((row): Candidate => ({ ...row, key: String(row.id), linkKey: linkKey('subject class', row.linkId) }));
 export const authorCandidates = (caller: Caller, subject: number) =>
   findAll<LinkRow>(
     caller,
@@ -285,7 +285,9 @@ export const authorCandidates = (caller: Caller, subject: number) =>
        left join subject_author l on l.account = a.id and l.learning_subject = :subject
      where ${worksHereSql} order by lower(${fullNameSql}), a.id`,
     { subject },
-  ).map((row): Candidate => ({ ...row, key: opaque('member', row.id), link: linkKey('subject author', row.linkId) }));
+  ).map(
+    (row): Candidate => ({ ...row, key: opaque('member', row.id), linkKey: linkKey('subject author', row.linkId) }),
+  );
 
 /** The running batches. Authors get only the batches of courses that study one of their subjects. */
 export const batchesOf = (caller: Caller) =>
@@ -306,7 +308,7 @@ export const subjectsOfClass = (caller: Caller, classId: number) =>
     { classId },
   ).map(row => ({ ...row, key: opaque('learning subject', row.id) }));
 export const batchChapters = (caller: Caller, batch: number, subject: number) =>
-  findAll<Omit<BatchChapter, 'key' | 'link'>>(
+  findAll<Omit<BatchChapter, 'key' | 'linkKey'>>(
     caller,
     `select c.id, c.name, l.id linkId from chapter c
        left join batch_chapter l on l.chapter = c.id and l.section = :batch
@@ -316,7 +318,7 @@ export const batchChapters = (caller: Caller, batch: number, subject: number) =>
     (row): BatchChapter => ({
       ...row,
       key: opaque('chapter', row.id),
-      link: linkKey('batch chapter', row.linkId),
+      linkKey: linkKey('batch chapter', row.linkId),
     }),
   );
 

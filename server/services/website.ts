@@ -100,6 +100,12 @@ function replacePicture(caller: Caller, { section, number }: Omit<PartId, 'branc
   replaceFiles({ branch: caller.branch, section, number }, files);
   return ticksReply(caller);
 }
+/** The lowest number that no feature has yet, or undefined if there are as many features as allowed. */
+function freeFeatureNumber(branch: number) {
+  const usedNumbers = partsOf(branch, 'feature').map(({ number }) => number);
+  const allNumbers = Array.from({ length: mostFeatures }, (_, index) => index + 1);
+  return allNumbers.find(number => !usedNumbers.includes(number));
+}
 
 const notEnabled = refuse('This feature is not enabled for you');
 const tooManyFeatures = refuse(`Maximum of ${mostFeatures} features is allowed`);
@@ -148,13 +154,9 @@ serve(websiteService, {
 
   features: caller => ({ features: slotsOf(caller, 'feature', 'text') }),
   saveFeature({ branch }, { text, slot, seen }) {
-    // A feature without a slot is new, and gets the lowest number that is free.
-    const usedNumbers = partsOf(branch, 'feature').map(({ number }) => number);
-    const allNumbers = Array.from({ length: mostFeatures }, (_, index) => index + 1);
-    const freeNumber = allNumbers.find(number => !usedNumbers.includes(number));
-    if (!slot && !freeNumber) return tooManyFeatures;
-    const number = slot ? numberOfSlot(slot, mostFeatures) : freeNumber;
-    if (!number) return invalid;
+    // A new feature has no slot yet.
+    const number = slot ? numberOfSlot(slot, mostFeatures) : freeFeatureNumber(branch);
+    if (!number) return slot ? invalid : tooManyFeatures;
     const feature = { branch, section: 'feature', number };
     if (seen && textsOf(branch, 'feature', number).text !== seen) return textOutdated;
     const reply = text ? save(feature, { text }) : deletePart(feature);
@@ -164,7 +166,7 @@ serve(websiteService, {
   admission: caller => ({ admission: rowsOf(caller, 'admission') }),
   saveAdmission: (caller, { seen, ...texts }) => saveSection(caller, 'admission', texts, seen),
   saveAdmissionFile(caller, { file }) {
-    // The form can be a file of any type.
+    // The admission form can be a file of any type. Visitors download it under the name that the office has typed.
     const files = filesFor(caller, [file], /./);
     if (files === undefined) return invalid;
     nameFiles(files);

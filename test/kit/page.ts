@@ -264,7 +264,7 @@ const openClubs = () =>
   clubs.open(
     'Clubs',
     // The first club is linked already.
-    ['Chess', 'Drama', 'Robots'].map((name, index) => ({ name, id: name, key: name, link: index ? null : name })),
+    ['Chess', 'Drama', 'Robots'].map((name, index) => ({ name, id: name, key: name, linkKey: index ? null : name })),
   );
 
 interface Student {

@@ -50,10 +50,10 @@ async function openSubject(batch: Batch, subject: Subject) {
     asksToRemove: true,
     mayChange: managesCourses,
     add: ({ key }) => courses.linkChapter({ batch: batch.key, chapter: key }, unwritten),
-    remove: ({ link, key }) => courses.unlinkChapter({ batchChapter: link, chapter: key, batch: batch.key }),
+    remove: ({ linkKey, key }) => courses.unlinkChapter({ batchChapter: linkKey, chapter: key, batch: batch.key }),
     openRow: row => showTopicList(row),
   });
-  chapterLists.fill(reply.chapters.map(({ name, id, key, link }) => ({ name, id: String(id), key, link })));
+  chapterLists.fill(reply.chapters.map(({ name, id, key, linkKey }) => ({ name, id: String(id), key, linkKey })));
   const tabs = createTabs<OpenBatch>([
     { name: 'chapters', label: 'Chapter', right: 'staff', load: async () => chapterLists.view },
     {

@@ -6,7 +6,7 @@ import { unwritten } from '../../../remote/client.ts';
 import { courses } from './server.ts';
 import { loadSubjects, type Subject } from './subjects.ts';
 
-const toRow = ({ name, id, key, link }: Candidate): LinkerRow => ({ name, id: String(id), key, link });
+const toRow = ({ name, id, key, linkKey }: Candidate): LinkerRow => ({ name, id: String(id), key, linkKey });
 
 export async function showClasses({ key: subject, name }: Subject) {
   const reply = await ask(courses.classesOfSubject({ subject }), { coversPage: true });
@@ -16,7 +16,7 @@ export async function showClasses({ key: subject, name }: Subject) {
     othersHeading: 'All Courses',
     hasSearchBox: true,
     add: ({ key }) => courses.linkClass({ schoolClass: key, subject }, unwritten),
-    remove: ({ link }) => courses.unlinkClass({ subjectClass: link }),
+    remove: ({ linkKey }) => courses.unlinkClass({ subjectClass: linkKey }),
     onChange: loadSubjects,
   }).open(name, reply.classes.map(toRow));
 }
@@ -27,7 +27,7 @@ export async function showAuthors({ key: subject, name }: Subject) {
     linkedHeading: 'Added Author',
     othersHeading: 'Employee List',
     add: ({ key }) => courses.linkAuthor({ subject, author: key }, unwritten),
-    remove: ({ link }) => courses.unlinkAuthor({ subjectAuthor: link }),
+    remove: ({ linkKey }) => courses.unlinkAuthor({ subjectAuthor: linkKey }),
     onChange: loadSubjects,
   }).open(name, reply.authors.map(toRow));
 }
