@@ -84,7 +84,8 @@ export async function startServer() {
   await server.register(serveConfirmation);
   if (settings.demo) await server.register(serveDemo);
 
-  // The replies name the length of an archive, so that a device can show the progress of a download.
+  // Devices install and update the app from archives. The replies name the length of an archive, so that the device can
+  // show the progress of the download.
   await server.register(staticFiles, {
     root: settings.archives,
     prefix: '/server/',
@@ -120,7 +121,7 @@ export async function startServer() {
     void runTask(task);
     setInterval(runTask, pause, task).unref();
   }
-  // The academic session of an institute may have changed while no server was running.
+  // The file of an institute is applied again if its academic session has changed while no server was running.
   void runTask(reapplyFilesAfterSessionChange);
   const readyText = `Orvellium is ready at http://localhost:${portOf(server)}/`;
   if (settings.demo) console.log(readyText);

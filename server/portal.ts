@@ -8,6 +8,7 @@ import { cookieReaders } from './cookies.ts';
 import { settings } from './settings.ts';
 import { serveFiles } from './uploads.ts';
 
+/** The cookie `login` has the same name as in the app, because pages read it. Its path keeps the two apart. */
 const portalCookies = { session: 'ovPortal', login: 'ovUserLoginKey' };
 
 /** The options in which the portal's cookies differ from those of the app. */

@@ -235,9 +235,9 @@ test('a reply that comes late is not shown in the next chapter, and a chapter th
 test('students search and find their recent topics where the settings say so', async ({ phone, server }) => {
   const nina = await phone(people.nina);
   const home = await nina.go('Learn');
-  const box = home.getByLabel('Search chapter and topics');
+  const searchField = home.getByLabel('Search chapter and topics');
   await expect(home.getByRole('button', { name: /^Science/ })).toBeVisible();
-  await expect(box).toBeHidden();
+  await expect(searchField).toBeHidden();
   // Separately installed pages read the account from the page's address.
   const address = new URL(nina.frame('/lms/').url());
   expect(address.pathname).toMatch(/\/lms\/stu$/);
@@ -252,7 +252,7 @@ test('students search and find their recent topics where the settings say so', a
   nina.page.on('request', request => {
     if (callsOf(courseService, 'search').test(request.url())) searches++;
   });
-  await box.pressSequentially('PLANTS');
+  await searchField.pressSequentially('PLANTS');
   await expect(home.getByRole('list', { name: 'In Chapter' })).toHaveText('Nutrition in Plants');
   // The phone searches once, after the last letter.
   expect(searches).toBe(1);
@@ -260,14 +260,14 @@ test('students search and find their recent topics where the settings say so', a
   await expect(home.getByRole('list', { name: 'Topics' })).toContainText('Photosynthesis');
   await expect(nina.page.getByRole('navigation', { name: 'Modules' })).toBeVisible();
   await home.getByRole('button', { name: 'Back' }).click();
-  await box.fill('plants');
+  await searchField.fill('plants');
   await home.getByRole('list', { name: 'In Topic' }).getByRole('button', { name: 'Plants that hunt' }).click();
   // Of the chapter's summaries only the one of this topic is shown.
   await expect(home.getByRole('heading', { name: 'A trap for insects' })).toBeVisible();
   await expect(home.getByRole('heading', { name: 'The recipe' })).toBeHidden();
   await home.getByRole('button', { name: 'Back' }).click();
   for (const topic of ['Indicators', 'Plants that hunt']) {
-    await box.fill(topic);
+    await searchField.fill(topic);
     await home.getByRole('list', { name: 'In Topic' }).getByRole('button', { name: topic }).click();
     await home.getByRole('button', { name: 'Back' }).click();
   }
@@ -277,7 +277,7 @@ test('students search and find their recent topics where the settings say so', a
   ]);
   // The connection is lost. The first search that notices this already searches the phone's cache.
   await server.stop();
-  await box.fill('NEUTRAL');
+  await searchField.fill('NEUTRAL');
   await expect(home.getByRole('list', { name: 'In Topic' })).toHaveText('Neutralisation');
 });
 
@@ -292,6 +292,7 @@ test('the right to manage the courses comes and goes while the page is open', as
   await desk.getByRole('button', { name: 'Refresh' }).click();
   await expect(desk.getByLabel('Add Subject')).toBeVisible();
   await office.changeRights({ member: id, access: '@@@mShare,mChat' });
+  // When the list of questions loads, the page also learns that the right is gone.
   await desk.getByRole('button', { name: /^Q&A/ }).click();
   await desk.getByRole('button', { name: 'Back' }).click();
   await expect(desk.getByLabel('Add Subject')).toBeHidden();

@@ -25,6 +25,7 @@ export const writeTo = (to: Addressee, text: string, written: Written, files: st
       texts: [text],
       groups: [to.group],
       files: [files],
+      // Only messages from the chat's outbox have a local id.
       localIds: [null],
       groupName: null,
       addressees: [to.id],

@@ -74,6 +74,7 @@ export function fillChat({ main, summit }: DemoBranches) {
   copyTeachers(running, next);
 
   const physics = groupNamed(summit, 'Science 11 Morning');
+  // A group is named after its batch, unless it has a name of its own, like this one.
   store.run("update chat_group set name = 'Physics, morning batch' where id = ?", physics);
   addTeachers(physics, summit, 'Ravi');
   addMessages(physics, summit, batchTalk);

@@ -27,7 +27,10 @@ interface NewNotice {
   website: boolean;
 }
 
-export function addNotice({ account, branch, type }: Caller, { text, files, audience, website }: NewNotice) {
+export function addNotice(
+  { account, branch, type: instituteType }: Caller,
+  { text, files, audience, website }: NewNotice,
+) {
   const id = store.add('notice', {
     branch,
     author: account,
@@ -38,7 +41,7 @@ export function addNotice({ account, branch, type }: Caller, { text, files, audi
     time: now(),
   });
   addFeedItem({
-    type,
+    type: instituteType,
     kind: 'Notice',
     record: id,
     text,

@@ -9,9 +9,12 @@ import { actAs, demoPhones, openDemo, refused } from '../testing.ts';
 
 before(openDemo);
 
+/** The branch in which Asha works. */
+const mainBranch = 1;
+
 test('an enquiry needs a name, a number and a day to call', async () => {
   const enquiries = actAs(demoPhones.asha).service(enquiryService);
-  const { classId } = store.one<{ classId: number }>('select class classId from enquiry where branch = 1')!;
+  const { classId } = store.one<{ classId: number }>('select class classId from enquiry where branch = ?', mainBranch)!;
   const details = {
     name: "S. Leela D'Souza",
     // The number. An alternate one could follow after the comma.
@@ -44,8 +47,11 @@ test('an enquiry needs a name, a number and a day to call', async () => {
 });
 
 test('an enquiry from the last academic session is listed under the new class of the same name', async () => {
-  const session = store.one<{ id: number }>('select max(id) id from academic_session where branch = 1')!.id;
-  const asha = actAs(demoPhones.asha, undefined, { session: String(session) });
+  const newestSession = store.one<{ id: number }>(
+    'select max(id) id from academic_session where branch = ?',
+    mainBranch,
+  )!.id;
+  const asha = actAs(demoPhones.asha, undefined, { session: String(newestSession) });
   const countOpen = async (classId: string) => {
     const { enquiries } = await asha.service(enquiryService).enquiries({ classId });
     return enquiries.filter(({ state }) => state === 'open').length;

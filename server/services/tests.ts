@@ -46,11 +46,16 @@ import { serve } from '../remoting.ts';
 /** The reply of calls that add a record. */
 const idAndKey = (kind: string, id: number) => ({ id, key: opaque(kind, id) });
 
-type TypedTest = Pick<Test, 'title' | 'text'> & { options: string; reveal?: string | undefined };
-const fieldsOf = ({ title, text, options, reveal: when = answersShown.byHand }: TypedTest): TestFields => ({
+type TypedTest = Pick<Test, 'title' | 'text'> & {
+  /** How many options each question has. */
+  options: string;
+  /** When students see the right answers: a letter of `answersShown`. */
+  reveal?: string | undefined;
+};
+const fieldsOf = ({ title, text, options, reveal: whenShown = answersShown.byHand }: TypedTest): TestFields => ({
   title,
   text,
-  reveal: when,
+  reveal: whenShown,
   options: Number(options),
   // Only a chapter's test has a duration (`chapterTestFields`).
   minutes: null,
@@ -144,6 +149,7 @@ const isTime = (time: string) => /^([01]\d|2[0-3]):[0-5]\d:00$/.test(time);
 
 serve(testService, {
   addTest: (_, { subject, type, rows, ...typed }) => add(type, fieldsOf(typed), rows, subject.id),
+  // The call has no duration, so the test keeps its own.
   changeTest: (_, { test, type, changed, seen, ...typed }) =>
     change(test, { ...fieldsOf(typed), minutes: test.minutes }, { type, changed, seen }),
   deleteTest(_, { test }) {
@@ -233,6 +239,7 @@ serve(testService, {
     if (!caller.student) return results;
     if (!isDone(test, sheetOf(test, caller.account)))
       return refuse('You see the results once you have submitted the test.');
+    // The results show the marks, so choices that arrive after the end of the test don't count any more.
     noteAnswersSeen(test, caller.account);
     return withoutChoices(results);
   },

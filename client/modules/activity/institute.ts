@@ -85,7 +85,8 @@ function applySchoolReply(reply: SchoolHome, chosenId?: string) {
 }
 const applyLessons = ({ lessons }: CoachingHome, day: string) => Object.assign(institute, { lessons, day });
 function applyCoachingReply(reply: CoachingHome, day: string) {
-  // Somebody may be looking at the lessons of another day.
+  // Somebody may be looking at another day of the timetable, whose lessons are then loaded again. When a new day has
+  // begun, the timetable goes back to today.
   if (institute.week.from === day && institute.day !== day) void inBackground(() => loadDay(institute.day));
   else applyLessons(reply, day);
   Object.assign(institute, {

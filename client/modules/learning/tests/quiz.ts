@@ -157,7 +157,10 @@ function createQuiz(test: Test) {
     state.questions = state.questions.filter(one => one !== question);
     open();
   }
-  /** Saves a changed right answer of a scheduled quiz. If that fails, the change stays as a draft. */
+  /**
+   * Saves a changed right answer of a scheduled quiz. Returns true even if that fails: the change stays as a draft, so
+   * the person may leave the question.
+   */
   async function saveRightAnswer() {
     if (areTextsFixed() && form.isChanged()) await save();
     return true;
@@ -178,6 +181,7 @@ function createQuiz(test: Test) {
           const hasDraft = !!readDraft(draftNameOf(question));
           return {
             label: String(numberOf(index)),
+            // "review" puts a warning sign on the question's number.
             status: hasDraft ? 'review' : 'open',
             statusText: hasDraft ? 'not saved yet' : '',
             current: question.id === state.current,
