@@ -147,6 +147,7 @@ test('a teacher writes, previews and publishes an exam, checks the answers and d
   // The maximum marks: 1 for Q1A and 2.5 for Q2.
   await expect(teacher.getByText('M. M. : 3.5')).toBeVisible();
   await click('Continue');
+  // Neither of the two questions is answered yet.
   await expect(teacher.getByText('0/2')).toBeVisible();
   // After some questions, Back leads to the whole paper and not to the question before.
   await click('Navigator');

@@ -5,7 +5,7 @@
  */
 import { html, nothing } from 'lit-html';
 
-/** A text that always stays in one line, as a date. */
+/** A text that always stays in one line, such as a date. */
 export const oneLine = (text: string) => html`<span class="one-line">${text}</span>`;
 
 /** A number, which wide windows align with the other numbers of its column. */

@@ -14,8 +14,8 @@ import { adds, as, reads, service, sets, takesBack } from '../service.ts';
 const newTicks = { ticks: as<string>('stat') };
 /** The caller's branch, type of institute and key, which most calls send. */
 const context = '$bid $otype $eovid';
-/** The changed fields' names, and the texts that they had before: a colleague's newer text is not overwritten. */
-const written = 'changed? seen[]';
+/** The names of the changed fields, and their former texts, so that a colleague's newer text isn't overwritten. */
+const changes = 'changed? seen[]';
 /** Which of the two messages of "Why Us" a call is about. */
 const message = 'section:message1-1|message2-2';
 
@@ -67,13 +67,13 @@ export const websiteService = service(
     saveText: sets(
       'setAbout',
       editors,
-      `text section:about-A|aim-I|mission-M|vision-V|slider-SH ${context} $status ${written}`,
+      `text section:about-A|aim-I|mission-M|vision-V|slider-SH ${context} $status ${changes}`,
       newTicks,
     ),
 
     /** Both messages of "Why Us". */
     messages: reads('getWhy', editors, context, { messages: 'why: title=title? content=content? files=img?' }),
-    saveMessage: sets('setWhy', editors, `title content $picture ${message} ${context} $status ${written}`, newTicks),
+    saveMessage: sets('setWhy', editors, `title content $picture ${message} ${context} $status ${changes}`, newTicks),
     saveMessagePicture: sets('setWhyImg', editors, `picture ${message} ${context} $status`, newTicks),
 
     /** The programmes with the numbers 1 to 3 can't be deleted. */
@@ -81,7 +81,7 @@ export const websiteService = service(
       programmes: 'prog: title=title content=content? age=age? number#=flg files=img? id=xi',
     }),
     addProgramme: adds('addProg', editors, context, newTicks),
-    saveProgramme: sets('setProg', editors, `title content age number ${context} $status ${written}`, newTicks),
+    saveProgramme: sets('setProg', editors, `title content age number ${context} $status ${changes}`, newTicks),
     saveProgrammePicture: sets('setPrgImg', editors, `picture programme:websiteProgramme ${context}`, newTicks),
     deleteProgramme: takesBack('delProg', editors, 'programme:websiteProgramme $bid $otype', newTicks),
 
@@ -95,7 +95,7 @@ export const websiteService = service(
     }),
 
     admission: reads('getAdm', editors, context, { admission: 'adm: content=content? requirements=req? files=file?' }),
-    saveAdmission: sets('setAdm', editors, `content requirements $file ${context} $status ${written}`, newTicks),
+    saveAdmission: sets('setAdm', editors, `content requirements $file ${context} $status ${changes}`, newTicks),
     saveAdmissionFile: sets('setAdmFile', editors, `file ${context}`, newTicks),
 
     contact: reads('getContact', editors, context, {
@@ -105,14 +105,14 @@ export const websiteService = service(
     saveContact: sets(
       'setContact',
       editors,
-      `phone mail other days line1 line2 ${context} $status ${written}`,
+      `phone mail other days line1 line2 ${context} $status ${changes}`,
       newTicks,
     ),
     socialPages: reads('getSocial', editors, context, { pages: 'feat: twitter=f1 linkedin=f2 youtube=f3 facebook=f4' }),
     saveSocialPages: sets(
       'updSocial',
       editors,
-      `twitter linkedin youtube facebook ${context} $status ${written}`,
+      `twitter linkedin youtube facebook ${context} $status ${changes}`,
       newTicks,
     ),
 
@@ -146,7 +146,7 @@ export const websiteService = service(
       number: as<number>('lastInsertId'),
       id: as<string>('xl'),
     }),
-    changeDetail: sets('updFran', editors, `detail:websiteDetail heading content ${written}`, newTicks),
+    changeDetail: sets('updFran', editors, `detail:websiteDetail heading content ${changes}`, newTicks),
     deleteDetail: takesBack('delFran', editors, 'detail:websiteDetail', newTicks),
     saveFranchisePicture: sets('setFranImg', editors, `picture ${context}`, newTicks),
 
@@ -161,7 +161,7 @@ export const websiteService = service(
     changeBranch: sets(
       'updBranch',
       editors,
-      `branch:websiteBranch name phone mail days line1 line2 map ${written}`,
+      `branch:websiteBranch name phone mail days line1 line2 map ${changes}`,
       newTicks,
     ),
     deleteBranch: takesBack('delBranch', editors, 'branch:websiteBranch', newTicks),

@@ -14,7 +14,7 @@ const apply = (name: string, parts?: Parameters<typeof applyFile>[2]) =>
   applyFile(pathOf(name), readFileSync(pathOf(name), 'utf8'), parts);
 /** The names of the demo's institutes. */
 export const demoNames = () => fileNames.map(name => readInstitute(readFileSync(pathOf(name), 'utf8')).name);
-/** Applies the whole files. The classes, subjects and people in the files have to exist before. */
+/** Applies the whole files. The classes, subjects and people that they name have to exist already. */
 export const applyFiles = () => {
   for (const name of fileNames) apply(name);
 };
@@ -70,8 +70,9 @@ export function fillInstitutes() {
   for (const branch of [mossbeck, sunrise]) {
     for (const session of addSessions(branch)) addClass(session, [branch], '7', 'A');
   }
+  // `fillCoaching` adds the courses and batches of Summit Classes later.
   const summit = branchOf(40, 'Summit Classes');
-  // Riverside School has nothing yet: its administrator begins with the first session.
+  // Riverside School and Harbour Classes have only an administrator, who begins with the first session or course.
   const riverside = branchOf(600, 'Riverside School');
   const harbour = branchOf(601, 'Harbour Classes');
   return { main, lakeside, summit, mossbeck, sunrise, riverside, harbour };

@@ -1,7 +1,7 @@
 /**
  * The files that people attach. Only people of the institute in which a file was uploaded can download it, and only
- * with its id: that can't be guessed, and they get it with the record that uses the file. The table `file_use` says
- * which record uses which file, and files that no record uses any more are deleted.
+ * with the file's id. Nobody can guess an id: people get it with the record that uses the file. The table `file_use`
+ * says which record uses which file, and files that no record uses any more are deleted.
  */
 import { randomBytes } from 'node:crypto';
 import { createWriteStream, rmSync } from 'node:fs';

@@ -88,7 +88,10 @@ const isOvertaken = ({ organisation }: Caller, { key, time }: StoredReply, relat
     )
     .some(newer => related.includes(newer.key.split(' ').at(-1)!));
 
-/** The first part of a form's key, which stands for the entry whatever its words are. Other keys have no such part. */
+/**
+ * The first part of a form's key, an id and a dot. It stands for the entry, whatever its words are. Other keys have no
+ * such part.
+ */
 const entryKeyIn = (key = '') => /^[\da-f-]{36}\./.exec(key)?.[0];
 /** Whether an earlier call has saved the same entry, maybe with other words. */
 function isEntrySaved(account: number, key: string | undefined) {

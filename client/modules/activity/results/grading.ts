@@ -134,7 +134,7 @@ function cellsOfMark(exam: Exam, subject: ResultSubject): Line {
 
 /** The parts of a result that the institute shows. */
 function partsOf({ bands, allGetA, onlyGrades }: Exam): readonly ResultPart[] {
-  // Each grade carries the same `shownParts`.
+  // The institute's choice is sent with its grades, and is the same in each of them.
   if (bands[0]) return readShownParts(bands[0].shownParts);
   return allGetA && !onlyGrades ? ['marks', 'highest'] : ['marks', 'highest', 'grades', 'grade points'];
 }
@@ -189,7 +189,8 @@ function panelOfMarks(exam: Exam, parts: readonly ResultPart[]): Panel {
   let maximum = 0;
   for (const subject of marked) {
     if (!subject.absent && !isMissing(subject.mark)) sum += Number(subject.mark);
-    // The maximum of the other subjects includes the exam's practical marks already.
+    // A practical subject without a maximum of its own adds nothing: `theory + practical`, the maximum of the other
+    // subjects, already includes its marks.
     const usualMaximum = exam.isPractical(subject) ? 0 : theory + practical;
     maximum += exam.ownMaximum(subject) ?? usualMaximum;
   }

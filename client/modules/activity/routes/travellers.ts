@@ -44,7 +44,7 @@ export async function showTravellers({ id: route }: Route) {
   const travellers = createRecords<Traveller>();
   async function remove(traveller: Traveller) {
     if (!(await askSure(`Remove: ${traveller.name}`))) return;
-    // This `id` names the student's entry on the route. The id of the student is `traveller.student`.
+    // `traveller.id` is the id of the student's entry on the route. The id of the student is `traveller.student`.
     const call = server.removeTraveller({ traveller: traveller.id });
     if (await ask(call, { successText: texts.deleted })) travellers.remove(traveller);
   }
