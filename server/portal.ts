@@ -38,7 +38,10 @@ export async function servePortal(server: FastifyInstance) {
   for (const address of ['/', '/login', '/mlogin.html', '/admin.html', '/student.html']) {
     server.get(address, (_, reply) =>
       reply
-        .headers({ 'Content-Security-Policy': pagePolicy('', settings.portalSites), 'Cache-Control': 'no-cache' })
+        .headers({
+          'Content-Security-Policy': pagePolicy({ framingSites: settings.portalSites }),
+          'Cache-Control': 'no-cache',
+        })
         .sendFile('portal/portal.html', settings.web, { cacheControl: false }),
     );
   }

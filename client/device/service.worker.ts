@@ -140,7 +140,7 @@ async function composeShell(version: string) {
   // The page is also shown at the address "/", so the browser has to know from which folder its links start.
   let body = page.replace('<head>', `<head><base href="${encodeURI(dataRoot + shellPage)}">`);
   /** The page's security policy allows only inline scripts with these hashes. */
-  let hashes = '';
+  const scriptHashes: string[] = [];
   for (const [index, [tag, styleAddress]] of tags.entries()) {
     // A closing tag in the text would end the inlined script or style.
     const text = contents[index]?.replace(/<\/(?=script|style)/gi, '<\\/');
@@ -148,9 +148,9 @@ async function composeShell(version: string) {
     body = body.replace(tag, () => (styleAddress ? `<style>${text}</style>` : `<script>${text}</script>`));
     if (styleAddress) continue;
     const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text)));
-    hashes += ` 'sha256-${btoa(String.fromCharCode(...hash))}'`;
+    scriptHashes.push(`'sha256-${btoa(String.fromCharCode(...hash))}'`);
   }
-  return { body, hashes };
+  return { body, scriptHashes };
 }
 
 /** Serves a file of the installed app. The address of a page has no ".html": "chat/index". */
@@ -162,10 +162,10 @@ async function fromDevice(event: FetchEvent, path: string) {
   const name = pathInModule.includes('.') ? pathInModule : `${pathInModule}.html`;
   const extension = name.split('.').pop()!;
   let body: BodyInit | undefined;
-  let hashes = '';
+  let scriptHashes: string[] = [];
   if (version && path === shellPage) {
     const page = await loadOnce(version, () => composeShell(version));
-    if (page) ({ body, hashes } = page);
+    if (page) ({ body, scriptHashes } = page);
   } else if (version) {
     const isCached = module === shellFolder && ['js', 'css'].includes(extension);
     body = await (isCached ? shellText(version, name) : readVersion(version, name));
@@ -179,7 +179,7 @@ async function fromDevice(event: FetchEvent, path: string) {
   return new Response(body, {
     headers: {
       'Content-Type': contentTypes[extension] ?? 'application/octet-stream',
-      'Content-Security-Policy': pagePolicy(hashes),
+      'Content-Security-Policy': pagePolicy({ scriptHashes }),
       'X-Content-Type-Options': 'nosniff',
     },
   });

@@ -51,47 +51,47 @@ async function allowWorksheets() {
   if (installed?.modules.tandrel) storage.set(keys.worksheetsAreInstalled, '1');
 }
 
+/**
+ * Installs the newer archive of a module, if the server has one. Returns the archive's version stamp, or undefined if
+ * nothing was installed.
+ */
+async function installUpdate({ name, path, timestamp }: ModuleRow) {
+  const request = { module: name, stamp: timestamp };
+  const archiveName = await quietly(accountsService.moduleUpdate, request, { timeout: 30_000 });
+  // Only a file name is accepted: a whole address could lead to another server.
+  if (!archiveName || !/^[\w-]+(\.[\w-]+)+$/.test(archiveName)) return undefined;
+  // Only the worksheets are so large that people see the progress of their download.
+  const showsProgress = name === 'Worksheet';
+  try {
+    const { ux_app_updates: server, updateKey: publicKey } = window.OVConfig;
+    if (showsProgress) showProgress(0);
+    await installArchive({
+      url: server + archiveName,
+      publicKey,
+      module: path,
+      ...(showsProgress && { onProgress: showProgress }),
+    });
+  } catch (error) {
+    // The other modules are updated all the same, and the next start tries this one again.
+    console.error(`${name} was not updated:`, error);
+    return undefined;
+  } finally {
+    if (showsProgress) {
+      setTimeout(() => {
+        download.worksheetProgress = '';
+      }, 1000);
+    }
+  }
+  // The stamp stands between the module's name and the extension: "Chat-1767225600.zip".
+  return archiveName.slice(archiveName.lastIndexOf('-') + 1, archiveName.lastIndexOf('.'));
+}
+
 export async function updateModules() {
   await removeOldVersions().catch(console.error);
   await allowWorksheets();
   const rows = moduleTable();
   const save = () => storage.write(keys.moduleTable, { settings: rows });
   save();
-  async function update(row: ModuleRow) {
-    const request = { module: row.name, stamp: row.timestamp };
-    const archiveName = await quietly(accountsService.moduleUpdate, request, { timeout: 30_000 });
-    // Only a file name is accepted: a whole address could lead to another server.
-    if (!archiveName || !/^[\w-]+(\.[\w-]+)+$/.test(archiveName)) return;
-    // Only the worksheets are so large that people see the progress of their download.
-    const showsProgress = row.name === 'Worksheet';
-    try {
-      const { ux_app_updates: server, updateKey: publicKey } = window.OVConfig;
-      if (showsProgress) showProgress(0);
-      await installArchive({
-        url: server + archiveName,
-        publicKey,
-        module: row.path,
-        ...(showsProgress && { onProgress: showProgress }),
-      });
-    } catch (error) {
-      // The other modules are updated all the same, and the next start tries this one again.
-      console.error(`${row.name} was not updated:`, error);
-      return;
-    } finally {
-      if (showsProgress) {
-        setTimeout(() => {
-          download.worksheetProgress = '';
-        }, 1000);
-      }
-    }
-    // The stamp stands between the module's name and the extension: "Chat-1767225600.zip".
-    const stamp = archiveName.slice(archiveName.lastIndexOf('-') + 1, archiveName.lastIndexOf('.'));
-    // The module has a row for schools and one for coaching institutes.
-    for (const rowOfModule of rows.filter(({ name }) => name === row.name)) rowOfModule.timestamp = stamp;
-    save();
-    await allowWorksheets();
-    void announce(row.name);
-  }
   const updated: string[] = [];
   /** Tells which modules were updated. One message names all of them, unless some take much longer than the others. */
   async function announce(name: string) {
@@ -100,6 +100,15 @@ export async function updateModules() {
     // When another module was updated meanwhile, its call of this function names all of them.
     if (updated.length === count)
       showError(`Updated ${new Intl.ListFormat('en-IN').format(updated.splice(0))}. Please restart if needed.`, 'note');
+  }
+  async function update(row: ModuleRow) {
+    const stamp = await installUpdate(row);
+    if (stamp === undefined) return;
+    // The module has a row for schools and one for coaching institutes.
+    for (const rowOfModule of rows.filter(({ name }) => name === row.name)) rowOfModule.timestamp = stamp;
+    save();
+    await allowWorksheets();
+    void announce(row.name);
   }
   // All modules are updated at the same time, so that a slow download doesn't delay the others.
   const allUpdates = Promise.all(rows.filter(row => !row.ignore).map(update));

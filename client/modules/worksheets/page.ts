@@ -39,17 +39,16 @@ export const openPage = ({ frame, title, view, back, callbacks = {} }: Worksheet
     },
   });
 
-/* The ids of the homework and of the account that does it, and the account's role. */
-const homework = queryValue('hwid');
-const member = queryValue('ovid');
+const homeworkId = queryValue('hwid');
+const memberId = queryValue('ovid');
 const role = queryValue('role');
 /**
  * Whether a student does this worksheet as homework. Teachers can try it out too, but then no stars are saved. The id
  * "NA" means that the worksheet is done for practice.
  */
-export const isOwnHomework = !!homework && homework !== 'NA' && role === roles.student;
+export const isOwnHomework = !!homeworkId && homeworkId !== 'NA' && role === roles.student;
 /** The name under which the phone keeps a student's work on a homework, "17-301". */
-export const workKey = `${homework}-${member}`;
+export const workKey = `${homeworkId}-${memberId}`;
 
 /** Saves the stars and rounds of a student, and updates the worksheet in the chat. */
 export function saveProgress(progress: Progress) {
@@ -63,4 +62,4 @@ export function saveProgress(progress: Progress) {
   refreshHomeworkInChat();
 }
 /** Tells the chat to read the student's work on this homework again. */
-export const refreshHomeworkInChat = () => tell('routeIframeCall', 'Chat', 'updHwDtaWs', [homework, member, role]);
+export const refreshHomeworkInChat = () => tell('routeIframeCall', 'Chat', 'updHwDtaWs', [homeworkId, memberId, role]);
