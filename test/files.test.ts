@@ -121,6 +121,7 @@ test('every kind of file can be sent in a thread, and opens there later without 
       .first();
     await expect(message.locator('img[src^=blob]').filter({ visible: true })).toHaveCount(2);
     await message.getByRole('button', { name: 'Play' }).click();
+    // A recording that plays shows the time that is left, such as "-00:01".
     await expect(message.getByText(/^-00:0/)).toBeVisible();
     const download = lena.page.waitForEvent('download');
     await message.getByRole('button', { name: document.name }).click();
@@ -135,6 +136,7 @@ test('every kind of file can be sent in a thread, and opens there later without 
   await lena.page.reload();
   await lena.open('Lena Voss');
   const message = await openFiles();
+  // The phone has sent the PNG pictures as JPEG files.
   const picture = message.getByRole('button', { name: /\.jpg$/ }).first();
   // A press on the phone's back button while the picture is still opening closes the picture, not the thread.
   await picture.evaluate((button: HTMLElement) => {

@@ -26,7 +26,7 @@ const keptKeys = new Set<string>([
   keys.knownNumbers,
   keys.signInMark,
   keys.hasUnreportedLogOut,
-  // This one stays, but `logOut` has already emptied it.
+  // `logOut` has emptied this key. Separately installed pages find it empty after a Log Out, not removed.
   keys.signedInNumber,
   keys.isForgetting,
 ]);
@@ -107,7 +107,7 @@ export function unsentInWords() {
   return new Intl.ListFormat('en-IN').format(counts);
 }
 
-/** The web edition's Log Out. Other people use the computer too, so unsent data and known numbers are deleted too. */
+/** The web edition's Log Out. Other people use the computer too, so it also deletes unsent data and known numbers. */
 async function forgetAll() {
   storage.set(keys.isForgetting, '1');
   for (const key of storage.keys()) {

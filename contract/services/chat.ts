@@ -16,7 +16,7 @@ export interface ChatGroup {
   branch: string;
   type: OrgType;
   kind: WordOf<typeof groupKind>;
-  /** Whether it is the group of a primary class. */
+  /** True for the group of a primary class, and null for all others. */
   primary: boolean | null;
   /** The id of the group's last `Erasure`, or 0 if there was none. */
   erased: number;
@@ -37,6 +37,7 @@ export interface ChatMessage {
   /** The opaque id that stands for the message in calls. */
   key: string;
   group: number;
+  /** The opaque id that stands for the group in calls. */
   groupKey: string;
   /** The sender's member id. */
   senderId: string;
@@ -46,6 +47,7 @@ export interface ChatMessage {
   time: string;
   /** The role that the sender had when writing. */
   role: string;
+  /** The attached files, as `contract/attachments.ts` describes: "f12@plan.pdf@2048@,". */
   files: string | null;
   /** The one member to whom the message is addressed. Null means the whole group. */
   toId: string | null;
@@ -85,6 +87,7 @@ export interface ChatMember {
   account: string;
   /** The opaque id that stands for the account in calls. */
   accountKey: string;
+  /** The first name. `last` is the last name. */
   first: string;
   last: string | null;
   /** Null when the caller may not see the number. */
@@ -159,7 +162,10 @@ export const mostOpeningLetters = 200_000;
 export const fullPageLetters = mostOpeningLetters / 2;
 
 const thread = { messages: as<ChatMessage[]>('cmntList', chatMessageFields) };
-/** The columns of the messages that one call sends: the texts of all messages, the groups of all messages and so on. */
+/**
+ * The columns of the messages that one call sends: the texts of all messages, the groups of all messages and so on.
+ * Only `groupName` is a single text, the name of the first message's group.
+ */
 const sentColumns =
   'senders[] senderNames[] texts[] groups[] roles[] files[] devices[] localIds[] groupName addressees[] addresseeNames[]';
 
@@ -177,7 +183,7 @@ export const chatService = service('dwrChatService', {
   olderMessages: reads('loadMoreMsg', 'anyone', 'group:group oldest $role $eovid', thread),
   /**
    * For each of the `groups`, `seen` has the id of the newest message that the device knows, and `erased` the id of the
-   * last erasure: "12,0" for two groups. Without `erased` the reply has no erasures.
+   * last erasure: "12,0" for two groups. Without `erased` the reply has no erasures. Our server ignores `device`.
    */
   newMessages: reads('pollMsg', 'anyone', 'groups[] seen[] device $role $eovid erased?', {
     ...thread,
@@ -201,10 +207,11 @@ export const chatService = service('dwrChatService', {
   }),
   addMember: adds('addGrpMap', 'admin', 'person group:group', { membership: as<string>('xl') }),
   removeMember: takesBack('delGrpMap', 'admin', 'membership'),
-  /** Our server ignores `toolRole`. */
+  /** All subjects of the group's class. Our server ignores `toolRole`, which says how the caller may use the tools. */
   subjects: reads('getClassSub', 'staff', 'group:group type toolRole:administrator-A|teacher-E? $eovid', {
     subjects: as<ChatSubject[]>('cmntList', chatSubjectFields),
   }),
+  /** `files` has the ids of the attached files, and `names` their names and sizes as `toNameAndSize` writes them. */
   giveHomework: adds(
     'insertHomework',
     'staff',

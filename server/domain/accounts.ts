@@ -56,8 +56,8 @@ export const accountsSql = `
 
 /**
  * Whether an account `a` can be opened. People who have left the institute can't open theirs, nor can students of a
- * coaching institute after the last day (`until`) of all their batches. A batch without that day has no limit, and nor
- * have students without a batch.
+ * coaching institute after the last day (`until`) of all their batches. There is no such limit for
+ * students without a batch, or with a batch that has no last day.
  */
 export const mayOpenSql = `a.active = 1 and (a.role <> '${roles.student}' or coalesce((
   select max(coalesce(batch.until, '${noLastDay}')) from enrolment join batch on batch.section = enrolment.section

@@ -3,10 +3,10 @@ import { activityCodes } from '../../contract/codes.ts';
 import { store } from '../store/store.ts';
 
 export const wholeName = (first: string | null, last: string | null) => [first, last].filter(Boolean).join(' ');
-/** SQL for a person's whole name, where the statement calls the table `person` by this alias. */
+/** SQL for a person's whole name, where the table `person` has this alias. */
 export const nameOfSql = (alias: string) =>
   `trim(coalesce(${alias}.first_name, '') || ' ' || coalesce(${alias}.last_name, ''))`;
-/** SQL for the whole name, where the statement calls the table `person` p. */
+/** SQL for a person's whole name, where the alias of the table `person` is `p`. */
 export const fullNameSql = nameOfSql('p');
 /** SQL for the whole name, or for the phone number of somebody who has not entered a name yet. */
 export const nameOrNumberSql = `coalesce(nullif(${fullNameSql}, ''), p.phone)`;

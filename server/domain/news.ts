@@ -1,5 +1,5 @@
 /**
- * The news that the app writes by itself when something happens: who gets them, and what a locked phone shows of them.
+ * The news that the app writes by itself when something happens: who gets it, and what a locked phone shows of it.
  */
 import type { Attachment } from '../../contract/attachments.ts';
 import type { OrgType, Role } from '../../contract/records.ts';
@@ -25,7 +25,7 @@ const personalNews = {
   'Outstanding Fees': { lockScreenText: 'Fee reminder' },
   'Failed Login Attempt': { lockScreenText: 'Wrong PIN, several times' },
 };
-/** News for the colleagues who have its `right`, and so may read the record that the news are about. */
+/** News for the colleagues who have its `right`, and so may read the record that the news is about. */
 const officeNews = {
   Leave: { lockScreenText: 'Leave application', right: 'students' },
   'Suggestion Box': { lockScreenText: 'New suggestion', right: 'suggestions' },
@@ -37,14 +37,14 @@ type PersonalKind = keyof typeof personalNews;
 interface News {
   text: string;
   /**
-   * The record that the news are about. Newer news about it replace these in the feed, so that a mistake can be
-   * corrected.
+   * The record that the news is about. In the feed, newer news about the same record replaces this, so that a mistake
+   * can be corrected.
    */
   record?: string | number;
   /** Replaces the usual text on a locked phone. With false, phones show no notification. */
   lockScreenText?: string | false;
   files?: readonly Attachment[];
-  /** The account that has caused the news, and doesn't get them. */
+  /** The account that has caused the news, and doesn't get it. */
   author?: number;
 }
 
@@ -54,7 +54,7 @@ export function tellPeople(kind: PersonalKind, accounts: readonly number[], news
   if (recipients.length)
     addNews(kind, personalNews[kind], recipients, news, { isMailed: news.lockScreenText !== false });
 }
-/** Tells news to the colleagues of a branch who have the right to read them, and to the people whom they concern. */
+/** Tells news to the colleagues of a branch who have the right to read it, and to the people whom it concerns. */
 export function tellOffice(
   kind: keyof typeof officeNews,
   branch: number,

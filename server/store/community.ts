@@ -1,6 +1,7 @@
 /**
- * The tables of pages, posts, comments and notifications. A page or post without a branch is for all branches. `kind`
- * is a letter of `pageKind` for a page, and of `postNewsKind` for a notification.
+ * The tables of pages, posts, comments and notifications. A page or post without a branch is for all branches. The
+ * letters in the columns `kind` are listed in `contract/services/community.ts`: `pageKind` has those of pages, and
+ * `postNewsKind` those of notifications.
  */
 import { watchFiles } from './files.ts';
 

@@ -1,7 +1,7 @@
 /**
  * The tables of enquiries: people who asked about admission, and the office's remarks on them. `alternate` is a second
  * phone number, and `reminder` the day to call again. `level` says how interested the person is, and `source` where the
- * person heard of the institute, in the letters and digits of `levelKind` and `sourceKind`.
+ * person heard of the institute: `contract/services/enquiries.ts` lists their letters and digits.
  */
 export const enquiries = `
 create table enquiry(

@@ -43,6 +43,7 @@ export function attendanceParameters(
 ) {
   const ids = rows.map(({ id }) => id);
   const records = rows.flatMap(({ record }) => record ?? []);
+  // Of these lists, our server reads only `marked` and `letters`. The others are a part of the call all the same.
   return {
     ids,
     records,
@@ -65,7 +66,9 @@ export const mayLeaveSheet = (sheet: { isChanged(): boolean; markSaved(): void }
 /** What this file uses of a sheet that was made by `createPeopleSheet`. `draft` names the draft of unsaved changes. */
 interface PeopleSheet<Row> {
   readonly state: { rows: readonly Row[] | undefined };
+  /** Shows these rows, with the unsaved changes of the draft. */
   fill(rows: readonly Row[] | undefined, draft?: string): void;
+  /** The rows with unsaved changes. */
   changedRows(): readonly Row[];
   isChanged(): boolean;
   /** Called before a save. The changes that it sends count as unsaved until `markSaved` is called. */
@@ -152,6 +155,7 @@ export function createTodaysSheet<Person, Loaded extends { people: readonly Pers
         show(loaded);
         return say('A new day has begun: this is its sheet');
       }
+      // This also puts the person's unsaved changes on the new rows.
       fill(loaded);
       const tapped = sheet.changedRows();
       /** One row for each of `loaded.people`, in the same order. */

@@ -131,7 +131,7 @@ export async function openExam(exam: GivenExam, mode: 'sit' | 'read', reload: ()
   if (mode === 'sit') return startAnswering(exam, reply, reload);
   if (reply) showResult(exam, reply);
 }
-/** What the paper shows of the exam, whether it is answered or has its result. */
+/** What the paper shows about the exam itself, both while it is answered and with the result. */
 const coverOf = (exam: GivenExam) =>
   ({
     heading: `${exam.title} - ${exam.subject}`,
@@ -279,8 +279,8 @@ const endings: Record<number, string> = {
 async function endExam() {
   if (!whileAnswering.mayLeaveQuestion(currentRow()!.question)) return;
   const isComplete = answerableRows().every(({ question }) => isAnswered(question));
-  const question = isComplete ? 'Are You Sure?' : 'All questions are not completed. still exit the exam?';
-  if (!(await showConfirm(question, { about: `Answered: ${attemptedText()}` }))) return;
+  const warning = isComplete ? 'Are You Sure?' : 'All questions are not completed. still exit the exam?';
+  if (!(await showConfirm(warning, { about: `Answered: ${attemptedText()}` }))) return;
   await sendAll();
   stop();
   showEnd('Thank you for Appearing.', 'Close', answersText);
