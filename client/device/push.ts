@@ -12,6 +12,7 @@ const listeners: ((word: PushWord) => void)[] = [];
 let stream: EventSource | undefined;
 let openTimer: ReturnType<typeof setTimeout> | undefined;
 
+/** How long the app waits before it replaces a stream that has failed. Each further failure doubles the time. */
 const firstPauseMs = 3000;
 const longestPauseMs = 300_000;
 let pauseMs = firstPauseMs;

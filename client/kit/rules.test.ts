@@ -11,7 +11,7 @@ const pastDay = '01/01/2019';
 const today = schoolDay().split('-').reverse().join('/');
 
 type Case = [rule: Rule | undefined, value: string, message?: string];
-/** Several values that the rule treats alike. Without a message they are right. */
+/** Several values with the same result: the message, or none if the rule allows them. */
 const casesOf = (rule: Rule, values: string[], message?: string) => values.map((value): Case => [rule, value, message]);
 
 test('a value that breaks a rule gets the message for the first thing that is wrong with it', () => {
@@ -25,6 +25,7 @@ test('a value that breaks a rule gets the message for the first thing that is wr
     [mobile(10, 10), 'abcdefghij', 'Invalid contact number'],
     [mail(), ''],
     [mail(), '.a@b.co', 'Invalid email id'],
+    // No top-level domain has a single letter.
     [mail(), 'a@b.c', 'Invalid email id'],
     ...casesOf(mail(), ['a@b.co', 'office@hill.school', 'a+b@gmail.com']),
     [money(1, 12), '12.5'],
@@ -38,7 +39,7 @@ test('a value that breaks a rule gets the message for the first thing that is wr
     [{ ...text(), mustContain: '@' }, 'a', 'Must contain One Special-Symbol'],
     [{ format: 'day', least: 1 }, '31/02/2019', 'Invalid date'],
     [{ format: 'day', least: 1 }, '2019-05-12', 'Only DD/MM/YYYY format allowed'],
-    // The form in which the app shows dates is right too.
+    // People may also type a date as the app shows it.
     [{ format: 'day', least: 1 }, '12-May-2019'],
     [past, today, 'Only past date allowed'],
     [past, pastDay],

@@ -19,7 +19,7 @@ import { soundServices, stopAudio, worksheetsRoot } from './worksheet-sounds.ts'
 /** The frames of the menu, of a subject, of a worksheet, and of the page that shows the stars at its end. */
 const frames = ['WorksheetMenu', 'WsSubject', 'WsWorkbook', 'WsCompletion'] as const;
 type Frame = (typeof frames)[number];
-/** The name of the cover for the menu and the subjects. That of a worksheet also has a colour: "tandrel-#60c4d8". */
+/** The cover of the menu and the subjects. The name of a worksheet's cover also has a colour: "tandrel-#60c4d8". */
 const menuCover = 'tandrel';
 /** What the shell remembers of the page that it shows. */
 const host = {
@@ -38,7 +38,7 @@ const withoutCache = () => `?v=${Math.random()}`;
 
 /** The address of the page that is loading under the cover, or an empty text. */
 let awaitedAddress = '';
-/** A page that is not ready so long after it has loaded is broken, and an error is shown. */
+/** How long a page may take to become ready after it has loaded. Then an error is shown. */
 const pageLoadMs = 10_000;
 async function load(frame: Frame, address: string, cover: string) {
   host.open = frame;
@@ -163,7 +163,7 @@ function showWorkSheet() {
   switchCover('none');
   reveal('WsWorkbook');
 }
-/** For so long after a restart, the page may still report the end of the round before. */
+/** How long after a restart a worksheet may still report the end of the previous round. */
 const lateEndMs = 4000;
 function reloadWorkSheet() {
   stopAudio();

@@ -49,7 +49,7 @@ async function dumpPostgres(database: string, file: string) {
   const password = decodeURIComponent(address.password) || address.searchParams.get('password');
   address.password = '';
   address.searchParams.delete('password');
-  // Deleting a parameter also writes the spaces of the others as "+", which pg_dump doesn't understand.
+  // Deleting a parameter also writes the spaces in other parameters as "+", which pg_dump doesn't understand.
   address.search = address.search.replaceAll('+', '%20');
   // All users of this machine can see a command's arguments, so the password goes into its environment instead.
   const env = { ...process.env, ...(password && { PGPASSWORD: password }) };

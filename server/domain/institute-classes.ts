@@ -64,7 +64,7 @@ function findSubjectAboveMaximum({ id }: NamedRow, { name, value }: Exam) {
     name,
   );
   const maximumOf = (subject: string) =>
-    value['other maximum'].find(one => one.name === subject)?.value ?? value.marks + value.practical;
+    value['other maximum'].find(({ name }) => name === subject)?.value ?? value.marks + value.practical;
   return markedSubjects.find(subject => subject.highest > maximumOf(subject.name));
 }
 /**
@@ -189,7 +189,7 @@ function saveOtherMaxima(schoolClass: NamedRow, { name, value }: Exam, { report 
   }
   const subjectsNotInFile = store
     .all<NamedRow>('select s.id, s.name from term_maximum m join subject s on s.id = m.subject where m.exam = ?', id)
-    .filter(one => !maxima.some(({ name }) => name === one.name));
+    .filter(subject => !maxima.some(({ name }) => name === subject.name));
   for (const subject of subjectsNotInFile) {
     store.run('delete from term_maximum where exam = ? and subject = ?', id, subject.id);
     report.push(`${subject.name} of ${schoolClass.name} has as many marks in ${name} as the others.`);

@@ -70,8 +70,8 @@ serve(assignmentService, {
   },
   assignments(caller, { kind, month }) {
     if (kind === 'over' && !isFirstOfMonth(month)) return invalid;
-    const found = kind === 'over' ? pastAssignments(caller, month) : runningAssignments(caller);
-    return { assignments: found.map(row => assignmentRow(caller, row)) };
+    const rows = kind === 'over' ? pastAssignments(caller, month) : runningAssignments(caller);
+    return { assignments: rows.map(row => assignmentRow(caller, row)) };
   },
   assignment(caller, { assignment }) {
     const { id, title: name, size, link: file, duration } = handedOutFile(assignment);
@@ -101,7 +101,7 @@ serve(assignmentService, {
     return {};
   },
   deleteAssignment(caller, { assignment, seen }) {
-    // `seen` is the count that the page shows, as "3/12". It is another one if more students have submitted since.
+    // `seen` is the number of submissions that the page shows, such as "3/12". More students may have submitted since.
     if (seen && seen !== assignmentRow(caller, assignment).submitted) return outdated;
     removeAssignment(assignment);
     return {};

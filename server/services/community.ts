@@ -150,6 +150,7 @@ serve(timelineService, {
     if (keyType === 'pages') return { posts: olderPosts(caller, anchor, keys, postsAtOnce), news: [] };
     const [key = ''] = keys;
     if (keyType === 'person') return { posts: postsBy(caller, key, anchor, timelinePostsAtOnce), news: [] };
+    // Here the key is that of the oldest notification on the phone.
     return { posts: [], news: newsFor(caller, { before: key, most: mostNews }) };
   },
 

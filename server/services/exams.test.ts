@@ -84,13 +84,14 @@ test('a teacher writes an exam with sections, a stem and options; the order of t
   await ravi().deleteQuestion({ question });
 
   await ravi().copyExam({ exam });
-  const copies = (await ravi().exams({ published: false, month: thisMonth() })).exams.filter(
+  // The copy has the same title as the exam.
+  const examAndCopy = (await ravi().exams({ published: false, month: thisMonth() })).exams.filter(
     ({ title }) => title === 'Poems',
   );
-  assert.equal(copies.length, 2);
-  const copy = (await ravi().questions({ exam: copies[1]!.key })).questions;
+  assert.equal(examAndCopy.length, 2);
+  const copiedQuestions = (await ravi().questions({ exam: examAndCopy[1]!.key })).questions;
   assert.deepEqual(
-    numbered(copy).map(({ label }) => label),
+    numbered(copiedQuestions).map(({ label }) => label),
     ['Q1', 'Q2', 'Q2A', 'Q2B', 'Q3'],
   );
 });
@@ -135,6 +136,7 @@ test('a section can have a comma in its name; questions of 0 marks do not count 
   await lena.openPaper({ exam, mode: 'sit', device: 'phone' });
   const { students: sitters } = await omar.service(sittingService).sheets({ exam, section: allSections });
   const { checked, attempted } = sitters.find(({ name }) => name === 'Lena Voss')!;
+  // The only question of the exam has 0 marks.
   assert.deepEqual([checked, attempted], ['0/0', '0/0']);
   resetClock();
   store.run("update section set name = 'Morning' where name = 'Mon, Wed'");
@@ -149,6 +151,7 @@ test('a class without sections is called by its name alone', async () => {
   await asha().addPart({ exam, schoolClass: ten.key, subject: subject!.key });
   const row = (await asha().exams({ published: false, month: thisMonth() })).exams.find(({ key }) => key === exam)!;
   assert.equal(row.places, '10');
+  // Here `places` has the names of the sections alone, without the class.
   assert.equal((await asha().classes({ exam })).parts[0]?.places, '');
   store.run("delete from subject_class where class in (select id from class where name = '10')");
 });

@@ -45,7 +45,7 @@ async function openCourse(course: Class) {
   let courseBatches: CourseBatches | undefined;
   const read = async () => {
     const reply = await ask(server.batches({ course: course.id }), { coversPage: true });
-    // Without a reply the teachers and subjects that were read before are still of use.
+    // If the call fails, batches still open with the teachers and subjects of the last reply.
     courseBatches = reply ?? courseBatches;
     return reply?.batches;
   };

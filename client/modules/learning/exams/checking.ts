@@ -71,7 +71,7 @@ async function askToStartAnew(checking: Checking, row: CheckingRow) {
   const { isOutdated } = await freeDevice(checking, key, { answers: 'reset', seenProgress: progressText(row) });
   if (!isOutdated || !(await checking.students.refresh())) return;
   // The teacher is asked again, with the new number of answers.
-  const newRow = checking.students.value?.find(one => one.key === key);
+  const newRow = checking.students.value?.find(student => student.key === key);
   if (newRow) await askToStartAnew(checking, newRow);
 }
 /** Returns whether the server refused because the student has answered more since the list was loaded. */
