@@ -24,8 +24,8 @@ export const openAccount = 'aobj';
 export const firstName = 'afname';
 export const lastName = 'alname';
 /**
- * The host names of the two servers of the open account: the file server has its files, and the "box server" answers the
- * calls of its modules.
+ * The host names of the two servers of the open account: the file server has its files, and the "box server" answers
+ * the calls of its modules.
  */
 export const fileServer = 'fsid';
 export const boxServer = 'bxid';

@@ -78,7 +78,7 @@ export function fillInstitutes() {
   return { main, lakeside, summit, mossbeck, sunrise, riverside, harbour };
 }
 /**
- * The ids of the demo's branches. `main` and `lakeside` belong to Greenfield School, `summit` and `harbour` are coaching
- * institutes, and the others are schools with one branch.
+ * The ids of the demo's branches. `main` and `lakeside` belong to Greenfield School, `summit` and `harbour` are
+ * coaching institutes, and the others are schools with one branch.
  */
 export type DemoBranches = ReturnType<typeof fillInstitutes>;

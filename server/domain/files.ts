@@ -1,7 +1,7 @@
 /**
- * The files that people attach. Only people of the institute in which a file was uploaded can download it, and only
- * with the file's id. Nobody can guess an id: people get it with the record that uses the file. The table `file_use`
- * says which record uses which file, and files that no record uses any more are deleted.
+ * The files that people attach. Apart from photos of people, only the institute in which a file was uploaded can
+ * download it. That also needs the file's id, which nobody can guess: people get it with the record that uses the file.
+ * The table `file_use` says which record uses which file, and files that no record uses any more are deleted.
  */
 import { randomBytes } from 'node:crypto';
 import { createWriteStream, rmSync } from 'node:fs';
@@ -57,8 +57,8 @@ export async function prepareFileFolders() {
 }
 
 /**
- * Makes an id such as "f3a9...". The "f" distinguishes it from the number of a record. It contains none of the characters
- * that separate the files of a list.
+ * Makes an id such as "f3a9...". The "f" distinguishes it from the number of a record. It contains none of the
+ * characters that separate the files of a list.
  */
 export const newFileId = () => `f${randomBytes(14).toString('hex')}`;
 
