@@ -1,6 +1,6 @@
 /**
- * Texts in the modules' calls are escaped: a "<" travels as "&lt;". So a page that puts a received text into its markup
- * shows the text as it was typed, and runs none of it.
+ * Texts in the modules' calls are escaped: a "<" travels as "&lt;", and the receiver turns it back into "<". If a page
+ * puts a received text into its markup as it came, people still see what was typed, and no script in it runs.
  */
 
 /** An "&" is only escaped where a typed text looks like an escape: "&lt;" becomes "&amp;lt;". */

@@ -184,6 +184,7 @@ test('without a network the phone shows the posts that it has stored, and it con
 }) => {
   const lena = await person();
   const share = await openShare(lena, people.lena);
+  // The phone keeps this unsent comment until it is connected again.
   const commentField = post(share, 'Mock test 6').getByPlaceholder('Your comments here...');
   await commentField.fill('Is the key');
   await server.stop();
@@ -312,6 +313,7 @@ test('a student gives an e-mail address once, and a link in a mail proves it', a
   await share.getByLabel('Email Address').fill(`${'maya'.repeat(10)}@example.org`);
   await save.click();
   await expect(share.getByText('Maximum allowed lentgh - 50')).toBeVisible();
+  // An address with a long ending is valid too.
   await share.getByLabel('Email Address').fill('maya@family.photography');
   await save.click();
   await expect(maya.page.getByText('Updated Successfully')).toBeVisible();

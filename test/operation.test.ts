@@ -60,6 +60,7 @@ test("a server moves the demo of another version aside, but refuses to start wit
   // The table `step` names the changes of the tables that versions of the server have made.
   changeDatabase("insert into step(name) values ('of another version')");
   await server.start();
+  // The old demo is now in a folder with a name like "before-2026-06-15".
   expect(readdirSync(server.data).filter(name => name.startsWith('before-'))).toHaveLength(1);
 
   await server.stop();

@@ -55,7 +55,7 @@ function control(period: Period, change: (period: Period) => unknown, months: re
   )}</select>`;
 }
 
-/** People can choose one of the last twelve months, unless `months` has others. */
+/** Draws the bar. `months` are the months to choose from, by default the last twelve. A bar for days ignores them. */
 export function periodBar(period: Period, change: (period: Period) => unknown, months?: readonly Period[]) {
   const what = isOneDay(period) ? 'day' : 'month';
   return html`<div class="period">

@@ -189,6 +189,7 @@ function entryView(entry: OpenScreen) {
   const { key, screen, slidesBack } = entry;
   const isFirst = key === stack[0]!.key;
   const isOpen = key === top().key;
+  // In a wide window of the web edition, a list stays on view beside the record that was opened from it.
   const isAside = screen === screenAside();
   const isShown = isOpen || isAside;
   if (isShown) refreshIfOutdated(entry);

@@ -29,6 +29,7 @@ export async function upload(source: Source, settings: Upload) {
   const { module, form, picked, unreadyText = 'Please upload image to save', save } = settings;
   /** Closes the overlay, once it is open. */
   let close = () => {};
+  // The person has chosen the source already. With `sources: []` the composer shows no buttons to attach more.
   const composer = createComposer({ module, sources: [], onEmptied: () => close() });
   const pickedFile = await composer.attach(source);
   if (!pickedFile) return;

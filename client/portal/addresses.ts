@@ -32,19 +32,19 @@ function createAddressForm() {
     { name: 'mail', label: 'Email', kind: 'mail', rule: mail(0, 200), isReadOnly },
     { name: 'phone', label: 'Ph No.', kind: 'phone', rule: phone(0, 20), isReadOnly },
     { name: 'address', label: 'Address', kind: 'area', rule: text(0, 200), isReadOnly },
-    { name: 'postcode', label: 'Pin code', kind: 'number', rule: postcode(0, 6), isReadOnly, onChange: fillPlace },
+    { name: 'postcode', label: 'Pin code', kind: 'number', rule: postcode(0, 6), isReadOnly, onChange: fillTown },
     { name: 'city', label: 'City', rule: text(0, 80), isReadOnly },
     { name: 'state', label: 'State', rule: text(0, 80), isReadOnly },
     { name: 'country', label: 'Country', rule: text(0, 80), isReadOnly },
   ]);
   /** Fills in city, state and country. People can also type them, because the server doesn't know new postcodes. */
-  async function fillPlace(postcode: string) {
+  async function fillTown(postcode: string) {
     if (!/^\d{6}$/.test(postcode)) return;
-    const place = await ask(postcodes.lookUp({ postcode }));
+    const town = await ask(postcodes.lookUp({ postcode }));
     // The person may have typed another postcode before the reply came.
-    if (!place || form.values.postcode !== postcode) return;
-    if (!place.city) return say(texts.noPostcode);
-    for (const name of ['city', 'state', 'country'] as const) form.write(name, place[name]);
+    if (!town || form.values.postcode !== postcode) return;
+    if (!town.city) return say(texts.noPostcode);
+    for (const name of ['city', 'state', 'country'] as const) form.write(name, town[name]);
   }
   return form;
 }

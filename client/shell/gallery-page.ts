@@ -38,6 +38,7 @@ window.gallery = {
     openGallery?.destroy();
     const tapped = focusedElement();
     const gallery = new PhotoSwipe({
+      // A picture that couldn't be measured in time has the width and height 0.
       dataSource: pictures.map(({ src, w, h }) => ({ src, width: w || innerWidth, height: h || innerHeight, alt: '' })),
       index,
       bgOpacity: 1,

@@ -87,7 +87,10 @@ export const assignmentService = service('dwrElearningService', {
     'staff',
     'accepted:yes rating:0|1|2|3|4|5 comment:text500 submission:submission $eovid $otype',
   ),
-  /** `changed` and `seen`: as in `changeSummary` of the courses. */
+  /**
+   * `changed`: the names of the changed fields. `seen`: their values before. If a colleague has changed one of them
+   * since, the call is refused with `changedMeanwhile`.
+   */
   changeAssignment: sets('updAsmt', 'staff', `due ${instructions} ${title} assignment:assignment changed? seen[]`),
   /**
    * `seen`: the row's `submitted`, as it was shown. If more students have submitted since, nothing is deleted, and the

@@ -18,6 +18,7 @@ export const importService = service('dwrElearningService', {
 
   /** The classes that have a subject which none of the branch's courses teaches. */
   unlinkedClasses: reads('getPndLinkClass', 'admin', '$oid $otype', { classes: 'schRes: id name key=xd' }),
+  /** The subjects of a class that no course teaches, and the branch's courses, to choose one for each subject. */
   unlinkedSubjects: reads('getLinkSub', 'admin', 'schoolClass:class $otype', {
     subjects: 'schRes: id name key=xd',
     courses: 'subLst: _ name key=xd',

@@ -31,7 +31,9 @@ export interface Assignment {
   subject: string;
   /** The name of the section, batch or class, such as "7-B". */
   place: string;
+  /** The last day for answers: "2027-03-31". */
   due: string;
+  /** The account of the teacher who handed it out. */
   author: number;
   author_name: string;
   class: number;
@@ -123,9 +125,11 @@ export interface Submission {
   account: number;
   state: StateLetter;
   text: string;
+  /** The files of the answer, in the form that `contract/attachments.ts` describes. */
   files: string;
   /** When the student sent the answer. */
   submitted: number | null;
+  /** The stars and the remark that the teacher gave. */
   rating: number;
   comment: string;
   /** When the teacher reviewed the answer. Null again once the student has sent a new one. */

@@ -62,7 +62,10 @@ export async function tryPassword(
   );
   return checkPassword(phone, password, stored?.hash ?? fallbackHash, asker);
 }
-/** Whether a text is long enough for a password. Nobody can choose the four digits of a PIN or a one-time password. */
+/**
+ * Whether a new password has an allowed length. It has to be longer than four digits, which the sign-in always takes
+ * for a one-time password.
+ */
 export const isPassword = (text: string) => text.length >= 8 && text.length <= 100;
 /**
  * Sets a new password, and ends the person's other sessions in the portal: somebody else may have known the old
@@ -81,13 +84,13 @@ export async function setPassword(account: number, phone: string, password: stri
       phone,
     );
     if (!saved) return false;
-    const others = store.all<Session>(
+    const otherSessions = store.all<Session>(
       `select s.* from session s join portal_session p on p.session = s.hash
        where p.person = (select person from account where id = ?) and s.hash <> ?`,
       account,
       keptSessionHash,
     );
-    for (const other of others) endSession(other);
+    for (const session of otherSessions) endSession(session);
     return true;
   });
 }

@@ -25,8 +25,8 @@ create table test_sheet(
   account integer not null references account on delete cascade, started integer not null, submitted integer,
   revealed integer not null default 0, unique (test, account));
 create index test_sheet_of on test_sheet(account);
--- "given" is when the student made the choice. "arrived" is when the server got it, and null unless that was after the
--- end.
+-- "given" is when the student made the choice. "arrived" is the time of arrival of a choice that reached the server
+-- after the end of the test, and null for all others.
 create table test_choice(
   sheet integer not null references test_sheet on delete cascade,
   question integer not null references test_question on delete cascade, option integer not null,
@@ -39,8 +39,9 @@ create index test_choice_of on test_choice(question);
  * made, and for each question the id of the question there. Unlike "master", it stays when that test is deleted. If a
  * student's two batches have copies with the same origin, the student gets only one of them.
  *
- * In copies that were made before this step, questions get the origin that has the same text and options. If a test has
- * the same question several times, the first one comes from the first, the second from the second ("place").
+ * In copies that were made before this step, each question "c" gets as its origin the question "o" of the original test
+ * that has the same text and options. If a test has the same question several times, "place" numbers them, and the
+ * second one in the copy comes from the second one in the original.
  */
 export const originsOfTests = `
 alter table test add column origin integer;

@@ -80,7 +80,7 @@ interface Choice {
   withLastYear?: boolean;
   list?: PlaceList;
   title?: string;
-  /** Ends the line below the title: "Choose a class for the new student". */
+  /** What the place is for: "to receive a fee" shows "Choose a class to receive a fee" below the title. */
   purpose?: string;
 }
 /** Lists the places, and calls `open` with the chosen one and with the screen of the list. */
