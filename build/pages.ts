@@ -30,7 +30,8 @@ function pagesOfModule({ folder, pages, frame }: Module): Page[] {
 const pages: Page[] = [
   { path: 'app/overr', entry: 'client/shell/error-page.ts', title: 'Something Went Wrong' },
   ...modules.flatMap(pagesOfModule),
-  // The pages of the worksheets, whose folder is called "tandrel".
+  // The pages of the worksheets, whose folder is called "tandrel". The script `level.ts` draws two of them: the list of
+  // subjects, and the worksheets of one subject.
   { path: 'tandrel/level', entry: `${worksheets}/level.ts`, title: 'WorkSheet' },
   { path: 'tandrel/subject', entry: `${worksheets}/level.ts`, title: 'WorkSheet' },
   { path: 'tandrel/give', entry: `${worksheets}/give.ts`, title: 'WorkSheet' },

@@ -97,7 +97,8 @@ export async function serveFiles(server: FastifyInstance, cookies: CookieNames) 
     }
   });
 
-  // A browser reports an upload as sent long before its last bytes have arrived. So the device asks here how many have.
+  // A browser reports an upload as sent long before its last bytes have arrived. So the device asks here how many
+  // bytes have arrived.
   server.get<{ Params: { try: string } }>('/Upload/arriving/:try', async (request, reply) => {
     const upload = uploadsUnderWay.get(request.params.try);
     reply.header('Cache-Control', 'no-store');
@@ -199,18 +200,19 @@ interface Upload {
   /** Has to be called at the end of an upload, because people can have only a few uploads at the same time. */
   release(): void;
 }
+/** Finds the account for which the page with this address was opened. */
 type CallerOfPage = (page: string) => Caller | undefined;
 
-function readField(upload: Upload, name: string, value: string, callerOf: CallerOfPage) {
-  // If another upload that is still arriving has this name already, the name stays with that one.
-  if (name === 'try' && !upload.attempt && !uploadsUnderWay.has(value)) {
+function readField(upload: Upload, field: string, value: string, callerOf: CallerOfPage) {
+  // The field "try" has the device's name for this try. A name that another arriving upload has already stays with it.
+  if (field === 'try' && !upload.attempt && !uploadsUnderWay.has(value)) {
     upload.attempt = value;
     uploadsUnderWay.set(value, upload.request);
   }
-  if (name === 'module') upload.about.module = value.slice(0, 20);
-  if (name === 'sent') upload.about.sent = value.slice(0, 100);
+  if (field === 'module') upload.about.module = value.slice(0, 20);
+  if (field === 'sent') upload.about.sent = value.slice(0, 100);
   // Browsers may shorten the address in the header `referer`, and leave out the account. So the page also sends it.
-  if (name === 'page') upload.caller = callerOf(value);
+  if (field === 'page') upload.caller = callerOf(value);
 }
 async function takeFile(upload: Upload, caller: Caller, part: MultipartFile) {
   const { about } = upload;

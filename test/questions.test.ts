@@ -83,6 +83,7 @@ test('a student asks with a photo, the teacher answers and closes, and both see 
   await student.getByRole('button', { name: 'Delete comment: Lemon' }).click();
   await student.getByRole('dialog').getByRole('button', { name: 'Yes' }).click();
   await expect(student.getByText('Lemon turned it yellow again!')).toBeHidden();
+  // Nina writes the comment again. At the end of this test she reads it without a network.
   await student.getByPlaceholder('Add comment').fill('Lemon turned it yellow again!');
   await student.getByRole('button', { name: 'Send comment' }).click();
   await expect(student.getByText('- Nina Paul (7-B) now')).toBeVisible();

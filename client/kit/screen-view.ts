@@ -14,7 +14,7 @@ function actionButton({ label, icon: iconName, hasNews, run }: HeadingAction) {
         ${icon(iconName)}${hasNews ? html`<span class="mark"></span>` : ''}</button>`;
 }
 
-/** Whether an action stands at the foot, where other screens have the bottom menu, as "Save" does. */
+/** Screens without the bottom menu have buttons such as "Save" in its place, and not in the heading. */
 const isAtFoot = ({ hidesMenu }: Screen, { icon, staysInHeading }: HeadingAction) =>
   !!hidesMenu && !icon && !staysInHeading;
 function foot(screen: Screen) {

@@ -78,7 +78,7 @@ export async function refreshAccounts({ silent = false } = {}) {
   else if (reply.code !== loginCode.ok || !acceptPerson(reply)) showError('Your accounts could not be refreshed.');
 }
 
-/** Shows the accounts of a new number that was just proved on this device. `numberKey` is the number's opaque id. */
+/** Shows the accounts of a new number that was just proved on this device. */
 export async function followNumber(numberKey: string) {
   const reply = await quietly(accountsService.signIn, signInArguments(numberKey));
   if (reply?.code === loginCode.ok) acceptPerson(reply);
@@ -131,6 +131,7 @@ export const accountList = () => {
     </section>`;
 };
 
+/** People who try the app with the trial number see its offer. Others can open the page with the helpline. */
 function footnote() {
   const { trial, help } = deployment;
   if (trial?.number === people.number) {

@@ -78,7 +78,7 @@ const state = store({
 });
 
 function rememberNumber(phone: string, numberKey: string) {
-  const others = readNumbers().filter(known => known.phone !== phone);
+  const others = readNumbers().filter(stored => stored.phone !== phone);
   keepNumbers([...others, { phone, numberKey }]);
 }
 
@@ -99,9 +99,9 @@ async function enterNumber() {
   const number = state.typedNumber;
   if (!mobilePattern.test(number)) return showError('Incorrect Mobile Number');
   state.number = number;
-  const known = readNumbers().find(({ phone }) => phone === number);
-  if (!known) return chooseTarget();
-  state.numberKey = known.numberKey;
+  const storedNumber = readNumbers().find(({ phone }) => phone === number);
+  if (!storedNumber) return chooseTarget();
+  state.numberKey = storedNumber.numberKey;
   openSignInScreen('pin');
 }
 
@@ -185,9 +185,9 @@ async function enterPin() {
   await signInWith(null);
 }
 
-/** Signs in, with a new PIN if there is one, and loads the page again with the person's accounts. */
-async function signInWith(pin: string | null) {
-  const reply = await ask(accounts.signIn, signInArguments(state.numberKey, pin));
+/** Signs in and loads the page again with the person's accounts. With null, the PIN stays as it is. */
+async function signInWith(newPin: string | null) {
+  const reply = await ask(accounts.signIn, signInArguments(state.numberKey, newPin));
   if (reply) startWithAccounts(reply);
 }
 function startWithAccounts(reply: SignedIn) {

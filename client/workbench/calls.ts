@@ -39,7 +39,7 @@ const policyRows: PolicyRow[] = [
 /** How the last request with each policy ended, by the name of its row. */
 const state = store({ results: {} as Record<string, string> });
 async function tryPolicy({ name, policy, server = window.OVConfig[policy.server] ?? '', showsFailure }: PolicyRow) {
-  const began = performance.now();
+  const startedAt = performance.now();
   const remote = createRemote(server, policy, chrome, connection);
   const startCalls = (sharedRemote: Remote) => {
     const { ownDetails, news } = connect(communityService, sharedRemote, context);
@@ -47,7 +47,7 @@ async function tryPolicy({ name, policy, server = window.OVConfig[policy.server]
     return Promise.all([ownDetails(), news({ newest: '0' })]);
   };
   const result = await inOneRequest(remote, startCalls, { effect: 'reads' }).then(
-    () => `Answered in ${Math.round(performance.now() - began)} ms`,
+    () => `Answered in ${Math.round(performance.now() - startedAt)} ms`,
     ({ message }: Error) => {
       if (showsFailure) chrome.showError(message || 'A server error has occurred.');
       return message || 'Refused';

@@ -1,4 +1,7 @@
-/** Fills the demo's past: what happened on earlier days is done by the app's own functions, with the clock set back. */
+/**
+ * Helps to fill the demo's past. What happened on earlier days is done by the app's own functions, with the clock set
+ * back.
+ */
 import { momentOf, now, plusDays, setClock, today } from '../domain/clock.ts';
 import { weekdayOf } from '../domain/timetable.ts';
 import { store } from '../store/store.ts';

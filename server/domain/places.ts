@@ -81,7 +81,7 @@ export const classGroupsOf = (branch: number, classId: number): Audience[] => [
  * to each student.
  */
 export function topicsOfStudents(topic: string): string[] {
-  // "SC12S" is class 12 of a school, and "CS34S" is batch 34 of a coaching institute.
+  // "SC12S" means the students of class 12 of a school, and "CS34S" those of batch 34 of a coaching institute.
   const [, type, kind, id] = /^([CS])([CS])(\d+)S$/.exec(topic) ?? [];
   if (!type) return [];
   return accountsIn(kind === 'C' ? { class: Number(id) } : { section: Number(id) }).map(account =>

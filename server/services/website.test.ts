@@ -30,6 +30,7 @@ const newBranch = {
 };
 const contact = { phone: '1', mail: 'a@example.org', other: '', days: 'Monday', line1: '1 Hill', line2: 'Town', seen };
 
+// The editor shows a tick at each section of the website that is filled in.
 test('each change sets its own tick, and taking the last one away clears it', async () => {
   const mine = website();
   const hers = website();

@@ -29,9 +29,9 @@ function paymentPageOf(payment: Payment, activity: PaidActivity | undefined): st
   return /^https?:/.test(payment.address) ? payment.address : '';
 }
 
-/** Begins a payment. `key` names the fee or the activity that is paid for. */
-export async function pay(key: string, activity?: PaidActivity) {
-  const payment = await ask(server.beginPayment({ paidFor: toPaidFor(key) }), { coversPage: true });
+/** Begins a payment for an activity, or for fees if `activity` is missing. */
+export async function pay(feeOrActivityKey: string, activity?: PaidActivity) {
+  const payment = await ask(server.beginPayment({ paidFor: toPaidFor(feeOrActivityKey) }), { coversPage: true });
   if (!payment) return;
   const { id, surcharge, total, phone } = payment;
   const address = paymentPageOf(payment, activity);

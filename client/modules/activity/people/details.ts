@@ -92,7 +92,7 @@ const noPlace = -1;
 /**
  * Saves the fields in `changedFields`, such as "name,phone". The other fields stay as they are stored, since colleagues
  * may have changed them meanwhile. Resolves to the new values of the changed fields, or to undefined when nothing was
- * saved. `move` is given for students alone.
+ * saved. `move` is given only for students.
  */
 export async function saveDetails(
   member: string,
@@ -125,7 +125,7 @@ export async function saveDetails(
     });
   const saved = await saveWithProof(phone, call);
   if (!saved) return undefined;
-  // The person has changed the number with which this device is signed in.
+  // The server returns `number` only when people have changed the number that they sign in with.
   if (saved.number) tell('followNumber', saved.number);
   const values = { ...entered, name: `${first} ${last}`.trim() };
   return Object.fromEntries(changed.map(name => [name, values[name]])) as Partial<typeof values>;
