@@ -180,6 +180,7 @@ function loadCompletion(query: string) {
   void load('WsCompletion', `${worksheetsRoot()}worksheet/ac/common/completion${query}${withoutCache()}`, host.cover);
 }
 function showCompletion() {
+  // The child has left or restarted the worksheet while the page with the stars was loading.
   if (isEndOfOldRound()) return reloadWorkSheet();
   blankPages('WsWorkbook');
   // Takes the cover away and makes the status bar blue.

@@ -64,7 +64,7 @@ function findSubjectAboveMaximum({ id }: NamedRow, { name, value }: Exam) {
     name,
   );
   const maximumOf = (subject: string) =>
-    value['other maximum'].find(({ name }) => name === subject)?.value ?? value.marks + value.practical;
+    value['other maximum'].find(maximum => maximum.name === subject)?.value ?? value.marks + value.practical;
   return markedSubjects.find(subject => subject.highest > maximumOf(subject.name));
 }
 /**
