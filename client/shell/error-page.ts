@@ -54,6 +54,7 @@ const texts = [
 ];
 const restartOrCleanUp = () => {
   if (failuresToday < 3 || state.problem) {
+    // Both buttons restart the app.
     const label = failuresToday === 2 ? 'Troubleshoot' : 'Restart App';
     return html`<button class="main" @click=${restart}>${label}</button>`;
   }

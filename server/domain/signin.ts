@@ -28,7 +28,7 @@ export const phoneOf = (number: string) =>
     number,
   );
 
-/** The opaque id of a mobile number. Devices on which the number was proved keep it. */
+/** The opaque id of a mobile number. Devices on which it was proved keep this id, so the kind 'person' can't change. */
 export const numberKeyOf = (number: string) => opaque('person', number);
 export const numberOf = (key: string) => reveal('person', key);
 
