@@ -164,6 +164,7 @@ test('a colleague can check in only near the school, and the office sees her tim
   await ashasChat.getByLabel('Select Month').selectOption({ index: 1 });
   await expect(row.getByRole('cell').first()).toHaveText(/\d/);
   await ashasChat.getByLabel('Select Month').selectOption({ index: 24 });
+  // The first cell counts the days on which Isha was absent.
   await expect(row.getByRole('cell').first()).toHaveText('0');
 
   // The next morning Isha's phone still shows the same screen, and she can check in again.
@@ -227,5 +228,6 @@ test('a coaching student sees at home which lessons were missed', async ({ phone
   // In the calendar, a day with missed lessons has a name such as "15: Physics".
   await home.getByRole('button', { name: `${Number(dayFrom().slice(8))}: Physics` }).click();
   await expect(lena.page.getByText('Physics', { exact: true })).toBeVisible();
+  // Lena has missed the only lesson of Physics whose attendance was taken.
   await expect(home.getByRole('row', { name: 'Physics 0.0 %' })).toBeVisible();
 });

@@ -11,6 +11,7 @@ test('the office admits a student, finds him by two letters of his name, and rea
 
   await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Student' }).click();
   await home.getByRole('button', { name: /7 - B.*2 students/s }).click();
+  // The server proposes the next admission id of the school year, which the office can't edit.
   await expect(home.getByLabel('Admission ID')).not.toBeEditable();
   await home.getByLabel('Name').fill('Ravi Kumar Das');
   await home.getByLabel('Number').fill(people.meera.number);
@@ -157,7 +158,7 @@ test('a colleague who gets or loses a right sees the difference as soon as she r
   await ishasHome.getByRole('button', { name: 'Back' }).click();
   await ishasHome.getByRole('button', { name: 'Back' }).click();
 
-  // While the message of the first save is on view, it would be taken for that of the second.
+  // The message of the first save has to disappear, or the test would take it for the message of the second save.
   await expect(asha.page.getByText('Updated Successfully')).toBeHidden();
   await switchStudentRight();
   await expect(figures).toBeHidden();

@@ -22,6 +22,7 @@ export const isSite = () => Object.values(sites).some(site => location.pathname 
 export const isSiteOf = ({ type }: Account) => currentAddress() === addressOf(type);
 
 const cookieDays = 365;
+/** Reads a text. `setCookie` stores each value as JSON, so the text has quotation marks around it. */
 const readCookie = (name: string) => window.getCookie(name).replaceAll('"', '');
 const removeCookie = (name: string) => window.setCookie(name, '', -1);
 
@@ -82,7 +83,7 @@ export function goToSite(account: Account) {
 /** The id of the account that was opened last in any window. */
 function lastOpened() {
   try {
-    // The cookie is JSON within JSON: a text that holds a record, whose `obj` is again a text with the account.
+    // `setCookie` stores each value as JSON, and this value was JSON already. Its `obj` is a text with the account.
     const text: string = JSON.parse(window.getCookie('wcookie'));
     const record: { obj: string } = JSON.parse(text);
     const account: { accountid: string } = JSON.parse(record.obj);
@@ -112,7 +113,7 @@ export async function accountOfWindow() {
     people.accounts.find(account => account.id === id && account.phone === people.number && isSiteOf(account));
   const account = find();
   if (account || !id) return account;
-  // A site on a host of its own has no stored accounts. The server tells who has signed in.
+  // A site on a host of its own has no stored accounts. Without a number's key, the server tells who has signed in.
   const reply = await quietly(accountsService.signIn, signInArguments(''));
   return reply && acceptPerson(reply) ? find() : undefined;
 }

@@ -66,19 +66,22 @@ export interface UnbilledFee {
 }
 const unbilledFeeFields: WireNames<UnbilledFee> = { name: 'componentName', day: 'fromDate', type: `ttype:${feeType}` };
 export const onlinePayment = 'active-A|notActivated-I';
-/** The account's attendance and outstanding fee. */
+/** The account's attendance, and a student's outstanding fee. */
 export interface DashboardSummary {
   /**
    * One letter for each day, "PPA" (`contract/days.ts`). A coaching student has such a text for each subject:
    * "PPA@@Maths,PXP@@Physics".
    */
   attendance: string;
-  /** The first and the last day of the attendance. */
+  /**
+   * The first and the last day of the attendance. Null for staff of a coaching institute, and in a school without a
+   * running academic session.
+   */
   starts: string | null;
   ends: string | null;
   /** Whether the institute takes payments online. */
   payment: WordOf<typeof onlinePayment>;
-  /** The outstanding fee in rupees. */
+  /** The outstanding fee in rupees. Null for staff. */
   owed: string | null;
   /** The encoded id with which a payment of the outstanding fee is started. */
   owedKey: string | null;

@@ -10,7 +10,7 @@ import { hour, now } from './clock.ts';
 
 const megabyte = 1_000_000;
 
-/** A request can have several calls. Once their replies are longer than this together, its other calls are refused. */
+/** A request can have several calls. When their replies together are longer than this, the other calls are refused. */
 export const longestReply = 8 * megabyte;
 
 /** What one person can have open at a time: bytes of replies that are being sent, uploads, and streams for news. */
@@ -19,7 +19,7 @@ type Held = keyof typeof mostHeld;
 const heldNow = new Map<string, number>();
 
 export const mayHold = (what: Held, who: string) => (heldNow.get(`${what} ${who}`) ?? 0) < mostHeld[what];
-/** Counts something as held by a person. The returned function ends that, and does nothing when it is called again. */
+/** Counts something as held by a person, until the returned function is called. Calling it twice does no harm. */
 export function hold(what: Held, who: string, amount = 1) {
   const name = `${what} ${who}`;
   const change = (by: number) => {

@@ -39,6 +39,7 @@ export interface Exam extends ExamFields {
   revealed: number;
   /** 1 while students may ask the teacher to check an answer again. */
   rechecks: number;
+  /** 1 if the published results leave out the marks. */
   marks_hidden: number;
   created: number;
 }
@@ -142,7 +143,8 @@ export const placesIn = (exam: Pick<Exam, 'id'>, part: number | null = null) =>
 
 /**
  * The number of students who sit an exam, of those who have opened it, and of those whose answers are all checked. A
- * question with options (type "O") needs no teacher to check it, unless the student asks for a re-check.
+ * question with options (type "O") needs no teacher to check it, unless the student asks for a re-check. A sheet with
+ * `reset` = 1 is left out, because its student has started anew.
  */
 const countSitters = ({ id }: Exam) =>
   store.one<{ students: number; appeared: number; checked: number }>(

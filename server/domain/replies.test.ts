@@ -207,6 +207,7 @@ test('a repeated call changes a record again if a colleague has changed it in be
   assert.ok(isActive());
   await endAccount(asha, true);
   assert.ok(!isActive());
+  // Ravi's account is open again for the tests that follow.
   await endAccount(isha, false);
 });
 
@@ -250,6 +251,7 @@ test('a call without session or right is refused before its arguments are read',
   const stranger = actAs(demoPhones.asha);
   stranger.sender.session = undefined;
   await assert.rejects(addNotice(stranger, tooLong), /open your account/);
+  // Nina is a student without the right to add notices.
   await assert.rejects(addNotice(actAs(demoPhones.nina), tooLong), refused(commonCodes.notAllowed));
   await assert.rejects(addNotice(actAs(demoPhones.asha), tooLong), /too long/);
 });

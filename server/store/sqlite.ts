@@ -28,7 +28,7 @@ export class SqliteDatabase implements Database {
     if (path !== ':memory:') chmodSync(path, 0o600);
     this.#file.pragma(`locking_mode = ${locking}`);
     this.#file.pragma('journal_mode = wal');
-    // Whatever people were told is saved has to survive a power cut.
+    // A record has to survive a power cut once a person was told that it is saved.
     this.#file.pragma('synchronous = full');
     this.#file.pragma('foreign_keys = on');
     this.#file.function('today', today);

@@ -11,6 +11,7 @@ import type { Outgoing } from './outgoing.ts';
 export async function recordInto(file: Outgoing) {
   file.state = 'recording';
   const recording = await recordSound();
+  // The person may have removed the row while the phone was asking whether the app may use the microphone.
   if (file.removed) {
     void recording.stop();
     return;
@@ -22,7 +23,7 @@ export async function recordInto(file: Outgoing) {
   }, 1000);
   await new Promise<void>(stop => {
     file.stop = stop;
-    // lit-html passes no element once the row has left the page. Nobody is recorded after leaving the form.
+    // lit-html passes no element when the row leaves the page. So nobody is recorded after leaving the form.
     file.endWithoutRow = element => {
       if (!element) stop();
     };

@@ -42,7 +42,7 @@ export async function enterRatings({ key: group, name, type }: Group) {
         cells: [first, second, third, fourth].map(value => (Number(value) ? value : '')),
       }));
     },
-    // A text says why nothing can be typed yet.
+    // Returns the areas that can be rated, or a text that says why nothing can be typed yet.
     pad(subject) {
       if (!areaNames) return 'No active heads available';
       return subject ? { ratedAreas: areaNames } : 'Please select subject';

@@ -25,7 +25,8 @@ interface OpenPaper extends Paper {
   reload(): Promise<boolean>;
 }
 /** Whether a section has a stem, which is a text that several questions share. */
-const hasStem = ({ questions }: Paper, { id }: SectionRow) => questions.some(one => one.section === id && isStem(one));
+const hasStem = ({ questions }: Paper, { id }: SectionRow) =>
+  questions.some(question => question.section === id && isStem(question));
 
 const form = createForm([
   { name: 'name', label: 'Section', placeholder: 'Section Name', rule: text(1, 100) },
