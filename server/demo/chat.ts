@@ -56,10 +56,10 @@ export function fillChat({ main, summit }: DemoBranches) {
   const sevenB = groupNamed(main, '7 B');
   addTeachers(sevenB, main, 'Ravi Isha');
   addMessages(sevenB, main, classTalk);
-  const ten = groupNamed(main, '10');
-  addTeachers(ten, main, 'Isha');
+  const classTen = groupNamed(main, '10');
+  addTeachers(classTen, main, 'Isha');
   addMessages(
-    ten,
+    classTen,
     main,
     '2 16:10 Isha: The practice papers for Science are with the librarian. Please collect yours by Friday.',
   );

@@ -38,8 +38,8 @@ const sessionOrRunning = (caller: Caller, id: string) =>
   sessionOf(caller, id) ?? sessionOf(caller, caller.academicSession);
 
 serve(profileService, {
-  search(caller, { text: typed, session: pageSession }) {
-    const session = sessionOrRunning(caller, sessionIdIn(pageSession));
+  search(caller, { text: typed, session: pageSessionText }) {
+    const session = sessionOrRunning(caller, sessionIdIn(pageSessionText));
     const found = typed.trim() ? searchPeople(caller, typed.trim(), session) : [];
     return {
       people: found.map(person => ({
