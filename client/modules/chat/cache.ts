@@ -160,10 +160,17 @@ async function fetchThread(groupKey: string): Promise<boolean> {
 const firstPauseMs = 2000;
 const longestPauseMs = 30_000;
 let isFetching = false;
-/** Fetches the threads one after the other, until the device has all of them. */
 async function fetchThreads() {
   if (isFetching) return;
   isFetching = true;
+  try {
+    await fetchMissingThreads();
+  } finally {
+    isFetching = false;
+  }
+}
+/** Fetches the threads one after the other, until the device has all of them. */
+async function fetchMissingThreads() {
   let pauseMs = firstPauseMs;
   let [nextGroup] = await unfetchedGroups();
   while (nextGroup) {
@@ -185,7 +192,6 @@ async function fetchThreads() {
     }
     [nextGroup] = await unfetchedGroups();
   }
-  isFetching = false;
 }
 
 export const fromCache: Source = {
