@@ -163,10 +163,11 @@ export function fellowsOf(caller: Caller, groups: 'class' | 'staff'): Fellow[] {
 /** The subjects that each teacher teaches the caller's class, by the teacher's account: "Mathematics, Science". */
 export function subjectsTaught({ account: student }: Caller) {
   const rows = store.all<{ account: number; name: string }>(
-    `select distinct author.account, s.name from subject_class l
+    `select author.account, s.name from subject_class l
        join learning_subject s on s.id = l.learning_subject and s.removed = 0
        join subject_author author on author.learning_subject = s.id
-     where l.class in (select class from belongs where account = ?) order by lower(s.name)`,
+     where l.class in (select class from belongs where account = ?) group by author.account, s.name
+     order by lower(s.name)`,
     student,
   );
   const subjects = new Map<number, string>();
