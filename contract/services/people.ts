@@ -78,7 +78,7 @@ export const peopleService = service('dwrCoachingOVService', {
    */
   details: reads('getEmpDtls', managers, 'role member:member $bid $otype', {
     documents: `schRes: file name _ ${documentType}`,
-    enrolments: 'subLst: id course batch since? ended:1/0 batchId=place',
+    enrolments: 'subLst: id course batch since? ended:1/0 batchId',
     rights: as<string | null>('xl'),
   }),
   addDocument: adds('saveDocument', managers, `file:upload name ${documentType} member:member $otype`),

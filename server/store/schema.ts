@@ -1,7 +1,8 @@
 /**
  * The SQL that creates the database and brings older databases up to date, in `steps`. Each step runs once on every
  * database. The first one creates the tables, which are described in the files of their subjects. To change a table, add
- * a step at the end: a step that was released is never changed. Times are milliseconds, days are texts "YYYY-MM-DD", money is whole paise.
+ * a step at the end: a step that was released is never changed. Times are milliseconds, days are texts "YYYY-MM-DD",
+ * money is whole paise.
  *
  * Every column with a foreign key has an index, because deleting a record searches all of these columns for it. If most
  * rows have null in the column, the index leaves them out ("where parent is not null"). Otherwise the database might
