@@ -8,6 +8,7 @@ import { actAs, demoPhones, openDemo, refused } from './testing.ts';
 before(openDemo);
 
 test('a handler gets values of the kinds in the method table, and a call with any other value is refused', async () => {
+  // `words5` is a text of one to five letters, and `text5?` one of at most five letters that can be missing.
   const table = service('valueTest', {
     echo: reads('echo', 'anyone', 'day:day time:time? sums:paise[] name:words5 note:text5? state:D|P', {
       rows: 'got',

@@ -7,7 +7,7 @@ import { room } from './room.ts';
 import { type HeadingAction, type Layer, type Screen, screenTitle } from './stack.ts';
 
 function actionButton({ label, icon: iconName, hasNews, run }: HeadingAction) {
-  // A wide window has room for words: "Add Route" in place of a plus.
+  // A window that is wide enough for the menu beside the page also has room for words: "Add Route" in place of a plus.
   const isInWords = !iconName || (room.hasMenu && iconName === 'plus');
   if (isInWords) return html`<button class="word" @click=${run}>${label}</button>`;
   return html`<button aria-label=${hasNews ? `${label}, new` : label} @click=${run}>

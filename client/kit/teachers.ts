@@ -18,7 +18,8 @@ const isTeacher = ({ membershipId }: ChatCandidate) => membershipId !== null;
 
 /** Moves a person who was added or removed to the end of the other list. */
 const move = (person: ChatCandidate, membership: string | null) => {
-  // The reply has no `membershipId`. This screen only checks whether there is one, so `membership` can stand in for it.
+  // The server returns only the `membership` of a person who was added. This screen just checks whether there is a
+  // `membershipId`, so `membership` can stand in for it.
   const moved = { ...person, membershipId: membership, membership };
   state.staff = [...state.staff.filter(({ id }) => id !== person.id), moved];
 };

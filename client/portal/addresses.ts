@@ -75,7 +75,7 @@ function showBranch(branch: BranchAddress) {
 async function openBranch({ id }: BranchAddress) {
   const branch = (await ask(server.address({ branch: id }), { coversPage: true }))?.branches[0];
   if (!branch) return;
-  // The list behind the screen shows the newest values too.
+  // The list behind the screen shows the newest values too. The row is found by the id of the branch.
   branches.change(branch, branch);
   showBranch(branch);
 }

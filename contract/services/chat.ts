@@ -154,12 +154,12 @@ export const leastOlderMessages = 20;
  * The number of letters with which a school's thread opens at most, so that nobody waits for a whole book that somebody
  * has pasted.
  */
-export const mostOpeningLetters = 200_000;
+export const mostLettersOnOpening = 200_000;
 /**
  * Messages that are read together and have this many letters may not reach back to the beginning of the thread: the next
  * older message can have up to 100,000 letters, and may not have fit.
  */
-export const fullPageLetters = mostOpeningLetters / 2;
+export const fullPageLetters = mostLettersOnOpening / 2;
 
 const thread = { messages: as<ChatMessage[]>('cmntList', chatMessageFields) };
 /**

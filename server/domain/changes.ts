@@ -27,8 +27,9 @@ export function withSeenChanges<T extends object>(
   changed: string,
   seen: readonly string[],
 ): T | undefined {
-  const names = changed.split(',').filter((name): name is keyof T & string => name in entered);
-  const isOutdated = names.some((name, index) => {
+  const isOutdated = changed.split(',').some((changedName, index) => {
+    if (!(changedName in entered)) return false;
+    const name = changedName as keyof T;
     // Texts are trimmed when they are saved, but a form that stays open after a save still has them as typed.
     const hasChanged = index in seen && String(stored[name]).trim() !== seen[index]!.trim();
     // Two people can make the same change.

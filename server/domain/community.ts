@@ -394,7 +394,7 @@ interface PageFields {
   reach: PageReach;
   name: string;
   text: string;
-  /** Whether members may reply. The app always sends true, and the server doesn't read it. */
+  /** Whether members may reply. The app always sends true. The server stores it, but nothing depends on it. */
   replies: boolean;
 }
 export const reachOf = ({ branch }: Pick<Page, 'branch'>): PageReach => (branch === null ? 'institute' : 'branch');

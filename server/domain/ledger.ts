@@ -51,13 +51,13 @@ const sqlValues = ({ branch }: Caller, { type, from, to }: LedgerQuery) => ({
 /** Whether receipt `r` belongs to a coaching institute, where all money is for batches. */
 export const isForBatchesSql = 'exists (select 1 from batch_money where receipt = r.id)';
 /** Whether a bank has taken the money of a receipt. `receipt` is the table's alias in the statement. */
-export const isByBankSql = (receipt: string) => `exists (select 1 from payment where receipt = ${receipt}.id)`;
+export const isPaidOnlineSql = (receipt: string) => `exists (select 1 from payment where receipt = ${receipt}.id)`;
 /**
  * Two kinds of bookings are not `fixed`: those without a receipt, and those of a coaching institute for money that no
  * bank has taken.
  */
 const bookingsSql = `select l.*, l.receipt is not null and not exists (
-    select 1 from receipt r where r.id = l.receipt and ${isForBatchesSql} and not ${isByBankSql('r')}
+    select 1 from receipt r where r.id = l.receipt and ${isForBatchesSql} and not ${isPaidOnlineSql('r')}
   ) fixed from ledger l`;
 
 /** Whether a booking brought money in. A voucher pays a fee and is listed, but brings none. */

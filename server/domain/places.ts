@@ -90,16 +90,16 @@ export function topicsOfStudents(topic: string): string[] {
 }
 
 const conditionSql = { everybody: 'true', staff: isStaffSql('a'), students: `a.role = '${roles.student}'` };
-/** The accounts of a group. */
-export function accountsIn(group: Audience): number[] {
-  if ('account' in group) return [group.account];
+/** The accounts of an audience. */
+export function accountsIn(audience: Audience): number[] {
+  if ('account' in audience) return [audience.account];
   const read = (sql: string, id: number) => store.all<{ account: number }>(sql, id).map(({ account }) => account);
-  if ('section' in group) return read('select account from belongs where section = ?', group.section);
-  if ('class' in group) return read('select account from belongs where class = ?', group.class);
+  if ('section' in audience) return read('select account from belongs where section = ?', audience.section);
+  if ('class' in audience) return read('select account from belongs where class = ?', audience.class);
   const accountsSql = `
-    select a.id account from account a join branch b on b.id = a.branch where ${conditionSql[group.who]}`;
-  if ('branch' in group) return read(`${accountsSql} and b.id = ?`, group.branch);
-  return read(`${accountsSql} and b.organisation = ?`, group.organisation);
+    select a.id account from account a join branch b on b.id = a.branch where ${conditionSql[audience.who]}`;
+  if ('branch' in audience) return read(`${accountsSql} and b.id = ?`, audience.branch);
+  return read(`${accountsSql} and b.organisation = ?`, audience.organisation);
 }
 
 export interface Place {

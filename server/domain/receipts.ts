@@ -8,7 +8,7 @@ import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { today } from './clock.ts';
 import { type Charge, carriedBalance } from './fees.ts';
-import { book, isByBankSql, isForBatchesSql } from './ledger.ts';
+import { book, isForBatchesSql, isPaidOnlineSql } from './ledger.ts';
 import { nameOrNumberSql } from './names.ts';
 import { tellPeople } from './news.ts';
 import { newestBatchOf } from './places.ts';
@@ -132,7 +132,7 @@ export const receiveMoney = (account: number, received: Received) =>
  * left open, so the newest has to be cancelled first. In a coaching institute the later receipts are corrected instead.
  */
 const obstacles = {
-  bank: "This was paid online, so it can't be cancelled.",
+  online: "This was paid online, so it can't be cancelled.",
   later: 'Only the last receipt can be cancelled.',
   balance: "A later online payment took over its balance, so this receipt can't be cancelled.",
 };
@@ -143,12 +143,13 @@ const hasLaterReceiptSql = (condition = '') => `exists (
     and later.cancelled = 0 ${condition})`;
 /**
  * The obstacle to cancelling receipt `r`, or null. A later online payment is no obstacle when `r` paid exactly its
- * charges: then `r` hasn't changed the balance that the later payment carried over.
+ * charges: then `r` hasn't changed the balance that the later payment carried over. The last line meets only online
+ * payments, because the line before it has caught all other later receipts.
  */
 const obstacleSql = `case
-  when ${isByBankSql('r')} then 'bank'
+  when ${isPaidOnlineSql('r')} then 'online'
   when ${isForBatchesSql} then null
-  when ${hasLaterReceiptSql(`and not ${isByBankSql('later')}`)} then 'later'
+  when ${hasLaterReceiptSql(`and not ${isPaidOnlineSql('later')}`)} then 'later'
   when ${hasLaterReceiptSql()} and r.amount <> (select coalesce(sum(amount), 0) from charge where receipt = r.id)
     then 'balance'
   end`;

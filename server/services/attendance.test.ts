@@ -82,6 +82,7 @@ async function openSheet(who = ravi()) {
       marked: Object.keys(lettersByName).map(idOf),
       letters: Object.values(lettersByName),
     });
+  /** Each person's initial with the letter of today, as the staff's sheet shows it. */
   const letters = async () =>
     (await load()).people.map(({ name, days }) => name[0] + letterOn(days, today(), starts, 'sheet')).join(' ');
   return { save, letters, load };
@@ -351,8 +352,8 @@ test('a coaching institute takes attendance for each subject, with new days ever
   const subjectAttendance = () => raviAtSummit().service(subjectAttendanceService);
   const load = (subject = physics) =>
     subjectAttendance().subjectSheet({ group, branch: '', subject, type: orgTypes.coaching });
-  // The position of each day's letter. 29 February always has a letter of its own, at position 59. In other years it is
-  // "X", as for every day without attendance.
+  // The position of each day's letter. 29 February always has a letter of its own, at position 59. In years without
+  // this day it is "X", as for every day without attendance.
   for (const [day, position] of [
     ['2026-12-31', 365],
     ['2027-03-01', 60],

@@ -11,7 +11,7 @@ import {
   type Erasure,
   leastOlderMessages,
   longestHomework,
-  mostOpeningLetters,
+  mostLettersOnOpening,
 } from '../../contract/services/chat.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { groupOf, groupsAmong, groupsOf, isOfClass, isPrimary, noGroup } from '../domain/chat.ts';
@@ -148,7 +148,7 @@ serve(chatService, {
     // In a coaching institute devices fetch whole threads, and take a reply with few messages for the end of the
     // thread.
     const isOfCoaching = group.type === orgTypes.coaching;
-    const limits = isOfCoaching ? { least: leastOlderMessages } : { least: 1, room: mostOpeningLetters };
+    const limits = isOfCoaching ? { least: leastOlderMessages } : { least: 1, room: mostLettersOnOpening };
     const sent = takeFitting(newest, limits);
     return { messages: sent.map(toWire) };
   },

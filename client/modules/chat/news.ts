@@ -30,8 +30,8 @@ import {
 async function loadGroups() {
   const reply = await quietly(chat.groups, {});
   if (!reply) return false;
+  // The office may have changed these rights since the account was opened.
   rights.callsStudents = !!reply.isAdmin || reply.callsStudents;
-  // The office may have changed this right since the account was opened.
   rights.takesStaffAttendance = isAdmin || reply.usesAdminTools;
   const groups = reply.groups
     // A group without a name is not shown.
@@ -46,7 +46,8 @@ async function loadGroups() {
   if (thread.group) thread.group = groupOf(thread.group.id) ?? thread.group;
   await source.storeGroups(groups);
   if (!hasCache) {
-    // Without a cache the page has no messages from before this call, so earlier erasures have nothing to remove.
+    // Without a cache the page has no messages from before this call. So all erasures up to now count as done, and later
+    // calls ask only for newer ones.
     const lastErasures = Object.fromEntries(groups.map(({ id, erased }) => [id, erased ?? 0]));
     source.erasures = { ...lastErasures, ...source.erasures };
   }

@@ -15,6 +15,7 @@ startPage({
   messages,
   // The shell calls `rfshPlaces` when somebody has changed to another class, section or batch.
   callbacks: { rfshPlaces: startHome },
+  // In this module, the address of a file such as "example.org/plan.pdf" stays plain text.
   linksFiles: false,
   monthFormat: 'Mmm-yyyy',
 });

@@ -24,7 +24,7 @@ import { openQuestions } from './questions.ts';
 import { openResults } from './results.ts';
 import { server } from './server.ts';
 
-const service = serviceOf(chapterTestService);
+const chapterTests = serviceOf(chapterTestService);
 
 /** The options of a list: "0 min", "5 min" and so on up to `most`. */
 const durations = (most: number, step: number, unit: string) =>
@@ -61,7 +61,7 @@ function add(chapter: OpenLesson) {
       keepsDraft: true,
       async save(values) {
         const reply = await lessonContent.save(
-          service.addTest({ ...fieldsToSend(values), rows: Number(values.rows), chapter: chapter.key }, form),
+          chapterTests.addTest({ ...fieldsToSend(values), rows: Number(values.rows), chapter: chapter.key }, form),
         );
         if (!reply) return false;
         const { type, title, text, options } = values;
@@ -102,6 +102,7 @@ const formValuesOf = ({ type, title, text, options, hours, minutes }: WrittenCha
  */
 function changesOf({ hours, minutes }: WrittenChapterTest) {
   const names = form.changed().split(',');
+  // `form.seen()` has the former values in the order of these names.
   const oldValues = new Map(form.seen().map((text, index) => [names[index], text]));
   const isTimeChanged = oldValues.has('hours') || oldValues.has('minutes');
   oldValues.delete('hours');
@@ -120,7 +121,7 @@ function change(test: WrittenChapterTest) {
     closesAfterSave: true,
     view: () => html`<div class="form">${form.fields(changeable)}</div>`,
     save: values =>
-      lessonContent.save(service.changeTest({ ...fieldsToSend(values), test: key, ...changesOf(shownTest) }), {
+      lessonContent.save(chapterTests.changeTest({ ...fieldsToSend(values), test: key, ...changesOf(shownTest) }), {
         failed() {
           const newer = lessonContent.value?.tests.find(one => one.id === id);
           if (!newer || screenOnTop() !== screen) return;
