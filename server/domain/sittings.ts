@@ -195,9 +195,8 @@ function photosAfter(
 ) {
   const storedPhotos = readStoredList(stored?.files);
   // A teacher may have drawn on a photo before a list from a phone without a network arrives. The drawing then stays.
-  const sentPhotos = readStoredList(sent).map(
-    photo => storedPhotos.find(({ id }) => originalOf(id) === photo.id) ?? photo,
-  );
+  const storedByOriginal = new Map(storedPhotos.map(photo => [originalOf(photo.id), photo]));
+  const sentPhotos = readStoredList(sent).map(photo => storedByOriginal.get(photo.id) ?? photo);
   const unseen = readStoredList(stored?.unseen);
   // `sheet.turn` is that of the phone that sends the list.
   const { currentTurn } = store.one<{ currentTurn: number }>(

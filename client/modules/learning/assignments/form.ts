@@ -9,7 +9,7 @@ import { splitChoices } from '../../../kit/fields.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { texts } from '../../../kit/messages.ts';
-import { go, screenOnTop } from '../../../kit/screens.ts';
+import { go, isOnTop } from '../../../kit/screens.ts';
 import { nameContains, searchBox } from '../../../kit/search.ts';
 import { type Option, optionsOf } from '../../../kit/select.ts';
 import { courses } from '../courses/server.ts';
@@ -235,7 +235,7 @@ export function changeAssignment(row: AssignmentRow, showDue: (due: string) => u
         async onFailure() {
           const newer = (await ask(service.assignment({ assignment }), { quiet: true }))?.assignments[0];
           // The teacher may have opened another assignment in the same form since.
-          if (newer && screenOnTop() === screen) changeForm.takeNewer(fieldsOf(newer));
+          if (newer && isOnTop(screen)) changeForm.takeNewer(fieldsOf(newer));
         },
       });
       if (reply) void showDue(values.due);

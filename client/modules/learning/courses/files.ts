@@ -10,7 +10,7 @@ import { forgetCopy } from '../../../kit/files/register.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { noRows } from '../../../kit/no-rows.ts';
-import { go, optionsButton, screenOnTop, showMenu } from '../../../kit/screens.ts';
+import { go, isOnTop, optionsButton, showMenu } from '../../../kit/screens.ts';
 import { addButton } from './add-button.ts';
 import { lessonContent } from './open-lesson.ts';
 import { courses } from './server.ts';
@@ -43,7 +43,7 @@ function edit(edited: ChapterFile) {
         failed() {
           // A colleague may have changed the file meanwhile. The form then takes over the newer values.
           const newer = lessonContent.value?.files.find(({ id }) => id === edited.id);
-          if (newer && screenOnTop() === screen) form.takeNewer(fieldsOf(newer));
+          if (newer && isOnTop(screen)) form.takeNewer(fieldsOf(newer));
         },
       });
     },

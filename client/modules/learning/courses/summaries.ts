@@ -8,7 +8,7 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { richText } from '../../../kit/richtext.ts';
-import { go, optionsButton, screenOnTop, showMenu } from '../../../kit/screens.ts';
+import { go, isOnTop, optionsButton, showMenu } from '../../../kit/screens.ts';
 import { addButton } from './add-button.ts';
 import { lessonContent, openLessonKey } from './open-lesson.ts';
 import { courses } from './server.ts';
@@ -37,7 +37,7 @@ function write(edited?: Summary) {
         failed() {
           // A colleague may have changed the summary meanwhile. The form then takes over the newer values.
           const newer = lessonContent.value?.summaries.find(({ id }) => id === edited.id);
-          if (newer && screenOnTop() === screen) form.takeNewer(fieldsOf(newer));
+          if (newer && isOnTop(screen)) form.takeNewer(fieldsOf(newer));
         },
       });
     },

@@ -5,7 +5,7 @@ import { answersShown, limits, type Test } from '../../../../contract/services/t
 import { ask } from '../../../kit/ask.ts';
 import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
-import { go, screenOnTop } from '../../../kit/screens.ts';
+import { go, isOnTop } from '../../../kit/screens.ts';
 import { optionsFromLabels } from '../../../kit/select.ts';
 import type { OpenSubject } from '../courses/chapters.ts';
 import { paperFields, typeField } from './paper-fields.ts';
@@ -83,7 +83,7 @@ export function changeTest(test: Test, openSubject: OpenSubject) {
           await openSubject.reload();
           const newer = openSubject.tests.find(one => one.id === id);
           // The teacher may have opened another test in the same form since.
-          if (newer && screenOnTop() === screen) form.takeNewer(fieldsOf(newer));
+          if (newer && isOnTop(screen)) form.takeNewer(fieldsOf(newer));
         },
       });
       if (saved) void openSubject.reload();
