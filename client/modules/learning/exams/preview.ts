@@ -56,7 +56,7 @@ export async function openPreview(exam: ExamRow) {
     onErrorCode: { [learningCodes.crowded]: () => say('Please wait and Try Again') },
   });
   if (!reply) return;
-  const place = classLine(exam.places);
+  const place = classLine(exam);
   fillPaper(
     {
       mode: 'preview',

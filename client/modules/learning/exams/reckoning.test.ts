@@ -4,18 +4,17 @@ import type { CheckingRow } from '../../../../contract/services/exams.ts';
 import { classLine, formulas, isInSet, statistics } from './reckoning.ts';
 
 test('the sections of a class are listed behind its name, which is written once', () => {
-  for (const [places, line] of [
-    ['X - A,X - B,XI - A', 'X - A,B, XI - A'],
-    // The section is what follows the last " - ", so this is the section "Red" of the class "Pre - Nursery".
-    ['Pre - Nursery - Red,Pre - Nursery - Blue', 'Pre - Nursery - Red,Blue'],
-    // A class without sections.
-    ['10', '10'],
+  for (const [places, sections, line] of [
+    ['X - A,X - B,XI - A', '1@@A,2@@B,3@@A', 'X - A,B, XI - A'],
+    ['Pre - Nursery - Red,Pre - Nursery - Blue', '1@@Red,2@@Blue', 'Pre - Nursery - Red,Blue'],
+    // Two classes without sections.
+    ['XI - Science,XI - Arts', 'c1@@XI - Science,c2@@XI - Arts', 'XI - Science, XI - Arts'],
     // A comma within a name travels as "%2C".
-    ['7%2C evening - A', '7, evening - A'],
+    ['7%2C evening - A', '1@@A', '7, evening - A'],
     // An exam without participants.
-    ['', ''],
+    ['', '', ''],
   ] as const)
-    assert.equal(classLine(places), line);
+    assert.equal(classLine({ classIds: '', places, sections }), line);
 });
 
 test('a formula such as "3B" chooses every third student, beginning with the second', () => {

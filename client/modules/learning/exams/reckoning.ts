@@ -1,21 +1,29 @@
 /** Calculations and texts for the staff's exam screens. */
 import { unescapeName } from '../../../../contract/attachments.ts';
-import type { CheckingRow } from '../../../../contract/services/exams.ts';
+import { type CheckingRow, type ExamRow, readSections } from '../../../../contract/services/exams.ts';
 
 /** Splits a text of names that are joined by ",". */
 export const namesIn = (list: string) => list.split(',').map(unescapeName);
 
 /** Stands between the name of a class and its section, "7 - A". */
 const separator = ' - ';
-/** Shortens "7 - A,7 - B,8 - A" to "7 - A,B, 8 - A". */
-export function classLine(places: string) {
+/** The classes and sections that sit an exam. The `section` is empty for a class without sections. */
+export function placesOf({ classIds, places, sections }: Pick<ExamRow, 'classIds' | 'places' | 'sections'>) {
+  const ids = classIds.split(',');
+  const names = namesIn(places);
+  return readSections(sections).map(({ name }, index) => {
+    const place = names[index]!;
+    // A class without sections is listed itself. There may be a " - " in its name, as in "XI - Science".
+    const section = name === place ? '' : name;
+    const className = section ? place.slice(0, -(separator + section).length) : place;
+    return { classId: ids[index]!, className, section };
+  });
+}
+/** Lists the sections of each class behind its name: "7 - A,B, 8 - A". */
+export function classLine(exam: Parameters<typeof placesOf>[0]) {
   const sectionsOfClass = new Map<string, string[]>();
-  for (const place of namesIn(places).filter(Boolean)) {
-    const nameEnd = place.lastIndexOf(separator);
-    const className = nameEnd < 0 ? place : place.slice(0, nameEnd);
-    const section = nameEnd < 0 ? '' : place.slice(nameEnd + separator.length);
+  for (const { className, section } of placesOf(exam))
     sectionsOfClass.set(className, [...(sectionsOfClass.get(className) ?? []), section]);
-  }
   const classTexts = [...sectionsOfClass].map(([className, sections]) =>
     sections[0] ? className + separator + sections.join() : className,
   );

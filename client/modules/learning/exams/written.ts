@@ -17,7 +17,7 @@ import { openOptions } from './actions.ts';
 import { openChecking } from './checking.ts';
 import { openPaper } from './editor.ts';
 import { addExam } from './form.ts';
-import { classLine, namesIn } from './reckoning.ts';
+import { classLine, namesIn, placesOf } from './reckoning.ts';
 import { exams, serverClock, titleOf } from './staff.ts';
 
 const tabs = ['Draft', 'Published'] as const;
@@ -84,14 +84,14 @@ const row = (exam: ExamRow) => {
       <button class="row" @click=${() => openExam(exam)}><span class="text">
         <b>${nameOf(exam)}</b>
         <small>${whenText(exam)}</small>
-        <small>${classLine(exam.places) || 'No participants yet'}</small>
+        <small>${classLine(exam) || 'No participants yet'}</small>
         <small>${studentsText}</small></span>${icon('next')}</button>
       ${optionsFor(exam)}</li>`;
 };
 const columns = () => ({
   Assessment: nameOf,
   When: whenText,
-  Class: ({ places }: ExamRow) => classLine(places),
+  Class: classLine,
   ...(showsDrafts()
     ? { Students: ({ students }: ExamRow) => students }
     : { Appeared: ({ appeared }: ExamRow) => appeared, Checked: ({ checked }: ExamRow) => checked }),
@@ -103,7 +103,7 @@ const idsWithNames = (ids: string, names: readonly string[]) =>
   ids.split(',').flatMap((id, index) => (id && names[index] ? [[id, names[index]] as const] : []));
 function filters() {
   const rows = records.rows;
-  const classes = rows.flatMap(exam => idsWithNames(exam.classIds, namesIn(exam.places).map(classNameOf)));
+  const classes = rows.flatMap(exam => placesOf(exam).map(({ classId, className }) => [classId, className] as const));
   const subjects = rows.flatMap(exam => idsWithNames(exam.subjectIds, namesIn(exam.subjects)));
   const kinds = new Map([
     ['practice', 'Practice'],
@@ -116,11 +116,6 @@ function filters() {
     ${filterSelect('Class', new Map(classes), state.classId, classId => setFilter({ classId }))}
     ${filterSelect('Subject', new Map(subjects), state.subjectId, subjectId => setFilter({ subjectId }))}
     ${filterSelect('Type', kinds, state.kind, kind => setFilter({ kind }))}</div>`;
-}
-/** Shortens "7 - B" to "7". */
-function classNameOf(place: string) {
-  const nameEnd = place.lastIndexOf(' - ');
-  return nameEnd > 0 ? place.slice(0, nameEnd) : place;
 }
 
 /** Tells authors who may not publish exams why they find no "Publish" in the menu. */
