@@ -243,6 +243,15 @@ test('a teacher marks answers after the end; the student sees the result and ask
   assert.deepEqual([ninasExam?.attempted, ninasExam?.score], ['3', '3.5']);
 });
 
+test('a student who did not appear reads the right answers, and no marks', async () => {
+  const { key, ends } = begin('Unit Test 2');
+  setClock(ends);
+  const sheet = await rowFor(key, 'Meera Das');
+  await asha().publishResults({ exam: key, published: true });
+  const { questions } = await meera().openPaper({ exam: key, mode: 'read', device: '', model: '' });
+  assert.deepEqual([sheet.appeared, questions[0]?.correct, questions[0]?.marked], [false, '1', false]);
+});
+
 test('late answers of the first phone count where the next phone has no newer ones', async () => {
   const { key, minutesIn } = begin('Plants, practice');
   const oldPhone = nina();

@@ -70,7 +70,9 @@ function paperFor(exam: Exam, { student, sheet, withResult = false }: PaperOptio
   const questions = answersOf(exam, sheet);
   const inOrder = exam.shuffle && student ? shuffled(questions, student) : questions;
   return inOrder.map((row): SittingQuestion => {
-    const showsMarks = withResult && !exam.marks_hidden;
+    // Without a sheet, `answersOf` gives the questions with options 0 marks. To students who did not appear, this would
+    // look like wrong answers.
+    const showsMarks = withResult && !!sheet && !exam.marks_hidden;
     const isMarked = showsMarks && !isStem(row) && row.score != null;
     return {
       ...paperFields(row),
