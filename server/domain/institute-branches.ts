@@ -1,15 +1,11 @@
-/**
- * Applies what an institute's file says about its branches: administrators, special rights, SMS and folders of the
- * drive.
- */
+/** Applies what an institute's file says about its branches: administrators, special rights, SMS and unpaid fees. */
 import { rupees } from '../../contract/money.ts';
 import { roles } from '../../contract/records.ts';
 import { accessText, tokensOf } from '../../contract/rights.ts';
 import type { Institute } from '../institute-file.ts';
 import { store } from '../store/store.ts';
 import { now } from './clock.ts';
-import { accessLetters } from './drive.ts';
-import { type InstituteInWork, type NamedRow, type Report, syncRows } from './institute-rows.ts';
+import type { InstituteInWork, NamedRow, Report } from './institute-rows.ts';
 import { fullNameSql } from './names.ts';
 import { type Identity, keepPerson, personOf } from './persons.ts';
 import { isStaffSql } from './roles.ts';
@@ -25,7 +21,7 @@ interface StoredBranch {
   sms_bought: number;
 }
 /** Finds a branch by its name in the file, which can differ from its name in the app. */
-const findBranch = (organisation: number, name: string) =>
+export const findBranch = (organisation: number, name: string) =>
   store.one<StoredBranch>(
     `select b.id, b.held_from, b.held_after, i.administrators, i.sms_bought
      from branch b join institute_branch i on i.branch = b.id where b.organisation = ? and i.name = ?`,
@@ -154,50 +150,6 @@ function saveHoldingBack(branch: StoredBranch, name: string, rule: BranchEntry['
   );
 }
 
-/**
- * Adds the folders that the file names to the drive, for everybody. Folders of the first level are never deleted here,
- * because the office manages them in the app. Folders inside them are deleted when the file doesn't name them and they
- * are empty.
- */
-export function saveDriveFolders({ branches }: Institute, { id, report, isUnchanged }: InstituteInWork) {
-  for (const { name, value } of branches) {
-    const branch = findBranch(id, name).id;
-    for (const folder of value['drive folders']) {
-      // A colleague may have a private folder of this name.
-      const storedFolder = store.one<{ id: number }>(
-        `select id from drive_folder
-         where branch = ? and parent is null and lower(name) = lower(?) and access <> '${accessLetters.owner}'`,
-        branch,
-        folder.name,
-      )?.id;
-      // The file has not changed, so the office has renamed or deleted the folder in the app.
-      if (!storedFolder && isUnchanged) continue;
-      if (!storedFolder) report.push(`${name} has the folder ${folder.name}.`);
-      const parent =
-        storedFolder ?? store.add('drive_folder', { branch, name: folder.name, access: accessLetters.everybody });
-      saveFoldersIn({ branch, parent }, folder.value, report);
-    }
-  }
-}
-const isEmptyFolder = (id: number) =>
-  !store.one('select 1 from drive_file where folder = ? union all select 1 from drive_folder where parent = ?', id, id);
-function saveFoldersIn(
-  where: { branch: number; parent: number },
-  folders: BranchEntry['drive folders'],
-  report: Report,
-) {
-  const wanted = folders.map(({ name }) => ({ name, access: accessLetters.everybody }));
-  syncRows({ table: 'drive_folder', where, what: 'the folder' }, wanted, report, isEmptyFolder);
-  for (const { name, value } of folders) {
-    const { id } = store.one<NamedRow>(
-      'select id, name from drive_folder where parent = ? and name = ?',
-      where.parent,
-      name,
-    )!;
-    saveFoldersIn({ branch: where.branch, parent: id }, value, report);
-  }
-}
-
 /** The rights that only the file can give, by the names of its lists. `does` describes each right for the report. */
 const specialRights = {
   'bus managers': { token: 'chlTrkBtn', does: 'looks after the buses' },
@@ -216,24 +168,27 @@ const staffOfBranch = (organisation: number, branch: string) =>
     branch,
   );
 /** Gives the special rights to the people whom the file names, and takes them from all others. */
-export function saveSpecialRights({ branches }: Institute, { id, report, isUnchanged }: InstituteInWork) {
-  for (const { name: branch, value } of branches) {
-    const staff = staffOfBranch(id, branch);
-    for (const list of specialLists) {
-      const { token, does } = specialRights[list];
-      const peopleInList = value[list].map(({ name, value: phone }) => `${phone} ${name}`.toLowerCase());
-      for (const colleague of staff) {
-        const tokens = tokensOf(colleague.access);
-        const isNamed = peopleInList.includes(`${colleague.phone} ${colleague.name}`.toLowerCase());
-        const hasRight = tokens.includes(token);
-        if (hasRight === isNamed) continue;
-        // When the office renames a colleague in the app, the unchanged file doesn't name them any more. They keep the
-        // right.
-        if (hasRight && isUnchanged) continue;
-        colleague.access = accessText(isNamed ? [...tokens, token] : tokens.filter(other => other !== token));
-        store.change('account', colleague.id, { access: colleague.access });
-        report.push(`${colleague.name} ${does} of ${branch}${isNamed ? '' : ' no more'}.`);
-      }
-    }
+export function saveSpecialRights({ branches }: Institute, inWork: InstituteInWork) {
+  for (const branch of branches) {
+    for (const list of specialLists) saveSpecialRight(list, branch, inWork);
+  }
+}
+function saveSpecialRight(
+  list: keyof typeof specialRights,
+  { name: branch, value }: Institute['branches'][number],
+  { id: organisation, report, isUnchanged }: InstituteInWork,
+) {
+  const { token, does } = specialRights[list];
+  const peopleInList = value[list].map(({ name, value: phone }) => `${phone} ${name}`.toLowerCase());
+  for (const { id, access, phone, name } of staffOfBranch(organisation, branch)) {
+    const tokens = tokensOf(access);
+    const hadRight = tokens.includes(token);
+    const isInList = peopleInList.includes(`${phone} ${name}`.toLowerCase());
+    if (hadRight === isInList) continue;
+    // When the office renames a colleague in the app, the unchanged file doesn't name them any more. They keep the right.
+    if (hadRight && isUnchanged) continue;
+    const newTokens = isInList ? [...tokens, token] : tokens.filter(other => other !== token);
+    store.change('account', id, { access: accessText(newTokens) });
+    report.push(`${name} ${does} of ${branch}${isInList ? '' : ' no more'}.`);
   }
 }

@@ -1,4 +1,4 @@
-/** Applies what an institute's file says about its classes: prices, exams, grades and polls. */
+/** Applies what an institute's file says about its classes: prices, exams and grades. */
 import type { Institute } from '../institute-file.ts';
 import { store } from '../store/store.ts';
 import { today } from './clock.ts';
@@ -244,88 +244,5 @@ export function saveExams(
     const examsOfClass = exams.filter(({ value }) => includesClass(value.classes, schoolClass));
     // When the office renames a class in the app, the unchanged file doesn't name it any more. It keeps its exams.
     if (examsOfClass.length || !isUnchanged) saveExamsOf(schoolClass, examsOfClass, inWork);
-  }
-}
-
-type Questions = Institute['polls'][number]['questions'];
-/** The columns with a question of a poll and with its options, of which it can have up to five. */
-const questionColumns = ['text', 'a', 'b', 'c', 'd', 'e'] as const;
-/**
- * Makes the questions of a poll the same as in the file. Returns false if they were the same already. A question that
- * has changed loses its answers, because people have answered the old one.
- */
-function saveQuestions(poll: number, questions: Questions) {
-  // Each row has the values of `questionColumns`. Options that the question doesn't have are null.
-  const wantedRows = questions.map(({ name: text, value: options }) => {
-    const texts = [text, ...options];
-    return questionColumns.map((_, position) => texts[position] ?? null);
-  });
-  const storedRows = store.all<{ id: number } & Record<(typeof questionColumns)[number], string | null>>(
-    'select id, text, a, b, c, d, e from poll_question where poll = ? order by id',
-    poll,
-  );
-  type StoredRow = (typeof storedRows)[number];
-  const isSame = (stored: StoredRow | undefined, wanted: readonly (string | null)[] | undefined) =>
-    questionColumns.every((column, position) => stored?.[column] === wanted?.[position]);
-  const isUnchanged =
-    storedRows.length === wantedRows.length && storedRows.every((row, i) => isSame(row, wantedRows[i]));
-  if (isUnchanged) return false;
-
-  // The questions are shown in the order of their ids. So all get new rows, which take over the answers of the old ones.
-  for (const wanted of wantedRows) {
-    const id = store.add('poll_question', {
-      poll,
-      ...Object.fromEntries(questionColumns.map((column, position) => [column, wanted[position] ?? null])),
-    });
-    const stored = storedRows.find(row => isSame(row, wanted));
-    if (stored) store.run('update poll_answer set question = ? where question = ?', id, stored.id);
-  }
-  for (const { id } of storedRows) store.run('delete from poll_question where id = ?', id);
-  return true;
-}
-/** Opens, changes and closes polls, which are found by their texts. A closed poll keeps its answers. */
-export function savePolls(
-  { polls, branches }: Institute,
-  { id: institute, headBranch, report, isUnchanged }: InstituteInWork,
-) {
-  const classes = classesToSet(headBranch).filter(({ runs }) => runs);
-  const openPollIds: number[] = [];
-  for (const poll of polls) {
-    const schoolClass = classes.find(({ name }) => name === poll.class);
-    const isClassMissing = poll.class && !schoolClass;
-    if (!poll.open || isClassMissing) continue;
-    // A poll without a branch is for all branches.
-    const branchesOfPoll = branches.filter(({ name }) => !poll.branch.value || poll.branch.value === name);
-    for (const { name } of branchesOfPoll) {
-      const branch = store.one<{ branch: number }>(
-        `select i.branch from institute_branch i join branch b on b.id = i.branch where b.organisation = ? and i.name = ?`,
-        institute,
-        name,
-      )!.branch;
-      const storedPoll = store.one<NamedRow>(
-        'select id from poll where branch = ? and class is ? and text = ?',
-        branch,
-        schoolClass?.id ?? null,
-        poll.text.value,
-      );
-      const pollId =
-        storedPoll?.id ?? store.add('poll', { branch, class: schoolClass?.id ?? null, text: poll.text.value });
-      openPollIds.push(pollId);
-      if (saveQuestions(pollId, poll.questions))
-        report.push(`${storedPoll ? 'Changed' : 'Asks'} in ${name}: ${poll.text.value}`);
-    }
-  }
-  const allPolls = store.all<{ id: number; open: number; text: string }>(
-    'select p.id, p.open, p.text from poll p join branch b on b.id = p.branch where b.organisation = ?',
-    institute,
-  );
-  for (const poll of allPolls) {
-    const isOpen = Number(openPollIds.includes(poll.id));
-    if (isOpen === poll.open) continue;
-    // When the office renames the class of a poll in the app, the unchanged file doesn't name it any more. The poll stays
-    // open.
-    if (poll.open && isUnchanged) continue;
-    store.run('update poll set open = ? where id = ?', isOpen, poll.id);
-    report.push(`${isOpen ? 'Opened' : 'Closed'} the poll: ${poll.text}`);
   }
 }

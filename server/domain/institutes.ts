@@ -12,15 +12,10 @@ import { FileFaults } from '../written-file.ts';
 import { insertBranch, isBranchNameTaken } from './branches.ts';
 import { waitForTurn } from './budget.ts';
 import { keepInstitutePage } from './community.ts';
-import {
-  identityIn,
-  readPersonLines,
-  saveBranches,
-  saveDriveFolders,
-  saveSpecialRights,
-  specialLists,
-} from './institute-branches.ts';
-import { classesToSet, saveExams, savePolls, savePrices } from './institute-classes.ts';
+import { identityIn, readPersonLines, saveBranches, saveSpecialRights, specialLists } from './institute-branches.ts';
+import { classesToSet, saveExams, savePrices } from './institute-classes.ts';
+import { saveDriveFolders } from './institute-drive.ts';
+import { savePolls } from './institute-polls.ts';
 import type { InstituteInWork, NamedRow, Report } from './institute-rows.ts';
 import { keepLogo, readLogo } from './logo.ts';
 import { personOf } from './persons.ts';
