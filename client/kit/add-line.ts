@@ -2,7 +2,7 @@
  * The line under a list that adds a name to it. The device keeps a name that was not sent yet.
  *
  *   const line = createAddLine({ what: 'Topic', add: (name, writtenIn) => ask(server.addTopic({ name }, writtenIn)) });
- *   line.begin(chapter.id);   // then line.view() under the list
+ *   line.openDraft(chapter.id);   // then line.view() under the list
  */
 import './add-line.css';
 import { html } from 'lit-html';
@@ -41,7 +41,7 @@ export function createAddLine({ what, rule = nameRule, extraFields = [], add }: 
      * Called when the list is opened: shows the name that was not sent yet. `ownerId` is the id of the record to which the
      * list belongs.
      */
-    begin: (ownerId: string) => form.begin(`${what} of ${ownerId}`),
+    openDraft: (ownerId: string) => form.openDraft(`${what} of ${ownerId}`),
     view: () => html`<form class="add-line" @submit=${save}>${form.fields()}
       <button class="tool" aria-label="Add">${icon('plus')}</button></form>`,
   };

@@ -20,7 +20,7 @@ const hues = [65, 155, 305, 262, 215, 350];
  * The style that colours an element of the class "tone". A name always has the same hue, which is calculated
  * from its letters.
  */
-export function hueOf(name: string) {
+export function hueStyle(name: string) {
   // With other numbers than 138 and 1009, every name would change its colour.
   let sum = 0;
   for (const sign of name.trim().toLowerCase()) sum = (sum * 138 + sign.codePointAt(0)!) % 1009;
@@ -32,6 +32,6 @@ export const hideBrokenPicture = (event: Event) => {
   (event.target as HTMLElement).hidden = true;
 };
 export const avatar = (name: string, picture?: string | null) => html`
-  <span class="avatar tone" style=${hueOf(name)} aria-hidden="true">${initials(name)}${
+  <span class="avatar tone" style=${hueStyle(name)} aria-hidden="true">${initials(name)}${
     picture ? html`<img src=${picture} alt="" loading="lazy" @error=${hideBrokenPicture}>` : ''
   }</span>`;

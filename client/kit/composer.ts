@@ -82,7 +82,7 @@ export interface Composer {
    * Shows a stored text and its files, so that the person can change them. Does nothing when there are unsent changes.
    * The server keeps removed files until the change is saved.
    */
-  begin(text: string, files: readonly Attachment[]): void;
+  edit(text: string, files: readonly Attachment[]): void;
   /**
    * Called when text and files are sent. Returns the function that empties the composer once they are saved, unless the
    * person has changed them since.
@@ -221,7 +221,7 @@ export function createComposer(settings: ComposerSettings): Composer {
     filesText() {
       return toStoredList(this.files);
     },
-    begin(text, files) {
+    edit(text, files) {
       if (!hasUnsentChanges) Object.assign(state, { text, items: files.map(storedFile) });
     },
     rememberSent() {

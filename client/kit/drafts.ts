@@ -1,6 +1,6 @@
 /**
  * Drafts: texts that a person has written and not yet sent or saved. Each has a name, by which the device finds it when
- * the page is opened again. Forms (`form.begin`) and composers (`draft`) keep theirs here.
+ * the page is opened again. Forms (`form.openDraft`) and composers (`draft`) keep theirs here.
  */
 import { storage } from '../device/storage.ts';
 import { account } from '../frame/session.ts';

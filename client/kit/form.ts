@@ -247,7 +247,7 @@ export function createForm<const F extends readonly Field[]>(fields: F) {
      * Shows a record, or an empty form, with the changes of the draft `name`. From now on the device keeps what is
      * written in that draft, until it is saved.
      */
-    begin(name: string, record: Partial<Values<F>> = {}) {
+    openDraft(name: string, record: Partial<Values<F>> = {}) {
       emptyNewestForm.set(name, emptyAfter);
       // Without this, `reset` would delete the draft of the record that the form has shown before.
       draft.stopStoring();

@@ -88,7 +88,7 @@ export function createNames<Row extends Named>(options: Options<Row>) {
         return row;
       },
     });
-  addLine?.begin(ownerId);
+  addLine?.openDraft(ownerId);
   async function startRenaming(row: Row) {
     typedNames[row.id] = row.name;
     problems[row.id] = undefined;

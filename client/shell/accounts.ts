@@ -5,7 +5,7 @@ import { canAlwaysOpenWorksheets, worksheetsOnlyInstitute } from '../../contract
 import { type Account, orgTypes, roles } from '../../contract/records.ts';
 import { loginCode } from '../../contract/services/login.ts';
 import { alerts } from '../device/alerts.ts';
-import { avatar, hideBrokenPicture, hueOf } from '../kit/avatar.ts';
+import { avatar, hideBrokenPicture, hueStyle } from '../kit/avatar.ts';
 import { backButton } from '../kit/back-button.ts';
 import { redraw } from '../kit/draw.ts';
 import { portraitAddress } from '../kit/files/addresses.ts';
@@ -58,7 +58,7 @@ function accountRow(account: Account) {
         @click=${() => openAccount(account)}>
         ${avatar(name, picture)}
         <span class="text"><b>${name || 'New account'}</b>${institute}</span>
-        <span class="tag tone" style=${hueOf(role)}>${role}</span>${icon('next')}
+        <span class="tag tone" style=${hueStyle(role)}>${role}</span>${icon('next')}
       </button>
     </li>`;
 }

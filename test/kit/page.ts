@@ -18,7 +18,7 @@ import { html } from 'lit-html';
 import { amount } from '../../client/kit/amounts.ts';
 import { ask } from '../../client/kit/ask.ts';
 import { showAttachments } from '../../client/kit/attachments.ts';
-import { avatar, hueOf } from '../../client/kit/avatar.ts';
+import { avatar, hueStyle } from '../../client/kit/avatar.ts';
 import { blankRows } from '../../client/kit/blank.ts';
 import { createComposer } from '../../client/kit/composer.ts';
 import { store, wait } from '../../client/kit/draw.ts';
@@ -353,7 +353,7 @@ const piecesScreen: Screen = {
       <li class="row">${avatar('8 A')}<span class="text"><b>8 A</b><small>Soon or partly</small></span><span class="tag warn">Due</span></li>
       <li class="row">${avatar('10')}<span class="text"><b>10</b><small>Wrong or late</small></span><span class="tag bad">Overdue</span></li>
       <li class="row">${avatar('Science')}<span class="text"><b>Science</b><small>A name of its own colour</small></span><span
-        class="tag tone" style=${hueOf('Science')}>Science</span></li>
+        class="tag tone" style=${hueStyle('Science')}>Science</span></li>
     </ul>
     <h2 class="section">Texts that open</h2>
     <ul class="list">${foldedRow({

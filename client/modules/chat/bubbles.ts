@@ -8,7 +8,7 @@ import type { ChatMessage } from '../../../contract/services/chat.ts';
 import type { OutgoingMessage } from '../../../contract/tables.ts';
 import { account, isStudent } from '../../frame/session.ts';
 import { showAttachments } from '../../kit/attachments.ts';
-import { hueOf } from '../../kit/avatar.ts';
+import { hueStyle } from '../../kit/avatar.ts';
 import { clockText } from '../../kit/dates.ts';
 import { icon } from '../../kit/icons.ts';
 import { messageText } from './message-text.ts';
@@ -71,7 +71,7 @@ function bubble(
       ${dayLine(context.dayHeading)}
       <div class="line">
         <div class="bubble ${!mine && isHighlighted(group, message) ? 'important' : ''}">
-          ${mine || context.hasSameSender ? '' : html`<b class="from tone-text" style=${hueOf(message.sender)}>${message.sender}</b>`}
+          ${mine || context.hasSameSender ? '' : html`<b class="from tone-text" style=${hueStyle(message.sender)}>${message.sender}</b>`}
           ${showsAddressee ? addresseeLine(message.toId, message.toName) : ''}
           ${fileList(message.files)}${messageText(message.text)}
           <span class="state"><time>${bubbleTime(source.timeOf(message.time))}</time>${

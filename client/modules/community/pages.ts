@@ -93,8 +93,8 @@ const createEditScreen = (page: Page) =>
     },
   });
 function openForm(page?: Page) {
-  if (page) form.begin(`page ${page.id} details`, { name: page.name, reach: page.kind });
-  else form.begin('page new');
+  if (page) form.openDraft(`page ${page.id} details`, { name: page.name, reach: page.kind });
+  else form.openDraft('page new');
   go(page ? createEditScreen(page) : addScreen);
 }
 

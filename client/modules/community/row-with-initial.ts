@@ -1,6 +1,6 @@
 /** A row for a page or a promotion, with the first letter of its name. */
 import { html } from 'lit-html';
-import { hueOf } from '../../kit/avatar.ts';
+import { hueStyle } from '../../kit/avatar.ts';
 import { icon } from '../../kit/icons.ts';
 
 interface RowWithInitial {
@@ -13,6 +13,6 @@ interface RowWithInitial {
 }
 export const rowWithInitial = ({ name, note, published, open }: RowWithInitial) => html`
   <button class="row ${published ? '' : 'withdrawn'}" @click=${open}>
-    <span class="avatar tone" style=${hueOf(name)} aria-hidden="true">${[...name][0]?.toUpperCase()}</span>
+    <span class="avatar tone" style=${hueStyle(name)} aria-hidden="true">${[...name][0]?.toUpperCase()}</span>
     <span class="text"><b>${name}</b><small>${note}</small></span>
     ${icon('next')}</button>`;

@@ -42,7 +42,7 @@ export function createNaming<Row extends { name: string }>({ what, add, rename, 
     void form.focus();
   };
   return {
-    restoreTypedName: line.begin,
+    restoreTypedName: line.openDraft,
     addLine: line.view,
     menuButton: (row: Row) =>
       optionsButton(row.name, () =>

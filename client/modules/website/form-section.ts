@@ -71,7 +71,7 @@ export function formSection<Name extends Form>(name: Name, section: Section<Name
     // Only records of a list have an `id`, such as a branch. It gives each of them a draft of its own.
     const record = (await ask(section.read(), { coversPage: true })) as { id?: string } | undefined;
     if (!record) return;
-    form.begin(`website ${name} ${record.id ?? ''}`, textsOf(record));
+    form.openDraft(`website ${name} ${record.id ?? ''}`, textsOf(record));
     go(screenWithActions);
   };
 }

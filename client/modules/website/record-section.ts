@@ -46,7 +46,7 @@ export function recordSection<Name extends Form, Row extends { id: string }>(
   const load = () => ask(read(), { coversPage: true });
 
   const form = createForm(forms[formName] as readonly Field[]);
-  form.begin(`website new ${formName}`);
+  form.openDraft(`website new ${formName}`);
   const addScreen = formScreen({
     title: section.addTitle ?? `Add ${recordName}`,
     form,

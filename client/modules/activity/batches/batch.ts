@@ -49,7 +49,7 @@ const toBatch = ({ admissionFee, monthlyFee, ...others }: Entered) => ({
 
 const newBatch = createForm(fields);
 export function addBatch(course: Class) {
-  newBatch.begin(`batch of ${course.id}`);
+  newBatch.openDraft(`batch of ${course.id}`);
   go(
     formScreen({
       title: `Add Batch - ${course.name}`,
@@ -146,7 +146,7 @@ export async function openBatch({ id }: { id: string }, course: CourseBatches) {
   if (!reply || !batch) return;
   const { ends, until, ...others } = batch;
   const form = createForm(fields);
-  form.begin(`batch ${id}`, { ...others, ends: ends ?? '', until: until ?? '' });
+  form.openDraft(`batch ${id}`, { ...others, ends: ends ?? '', until: until ?? '' });
   const lessons = createLessons(id, course, reply.weekday);
   lessons.fill(reply.slots);
   const editing = formScreen({

@@ -35,7 +35,7 @@ const join = ({ id: student, name, phone }: Student, enrolments: Enrolments, onC
       const { id: batchId, classId, className, name: batchName } = chosen;
       // The form keeps the way of paying, so it has to be chosen only once when several students are enrolled.
       const { mode } = form.values;
-      form.begin(`enrolment ${student} ${batchId}`, { ...proposedFees(chosen), mode });
+      form.openDraft(`enrolment ${student} ${batchId}`, { ...proposedFees(chosen), mode });
       go(
         formScreen({
           title: placeName(chosen),

@@ -69,8 +69,8 @@ function openForm(existing?: Entry) {
   if (existing) {
     // `website` is no field of the form: the list has a switch for it.
     const { id, website, ...values } = existing;
-    form.begin(`calendar ${id}`, values);
-  } else form.begin('calendar new');
+    form.openDraft(`calendar ${id}`, values);
+  } else form.openDraft('calendar new');
   go(
     formScreen({
       title: 'Add Holidays / Events',

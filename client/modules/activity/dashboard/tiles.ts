@@ -1,6 +1,6 @@
 /** The tiles of the dashboard. A tap on a title unfolds the tile's details, which can be shown month by month. */
 import { html, type TemplateResult } from 'lit-html';
-import { hueOf } from '../../../kit/avatar.ts';
+import { hueStyle } from '../../../kit/avatar.ts';
 import { dateText } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { type IconName, icon } from '../../../kit/icons.ts';
@@ -27,7 +27,7 @@ interface Tile {
   details?(): TemplateResult;
 }
 export const tile = ({ name, key = name, title, about, icon: iconName, note, details, actions, go }: Tile) => {
-  const tileIcon = iconName ? html`<span class="kind tone" style=${hueOf(name)}>${icon(iconName)}</span>` : '';
+  const tileIcon = iconName ? html`<span class="kind tone" style=${hueStyle(name)}>${icon(iconName)}</span>` : '';
   const smallLine = about ? html`<small>${about}</small>` : '';
   const line = html`${tileIcon}<b>${title} ${smallLine}</b> ${note ? html`<span>${note}</span>` : ''}`;
   const buttons = actions

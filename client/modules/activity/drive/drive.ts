@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { type Attachment, readNameAndSize } from '../../../../contract/attachments.ts';
 import { connection } from '../../../frame/server.ts';
 import { showAttachments } from '../../../kit/attachments.ts';
-import { hueOf } from '../../../kit/avatar.ts';
+import { hueStyle } from '../../../kit/avatar.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRowsYet, notLoaded } from '../../../kit/no-rows.ts';
 import { may } from '../institute.ts';
@@ -23,7 +23,7 @@ const removeFile = async (key: string, file: Attachment) => (await loadForms()).
 
 const folderRow = (folder: DriveRow) =>
   html`<li class="record"><button class="row" @click=${() => openFolder([...drive.path, folder])}>
-    <span class="kind tone" style=${hueOf(folder.name)}>${icon('folder')}</span>
+    <span class="kind tone" style=${hueStyle(folder.name)}>${icon('folder')}</span>
     <span class="text"><b>${folder.name}</b></span>
     ${icon('next')}</button>${
       mayEditFolders()

@@ -49,7 +49,7 @@ function createFolderForm(storedClasses?: string) {
 
 export function addFolder() {
   const form = createFolderForm();
-  form.begin('folder new');
+  form.openDraft('folder new');
   go(
     formScreen({
       title: 'Add Folder',
@@ -71,7 +71,7 @@ export async function editFolder(id: string) {
   // The reply has a row with classes only if the folder is for some classes.
   const storedClasses = reply.classes[0]?.classes;
   const form = createFolderForm(storedClasses);
-  form.begin(`folder ${id} details`, { ...folder, classes: storedClasses ?? '' });
+  form.openDraft(`folder ${id} details`, { ...folder, classes: storedClasses ?? '' });
   go(
     formScreen({
       title: 'Edit Folder',

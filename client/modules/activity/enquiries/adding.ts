@@ -46,7 +46,7 @@ const form = createForm([
   reminderField,
   { name: 'note', label: 'Remark', rule: text(0, 100) },
 ]);
-form.begin('enquiry');
+form.openDraft('enquiry');
 const addingScreen = ({ id }: Class) =>
   formScreen({
     title: 'Enquiry Details',

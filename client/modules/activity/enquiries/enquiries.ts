@@ -85,7 +85,7 @@ function createRemarks(
 ) {
   const state = store({ remarks: storedRemarks });
   const form = createForm([{ name: 'text', label: 'Add Remark', rule: text(1, 50), placeholder: 'Add Remark' }]);
-  form.begin(`remark on enquiry ${id}`);
+  form.openDraft(`remark on enquiry ${id}`);
   async function add() {
     if (!form.isValid()) return;
     const { text } = form.read();
@@ -121,7 +121,7 @@ async function openEnquiry(enquiry: Enquiry) {
     { name: 'source', label: 'Source', kind: 'fixed' },
     { ...reminderField, isReadOnly },
   ]);
-  form.begin(`enquiry ${id}`, {
+  form.openDraft(`enquiry ${id}`, {
     name,
     phone,
     address,

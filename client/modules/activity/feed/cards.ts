@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { readFeedList } from '../../../../contract/attachments.ts';
 import { type FeedItem, mayBeMarkup, newsKind } from '../../../../contract/services/feed.ts';
 import { showAttachments } from '../../../kit/attachments.ts';
-import { hueOf } from '../../../kit/avatar.ts';
+import { hueStyle } from '../../../kit/avatar.ts';
 import { fullTime, serverTime, timeAgo } from '../../../kit/dates.ts';
 import { icon } from '../../../kit/icons.ts';
 import { richText } from '../../../kit/richtext.ts';
@@ -38,7 +38,7 @@ function card(item: FeedItem, heading: string, content: unknown) {
   const files = readFeedList(item.files);
   const time = serverTime(item.time);
   return html`<li class="card">
-    <span class="kind tone" style=${hueOf(newsKind(title))}>${icon(iconOf(title))}</span>
+    <span class="kind tone" style=${hueStyle(newsKind(title))}>${icon(iconOf(title))}</span>
     <div>
       <header><h2>${heading}</h2>
         <time datetime=${item.time.slice(0, 16)} title=${fullTime(time)}>${timeAgo(time)}</time></header>

@@ -189,7 +189,7 @@ export function bookFee(student: StudentWithBalance, batch: Batch) {
     },
     belowFields: balance.view,
   });
-  form.begin(`booking ${key}`);
+  form.openDraft(`booking ${key}`);
   propose();
   const payer = { name, placeLabel: batch.name };
   go({

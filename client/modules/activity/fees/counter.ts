@@ -226,7 +226,7 @@ export async function receiveFee(student: Student) {
       return ask(call, { successText: texts.created });
     },
   });
-  form.begin(`receipt ${studentKey}`, proposedPayment());
+  form.openDraft(`receipt ${studentKey}`, proposedPayment());
   go({
     ...entryScreen,
     // A colleague may have received these fees meanwhile, or charged the student for something else.

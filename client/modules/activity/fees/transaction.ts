@@ -53,7 +53,7 @@ export async function addTransaction(student: Student, balance: string, type: Ch
     { name: 'note', label: 'Remark', rule: text(1, 30), placeholder: 'Enter remark here' },
     { ...moneyDay, initialValue: schoolDay },
   ]);
-  form.begin(`transaction ${key}`);
+  form.openDraft(`transaction ${key}`);
   const adding = formScreen({
     title: 'Add Transaction',
     purpose: 'Debit is charged, Credit is taken off',

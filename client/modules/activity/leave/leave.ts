@@ -55,7 +55,7 @@ const form = createForm([
   },
   { name: 'reason', label: 'Reason', kind: 'area', rule: text(1, 200), placeholder: 'Type your reason here...' },
 ]);
-form.begin('leave');
+form.openDraft('leave');
 const ownScreen = formScreen({
   title: 'Leave Application',
   purpose: nameAndClass,

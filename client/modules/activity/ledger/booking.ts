@@ -43,7 +43,7 @@ function createTab(type: BookingType) {
     { name: 'amount', label: 'Amount', kind: 'amount', rule: money(1, 12), check: sumProblem },
     { name: 'note', label: 'Remark', rule: text(1, 50) },
   ]);
-  form.begin(`finance ${typeNames[type]}`);
+  form.openDraft(`finance ${typeNames[type]}`);
   const screen = formScreen({
     title: 'Finance',
     form,

@@ -76,7 +76,7 @@ const form = createForm([
 ]);
 function remind(sections: readonly Section[]) {
   const { period } = state;
-  form.begin('login reminder');
+  form.openDraft('login reminder');
   go(
     formScreen({
       title: 'Compose Notification',

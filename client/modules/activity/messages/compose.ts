@@ -38,7 +38,7 @@ const form = createForm([
   },
   { name: 'text', label: 'Message', kind: 'area', rule: text(1, 1000), placeholder: 'Type your message here ...' },
 ]);
-form.begin('sms');
+form.openDraft('sms');
 function choosePlaceFor(audience: string) {
   const kindOfPlace = kindsOfPlace[audience]!;
   const choose = (place: Place) => {

@@ -33,7 +33,7 @@ export function writeSms(draft: string, recipients: readonly Recipient[]) {
   const form = createForm([
     { name: 'text', label: 'Message', kind: 'area', rule: text(1, 1000), placeholder: 'Type message here ...' },
   ]);
-  form.begin(`sms ${draft}`);
+  form.openDraft(`sms ${draft}`);
   go(
     formScreen({
       title: 'Send SMS',

@@ -37,7 +37,7 @@ const form = createForm([
   { name: 'website', label: 'Publish on website', kind: 'check' },
 ]);
 // The audience is stored with the draft: a notice that was begun for the staff must not go to everybody.
-form.begin('notice to');
+form.openDraft('notice to');
 const composer = createComposer({
   module: 'NOTICE',
   draft: 'notice',

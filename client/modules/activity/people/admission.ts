@@ -70,7 +70,7 @@ async function proposeId() {
 }
 export async function admitTo(place: Place) {
   // "Admission Fee" keeps the answer of the last admission, so an office that charges no fee answers "No" only once.
-  form.begin(`admission ${place.id}`, isSchool ? { withFee: form.values.withFee } : proposedFees(place));
+  form.openDraft(`admission ${place.id}`, isSchool ? { withFee: form.values.withFee } : proposedFees(place));
   if (isSchool && !(await proposeId())) return;
   /** Opens the student who was admitted, once the form has been left. */
   let openAdmitted: (() => unknown) | undefined;

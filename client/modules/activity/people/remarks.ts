@@ -20,7 +20,7 @@ export async function showRemarks(student: Pick<Student, 'key' | 'name'>) {
   const form = createForm([
     { name: 'text', label: 'Remark', kind: 'area', rule: text(1, 500), placeholder: 'Type your remark here...' },
   ]);
-  form.begin(`remark ${student.key}`);
+  form.openDraft(`remark ${student.key}`);
   go(
     formScreen({
       title: 'Remarks',

@@ -88,7 +88,7 @@ function colleagueScreen(colleague: Colleague, { rights, documents }: StoredDeta
   const form = createForm(
     [...detailFields, ...personalFields].map(field => ({ ...field, isReadOnly: () => !isActive() })),
   );
-  form.begin(`colleague ${id}`, formValuesOf(colleague));
+  form.openDraft(`colleague ${id}`, formValuesOf(colleague));
   const details = formScreen({
     title: '',
     form,
@@ -130,7 +130,7 @@ const newColleagueForm = createForm([
   { ...dateOfBirth, isShown: () => isSchool },
   { ...bloodGroup, isShown: () => isSchool },
 ]);
-newColleagueForm.begin('colleague');
+newColleagueForm.openDraft('colleague');
 function addColleague() {
   let added: Colleague | undefined;
   go(

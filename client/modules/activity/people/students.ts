@@ -92,9 +92,9 @@ function studentScreen(student: Student, { documents, enrolments }: StoredDetail
     },
     ...personalFields,
   ]);
-  form.begin(`student ${id}`, { ...formValuesOf(student), place: student.place });
+  form.openDraft(`student ${id}`, { ...formValuesOf(student), place: student.place });
   const reasonForm = createForm([{ name: 'reason', label: 'Termination Reason', kind: 'area', rule: text(1, 500) }]);
-  reasonForm.begin(`termination ${id}`);
+  reasonForm.openDraft(`termination ${id}`);
 
   const termination = formScreen({
     title: 'Student Terminate',

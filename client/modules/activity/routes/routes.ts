@@ -28,7 +28,7 @@ const createRouteForm = () =>
   ]);
 const title = 'Add / Edit Route';
 const newRoute = createRouteForm();
-newRoute.begin('route new');
+newRoute.openDraft('route new');
 const addScreen = formScreen({
   title,
   form: newRoute,
@@ -41,7 +41,7 @@ const addScreen = formScreen({
 function editRoute(route: Route) {
   const { id, travellers: _, ...storedValues } = route;
   const form = createRouteForm();
-  form.begin(`route ${id} details`, storedValues);
+  form.openDraft(`route ${id} details`, storedValues);
   go(
     formScreen({
       title,

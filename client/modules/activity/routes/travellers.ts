@@ -22,7 +22,7 @@ function writeMessage(route: string, recipients: readonly Traveller[]) {
     channel,
     { name: 'text', label: 'Message', kind: 'area', placeholder: 'Type your message here ...', rule: text(1, 1000) },
   ]);
-  form.begin(`route ${route}`);
+  form.openDraft(`route ${route}`);
   go(
     formScreen({
       title: 'SMS',

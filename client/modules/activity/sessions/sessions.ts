@@ -55,8 +55,8 @@ function editSession(session?: Session) {
   const form = sessionForm(session);
   if (session) {
     const { id, name, starts, ends } = session;
-    form.begin(`session ${id}`, { name, starts, ends });
-  } else form.begin('session new');
+    form.openDraft(`session ${id}`, { name, starts, ends });
+  } else form.openDraft('session new');
   go(
     formScreen({
       title: 'Add / Edit Session',

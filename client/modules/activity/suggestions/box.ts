@@ -35,7 +35,7 @@ const form = createForm([
     placeholder: 'Type your suggestion here...',
   },
 ]);
-form.begin('suggestion');
+form.openDraft('suggestion');
 const screen = formScreen({
   title: 'Suggestion Box',
   form,

@@ -34,8 +34,8 @@ function createEditor<Name extends string>({ title, fields, add, change, remove,
   const fieldsOf = (record: Values) => Object.fromEntries(fields.map(({ name }) => [name, record[name]])) as Values;
   function openForm(page: PromotionPage, record?: Values & { id: string }) {
     const form = createForm(fields);
-    if (record) form.begin(`${title} ${record.id}`, fieldsOf(record));
-    else form.begin(`${title} of ${page.id}`);
+    if (record) form.openDraft(`${title} ${record.id}`, fieldsOf(record));
+    else form.openDraft(`${title} of ${page.id}`);
     go(
       formScreen({
         title,

@@ -69,7 +69,7 @@ function openForm(form: Form, options: ScreenOptions) {
 /** Opens the form for a new promotion. Once it has closed after a save, `openAdded` opens the promotion's page. */
 export function addPromotion(openAdded: (added: { id: string }) => unknown) {
   const form = createPromotionForm();
-  form.begin('promotion');
+  form.openDraft('promotion');
   let addedId = '';
   openForm(form, {
     title: 'Add Promotion',
@@ -88,7 +88,7 @@ export function addPromotion(openAdded: (added: { id: string }) => unknown) {
 export function changePromotion(promotion: PromotionRow) {
   const { id } = promotion;
   const form = createPromotionForm();
-  form.begin(`promotion ${id}`, fieldsOf(promotion));
+  form.openDraft(`promotion ${id}`, fieldsOf(promotion));
   openForm(form, {
     title: 'Edit Promotion',
     async save(entered) {

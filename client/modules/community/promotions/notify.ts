@@ -17,7 +17,7 @@ export function createNotifyTab({ id: promotion, content }: PromotionPage) {
   const form = createForm([
     { name: 'text', label: 'Message', placeholder: 'Type message', kind: 'area', rule: text(1, 500) },
   ]);
-  form.begin(`promotion message ${promotion}`);
+  form.openDraft(`promotion message ${promotion}`);
   return {
     async send() {
       if (!form.isValid()) return;

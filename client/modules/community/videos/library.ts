@@ -41,8 +41,8 @@ const fieldsOf = ({ name, language, audience, reach }: VideoCategory) => ({ name
 /** Opens the form that changes a category. Without a category, the form adds new ones and stays open. */
 function openForm(category?: VideoCategory) {
   const form = createCategoryForm();
-  if (category) form.begin(`videos ${category.id}`, fieldsOf(category));
-  else form.begin('videos');
+  if (category) form.openDraft(`videos ${category.id}`, fieldsOf(category));
+  else form.openDraft('videos');
   go(
     formScreen({
       title: category ? 'Edit Category' : 'Add Category',

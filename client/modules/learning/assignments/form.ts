@@ -182,7 +182,7 @@ function addingView() {
 export async function handOut(refresh: () => unknown, showDue: (due: string) => unknown) {
   const reply = await ask(courses.subjects(), { coversPage: true });
   if (!reply) return;
-  form.begin('assignment new');
+  form.openDraft('assignment new');
   Object.assign(lists, emptyLists, { subjects: optionsOf(reply.subjects, 'key') });
   go(
     formScreen({
@@ -222,7 +222,7 @@ const changeForm = createForm([
 const fieldsOf = ({ title, due, instructions }: AssignmentRow) => ({ title, due: due.slice(0, 10), instructions });
 export function changeAssignment(row: AssignmentRow, showDue: (due: string) => unknown) {
   const { id, key: assignment } = row;
-  changeForm.begin(`assignment ${id}`, fieldsOf(row));
+  changeForm.openDraft(`assignment ${id}`, fieldsOf(row));
   const screen = formScreen({
     title: 'Edit Assignment',
     form: changeForm,

@@ -156,7 +156,7 @@ const settings: ComposerSettings = {
 function writeAnswer(given: GivenRow, ownSubmission: SubmissionRow | undefined, afterSubmitting: () => unknown) {
   const submissionKey = given.submission;
   const composer = composerFor(`assignment ${submissionKey}`, settings);
-  composer.begin(ownSubmission?.text ?? '', readStoredList(ownSubmission?.files));
+  composer.edit(ownSubmission?.text ?? '', readStoredList(ownSubmission?.files));
   async function submit() {
     if (!(await composer.isReady()) || !(await askSure(`Submit: ${titleOf(given)}`))) return;
     const answer = { text: composer.text.trim(), files: composer.filesText(), submission: submissionKey };

@@ -48,7 +48,7 @@ function edit(edited: ChapterFile) {
       });
     },
   });
-  form.begin(`file ${edited.id}`, fieldsOf(edited));
+  form.openDraft(`file ${edited.id}`, fieldsOf(edited));
   go(screen);
   void form.focus();
 }

@@ -42,8 +42,8 @@ function write(edited?: Summary) {
       });
     },
   });
-  if (edited) form.begin(`summary ${edited.id}`, fieldsOf(edited));
-  else form.begin(`summary of ${chapter}`);
+  if (edited) form.openDraft(`summary ${edited.id}`, fieldsOf(edited));
+  else form.openDraft(`summary of ${chapter}`);
   go(screen);
   void form.focus();
 }

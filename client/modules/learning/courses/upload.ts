@@ -86,7 +86,7 @@ function openUploads() {
     return;
   }
   state.chapter = openLessonKey();
-  form.begin(`${draftName(state.chapter)}, tagged`);
+  form.openDraft(`${draftName(state.chapter)}, tagged`);
   const unsaved = readUnsaved(state.chapter);
   go(screen);
   for (const upload of unsaved) void restoreUpload(upload);

@@ -102,7 +102,7 @@ const messageForm = createForm([
   { name: 'text', label: 'Message', kind: 'area', placeholder: 'Enter your message here...', rule: text(1, 1000) },
 ]);
 function writeMessage({ key, id }: ExamRow, isDraft: boolean, reload: () => unknown) {
-  messageForm.begin(`exam ${id} message`);
+  messageForm.openDraft(`exam ${id} message`);
   // The first message about a draft also publishes it. All later ones are only sent.
   let publishes = isDraft;
   go(

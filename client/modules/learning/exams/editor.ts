@@ -45,7 +45,7 @@ const noTotal = '0';
 const common = { title: 'Add Section', form } as const;
 function addSection(paper: OpenPaper) {
   const { exam, reload } = paper;
-  form.begin(`exam ${exam.id} section`);
+  form.openDraft(`exam ${exam.id} section`);
   const goOnToQuestion = async () => {
     if (await closeScreen(sectionScreen)) addQuestion(paper, undefined, reload);
   };
@@ -68,7 +68,7 @@ function addSection(paper: OpenPaper) {
   go(sectionScreen);
 }
 function changeSection({ id, key, name, remark, total }: SectionRow) {
-  form.begin(`exam section ${id}`, { name, remark, total: total === noTotal ? '' : total });
+  form.openDraft(`exam section ${id}`, { name, remark, total: total === noTotal ? '' : total });
   go(
     formScreen({
       ...common,

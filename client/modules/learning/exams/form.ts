@@ -83,7 +83,7 @@ export function addExam(
   showDraftsOfMonth: (day: string) => unknown,
   showPaper: (examKey: string) => unknown,
 ) {
-  form.begin('exam new');
+  form.openDraft('exam new');
   startDayBefore = form.values.startDay;
   let added: { key: string; day: string } | undefined;
   go(
@@ -113,7 +113,7 @@ export function changeExam(exam: ExamRow, showDraftsOfMonth: (day: string) => un
   const { kind, title, startDay, startTime, endDay, endTime, instructions } = exam;
   const shuffle = flag(exam.shuffle);
   lastKind = kind;
-  form.begin(`exam ${exam.id}`, { kind, title, shuffle, startDay, startTime, endDay, endTime, instructions });
+  form.openDraft(`exam ${exam.id}`, { kind, title, shuffle, startDay, startTime, endDay, endTime, instructions });
   startDayBefore = form.values.startDay;
   go(
     formScreen({

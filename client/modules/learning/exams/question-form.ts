@@ -188,7 +188,7 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
     maxFiles: limits.files,
   });
   const section = stem?.section ?? paper.sections.at(-1)?.id ?? '';
-  form.begin(draft, { section, parent: stem?.key ?? '' });
+  form.openDraft(draft, { section, parent: stem?.key ?? '' });
   // The draft of a sub question may have been written for another stem.
   if (stem) form.fill({ section, parent: stem.key });
   // The section of a draft may have been deleted since.
@@ -240,7 +240,7 @@ export function changeQuestion(paper: Paper, question: QuestionRow, reload: () =
   const options = JSON.stringify(readOptions(question.options));
   // A question that belongs to a stem stays in its section.
   const fieldNames = isSubQuestion ? (['marks', 'text'] as const) : (['section', 'marks', 'text'] as const);
-  form.begin(`exam question ${id}`, { section, marks: String(marks), type, text, correct, options });
+  form.openDraft(`exam question ${id}`, { section, marks: String(marks), type, text, correct, options });
   go(
     formScreen({
       cssClass: 'question-form',

@@ -51,7 +51,7 @@ const fieldsToSend = ({ type, title, text, options, hours, minutes }: typeof for
 
 /** Adds a test to the open chapter. */
 function add(chapter: OpenLesson) {
-  form.begin(`chapter test new ${chapter.id}`);
+  form.openDraft(`chapter test new ${chapter.id}`);
   let addedTest: Test | undefined;
   go(
     formScreen({
@@ -114,7 +114,7 @@ function change(test: WrittenChapterTest) {
   const { id, key } = test;
   /** The test whose values the form has taken over. After a failed save, this can be a colleague's newer version. */
   let shownTest = test;
-  form.begin(`chapter test ${id}`, formValuesOf(test));
+  form.openDraft(`chapter test ${id}`, formValuesOf(test));
   const screen = formScreen({
     title: 'Edit Assignment',
     form,

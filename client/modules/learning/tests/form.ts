@@ -27,7 +27,7 @@ const form = createForm([
 const screenSettings = { form, closesAfterSave: true } as const;
 
 export function addTest({ subject, reload }: OpenSubject) {
-  form.begin(`test new ${subject.id}`);
+  form.openDraft(`test new ${subject.id}`);
   let addedTest: Test | undefined;
   go(
     formScreen({
@@ -68,7 +68,7 @@ const fieldsOf = ({ type, title, text, options, reveal }: Test) => ({
 const changeable = ['title', 'reveal', 'options', 'text'] as const;
 export function changeTest(test: Test, openSubject: OpenSubject) {
   const { id, key, type } = test;
-  form.begin(`test ${id}`, fieldsOf(test));
+  form.openDraft(`test ${id}`, fieldsOf(test));
   const screen = formScreen({
     ...screenSettings,
     title: 'Edit Assessment',

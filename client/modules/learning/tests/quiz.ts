@@ -74,12 +74,12 @@ function createQuiz(test: Test) {
   function open(question?: TestQuestion) {
     Object.assign(state, { current: question?.id, saved: false });
     if (!question) {
-      form.begin(`test ${test.id} question`);
+      form.openDraft(`test ${test.id} question`);
       if (!areTextsFixed())
         void drawn().then(() => document.querySelector<HTMLElement>('.quiz-question textarea')?.focus());
       return;
     }
-    form.begin(draftNameOf(question), fieldsOf(question));
+    form.openDraft(draftNameOf(question), fieldsOf(question));
   }
   /** The values that the form shows for a stored question. */
   function fieldsOf({ text, option1, option2, option3, option4, option5, answer }: TestQuestion) {

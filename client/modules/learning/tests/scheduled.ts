@@ -30,7 +30,7 @@ const form = createForm([
   },
 ]);
 function schedule({ id, key, type, title }: BatchTest, { batch }: OpenBatch) {
-  form.begin(`test ${id} for ${batch.id}`);
+  form.openDraft(`test ${id} for ${batch.id}`);
   go(
     formScreen({
       title: 'Add Assessment',
