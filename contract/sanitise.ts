@@ -57,35 +57,44 @@ function startTag(name: string, text: string) {
   return `<${name}${written.join('')}>`;
 }
 
+/** Finds the positions of the real tags in a text: start tags that have an end tag, their end tags, and "<br>". */
+function findRealTags(text: string) {
+  const realTags = new Set<number>();
+  /** The start tags before this point that have no end tag yet. */
+  const opened: { name: string; position: number }[] = [];
+  /** For each tag name, the indexes of its start tags in `opened`. */
+  const openedByName = new Map<string, number[]>();
+  for (const { 1: slash, 2: tag = '', index: position } of text.matchAll(tagsAndBrackets)) {
+    const name = tag.toLowerCase();
+    if (!allowed.has(name)) continue;
+    if (withoutEndTag.test(name)) {
+      realTags.add(position);
+      continue;
+    }
+    const openedWithName = openedByName.get(name) ?? [];
+    if (!slash) {
+      openedByName.set(name, openedWithName);
+      openedWithName.push(opened.length);
+      opened.push({ name, position });
+      continue;
+    }
+    const startIndex = openedWithName.at(-1);
+    if (startIndex === undefined) continue;
+    realTags.add(opened[startIndex]!.position).add(position);
+    // Start tags between these two have no end tag, so they stay text.
+    while (opened.length > startIndex) openedByName.get(opened.pop()!.name)!.pop();
+  }
+  return realTags;
+}
+
 /**
  * Turns a text into markup that is safe to draw. A start tag without an end tag is shown as text, like any other "<":
  * otherwise "a<b and c>d" would lose its middle.
  */
 export function sanitise(text: string): string {
-  /** The start tags before this point that have no end tag yet. */
-  const opened: { name: string; position: number }[] = [];
-  /** For each tag name, the indexes of its start tags in `opened`. */
-  const openedByName = new Map<string, number[]>();
-  /** The positions in the text where real tags begin. */
-  const tagPositions = new Set<number>();
-  for (const { 1: slash, 2: tag = '', index: position } of text.matchAll(tagsAndBrackets)) {
-    const name = tag.toLowerCase();
-    if (!allowed.has(name)) continue;
-    if (withoutEndTag.test(name)) tagPositions.add(position);
-    else if (!slash) {
-      if (!openedByName.has(name)) openedByName.set(name, []);
-      openedByName.get(name)!.push(opened.length);
-      opened.push({ name, position });
-    } else {
-      const startIndex = openedByName.get(name)?.at(-1);
-      if (startIndex === undefined) continue;
-      tagPositions.add(opened[startIndex]!.position).add(position);
-      // Start tags between these two have no end tag, so they stay text.
-      while (opened.length > startIndex) openedByName.get(opened.pop()!.name)!.pop();
-    }
-  }
+  const realTags = findRealTags(text);
   return text.replace(tagsAndBrackets, (sign, slash: string, name: string, attributes: string, position: number) => {
-    if (!tagPositions.has(position)) return escapeBrackets(sign);
+    if (!realTags.has(position)) return escapeBrackets(sign);
     return slash ? `</${name.toLowerCase()}>` : startTag(name.toLowerCase(), attributes);
   });
 }

@@ -64,6 +64,20 @@ const encodeText = (text: string) => encodeURIComponent(text.toWellFormed());
  */
 const className = Symbol('class');
 
+function encodeSimpleValue(value: unknown) {
+  if (value == null) return 'null:null';
+  if (typeof value === 'string' || value instanceof String) return `string:${encodeText(String(value))}`;
+  if (typeof value === 'number' || typeof value === 'boolean') return `${typeof value}:${value}`;
+  throw new WireError(`A ${typeof value} can't travel.`);
+}
+/** `addPart` adds a line with the value of a field and returns a reference to that line. */
+function encodeRecord(record: { [className]?: string }, addPart: (part: unknown) => string) {
+  // A colon would end the name of the class.
+  const type = record[className]?.replaceAll(':', '?') ?? 'Object';
+  const fields = Object.entries(record).filter(([, value]) => typeof value !== 'function');
+  return `Object_${type}:{${fields.map(([name, value]) => `${encodeText(name)}:${addPart(value)}`).join(', ')}}`;
+}
+
 export function encodeRequest(calls: readonly WireCall[], envelope: Envelope): string {
   const lines = [
     `callCount=${calls.length}`,
@@ -71,38 +85,32 @@ export function encodeRequest(calls: readonly WireCall[], envelope: Envelope): s
     'nextReverseAjaxIndex=0',
   ];
   /** Parts of lists and records travel in lines of their own. Their numbers go on from one call to the next. */
-  let elementCount = 0;
-  calls.forEach((call, index) => {
+  let partCount = 0;
+  for (const [index, { service, method, args }] of calls.entries()) {
     const prefix = `c${index}-`;
-    /** The names of the fields by the list or record that they hold. Later fields with the same value refer to them. */
-    const fieldNames = new Map<unknown, string>();
-    const encode = (value: unknown, fieldName: string): string => {
-      if (value == null) return 'null:null';
-      if (typeof value === 'string' || value instanceof String) return `string:${encodeText(String(value))}`;
-      if (typeof value === 'number') return `number:${value}`;
-      if (typeof value === 'boolean') return `boolean:${value}`;
-      if (typeof value !== 'object') throw new WireError(`A ${typeof value} can't travel.`);
-      const earlierField = fieldNames.get(value);
-      if (earlierField) return `reference:${earlierField}`;
-      fieldNames.set(value, fieldName);
-      if (value instanceof Date) return `date:${value.getTime()}`;
-      const refer = (part: unknown) => {
-        const name = `${prefix}e${++elementCount}`;
-        lines.push(`${name}=${encode(part, name)}`);
-        return `reference:${name}`;
-      };
-      if (Array.isArray(value)) return `array:[${value.map(refer).join(',')}]`;
-      // A colon would end the name of the class.
-      const type = (value as { [className]?: string })[className]?.replaceAll(':', '?') ?? 'Object';
-      const fields = Object.entries(value).filter(([, field]) => typeof field !== 'function');
-      return `Object_${type}:{${fields.map(([name, field]) => `${encodeText(name)}:${refer(field)}`).join(', ')}}`;
+    /** The names of the lines by the list or record that they hold. Later lines with the same value refer to them. */
+    const lineNames = new Map<object, string>();
+    const addLine = (name: string, value: unknown) => {
+      // This adds the lines of the value's parts, which come first.
+      const text = encode(value, name);
+      lines.push(`${name}=${text}`);
     };
-    lines.push(`${prefix}scriptName=${call.service}`, `${prefix}methodName=${call.method}`, `${prefix}id=${index}`);
-    call.args.forEach((arg, argIndex) => {
-      const name = `${prefix}param${argIndex}`;
-      lines.push(`${name}=${encode(arg, name)}`);
-    });
-  });
+    const addPart = (part: unknown) => {
+      const name = `${prefix}e${++partCount}`;
+      addLine(name, part);
+      return `reference:${name}`;
+    };
+    const encode = (value: unknown, lineName: string) => {
+      if (typeof value !== 'object' || value === null || value instanceof String) return encodeSimpleValue(value);
+      const earlierLine = lineNames.get(value);
+      if (earlierLine) return `reference:${earlierLine}`;
+      lineNames.set(value, lineName);
+      if (value instanceof Date) return `date:${value.getTime()}`;
+      return Array.isArray(value) ? `array:[${value.map(addPart).join(',')}]` : encodeRecord(value, addPart);
+    };
+    lines.push(`${prefix}scriptName=${service}`, `${prefix}methodName=${method}`, `${prefix}id=${index}`);
+    for (const [argIndex, arg] of args.entries()) addLine(`${prefix}param${argIndex}`, arg);
+  }
   lines.push(
     `batchId=${envelope.batchId}`,
     `instanceId=${envelope.instanceId ?? 0}`,
@@ -139,75 +147,88 @@ function fieldsIn(body: string) {
   return fields;
 }
 
-/** Returns a function that decodes the field with a given name. All values that it decodes count towards the limits. */
-function decoderOf(fields: ReadonlyMap<string, string>) {
-  const decoded = new Map<string, unknown>();
+/** Returns a function that counts a value and returns it. It throws when a request has more values than it may have. */
+function valueCounter() {
   let valueCount = 0;
   let characterCount = 0;
-  const count = (value: unknown) => {
+  return <T>(value: T) => {
     if (typeof value === 'string') characterCount += value.length;
     if (++valueCount > limits.values || characterCount > limits.charactersInAll) throw new WireError(tooMuch);
     return value;
   };
+}
+function decodeArgumentText(text: string) {
+  // One character is encoded as nine at most, so such a text is too long in any case and is not decoded.
+  if (text.length > limits.charactersInText * 9) throw new WireError(textTooLong);
+  const value = decodeText(text);
+  if (value.length > limits.charactersInText) throw new WireError(textTooLong);
+  return value;
+}
+/** Decodes a value that has no parts. Returns undefined for all other types. */
+function decodeSimpleValue(type: string, text: string) {
+  switch (type) {
+    case 'string':
+      return decodeArgumentText(text);
+    case 'number':
+      return Number(text);
+    case 'boolean':
+      return text === 'true';
+    case 'null':
+      return null;
+    case 'date':
+      return new Date(Number(text));
+    default:
+      return undefined;
+  }
+}
+/** Decodes the parts of a list, "reference:c0-e1,reference:c0-e2", and adds them to it. */
+function fillList(list: unknown[], text: string, decodePart: (reference: string) => unknown) {
+  const references = text ? text.split(',', limits.itemsInList + 1) : [];
+  if (references.length > limits.itemsInList) throw new WireError('This list is too long.');
+  for (const reference of references) list.push(decodePart(reference));
+  return list;
+}
+/** Decodes the parts of a record, "title:reference:c0-e1, text:reference:c0-e2", and adds them to it. */
+function fillRecord(record: Record<string, unknown>, text: string, decodePart: (reference: string) => unknown) {
+  const parts = text ? text.split(', ') : [];
+  for (const part of parts) {
+    const colon = part.indexOf(':');
+    const field = decodeText(part.slice(0, colon));
+    // Setting `__proto__` would let the sender give the record fields that it doesn't have.
+    if (field !== '__proto__') record[field] = decodePart(part.slice(colon + 1));
+  }
+  return record;
+}
+
+/** Returns a function that decodes the field with a given name. All values that it decodes count towards the limits. */
+function decoderOf(fields: ReadonlyMap<string, string>) {
+  const decoded = new Map<string, unknown>();
+  const count = valueCounter();
   const decode = (name: string, depth: number): unknown => {
     if (decoded.has(name)) return count(decoded.get(name));
     if (depth > 20) throw new WireError('The arguments are nested too deep.');
     const line = fields.get(name);
     if (line === undefined) throw new WireError(`The field ${name} is missing.`);
+    const remember = <T>(value: T) => {
+      decoded.set(name, value);
+      return count(value);
+    };
+    const decodePart = (reference: string) => {
+      if (!reference.startsWith('reference:')) throw new WireError(`The field ${name} can't be read.`);
+      return decode(reference.slice('reference:'.length), depth + 1);
+    };
+
     const colon = line.indexOf(':');
     const type = line.slice(0, colon);
     const text = line.slice(colon + 1);
-    /** Decodes the part of a list or record to which a word such as "reference:c0-e1" refers. */
-    const decodePart = (word: string) => {
-      const [, referredName] = /^reference:(.*)$/s.exec(word) ?? [];
-      if (referredName === undefined) throw new WireError(`The field ${name} can't be read.`);
-      return decode(referredName, depth + 1);
-    };
+    const simpleValue = decodeSimpleValue(type, text);
+    if (simpleValue !== undefined) return remember(simpleValue);
+    if (type === 'reference') return remember(decode(text, depth + 1));
+    const withoutBrackets = text.slice(1, -1);
     // A list or record is remembered before its parts are decoded, because they can refer back to it.
-    const remember = <T>(value: T) => {
-      decoded.set(name, value);
-      count(value);
-      return value;
-    };
-    /** The parts of a list or record, without the brackets around them. */
-    const inner = text.slice(1, -1);
-    switch (type) {
-      case 'string': {
-        // One character is encoded as nine at most, so such a text is too long in any case and is not decoded.
-        if (text.length > limits.charactersInText * 9) throw new WireError(textTooLong);
-        const value = decodeText(text);
-        if (value.length > limits.charactersInText) throw new WireError(textTooLong);
-        return remember(value);
-      }
-      case 'number':
-        return remember(Number(text));
-      case 'boolean':
-        return remember(text === 'true');
-      case 'null':
-        return remember(null);
-      case 'date':
-        return remember(new Date(Number(text)));
-      case 'reference':
-        return remember(decode(text, depth + 1));
-      case 'array': {
-        const list = remember<unknown[]>([]);
-        const words = inner ? inner.split(',', limits.itemsInList + 1) : [];
-        if (words.length > limits.itemsInList) throw new WireError('This list is too long.');
-        for (const word of words) list.push(decodePart(word));
-        return list;
-      }
-    }
-    if (!type.startsWith('Object_')) throw new WireError(`The field ${name} has no known type.`);
-    const record = remember<Record<string, unknown>>({});
-    if (inner) {
-      for (const part of inner.split(', ')) {
-        const partColon = part.indexOf(':');
-        const field = decodeText(part.slice(0, partColon));
-        // Setting `__proto__` would let the sender give the record fields that it doesn't have.
-        if (field !== '__proto__') record[field] = decodePart(part.slice(partColon + 1));
-      }
-    }
-    return record;
+    if (type === 'array') return fillList(remember([]), withoutBrackets, decodePart);
+    if (type.startsWith('Object_')) return fillRecord(remember({}), withoutBrackets, decodePart);
+    throw new WireError(`The field ${name} has no known type.`);
   };
   return (name: string) => decode(name, 0);
 }
