@@ -20,8 +20,8 @@ export function createRefresher(
   fetchNews: () => Promise<boolean | undefined>,
   { alsoWhenHidden }: RefreshOptions = {},
 ) {
-  let wanted = false;
-  let running = false;
+  let isWanted = false;
+  let isRunning = false;
   /** Ends the pause that is running, if any. */
   let endPause = () => {};
   const pause = (time: number) =>
@@ -31,29 +31,35 @@ export function createRefresher(
         endPause = resolve;
       }),
     ]);
-  return async () => {
-    wanted = true;
-    endPause();
-    if (running) return;
-    running = true;
+  async function untilPossible() {
+    if (!alsoWhenHidden) await untilOnView();
+    while (!connection.online) await wait(firstPauseMs);
+  }
+
+  async function refresh() {
+    isRunning = true;
+    let pauseMs = firstPauseMs;
     try {
-      let pauseMs = firstPauseMs;
-      while (wanted) {
-        wanted = false;
-        if (!alsoWhenHidden) await untilOnView();
-        while (!connection.online) await wait(firstPauseMs);
+      while (isWanted) {
+        isWanted = false;
+        await untilPossible();
         const hasMore = await fetchNews();
         const hasFailed = hasMore === undefined;
         if (!hasFailed) pauseMs = firstPauseMs;
         // When another refresh was started during the failed call, the next try follows without a pause.
-        if (hasFailed && !wanted) {
+        else if (!isWanted) {
           await pause(pauseMs);
           pauseMs = Math.min(pauseMs * 2, longestPauseMs);
         }
-        if (hasMore !== false) wanted = true;
+        if (hasMore !== false) isWanted = true;
       }
     } finally {
-      running = false;
+      isRunning = false;
     }
+  }
+  return async () => {
+    isWanted = true;
+    endPause();
+    if (!isRunning) await refresh();
   };
 }
