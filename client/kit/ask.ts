@@ -1,12 +1,9 @@
 /** Makes calls for a screen, and shows the person that a call is running and how it ended. */
-import { html } from 'lit-html';
 import { commonCodes } from '../../contract/codes.ts';
-import { emptyForm, onlyReads, Refused, saves } from '../remote/client.ts';
+import { Refused, saves } from '../remote/client.ts';
 import { CallError, type CallOptions, inWords } from '../remote/remote.ts';
-import { isBack } from './back-button.ts';
-import { drawn, mount, redraw, store, wait } from './draw.ts';
 import { message, say, texts } from './messages.ts';
-import { noteViewChange } from './taps.ts';
+import { beginSaveCall, coverPage, endSaveCall, hasLeft, saveCalls, uncoverPage, waitForReply } from './waiting.ts';
 
 export interface AskOptions {
   /** The message after a call that went well, as `texts.updated`. */
@@ -22,139 +19,6 @@ export interface AskOptions {
   onErrorCode?: Record<number, (reply: Record<string, unknown>) => void>;
   /** Called after the call has failed or was refused, for example to show cached records. */
   onFailure?: () => unknown;
-}
-
-const busy = store({
-  /** How many running calls cover the page. */
-  calls: 0,
-  /** The person is being asked whether to wait. Meanwhile the page is not covered, so that the question takes taps. */
-  isAsking: false,
-});
-/** Whether the page is covered and waits for an answer. */
-export const isBusy = () => busy.calls > 0;
-/** Draws a transparent cover that catches taps and keys while the page waits. Only the back button works through it. */
-export function mountCover(container: HTMLElement, goBack: () => unknown) {
-  const tapThrough = ({ clientX, clientY }: MouseEvent) => {
-    const elementsBelow = document.elementsFromPoint(clientX, clientY);
-    if (elementsBelow.some(isBack)) return goBack();
-  };
-  mount(container, () =>
-    busy.calls && !busy.isAsking
-      ? html`<div class="busy" role="status" aria-label="Please wait" @click=${tapThrough}></div>`
-      : undefined,
-  );
-  const stopKey = (event: KeyboardEvent) => {
-    const pressesControl =
-      ['Enter', ' '].includes(event.key) && (event.target as Element).closest('button, summary, a');
-    if (busy.calls && !busy.isAsking && pressesControl) event.preventDefault();
-  };
-  window.addEventListener('keydown', stopKey, { capture: true });
-}
-
-/** Running calls that the person waits for. Each has the function that ends the waiting, though not the call. */
-type Waits = Map<Promise<unknown>, () => void>;
-/** Returns the result of the work, or undefined when `stopAll` ended the waiting first. */
-async function waitIn<T>(waits: Waits, work: Promise<T>): Promise<T | undefined> {
-  let stop = () => {};
-  const stopped = new Promise<undefined>(resolve => {
-    stop = () => resolve(undefined);
-  });
-  waits.set(work, stop);
-  try {
-    return await Promise.race([work, stopped]);
-  } finally {
-    waits.delete(work);
-  }
-}
-
-/** Stops waiting for all of this work. Returns whether there was any. */
-function stopAll(waits: Waits) {
-  const stops = [...waits.values()];
-  for (const stop of stops) stop();
-  return stops.length > 0;
-}
-
-/** Calls that load what the person is opening. */
-const opening: Waits = new Map();
-/** Saves that the person waits for. */
-const saving: Waits = new Map();
-/** One save can make several calls. Counts the running calls, and notes how earlier ones ended. */
-const progress = { runningCalls: 0, oneWentWell: false, oneHadNoAnswer: false };
-/** Whether everything is saved, and only lists are still being read. */
-const isStored = () => progress.oneWentWell && !progress.runningCalls;
-
-/** Called when the person goes back: stops opening what was tapped. Returns whether something was being opened. */
-export function cancelOpening() {
-  // After a save, the screen reads its lists again. People who go back at that moment want to leave the screen, and not
-  // only to stop the reading.
-  if (saving.size && isStored()) return false;
-  return stopAll(opening);
-}
-
-/** Waits for a save, which can be several calls. Returns undefined when the person leaves before it has ended. */
-export function trackSave<T>(work: Promise<T>) {
-  // A new save begins. How the calls of earlier saves ended doesn't count for it.
-  if (!saving.size) progress.oneWentWell = false;
-  return waitIn(saving, work);
-}
-/** Whether a call of the last save got no reply, so that nobody knows whether the server has stored it. */
-export const lastSaveHadNoReply = () => progress.oneHadNoAnswer;
-/** Most saves end within this time: nobody is asked whether to wait for them. */
-const questionDelayMs = 500;
-/**
- * Called when somebody wants to leave the screen: waits until everything is saved. When that takes long, `askToLeave`
- * asks whether to leave at once, and gets a promise that resolves when the saves have ended. Returns "over" when they
- * have ended, "left" when the person does not wait, and "stays" when the person remains on the screen.
- */
-export async function waitForSaves(
-  askToLeave: (savesEnd: Promise<unknown>) => Promise<boolean>,
-): Promise<'over' | 'left' | 'stays'> {
-  // A save that doesn't cover the page is waiting for the person, for example for the answer to a question.
-  const isWaitingForPerson = !busy.calls && !isStored();
-  if (!saving.size || isWaitingForPerson) return 'over';
-  let isOver = false;
-  const savesEnd = Promise.allSettled(saving.keys())
-    .then(drawn)
-    .then(() => {
-      isOver = true;
-    });
-  await Promise.race([savesEnd, wait(questionDelayMs)]);
-  if (isOver) return 'over';
-  // When only lists are still being read, nothing can be lost, and nobody is asked.
-  if (!isStored()) {
-    busy.isAsking = true;
-    const leaves = await askToLeave(savesEnd);
-    busy.isAsking = false;
-    if (isOver) return 'over';
-    if (!leaves) return 'stays';
-  }
-  stopAll(saving);
-  stopAll(opening);
-  await drawn();
-  return 'left';
-}
-/** Running saves whose screen the person has left. */
-const abandonedSaves = new Set<Promise<unknown>>();
-/** Whether a save of the screen on view is still running. */
-export const isSaving = () => saving.size > 0 && !isStored();
-/** Waits for the saves whose screens the person has left. Returns whether there were any, and all went well. */
-export async function abandonedSavesSucceeded() {
-  await drawn();
-  const outcomes = await Promise.allSettled(abandonedSaves);
-  return outcomes.length > 0 && outcomes.every(({ status }) => status === 'fulfilled');
-}
-/** Tells somebody who left the screen during a save how the save ended. The form is emptied once it went well. */
-async function tellHowAbandonedSaveEnds(call: Promise<unknown>) {
-  abandonedSaves.add(call);
-  try {
-    await call;
-    emptyForm(call);
-    say('What you left has been saved.', 'good');
-  } catch (error) {
-    say(error instanceof Refused ? 'What you left was not saved.' : 'What you left may not have been saved.');
-  }
-  abandonedSaves.delete(call);
-  redraw();
 }
 
 let isBackgroundWork = false;
@@ -175,40 +39,22 @@ export async function ask<T>(call: Promise<T>, givenOptions: AskOptions = {}): P
   const options = isBackgroundWork ? { quiet: true } : givenOptions;
   const isSave = saves(call);
   const { coversPage = isSave && !options.quiet } = options;
-  if (coversPage) busy.calls++;
-  if (isSave) {
-    // A call that begins while others are running belongs to the same save.
-    if (!progress.runningCalls) progress.oneHadNoAnswer = false;
-    progress.runningCalls++;
-  }
-  let hasAnswered = false;
-  const answer = call.finally(() => {
-    hasAnswered = true;
-  });
-  // A promise that is not itself a call may save something, so the person waits for it as for a save.
-  const waits = onlyReads(call) ? opening : saving;
+  if (coversPage) coverPage();
+  if (isSave) beginSaveCall();
   try {
-    const reply = await (coversPage ? waitIn(waits, answer) : answer);
-    // `waitIn` has ended before the call, so the person has left the screen.
-    if (!hasAnswered) {
-      if (!onlyReads(call)) void tellHowAbandonedSaveEnds(call);
-      return undefined;
-    }
-    if (isSave) progress.oneWentWell = true;
+    const reply = await (coversPage ? waitForReply(call) : call);
+    if (reply === hasLeft) return undefined;
+    if (isSave) saveCalls.oneWentWell = true;
     if (options.successText) say(options.successText, 'good');
     return reply;
   } catch (error) {
-    if (isSave && !(error instanceof Refused)) progress.oneHadNoAnswer = true;
+    if (isSave && !(error instanceof Refused)) saveCalls.oneHadNoReply = true;
     explain(error, options);
     await options.onFailure?.();
     return undefined;
   } finally {
-    if (coversPage) {
-      busy.calls--;
-      // The reply may have changed the page. A tap that comes at once was meant for what was there before.
-      if (!busy.calls) noteViewChange();
-    }
-    if (isSave) progress.runningCalls--;
+    if (coversPage) uncoverPage();
+    if (isSave) endSaveCall();
   }
 }
 

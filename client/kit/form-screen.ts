@@ -7,8 +7,8 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { Written } from '../remote/client.ts';
 import { forgetEntry } from '../remote/unanswered.ts';
-import { abandonedSavesSucceeded, lastSaveHadNoReply, trackSave } from './ask.ts';
 import { closeScreen, isLeavingDuringSave, leaveUnsaved, type Screen, screenOnTop } from './screens.ts';
+import { abandonedSavesSucceeded, lastSaveHadNoReply, trackSave } from './waiting.ts';
 
 /** What the screen needs of a form that `createForm` has made. */
 interface Form<Values> {

@@ -5,12 +5,12 @@
 import { callQueue, offer } from '../frame/bridge.ts';
 import { connection } from '../frame/server.ts';
 import { shell, tell } from '../frame/shell.ts';
-import { mountCover } from './ask.ts';
 import { runWaitingWork } from './focus.ts';
 import { scrollBehavior } from './motion.ts';
 import { afterViewChange, handleAppBack, type Screen, showConfirm, startScreens } from './screens.ts';
 import { type KitSettings, settings } from './settings.ts';
 import { tellUnanswered } from './unanswered-saves.ts';
+import { mountCover } from './waiting.ts';
 
 export interface PageStart extends Partial<KitSettings> {
   // Every page has to set these two of the `KitSettings`.

@@ -12,10 +12,11 @@
 import type { TemplateResult } from 'lit-html';
 import { connection } from '../frame/server.ts';
 import { changesSoFar } from '../remote/client.ts';
-import { inBackground, isBusy } from './ask.ts';
+import { inBackground } from './ask.ts';
 import { blankRows } from './blank.ts';
 import { isDrawing, redraw, store } from './draw.ts';
 import { notLoaded } from './no-rows.ts';
+import { isBusy } from './waiting.ts';
 
 /** Returns undefined when the value could not be read; the person has been told why. */
 type Source<Value> = () => Promise<Value | undefined>;

@@ -8,7 +8,7 @@ import { connection } from '../frame/server.ts';
 import { shell, tell } from '../frame/shell.ts';
 import { changesSoFar, countChange } from '../remote/client.ts';
 import { moveByArrow } from './arrows.ts';
-import { abandonedSavesSucceeded, cancelOpening, inBackground, isBusy, isSaving, waitForSaves } from './ask.ts';
+import { inBackground } from './ask.ts';
 import { mount, redraw } from './draw.ts';
 import { closeLayers, showConfirm } from './layers.ts';
 import { onNewDay } from './new-day.ts';
@@ -28,6 +28,7 @@ import {
   top,
 } from './stack.ts';
 import { guardTaps, isRepeatedTap } from './taps.ts';
+import { abandonedSavesSucceeded, cancelOpening, isBusy, isSaving, waitForSaves } from './waiting.ts';
 
 export { askSure, type MenuItem, optionsButton, showConfirm, showMenu, showOverlay } from './layers.ts';
 export { afterViewChange, focusHeading } from './on-view.ts';

@@ -2,10 +2,11 @@
 import { communityCodes } from '../../../contract/codes.ts';
 import { adding } from '../../../contract/services/community.ts';
 import { name } from '../../frame/session.ts';
-import { ask, lastSaveHadNoReply } from '../../kit/ask.ts';
+import { ask } from '../../kit/ask.ts';
 import { serverTime } from '../../kit/dates.ts';
 import { say, texts } from '../../kit/messages.ts';
 import { showMenu } from '../../kit/screens.ts';
+import { lastSaveHadNoReply } from '../../kit/waiting.ts';
 import type { Written } from '../../remote/client.ts';
 import { saveLove } from './cache.ts';
 import { type Comment, community, forgetPost, isLoved, nextSequenceNumber, type Post, state } from './records.ts';

@@ -4,10 +4,11 @@ import { type AccessButton, accessGroups, accessText, isPersonal, tokensOf } fro
 import { peopleService } from '../../../../contract/services/people.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { account } from '../../../frame/session.ts';
-import { ask, lastSaveHadNoReply } from '../../../kit/ask.ts';
+import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
 import { texts } from '../../../kit/messages.ts';
 import { leaveUnsaved } from '../../../kit/screens.ts';
+import { lastSaveHadNoReply } from '../../../kit/waiting.ts';
 import type { MemberTab } from './member.ts';
 
 const server = serviceOf(peopleService);

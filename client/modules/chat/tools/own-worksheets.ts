@@ -2,11 +2,12 @@
 import { html } from 'lit-html';
 import { isPicture, minColouringLength, type Worksheet } from '../../../../contract/services/worksheets.ts';
 import { account } from '../../../frame/session.ts';
-import { ask, lastSaveHadNoReply } from '../../../kit/ask.ts';
+import { ask } from '../../../kit/ask.ts';
 import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { icon } from '../../../kit/icons.ts';
 import { say } from '../../../kit/messages.ts';
 import { showConfirm } from '../../../kit/screens.ts';
+import { lastSaveHadNoReply } from '../../../kit/waiting.ts';
 import { readColouring, removeColouring } from '../../worksheets/colourings.ts';
 import { isColouring } from '../../worksheets/entry.ts';
 import { readProgress, removeProgress } from '../../worksheets/progress.ts';

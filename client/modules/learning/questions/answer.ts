@@ -9,9 +9,10 @@ import {
   type QuestionRow,
 } from '../../../../contract/services/questions.ts';
 import { connection } from '../../../frame/server.ts';
-import { ask, lastSaveHadNoReply } from '../../../kit/ask.ts';
+import { ask } from '../../../kit/ask.ts';
 import { type ComposerSettings, composerFor } from '../../../kit/composer.ts';
 import { closeScreen, go, type Screen } from '../../../kit/screens.ts';
+import { lastSaveHadNoReply } from '../../../kit/waiting.ts';
 import { service } from './rows.ts';
 
 const settings: ComposerSettings = {
