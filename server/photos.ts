@@ -8,8 +8,9 @@ import { type CookieNames, cookieReaders } from './cookies.ts';
 import type { Caller } from './domain/accounts.ts';
 import { hasRoom } from './domain/budget.ts';
 import { now } from './domain/clock.ts';
+import { replacePhoto } from './domain/exam-answers.ts';
 import { keepFile, receiveFile, removeFile, removeUnusedFiles } from './domain/files.ts';
-import { replacePhoto, sittingByKey } from './domain/sittings.ts';
+import { sittingByKey } from './domain/sittings.ts';
 import { log } from './log.ts';
 
 /** The bytes of a JPEG from its data address, "data:image/jpeg;base64,...". Undefined for anything else. */

@@ -2,6 +2,8 @@
 import { toOptions } from '../../contract/paper.ts';
 import { roles } from '../../contract/records.ts';
 import { dayLength as day, minute, now } from '../domain/clock.ts';
+import { keepAnswer } from '../domain/exam-answers.ts';
+import { saveMarks } from '../domain/exam-marks.ts';
 import {
   addExam,
   addPart,
@@ -12,7 +14,7 @@ import {
   publishResults,
 } from '../domain/exams.ts';
 import { addQuestion, addSection, questionsOf, typeLetters } from '../domain/papers.ts';
-import { keepAnswer, saveMarks, sheetOf } from '../domain/sittings.ts';
+import { sheetOf } from '../domain/sittings.ts';
 import { store } from '../store/store.ts';
 import type { DemoBranches } from './classes.ts';
 import { doInThePast } from './past.ts';

@@ -1,24 +1,21 @@
 /**
- * The rules for students who take an exam, and for its marks. Each student has one sheet, which one device holds at a
- * time. Answers that were given in time count even if they arrive later, and their earlier versions are kept. Questions
- * with options are marked automatically, all others by a teacher.
+ * The students of an exam, and how they open it. Each student has one sheet, which one device holds at a time.
  *
  * A "seat" is a phone on which a student answers an exam. `seats.ts` stores the seats, and decides which late answers
  * count.
  */
-import { type Attachment, readStoredList, toStoredList } from '../../contract/attachments.ts';
 import { learningCodes } from '../../contract/codes.ts';
-import { limits } from '../../contract/paper.ts';
-import { answerParts, type GivenExam } from '../../contract/services/exams.ts';
+import type { GivenExam } from '../../contract/services/exams.ts';
 import { settings } from '../settings.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { dayOf, minute, now, timeOf } from './clock.ts';
+import { dayOf, now, timeOf } from './clock.ts';
+import { resultOf } from './exam-marks.ts';
 import { type Exam, examById, partsOf } from './exams.ts';
 import { owesTooMuch } from './fees.ts';
 import { fullNameSql } from './names.ts';
-import { type ExamQuestion, hasOptions, questionsOf, typeLetters } from './papers.ts';
-import { isKnownTurn, leaveSeats, type Sitting, type Times, takeSeat, timesOfAnswer } from './seats.ts';
+import type { ExamQuestion } from './papers.ts';
+import { isKnownTurn, leaveSeats, type Sitting, takeSeat } from './seats.ts';
 import { fingerprint, opaque, reveal } from './secrets.ts';
 
 export interface Sheet {
@@ -85,7 +82,8 @@ function isCrowded(account: number) {
  * Whether students may have seen the right answers. Then an exam takes no more answers from anybody, while a practice
  * still does.
  */
-const areAnswersKnown = ({ results, revealed, practice }: Exam) => (results === 1 || revealed === 1) && practice === 0;
+export const areAnswersKnown = ({ results, revealed, practice }: Exam) =>
+  (results === 1 || revealed === 1) && practice === 0;
 
 /**
  * Opens an exam on a student's device. Returns the student's sheet, or the error code that says why it can't be opened.
@@ -121,7 +119,7 @@ export function sit(
 export const freeDevice = ({ id }: Sheet, keepsAnswers: boolean) =>
   store.change('exam_sheet', id, keepsAnswers ? { held: 0 } : { reset: 1 });
 /** The sheet in the form that `seats.ts` needs to decide whether late answers count. */
-const toSitting = ({ ends }: Exam, { id, turn, started }: Sheet): Sitting => ({
+export const toSitting = ({ ends }: Exam, { id, turn, started }: Sheet): Sitting => ({
   kind: 'exam_sheet',
   id,
   turn,
@@ -129,223 +127,6 @@ const toSitting = ({ ends }: Exam, { id, turn, started }: Sheet): Sitting => ({
   ends,
 });
 
-/** The three parts of an answer. */
-export interface AnswerParts {
-  /** The typed text, or the number of the chosen option. */
-  answer: string;
-  /** The photos, as a stored list. */
-  files: string;
-  /** 1 if the student has marked the question to look at it again. */
-  review: number;
-}
-interface SentAnswer extends AnswerParts {
-  /**
-   * The names of the changed parts, "answer,files". Empty from older versions of the app, which always send all parts.
-   */
-  changed?: string;
-}
-/** A text that changes again within this time replaces its newest version instead of adding one. */
-const longestPause = minute;
-/** Keeps what the student has answered as a version of its own, which teachers can read later. */
-function keepVersion(
-  { id }: Sheet,
-  question: ExamQuestion,
-  { answer, files }: Omit<AnswerParts, 'review'>,
-  time: number,
-) {
-  const isReplaced =
-    !hasOptions(question) &&
-    store.run(
-      `update exam_version set answer = ?, time = ? where time > ? and files = ?
-         and id = (select max(id) from exam_version where sheet = ? and question = ?)`,
-      answer,
-      time,
-      time - longestPause,
-      files,
-      id,
-      question.id,
-    );
-  if (!isReplaced) store.addWithoutId('exam_version', { sheet: id, question: question.id, answer, files, time });
-}
-/** The ids of all photos that the student has ever added to an answer. */
-function photosOfVersions(sheet: Sheet, question: ExamQuestion) {
-  const versions = store.all<{ files: string }>(
-    'select files from exam_version where sheet = ? and question = ?',
-    sheet.id,
-    question.id,
-  );
-  return new Set(versions.flatMap(({ files }) => readStoredList(files)).map(({ id }) => id));
-}
-/** Adds the photos that an answer doesn't have yet, as far as there is room. */
-const joinPhotos = (photos: Attachment[], added: Attachment[]) =>
-  [...photos, ...added.filter(({ id }) => !photos.some(photo => photo.id === id))].slice(0, limits.files);
-/**
- * Works out the photos of an answer when a phone sends its list of them. `isNewer` says whether that list is newer than
- * the stored one. Returns undefined if the list changes nothing.
- *
- * A phone that held the exam earlier may send photos late. The phone that holds the exam now doesn't know these photos
- * until it opens the paper again, so its lists lack them. Until then they are stored as `unseen` too, and are kept.
- */
-function photosAfter(
-  sheet: Sheet,
-  question: ExamQuestion,
-  stored: StoredAnswer | undefined,
-  sent: string,
-  isNewer: boolean,
-) {
-  const storedPhotos = readStoredList(stored?.files);
-  // A teacher may have drawn on a photo before a list from a phone without a network arrives. The drawing then stays.
-  const storedByOriginal = new Map(storedPhotos.map(photo => [originalOf(photo.id), photo]));
-  const sentPhotos = readStoredList(sent).map(photo => storedByOriginal.get(photo.id) ?? photo);
-  const unseen = readStoredList(stored?.unseen);
-  // `sheet.turn` is that of the phone that sends the list.
-  const { currentTurn } = store.one<{ currentTurn: number }>(
-    'select turn currentTurn from exam_sheet where id = ?',
-    sheet.id,
-  )!;
-  if (sheet.turn === currentTurn) return isNewer ? { files: joinPhotos(sentPhotos, unseen), unseen } : undefined;
-
-  // The list comes from a phone that held the exam earlier. Photos that were never stored before arrive late.
-  const knownIds = photosOfVersions(sheet, question);
-  const latePhotos = sentPhotos.filter(({ id }) => !knownIds.has(id));
-  if (!isNewer && !latePhotos.length) return undefined;
-  const files = isNewer ? sentPhotos : joinPhotos(storedPhotos, latePhotos);
-  return { files, unseen: joinPhotos(unseen, latePhotos) };
-}
-/** Saves the parts of an answer that are newer than the stored ones. */
-export function keepAnswer(
-  sheet: Sheet,
-  question: ExamQuestion,
-  { changed, ...sent }: SentAnswer,
-  { given, arrived }: Times,
-) {
-  const stored = answerIn(sheet, question);
-  const before = { answer: '', files: '', review: 0, ...stored };
-  const timesBefore = { answer: stored?.time ?? 0, files: stored?.files_time ?? 0, review: stored?.review_time ?? 0 };
-  const sentParts = changed ? changed.split(',') : answerParts;
-  // Calls may arrive in another order than the answers were given, so the times decide. An empty part is saved only if
-  // there was something in its place before.
-  const isNewer = (part: keyof AnswerParts) => given >= timesBefore[part] && !!(sent[part] || timesBefore[part]);
-  const savesText = sentParts.includes('answer') && isNewer('answer');
-  const savesReview = sentParts.includes('review') && isNewer('review');
-  const photos = sentParts.includes('files')
-    ? photosAfter(sheet, question, stored, sent.files, isNewer('files'))
-    : undefined;
-  if (!savesText && !savesReview && !photos) return;
-
-  const answer = savesText ? sent.answer : before.answer;
-  const files = photos ? toStoredList(photos.files) : before.files;
-  const time = savesText ? given : timesBefore.answer;
-  // Photos that arrive late can be saved although there is a newer list of photos, whose time then stays.
-  const filesTime = photos ? Math.max(given, timesBefore.files) : timesBefore.files;
-  // Marking a question to look at it again doesn't change the answer itself.
-  const hasNewAnswer = answer !== before.answer || files !== before.files;
-  store.upsert(
-    'exam_answer',
-    { sheet: sheet.id, question: question.id },
-    {
-      answer,
-      files,
-      review: savesReview ? sent.review : before.review,
-      time,
-      files_time: filesTime,
-      review_time: savesReview ? given : timesBefore.review,
-      arrived: hasNewAnswer ? arrived : stored?.arrived,
-      unseen: photos ? toStoredList(photos.unseen) : (stored?.unseen ?? ''),
-    },
-  );
-  if (hasNewAnswer) keepVersion(sheet, question, { answer, files }, Math.max(time, filesTime));
-  store.change('exam_sheet', sheet.id, { saved: Math.max(sheet.saved ?? 0, given) });
-}
-interface StoredAnswer extends AnswerParts {
-  /** When the student gave the `answer`. */
-  time: number | null;
-  /** When the student last changed the `files`. */
-  files_time: number | null;
-  /** When the student last changed `review`. */
-  review_time: number | null;
-  /** When a late answer reached the server; null for answers in time. */
-  arrived: number | null;
-  /** 1 once a teacher has marked the answer, 0 while the student waits for a re-check, and null before. */
-  checked: number | null;
-  /** Photos that the phone which holds the exam doesn't know yet (`photosAfter`). */
-  unseen: string;
-}
-const answerIn = ({ id }: Sheet, question: ExamQuestion) =>
-  store.one<StoredAnswer>(
-    `select answer, files, review, checked, time, files_time, review_time, arrived, unseen from exam_answer
-     where sheet = ? and question = ?`,
-    id,
-    question.id,
-  );
-/**
- * Saves an answer. Returns an error code if it doesn't count any more, otherwise undefined. The device reports when the
- * answer was given (`givenAt`).
- */
-export function saveAnswer(
-  { device }: Caller,
-  sheet: Sheet,
-  question: ExamQuestion,
-  entered: SentAnswer,
-  givenAt: number,
-) {
-  const exam = examOf(sheet);
-  const times = timesOfAnswer(toSitting(exam, sheet), device, givenAt);
-  if (times === 'left') return learningCodes.otherDevice;
-  if (times === 'over' || areAnswersKnown(exam)) return learningCodes.examOver;
-  // An answer that was given in time but arrives after the end counts only as long as the results are not published and
-  // no teacher has marked the question.
-  const isClosed = exam.results === 1 || answerIn(sheet, question)?.checked != null;
-  if (times.arrived && now() >= exam.ends && isClosed) return learningCodes.examOver;
-  keepAnswer(sheet, question, entered, times);
-  return undefined;
-}
-
-/* Marks and results */
-
-/** The marks of an answer: those that a teacher gave, or else the question's marks if the right option was chosen. */
-const scoreSql = `coalesce(a.marks, case when q.type = '${typeLetters.options}' then
-  case when a.answer = cast(q.correct as text) then q.marks else 0 end end)`;
-/**
- * Whether an answer is checked. Its `checked` is null until a teacher marks it. Until then only questions with options
- * count as checked, because they are marked automatically. While the student waits for a re-check, `checked` is 0.
- */
-const isCheckedSql = `(a.checked = 1 or a.checked is null and q.type = '${typeLetters.options}')`;
-const isAnsweredSql = "(coalesce(a.answer, '') <> '' or coalesce(a.files, '') <> '')";
-
-export interface AnsweredQuestion extends ExamQuestion {
-  answer: string | null;
-  answer_files: string | null;
-  review: number | null;
-  /** When the student last changed the text or the photos. */
-  time: number | null;
-  score: number | null;
-  checked: number;
-  remark: string | null;
-  /** 1 while the student waits for a teacher to check the answer again. */
-  recheck: number | null;
-  /** When a late answer reached the server; null for answers in time. */
-  arrived: number | null;
-}
-/** A paper with one student's answers, in the order of the paper. */
-export function answersOf(
-  exam: Pick<Exam, 'id'>,
-  sheet: Sheet | undefined,
-): (ExamQuestion & Partial<AnsweredQuestion>)[] {
-  const answers = new Map(
-    store
-      .all<AnsweredQuestion>(
-        `select q.id, a.answer, a.files answer_files, a.review, ${scoreSql} score, ${isCheckedSql} checked,
-           a.remark, a.recheck, a.arrived,
-           (select max(time) from exam_version where sheet = a.sheet and question = q.id) time
-         from exam_question q left join exam_answer a on a.question = q.id and a.sheet = ? where q.exam = ?`,
-        sheet?.id,
-        exam.id,
-      )
-      .map(row => [row.id, row]),
-  );
-  return questionsOf(exam).map(question => ({ ...answers.get(question.id), ...question }));
-}
 /**
  * Each student gets the questions in an order of their own within each section of the paper. Questions that share a text
  * stay together below it.
@@ -356,28 +137,6 @@ export function shuffled<Question extends ExamQuestion>(questions: Question[], s
     one.section - other.section || sortKey(one).localeCompare(sortKey(other));
   return [...questions].sort(inOrder);
 }
-
-export interface Result {
-  questions: number;
-  answered: number;
-  checked: number;
-  score: number;
-  /** The marks that the whole paper can give. */
-  total: number;
-  /** The number of answers that arrived late. */
-  late: number;
-}
-/** Texts that several questions share are stored as questions with 0 marks, and don't count here. */
-export const resultOf = (exam: Pick<Exam, 'id'>, sheet: Sheet | undefined) =>
-  store.one<Result>(
-    `select count(*) questions, count(*) filter (where ${isAnsweredSql}) answered,
-       count(*) filter (where ${isCheckedSql}) checked, count(*) filter (where a.arrived is not null) late,
-       coalesce(sum(${scoreSql}), 0) score, coalesce(sum(q.marks), 0) total
-     from exam_question q left join exam_answer a on a.question = q.id and a.sheet = ?
-     where q.exam = ? and q.marks > 0`,
-    sheet?.id,
-    exam.id,
-  )!;
 
 /** An exam as a student sees it in the list, with the subject in which the student's class sits it. */
 export function givenExam({ account }: Caller, exam: Exam): GivenExam {
@@ -428,46 +187,3 @@ export const sitters = ({ id }: Exam, section = '') =>
     section,
     id,
   );
-
-/** Asks a teacher to check an answer again. Returns 0 if there is no such answer, or the student has asked already. */
-export const askForRecheck = ({ id }: Sheet, question: string) =>
-  store.run(
-    'update exam_answer set recheck = 1, checked = 0 where sheet = ? and question = ? and recheck = 0',
-    id,
-    question,
-  );
-export const saveMarks = ({ id }: Sheet, question: ExamQuestion, marks: number, remark: string) =>
-  store.upsert('exam_answer', { sheet: id, question: question.id }, { marks, remark, checked: 1, recheck: 0 });
-export const versionsOf = (sheet: Sheet | undefined, question: string) =>
-  store.all<{ answer: string; files: string; time: number }>(
-    'select answer, files, time from exam_version where sheet = ? and question = ? order by id',
-    sheet?.id,
-    question,
-  );
-
-/* Photos that a teacher drew on */
-
-/** Replaces a photo in an answer by another one. Returns false if the answer doesn't have that photo. */
-export function replacePhoto(
-  { id: sheet }: Sheet,
-  question: number,
-  before: string,
-  after: { id: string; size: number },
-) {
-  const stored = store.one<{ files: string }>(
-    'select files from exam_answer where sheet = ? and question = ?',
-    sheet,
-    question,
-  );
-  const files = readStoredList(stored?.files);
-  if (!files.some(({ id }) => id === before)) return false;
-  store.transaction(() => {
-    store.addIfMissing('exam_photo', { file: after.id, original: originalOf(before) });
-    const replaced = files.map(file => (file.id === before ? { ...file, ...after } : file));
-    store.change('exam_answer', { sheet, question }, { files: toStoredList(replaced) });
-  });
-  return true;
-}
-/** The id of the photo as the student sent it, before a teacher drew on it. */
-export const originalOf = (file: string) =>
-  store.one<{ original: string }>('select original from exam_photo where file = ?', file)?.original ?? file;

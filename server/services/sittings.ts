@@ -11,6 +11,8 @@ import {
 } from '../../contract/services/exams.ts';
 import type { Caller } from '../domain/accounts.ts';
 import { monthSpan, now, wireTime } from '../domain/clock.ts';
+import { originalOf, replacePhoto, saveAnswer, versionsOf } from '../domain/exam-answers.ts';
+import { answersOf, askForRecheck, type Result, resultOf, saveMarks } from '../domain/exam-marks.ts';
 import { type Exam, examsWhere, noteRevealed } from '../domain/exams.ts';
 import { fileOf, ownFiles } from '../domain/files.ts';
 import { nameOfAccount } from '../domain/names.ts';
@@ -18,24 +20,15 @@ import { type ExamQuestion, hasOptions, paperFields, questionsOf, readMarks, sec
 import { invalid, notAllowed, outdated, refuse } from '../domain/refusals.ts';
 import {
   answersKey,
-  answersOf,
-  askForRecheck,
   examOf,
   freeDevice,
   givenExam,
-  originalOf,
-  type Result,
-  replacePhoto,
-  resultOf,
   type Sheet,
-  saveAnswer,
-  saveMarks,
   sheetOf,
   shuffled,
   sit,
   sitters,
   sittingKey,
-  versionsOf,
 } from '../domain/sittings.ts';
 import { serve } from '../remoting.ts';
 
