@@ -17,8 +17,8 @@ interface DemoQuestion {
   picture?: string;
   answers?: readonly (readonly [name: string, text: string])[];
   comments?: readonly (readonly [name: string, text: string])[];
-  /** The people who like the question, "Nina Paul,Ravi Sen". */
-  likes?: string;
+  /** The names of the people who like the question. */
+  likes?: readonly string[];
   views: number;
   closedBy?: string;
   /** The first words of the earlier question that this one repeats. */
@@ -47,7 +47,7 @@ const class7: readonly DemoQuestion[] = [
       ['Nina Paul', 'Please bring the blue markers tomorrow.'],
       ['Meera Das', 'They are in my bag already.'],
     ],
-    likes: 'Nina Paul,Ravi Sen',
+    likes: ['Nina Paul', 'Ravi Sen'],
     views: 48,
   },
   {
@@ -74,7 +74,7 @@ const class7: readonly DemoQuestion[] = [
     text: 'These plants in our school garden have red leaves. Can a leaf that is not green make food?',
     picture: 'garden.jpg',
     answers: [['Meera Das', 'My grandfather says the green is still in there, the red only covers it.']],
-    likes: 'Meera Das',
+    likes: ['Meera Das'],
     views: 17,
   },
   {
@@ -104,7 +104,7 @@ const science11: readonly DemoQuestion[] = [
         'Its velocity is zero there, its acceleration is not: gravity never takes a break. It stays 9.8 m/s2.',
       ],
     ],
-    likes: 'Ravi Sen',
+    likes: ['Ravi Sen'],
     views: 12,
   },
   {
@@ -116,61 +116,61 @@ const science11: readonly DemoQuestion[] = [
   },
 ];
 
-function addQuestions(branch: number, questions: readonly DemoQuestion[]) {
-  /** Finds somebody's account. `place` is a student's class and section, "7-B", and empty for staff. */
-  const personOf = (name: string) =>
-    store.one<{ id: number; staff: number; place: string }>(
-      `select a.id, a.role <> '${roles.student}' staff, coalesce(c.name || coalesce('-' || s.name, ''), '') place
-       from account a join person p on p.id = a.person left join enrolment e on e.account = a.id
-         left join class c on c.id = e.class left join section s on s.id = e.section
-       where a.branch = ? and ${fullNameSql} = ? order by a.id`,
-      branch,
-      name,
-    )!;
-  /** Finds the chapter or topic with this name. */
-  const lessonOf = (name: string) =>
-    store.one<{ chapter: number; topic: number | null }>(
-      `select c.id chapter, t.id topic from chapter c join learning_subject s on s.id = c.learning_subject
-         left join topic t on t.chapter = c.id and t.name = ?
-       where s.branch = ? and ? in (c.name, t.name)`,
-      name,
-      branch,
-      name,
-    )!;
-  const questionThatBegins = (text: string) =>
-    store.one<{ id: number }>("select id from question where text like ? || '%'", text)!.id;
+/** Finds somebody's account. `place` is a student's class and section, "7-B", and empty for staff. */
+const findPerson = (branch: number, name: string) =>
+  store.one<{ id: number; staff: number; place: string }>(
+    `select a.id, a.role <> '${roles.student}' staff, coalesce(c.name || coalesce('-' || s.name, ''), '') place
+     from account a join person p on p.id = a.person left join enrolment e on e.account = a.id
+       left join class c on c.id = e.class left join section s on s.id = e.section
+     where a.branch = ? and ${fullNameSql} = ? order by a.id`,
+    branch,
+    name,
+  )!;
+/** Finds the chapter or topic with this name. */
+const findLesson = (branch: number, name: string) =>
+  store.one<{ chapter: number; topic: number | null }>(
+    `select c.id chapter, t.id topic from chapter c join learning_subject s on s.id = c.learning_subject
+       left join topic t on t.chapter = c.id and t.name = ?
+     where s.branch = ? and ? in (c.name, t.name)`,
+    name,
+    branch,
+    name,
+  )!;
+const findQuestion = (beginning: string) =>
+  store.one<{ id: number }>("select id from question where text like ? || '%'", beginning)!.id;
 
-  for (const question of questions) {
-    const { id: author, place } = personOf(question.askedBy);
-    const files: Attachment[] = question.picture ? [addPicture(author, filesModule, question.picture)] : [];
-    const created = now() - question.hoursAgo * hour;
-    const id = store.add('question', {
-      ...lessonOf(question.about),
-      author,
-      place,
-      text: question.text,
-      files: toStoredList(files),
-      created,
-      views: question.views,
-      closed: question.closedBy ? created + 9 * hour : null,
-      closed_by: question.closedBy,
-      duplicate_of: question.duplicateOf ? questionThatBegins(question.duplicateOf) : null,
-    });
-    for (const [index, [name, text]] of (question.answers ?? []).entries()) {
-      const { id: author, staff } = personOf(name);
-      store.addWithoutId('answer', { question: id, author, staff, text, created: created + (index + 1) * hour });
-    }
-    for (const [index, [name, text]] of (question.comments ?? []).entries()) {
-      const { id: author, place } = personOf(name);
-      const time = created + (index + 3) * hour;
-      store.addWithoutId('question_comment', { question: id, author, place, text, created: time });
-    }
-    for (const name of question.likes?.split(',') ?? [])
-      store.addWithoutId('question_like', { question: id, account: personOf(name).id });
+function addQuestion(branch: number, demoQuestion: DemoQuestion) {
+  const { about, askedBy, hoursAgo, text, picture, views, closedBy, duplicateOf } = demoQuestion;
+  const { answers = [], comments = [], likes = [] } = demoQuestion;
+  const { id: author, place } = findPerson(branch, askedBy);
+  const files: Attachment[] = picture ? [addPicture(author, filesModule, picture)] : [];
+  const created = now() - hoursAgo * hour;
+  const question = store.add('question', {
+    ...findLesson(branch, about),
+    author,
+    place,
+    text,
+    files: toStoredList(files),
+    created,
+    views,
+    closed: closedBy ? created + 9 * hour : null,
+    closed_by: closedBy,
+    duplicate_of: duplicateOf ? findQuestion(duplicateOf) : null,
+  });
+  for (const [index, [name, answer]] of answers.entries()) {
+    const { id, staff } = findPerson(branch, name);
+    const time = created + (index + 1) * hour;
+    store.addWithoutId('answer', { question, author: id, staff, text: answer, created: time });
   }
+  for (const [index, [name, comment]] of comments.entries()) {
+    const { id, place } = findPerson(branch, name);
+    const time = created + (index + 3) * hour;
+    store.addWithoutId('question_comment', { question, author: id, place, text: comment, created: time });
+  }
+  for (const name of likes) store.addWithoutId('question_like', { question, account: findPerson(branch, name).id });
 }
 
 export function fillQuestions({ main, summit }: DemoBranches) {
-  addQuestions(main, class7);
-  addQuestions(summit, science11);
+  for (const question of class7) addQuestion(main, question);
+  for (const question of science11) addQuestion(summit, question);
 }
