@@ -90,8 +90,8 @@ export function groupOf(caller: Caller, id: string | number | undefined) {
   return store.one<Group>(`${groupsSql} where g.id = :id and ${isMemberSql(caller)}`, values);
 }
 
-/** The ids of the last message and the last erasure in a group. They tell whether a phone needs anything from it. */
-interface Newest {
+/** A group with the ids of its last message and erasure, which tell whether a phone needs anything from it. */
+export interface PolledGroup extends Group {
   lastMessage: number | null;
   lastErasure: number | null;
 }
@@ -99,7 +99,7 @@ interface Newest {
 export const groupsAmong = (caller: Caller, ids: readonly string[]) =>
   new Map(
     store
-      .all<Group & Newest>(
+      .all<PolledGroup>(
         `select g.*, (select max(id) from chat_message where chat_group = g.id) "lastMessage",
            (select max(id) from chat_erasure where chat_group = g.id) "lastErasure"
          from (${groupsSql} where ${isMemberSql(caller)}

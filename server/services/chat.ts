@@ -14,7 +14,7 @@ import {
   mostLettersOnOpening,
 } from '../../contract/services/chat.ts';
 import type { Caller } from '../domain/accounts.ts';
-import { groupOf, groupsAmong, groupsOf, isOfClass, isPrimary, noGroup } from '../domain/chat.ts';
+import { groupOf, groupsAmong, groupsOf, isOfClass, isPrimary, noGroup, type PolledGroup } from '../domain/chat.ts';
 import { audienceOf, notifyGroup, refreshGroups } from '../domain/chat-audience.ts';
 import {
   accountOfColleague,
@@ -63,6 +63,16 @@ function takeFitting(messages: readonly Message[], { least, room = replySize }: 
     if (characters > room && index >= least) return messages.slice(0, index);
   }
   return messages;
+}
+/** The erasures after the last one that a device knows of. Pages that name no erasure (`undefined`) get none. */
+const unknownErasures = (group: PolledGroup, lastKnown: number | undefined) =>
+  lastKnown !== undefined && (group.lastErasure ?? 0) > lastKnown ? erasedSince(group, lastKnown) : [];
+/** The messages that a poll brings to a device that has seen the messages of a group up to the id `lastSeen`. */
+function unseenMessages(caller: Caller, group: PolledGroup, lastSeen: number) {
+  if ((group.lastMessage ?? 0) <= lastSeen) return [];
+  // A coaching institute's page keeps whole threads, so it needs every message from the first one on.
+  const needsAll = lastSeen > 0 || group.type === orgTypes.coaching;
+  return needsAll ? messagesAfter(caller, group, lastSeen, pollPage) : newestMessages(caller, group, firstPollPage);
 }
 /** The number of letters that are sent of a group's last message. The group's card in the list shows only one line. */
 const previewLength = 200;
@@ -163,7 +173,7 @@ serve(chatService, {
   newMessages(caller, { groups, seen, erased }) {
     const asked = groups.slice(0, mostGroups);
     const allowed = groupsAmong(caller, asked);
-    /** The last erasure that the device knows of, for each group. Pages that send none get no erasures. */
+    /** The last erasure that the device knows of, for each group. */
     const knownErasures = erased ? erased.split(',').map(id => Number(id) || 0) : [];
     const erasures: Erasure[] = [];
     const messages: Message[] = [];
@@ -171,18 +181,8 @@ serve(chatService, {
     for (const [index, id] of asked.entries()) {
       const group = allowed.get(Number(id));
       if (!group || room <= 0) continue;
-      const knownErasure = knownErasures[index];
-      if (knownErasure !== undefined && (group.lastErasure ?? 0) > knownErasure) {
-        erasures.push(...erasedSince(group, knownErasure));
-      }
-      const lastSeen = Number(seen[index]) || 0;
-      if ((group.lastMessage ?? 0) <= lastSeen) continue;
-      // A coaching institute's page keeps whole threads, so it needs every message from the first one on.
-      const needsAll = lastSeen > 0 || group.type === orgTypes.coaching;
-      const news = needsAll
-        ? messagesAfter(caller, group, lastSeen, pollPage)
-        : newestMessages(caller, group, firstPollPage);
-      const sent = takeFitting(news, { least: 1, room });
+      erasures.push(...unknownErasures(group, knownErasures[index]));
+      const sent = takeFitting(unseenMessages(caller, group, Number(seen[index]) || 0), { least: 1, room });
       for (const { text } of sent) room -= text.length;
       messages.push(...sent);
     }
