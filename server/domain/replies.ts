@@ -121,39 +121,46 @@ function storeReply(account: number, key: string, reply: unknown) {
   store.addWithoutId('reply', { account, key, reply: JSON.stringify(reply ?? null), made, time: now() });
 }
 
+/** Whether a stored reply still says what is saved. */
+function isStillTrue(caller: Caller, stored: StoredReply, { key, effect, related }: WritingCall) {
+  // A call whose key names the entry of a form is treated as one that adds a record, whatever its effect is.
+  const setsValue = ['sets', 'takesBack'].includes(effect) && !entryKeyIn(key);
+  return setsValue ? !isOvertaken(caller, stored, related) : !isTakenBack(stored);
+}
+/**
+ * Does the work of a call, or returns the reply that the call got the first time. One transaction saves the work and its
+ * reply, so neither is ever stored without the other.
+ */
+const saveOnce = (caller: Caller, call: WritingCall, work: () => unknown) =>
+  store.transaction(() => {
+    const { account } = caller;
+    const { key, effect } = call;
+    const stored = findReply(account, key);
+    const firstReply = stored && JSON.parse(stored.reply);
+    if (stored && isStillTrue(caller, stored, call)) return firstReply;
+    // The person has changed the words of a form after the first call had saved them.
+    if (isEntrySaved(account, key)) return alreadySaved;
+    const reply = work();
+    // The first call has deleted the record, so the repeated one can't find it. The person should read that it is
+    // deleted.
+    if (stored && effect === 'takesBack' && isRefusal(reply) && !isRefusal(firstReply)) return firstReply;
+    if (key && !(reply instanceof Promise)) storeReply(account, key, reply);
+    return reply;
+  }, caller.organisation);
+
 /** Runs a call that saves something, or returns the reply that it got the first time. */
-export function answerOnce(caller: Caller, { key, effect, related }: WritingCall, run: () => unknown): unknown {
-  const { account, organisation } = caller;
-  const callName = `${account} ${key}`;
-  const running = key && runningCalls.get(callName);
+export function answerOnce(caller: Caller, call: WritingCall, run: () => unknown): unknown {
+  const callName = `${caller.account} ${call.key}`;
+  const running = call.key && runningCalls.get(callName);
   if (running) return running;
 
   deleteOldReplies();
-  // A call whose key names the entry of a form is treated as one that adds a record, whatever its effect is.
-  const setsValue = ['sets', 'takesBack'].includes(effect) && !entryKeyIn(key);
-  const isStillTrue = (stored: StoredReply) =>
-    setsValue ? !isOvertaken(caller, stored, related) : !isTakenBack(stored);
-  /** One transaction saves the work and its reply, so neither is ever stored without the other. */
-  const save = (work: () => unknown) =>
-    store.transaction(() => {
-      const stored = findReply(account, key);
-      const firstReply = stored && JSON.parse(stored.reply);
-      if (stored && isStillTrue(stored)) return firstReply;
-      // The person has changed the words of a form after the first call had saved them.
-      if (isEntrySaved(account, key)) return alreadySaved;
-      const reply = work();
-      // The first call has deleted the record, so the repeated one can't find it. The person should read that it is
-      // deleted.
-      if (stored && effect === 'takesBack' && isRefusal(reply) && !isRefusal(firstReply)) return firstReply;
-      if (key && !(reply instanceof Promise)) storeReply(account, key, reply);
-      return reply;
-    }, organisation);
-  const reply = save(run);
+  const reply = saveOnce(caller, call, run);
   if (!(reply instanceof Promise)) return reply;
   // The handler had to wait for something, and saves only now.
   const laterReply = reply
-    .then(result => save(() => (typeof result === 'function' ? result() : result)))
+    .then(result => saveOnce(caller, call, () => (typeof result === 'function' ? result() : result)))
     .finally(() => runningCalls.delete(callName));
-  if (key) runningCalls.set(callName, laterReply);
+  if (call.key) runningCalls.set(callName, laterReply);
   return laterReply;
 }
