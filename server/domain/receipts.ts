@@ -87,14 +87,22 @@ function sharesOf(account: number, { amount, batch, charges = [], optional }: Re
     .filter(({ section, part }) => part || section === mainBatch);
 }
 
+/** Notes on which receipt these charges were paid. */
+function markAsPaid(charges: readonly Charge[], { account, receipt }: { account: number; receipt: number }) {
+  for (const { id } of charges) {
+    const wasOpen = store.run(
+      'update charge set receipt = ? where id = ? and account = ? and receipt is null',
+      receipt,
+      id,
+      account,
+    );
+    if (!wasOpen) throw new Error('A charge can stand on only one receipt.');
+  }
+}
 /** Saves a receipt, books it in the ledger and tells the student. Returns the id of the receipt. */
 export const receiveMoney = (account: number, received: Received) =>
   store.transaction(() => {
-    const { mode, amount, day = today(), charges = [], optional, reference, bank, chequeDay, note, author } = received;
-    const { name, branch } = store.one<{ name: string; branch: number }>(
-      `select ${nameOrNumberSql} name, a.branch from account a join person p on p.id = a.person where a.id = ?`,
-      account,
-    )!;
+    const { mode, amount, day = today(), charges = [], optional } = received;
     const shares = sharesOf(account, received);
     const receipt = store.add('receipt', {
       account,
@@ -103,24 +111,21 @@ export const receiveMoney = (account: number, received: Received) =>
       mode,
       amount,
       previous: optional ? 0 : carriedBalance(account),
-      reference: reference || null,
-      bank: bank || null,
-      cheque_day: chequeDay || null,
-      author,
-      note: note || null,
+      reference: received.reference || null,
+      bank: received.bank || null,
+      cheque_day: received.chequeDay || null,
+      author: received.author,
+      note: received.note || null,
     });
     for (const { section, part } of shares) store.addWithoutId('batch_money', { receipt, section, amount: part });
-    for (const { id } of charges) {
-      const wasOpen = store.run(
-        'update charge set receipt = ? where id = ? and account = ? and receipt is null',
-        receipt,
-        id,
-        account,
-      );
-      if (!wasOpen) throw new Error('A charge can stand on only one receipt.');
-    }
+    markAsPaid(charges, { account, receipt });
     // When credits cover all charges, the receipt is over Rs. 0 and no money came in.
     if (!amount) return receipt;
+
+    const { name, branch } = store.one<{ name: string; branch: number }>(
+      `select ${nameOrNumberSql} name, a.branch from account a join person p on p.id = a.person where a.id = ?`,
+      account,
+    )!;
     book({ branch }, { type: 'earning', day, mode, amount, note: `${optional?.name ?? 'Fee'} ${name}`, receipt });
     const how = mode === payMode.online ? ' online' : '';
     tellPeople('Fee Receipt Generated', [account], { text: `Rs. ${rupees(amount)} received${how}. Thank you.` });
