@@ -10,7 +10,7 @@ import { monthSpan, now, wireTime } from './clock.ts';
 import { managesCourses, sqlValues } from './courses.ts';
 import { addFeedItem } from './feed.ts';
 import { nameOfSql } from './names.ts';
-import { allPlacesOf, type Place, placeName, staysUntilSql } from './places.ts';
+import { allPlacesOf, notPromotedBySql, type Place, placeName } from './places.ts';
 import { refuse } from './refusals.ts';
 import { opaque, reveal } from './secrets.ts';
 
@@ -245,7 +245,7 @@ export const studentsIn = ({ branch, academicSession: session }: Caller, place: 
   store.all<{ id: number; name: string }>(
     `select a.id, ${nameOfSql('p')} name from enrolment e join account a on a.id = e.account
        join person p on p.id = a.person
-     where e.class = ? and e.section is ? and e.ended = 0 and a.active = 1 and a.branch = ? and ${staysUntilSql('?')}
+     where e.class = ? and e.section is ? and e.ended = 0 and a.active = 1 and a.branch = ? and ${notPromotedBySql('?')}
      order by lower(${nameOfSql('p')}), a.id`,
     place.class,
     place.section,

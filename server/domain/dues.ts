@@ -6,10 +6,10 @@ import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
 import { balanceOf, owedSql } from './fees.ts';
 import { contactsOfAccounts, sendSeveral } from './messages.ts';
-import { instituteOf, nameOrNumberSql } from './names.ts';
+import { instituteNameOf, nameOrNumberSql } from './names.ts';
 import { tellPeople } from './news.ts';
 import type { Member } from './people.ts';
-import { newestEnrolmentSql, type Place, staysUntilSql } from './places.ts';
+import { newestEnrolmentSql, notPromotedBySql, type Place } from './places.ts';
 import { nobodyChosen } from './refusals.ts';
 
 /** A student with what he or she owes. */
@@ -52,7 +52,7 @@ export const balancesIn = (
   store.all<Owing>(
     `select * from (
        ${studentsSql} join enrolment e on e.account = a.id ${joinPlaceSql}
-       where e.class = @class and e.section is @section and ${staysUntilSql('@session')}) listed
+       where e.class = @class and e.section is @section and ${notPromotedBySql('@session')}) listed
      where not ended or balance <> 0 order by ended, lower(name)`,
     { branch, class: classId, section, session: session?.id ?? null },
   );
@@ -68,7 +68,7 @@ export const duesOf = ({ branch }: Pick<Caller, 'branch'>) =>
 /** Reminds students of what they owe, in the app and if wished by SMS. Returns a refusal when nobody was reminded. */
 export const remindOfFees = ({ branch }: Caller, students: readonly Member[], bySms: boolean) =>
   store.transaction(() => {
-    const institute = instituteOf(branch);
+    const institute = instituteNameOf(branch);
     const reminders = [...new Set(students.map(({ id }) => id))].flatMap(id => {
       const balance = balanceOf(id);
       if (balance <= 0) return [];

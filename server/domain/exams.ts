@@ -13,7 +13,7 @@ import { dayOf, monthSpan, now, timeOf } from './clock.ts';
 import { managesCourses, sqlValues } from './courses.ts';
 import { fullNameSql } from './names.ts';
 import { tellPeople } from './news.ts';
-import { allPlacesOf, staysUntilSql } from './places.ts';
+import { allPlacesOf, notPromotedBySql } from './places.ts';
 import { opaque, reveal } from './secrets.ts';
 
 export interface ExamFields {
@@ -116,25 +116,27 @@ interface ExamPlace {
 /**
  * The sections whose students sit an exam, or one `part` of it. A class without sections is listed itself.
  *
- * A student may attend several batches of a course, and nothing says for which of them the exam is meant. If one of
- * them is listed anyway, because of students who attend only that batch, the others are not added. Otherwise all are
- * listed.
+ * A student may attend several batches of a course, and nothing says for which of them the exam is meant. A batch is
+ * `certain` when other students sit the exam who attend only that batch. The other batches of a student are listed only
+ * if none of them is certain.
  */
 export const placesIn = (exam: Pick<Exam, 'id'>, part: number | null = null) =>
   store.all<ExamPlace>(
     `with sitter as (
-       select p.class, exam_sitter.account, e.section, count(*) over (partition by p.id, exam_sitter.account) batches
-       from exam_part p join exam_sitter on exam_sitter.part = p.id
-         left join enrolment e on e.account = exam_sitter.account and e.class = p.class and e.ended = 0
-       where p.exam = ? and (cast(? as integer) is null or p.id = ?)),
-     single_batch as (select distinct class, section from sitter where batches = 1)
+       select part.class, exam_sitter.account, e.section,
+         count(*) over (partition by part.id, exam_sitter.account) batches
+       from exam_part part join exam_sitter on exam_sitter.part = part.id
+         left join enrolment e on e.account = exam_sitter.account and e.class = part.class and e.ended = 0
+       where part.exam = ? and (cast(? as integer) is null or part.id = ?)),
+     certain as (select distinct class, section from sitter where batches = 1),
+     placed_sitter as (
+       select sitter.class, sitter.account from sitter
+         join certain on certain.class = sitter.class and certain.section = sitter.section),
+     listed as (
+       select class, section from certain union
+       select class, section from sitter where (class, account) not in (select class, account from placed_sitter))
      select listed.class, c.name className, coalesce(cast(s.id as text), 'c' || c.id) id, s.name
-     from (select class, section from single_batch union select class, section from sitter several
-         where batches > 1 and not exists (
-           select 1 from sitter other
-             join single_batch single on single.class = other.class and single.section = other.section
-           where other.account = several.account and other.class = several.class)) listed
-       join class c on c.id = listed.class left join section s on s.id = listed.section
+     from listed join class c on c.id = listed.class left join section s on s.id = listed.section
      order by c.position, c.id, s.name`,
     exam.id,
     part,
@@ -260,7 +262,7 @@ export const candidatesFor = ({ branch }: Pick<Caller, 'branch'>, classId: numbe
     `select * from (select a.id, ${fullNameSql} name, d.admission_id admission,
        coalesce(cast(e.section as text), 'c' || e.class) section,
        exists (select 1 from exam_student where part = ? and account = a.id) chosen,
-       ${staysUntilSql('(select id from running_session where branch = a.branch)')} stays
+       ${notPromotedBySql('(select id from running_session where branch = a.branch)')} stays
      from enrolment e join account a on a.id = e.account join person p on p.id = a.person
        left join details d on d.account = a.id
      where e.class = ? and e.ended = 0 and a.active = 1 and a.branch = ?) candidate

@@ -5,7 +5,7 @@ import type { Caller } from './accounts.ts';
 import { type AcademicSession, neighboursOf } from './classes.ts';
 import { daysAgo } from './clock.ts';
 import { nameOrNumberSql } from './names.ts';
-import { type Place, staysUntilSql } from './places.ts';
+import { notPromotedBySql, type Place } from './places.ts';
 
 /**
  * Students whose last visit was on this day or earlier count as not signed in. If the period is the whole session, this
@@ -38,7 +38,7 @@ export const silentStudentsIn = (
      from enrolment e join account a on a.id = e.account join person p on p.id = a.person
        left join visit v on v.account = a.id
      where e.class = ? and e.section is ? and e.ended = 0 and a.active = 1 and a.branch = ?
-       and coalesce(v.day, '') <= ? and ${staysUntilSql('?')} order by lower(${nameOrNumberSql}), a.id`,
+       and coalesce(v.day, '') <= ? and ${notPromotedBySql('?')} order by lower(${nameOrNumberSql}), a.id`,
     classId,
     section,
     branch,

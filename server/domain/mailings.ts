@@ -10,7 +10,7 @@ import type { Audience } from '../../contract/topics.ts';
 import { store } from '../store/store.ts';
 import { mayOpenSql } from './accounts.ts';
 import { mayMail, waitForTurn } from './budget.ts';
-import { fullNameSql, instituteOf } from './names.ts';
+import { fullNameSql, instituteNameOf } from './names.ts';
 import { appAddress, canSend, sendOut } from './outbox.ts';
 import { accountsIn } from './places.ts';
 import { isTrialBranch } from './signin.ts';
@@ -107,7 +107,7 @@ function mailWriter({ branch, title, text, files }: Mailing) {
     links.length && ['Files, for whoever is signed in there:', ...links].join('\n'),
     'To get no more of these mails, remove your email in the app: Erp, More, Profile.',
   ].filter(Boolean);
-  const institute = instituteOf(branch);
+  const institute = instituteNameOf(branch);
   return (names: string) => {
     const people = [...new Set(JSON.parse(names) as string[])].filter(Boolean).sort().join(', ');
     return [`${institute}\n${kind}${people && ` for ${people}`}`, ...parts].join('\n\n');

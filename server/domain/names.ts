@@ -16,7 +16,7 @@ export const nameOfAccount = (id: number) =>
     id,
   )!.name;
 /** The name of the institute that a branch belongs to. */
-export const instituteOf = (branch: number) =>
+export const instituteNameOf = (branch: number) =>
   store.one<{ name: string }>(
     'select name from organisation where id = (select organisation from branch where id = ?)',
     branch,

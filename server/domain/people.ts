@@ -11,11 +11,11 @@ import type { Caller } from './accounts.ts';
 import type { AcademicSession } from './classes.ts';
 import { now, today } from './clock.ts';
 import { activateSession, tellMoved } from './moves.ts';
-import { duplicate, fullNameSql, instituteOf, nameOfAccount, wholeName } from './names.ts';
+import { duplicate, fullNameSql, instituteNameOf, nameOfAccount, wholeName } from './names.ts';
 import { tellOffice } from './news.ts';
 import { sendOut } from './outbox.ts';
 import { type Identity, identityOf, keepPerson, personOf, renamePerson } from './persons.ts';
-import { type Place, staysUntilSql } from './places.ts';
+import { notPromotedBySql, type Place } from './places.ts';
 import { notAllowed } from './refusals.ts';
 import { isStaffSql, isStudent } from './roles.ts';
 import { reveal } from './secrets.ts';
@@ -201,11 +201,25 @@ function tellOldNumber({ branch }: Caller, { first, last, phone }: Identity) {
   if (isTrialBranch(branch)) return;
   // Students can be on the list before anybody has entered their name.
   const name = wholeName(first, last) || 'The account of this number';
-  const institute = instituteOf(branch);
+  const institute = instituteNameOf(branch);
   const news = `${name} signs in at ${institute} with another number from now on.`;
   sendOut(phone, 'sms', `${news} If that is wrong, please tell the office.`);
 }
 
+/**
+ * Gives a member another name or number. Returns undefined once saved, otherwise the reason why the member keeps the old
+ * ones.
+ */
+function changeIdentity(caller: Caller, member: Member, newIdentity: Identity): Refusal | undefined {
+  const oldIdentity = identityOf(member);
+  const hasNewNumber = newIdentity.phone !== oldIdentity.phone;
+  if (hasNewNumber && !mayMoveLogin(caller, member, newIdentity.phone)) return notAllowed;
+  // Somebody whom the branch lists twice already can still be saved with the same name and number.
+  if (personOf(newIdentity) !== member.person && hasNamesake(caller, member, newIdentity)) return duplicate;
+  renamePerson(caller, member, newIdentity);
+  if (hasNewNumber) tellOldNumber(caller, oldIdentity);
+  return undefined;
+}
 /**
  * Saves the fields in `changed`, and moves a student to `newPlace` if that is given. Other fields stay as they are
  * stored, since colleagues may have changed them meanwhile. Returns undefined once saved, otherwise the reason.
@@ -220,18 +234,13 @@ export const changeMember = (
   store.transaction(() => {
     const isChanged = (field: string) => isChangedIn(changed, field);
     const { first, last, phone, ...details } = entered;
-    const oldIdentity = identityOf(member);
-    const newIdentity = {
-      ...(isChanged('name') ? { first, last } : oldIdentity),
-      phone: isChanged('phone') ? phone : oldIdentity.phone,
-    };
-    const hasNewNumber = newIdentity.phone !== oldIdentity.phone;
-    if (hasNewNumber && !mayMoveLogin(caller, member, newIdentity.phone)) return notAllowed;
     if (isChanged('name') || isChanged('phone')) {
-      // Somebody whom the branch lists twice already can still be saved with the same name and number.
-      if (personOf(newIdentity) !== member.person && hasNamesake(caller, member, newIdentity)) return duplicate;
-      renamePerson(caller, member, newIdentity);
-      if (hasNewNumber) tellOldNumber(caller, oldIdentity);
+      const refusal = changeIdentity(caller, member, {
+        ...identityOf(member),
+        ...(isChanged('name') && { first, last }),
+        ...(isChanged('phone') && { phone }),
+      });
+      if (refusal) return refusal;
     }
     saveDetails(member.id, Object.fromEntries(Object.entries(details).filter(([field]) => isChanged(field))));
     if (newPlace) {
@@ -332,7 +341,7 @@ export const studentsIn = (
     // Students who have left the batch, or the institute, stay in its list.
     `select * from (${listedSql('a.active = 1 and e.ended = 0')} join enrolment e on e.account = a.id
      where e.class = ? and e.section is ? and a.branch = ? and a.role = '${roles.student}'
-       and ${staysUntilSql('?')}) listed
+       and ${notPromotedBySql('?')}) listed
      order by lower(name), id`,
     classId,
     section,

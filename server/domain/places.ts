@@ -48,7 +48,7 @@ export const leftBehindSql = `
  * a class of an earlier year has only the students who still wait in it to be promoted. `session` is the SQL for the
  * id.
  */
-export const staysUntilSql = (session: string) => `not exists (
+export const notPromotedBySql = (session: string) => `not exists (
   select 1 from enrolment later join academic_session year on year.id = later.academic_session
   where later.account = e.account
     and year.starts > (select starts from academic_session where id = e.academic_session)
