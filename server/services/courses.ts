@@ -41,7 +41,7 @@ import { registrationOf } from '../domain/people.ts';
 import { countQuestions, mayAsk, questionsIn } from '../domain/questions.ts';
 import { invalid, notAllowed, outdated } from '../domain/refusals.ts';
 import { opaque } from '../domain/secrets.ts';
-import { testsForBatch, testsGivenTo, testsOfChapter, testsOfSubject } from '../domain/tests.ts';
+import { testsForBatch, testsGivenTo, testsOfChapter, testsOfSubject } from '../domain/tests-listed.ts';
 import { serve } from '../remoting.ts';
 
 /** The topic that a form has sent. A form has room for one, so the list has one topic or none. */

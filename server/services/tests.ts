@@ -10,37 +10,38 @@ import { opaque, reveal } from '../domain/secrets.ts';
 import {
   addQuestion,
   addTest,
-  type Choice,
   changeQuestion,
   changeTest,
-  choicesOf,
-  isDone,
   isQuiz,
   isScheduled,
   isScheduledFor,
   noEnd,
-  noteAnswersSeen,
   questionRow,
   questionsOf,
   removeQuestion,
   removeTest,
-  resultsOf,
-  type Sheet,
   type StoredQuestion,
   type StoredTest,
-  saveChoices,
   schedule,
   setCorrect,
   setPublished,
   setReveal,
+  type TestFields,
+  typeOf,
+} from '../domain/tests.ts';
+import { resultsOf, withoutChoices } from '../domain/tests-results.ts';
+import {
+  type Choice,
+  choicesOf,
+  isDone,
+  noteAnswersSeen,
+  type Sheet,
+  saveChoices,
   sheetOf,
   showsAnswers,
   startTest,
-  type TestFields,
   testOfSheet,
-  typeOf,
-  withoutChoices,
-} from '../domain/tests.ts';
+} from '../domain/tests-taken.ts';
 import { serve } from '../remoting.ts';
 
 /** The reply of calls that add a record. */
