@@ -4,7 +4,8 @@ import type { PromotionRow } from '../../contract/services/community.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
 import { now } from './clock.ts';
-import { isManager, namesInstitute, tellBranch } from './community.ts';
+import { isManager, namesInstitute } from './community.ts';
+import { tellBranch } from './community-news.ts';
 import { addFeedItem } from './feed.ts';
 import { fileOf } from './files.ts';
 

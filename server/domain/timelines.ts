@@ -4,7 +4,8 @@ import { type FileKind, fileKind } from '../../contract/files.ts';
 import type { PostedFile } from '../../contract/services/timelines.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { afterAll, isPostVisibleSql, postId, postRow, postsSql, type StoredPost, sqlValues } from './community.ts';
+import { afterAll, isPostVisibleSql, sqlValues } from './community.ts';
+import { postId, postRow, postsSql, type StoredPost } from './community-posts.ts';
 import { opaque, reveal } from './secrets.ts';
 
 /**

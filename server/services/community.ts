@@ -14,40 +14,38 @@ import { alertPhones } from '../domain/alerts.ts';
 import { withChanges } from '../domain/changes.ts';
 import { minute, now } from '../domain/clock.ts';
 import {
-  addComment,
   addPage,
-  addPost,
   branchFor,
   changePage,
-  commentatorsOf,
-  commentsOn,
-  countReply,
   isManager,
-  love,
-  managesPageOf,
   mayChangePage,
   mayWriteOn,
   namesInstitute,
-  newestComment,
-  newestPosts,
-  newsFor,
-  olderPosts,
   pageByKey,
   pagesOf,
-  postList,
-  postsOn,
   reachOf,
-  recordNews,
-  removeComment,
   removePage,
-  removePost,
   setPageActive,
-  showOnWebsite,
-  tellAccounts,
-  tellBranch,
-  tellReaders,
   timeText,
 } from '../domain/community.ts';
+import { newsFor, recordNews, tellAccounts, tellBranch, tellReaders } from '../domain/community-news.ts';
+import {
+  addComment,
+  addPost,
+  commentatorsOf,
+  commentsOn,
+  countReply,
+  love,
+  managesPageOf,
+  newestComment,
+  newestPosts,
+  olderPosts,
+  postList,
+  postsOn,
+  removeComment,
+  removePost,
+  showOnWebsite,
+} from '../domain/community-posts.ts';
 import { fileOf } from '../domain/files.ts';
 import { profileOf } from '../domain/profile.ts';
 import { promotionsOf } from '../domain/promotions.ts';

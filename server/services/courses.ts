@@ -9,16 +9,21 @@ import { countAssignments } from '../domain/assignments.ts';
 import { withSeenChanges } from '../domain/changes.ts';
 import { sessionOf } from '../domain/classes.ts';
 import {
-  addChapter,
-  addSubject,
-  addTopic,
   authorCandidates,
   batchChapters,
-  batchesOf,
-  chaptersOf,
   classCandidates,
   linkAuthor,
   linkOnce,
+  unlinkAuthor,
+  unlinkChapter,
+  unlinkClass,
+} from '../domain/course-links.ts';
+import {
+  addChapter,
+  addSubject,
+  addTopic,
+  batchesOf,
+  chaptersOf,
   managesCourses,
   markRemoved,
   publishChapter,
@@ -29,9 +34,6 @@ import {
   subjectsOfClass,
   type TopicRecord,
   topicsOf,
-  unlinkAuthor,
-  unlinkChapter,
-  unlinkClass,
   writtenSubjects,
 } from '../domain/courses.ts';
 import { countExams } from '../domain/exams.ts';
