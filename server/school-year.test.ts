@@ -317,6 +317,8 @@ test('students who still wait in last year’s class can be chosen for a bus, an
     const { key: exam } = await exams.addExam({ ...times, title: 'Again', kind: 'practice' });
     const { key: schoolClass } = (await exams.classes({ exam })).classes.find(({ name }) => name === lastYearsClass)!;
     await exams.addPart({ exam, schoolClass, subject: subject!.key });
+    // The exam's list of participants tells the two classes 7 apart too.
+    assert.equal((await exams.classes({ exam })).parts[0]?.className, lastYearsClass);
     const examStudents = await exams.students({ exam, sections: '', subject: String(subject!.id), schoolClass });
     const lists = [
       busPlace && (await routes.students({ route: route!.id, place: busPlace.id })).students,

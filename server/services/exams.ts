@@ -169,8 +169,9 @@ serve(examService, {
 
   classes(caller, { exam }) {
     const sections = sectionsOfClasses(caller);
+    const classes = studyingClasses(caller);
     return {
-      classes: studyingClasses(caller).map(({ id, name }) => ({
+      classes: classes.map(({ id, name }) => ({
         id,
         name,
         sections: toSections(sections.get(id) ?? []),
@@ -180,7 +181,8 @@ serve(examService, {
       parts: partsOf(exam).map(part => {
         const places = placesIn(exam, part.id);
         return {
-          className: part.className,
+          // After a new year has begun, there are two classes "7". The list of classes names last year's "7 (2026-27)".
+          className: classes.find(({ id }) => id === part.class)?.name ?? part.className,
           class: part.class,
           subject: part.subject,
           subjectName: part.subjectName,
