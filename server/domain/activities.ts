@@ -5,17 +5,25 @@
  */
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
-import { today } from './clock.ts';
-import { addOptionalCharge } from './fees.ts';
+import { daysAgo, today } from './clock.ts';
+import { addOptionalCharge, optionalCharges } from './fees.ts';
 import { rulesOf } from './rules.ts';
 
-/** The activities that a student can still pay for. A paid activity is recognised by the name of its charge. */
-export function activitiesFor({ organisation, account, class: classId }: Caller) {
+/** Students may pay for an activity, such as a summer camp, so many days before its academic session begins. */
+const longestAhead = 90;
+/**
+ * The activities that a student can still pay for. A paid activity is recognised by the name of its charge. In the next
+ * academic session an activity of the same name is another one, as when a trip takes place every year.
+ */
+export function activitiesFor({ organisation, account, class: classId, academicSession }: Caller) {
   const className = store.one<{ name: string }>('select name from class where id = ?', classId)?.name ?? '';
+  const session = store.one<{ starts: string }>('select starts from academic_session where id = ?', academicSession);
   const paid = store.all<{ name: string }>(
     `select c.name from charge c join receipt r on r.charge = c.id and r.cancelled = 0
-     where c.account = ? and c.optional = 1`,
+     where c.account = ? and c.optional = 1 and (r.day >= ? or r.day >= ?)`,
     account,
+    session?.starts ?? '',
+    daysAgo(longestAhead),
   );
   return rulesOf(organisation).activities.filter(({ name, value: { classes, until } }) => {
     // An activity without classes is for everybody.
@@ -31,11 +39,8 @@ export function chargeForActivity(caller: Caller, name: string) {
   if (!activity) return undefined;
   const { account } = caller;
   const { amount } = activity.value;
-  const unpaidCharge = store.one<{ id: number }>(
-    'update charge set amount = ? where account = ? and optional = 1 and name = ? returning id',
-    amount,
-    account,
-    name,
-  );
-  return unpaidCharge?.id ?? addOptionalCharge(account, { name, amount });
+  const unpaidCharge = optionalCharges(account).find(charge => charge.name === name);
+  if (!unpaidCharge) return addOptionalCharge(account, { name, amount });
+  store.change('charge', unpaidCharge.id, { amount });
+  return unpaidCharge.id;
 }
