@@ -56,6 +56,15 @@ export function openAccount(session: Session, login: Login, knownKey?: string) {
   return key;
 }
 
+/** The id of the account that is open in a session. */
+export const accountOpenIn = ({ hash }: Session) =>
+  unsavedLogins.get(hash)?.account ??
+  store.one<{ account: number }>('select account from login where session = ?', hash)?.account;
+export function closeAccount({ hash }: Session) {
+  store.run('delete from login where session = ?', hash);
+  unsavedLogins.delete(hash);
+}
+
 /** The account that is open with this key in this session. */
 export function callerOf(session: Session | undefined, key: string | undefined): Caller | undefined {
   if (!session || !key) return undefined;

@@ -7,7 +7,7 @@ import { type Account, roles } from '../../contract/records.ts';
 import { store } from '../store/store.ts';
 import { accountsOf, type Caller } from './accounts.ts';
 import type { Asker } from './attempts.ts';
-import { openAccount } from './callers.ts';
+import { accountOpenIn, closeAccount, openAccount } from './callers.ts';
 import { groupsOf, isOfClass } from './chat.ts';
 import { membersOf } from './chat-members.ts';
 import { checkPassword, type Destination, smsTo } from './codes.ts';
@@ -110,16 +110,15 @@ export function openPortal(session: string | Session, account: Account) {
   return openAccount(portalSession, account)!;
 }
 /** Locks the account that is open in a session until its password is entered again. Returns the locked account. */
-export function lockPortal({ hash }: Session) {
-  store.run(
-    `insert into portal_lock(session, account) select session, account from login where session = ?
-     on conflict do nothing`,
-    hash,
-  );
-  store.run('delete from login where session = ?', hash);
-  return lockedAccount({ hash });
+export function lockPortal(session: Session) {
+  const account = accountOpenIn(session);
+  if (account) {
+    store.run('insert into portal_lock(session, account) values (?, ?) on conflict do nothing', session.hash, account);
+    closeAccount(session);
+  }
+  return lockedAccount(session);
 }
-export function lockedAccount({ hash }: Pick<Session, 'hash'>) {
+export function lockedAccount({ hash }: Session) {
   const lock = store.one<{ account: number }>('select account from portal_lock where session = ?', hash);
   return lock && accountByUserId(String(lock.account));
 }

@@ -143,6 +143,20 @@ test('a locked account opens only with its password', async () => {
   await assert.rejects(asha.signIn.unlock({ password: 'Autumn2026' }), refused(portalCode.signInAnew));
 });
 
+test('an account that was opened while the disk was full can be locked', async ({ mock }) => {
+  const asha = browser('full disk');
+  const [account] = accountsOf(demoPhones.asha) as [Account];
+  asha.sender.session = startSession(demoPhones.asha, { byOtp: true });
+  const fullDisk = mock.method(store, 'transaction', () => {
+    throw Object.assign(new Error(), { code: 'SQLITE_FULL' });
+  });
+  asha.sender.login = openAccount(sessionByKey(asha.sender.session)!, account)!;
+  fullDisk.mock.restore();
+  assert.equal((await asha.portal.accounts()).account.firstName, 'Asha');
+  assert.equal(await asha.signIn.lock(), 'Asha Rao');
+  await assert.rejects(asha.portal.accounts(), /open your account again/);
+});
+
 test('a password opens the accounts of one person, also where a family shares the number', async () => {
   const meera = browser('kitchen');
   const user = await meera.choosePassword(demoPhones.meera, 'Meera Das', 'Summer2026');
