@@ -40,6 +40,7 @@ function refusalOfMistypedYear({ head }: Caller, leave: Leave): Refusal | undefi
   const latestStart = daysAgo(-tenMonths);
   const startsNearToday = earliestStart <= starts && starts <= latestStart;
   if (isInSession || (startsNearToday && daysBetween(leave) <= halfYear)) return undefined;
+  if (startsNearToday) return refuse('Please check the year of the last day: leave can last half a year at most');
   return refuse(`Please check the year: leave can begin from ${dateText(earliestStart)} to ${dateText(latestStart)}`);
 }
 

@@ -189,15 +189,22 @@ test('the sheet shows who is on leave, and nobody can apply twice for the same d
   // Students can't withdraw leave, so leave with a wrong year is refused. Outside the running session, leave can begin
   // between half a year ago and ten months from now.
   const aYearLater = `${Number(to.slice(0, 4)) + 1}${to.slice(4)}`;
-  for (const days of [
-    { from: to, to: aYearLater },
-    { from: '2025-06-20', to: '2025-06-20' },
-  ]) {
+  for (const { message, ...days } of [
+    {
+      from: to,
+      to: aYearLater,
+      message: 'Please check the year of the last day: leave can last half a year at most',
+    },
+    {
+      from: '2025-06-20',
+      to: '2025-06-20',
+      message: 'Please check the year: leave can begin from 14-Dec-2025 to 11-Apr-2027',
+    },
+  ])
     await assert.rejects(leave.addLeave({ ...days, reason: 'Wedding' }), {
       ...refused(commonCodes.withReason),
-      message: 'Please check the year: leave can begin from 14-Dec-2025 to 11-Apr-2027',
+      message,
     });
-  }
   assert.deepEqual((await leave.leaves()).leaves, [{ days: `${from}@${to}`, reason: 'Fever' }]);
   // A coaching institute has no sessions, but refuses a wrong year as well.
   const coached = actAs(demoPhones.lena, ({ type }) => type === orgTypes.coaching).service(leaveService);
