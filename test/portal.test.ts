@@ -2,7 +2,9 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { FrameLocator, Page } from '@playwright/test';
-import { test as base, expect, people, type Server, startServer } from './fixture.ts';
+import { portalService } from '../contract/services/portal.ts';
+import { decodeRequest, encodeReply } from '../contract/wire.ts';
+import { test as base, callsOf, expect, people, type Server, startServer } from './fixture.ts';
 
 /** The page of an institute's site. It sends the institute's id to the portal in its frame until it gets an answer. */
 const sitePage = (portal: string, institute: string) => `<!doctype html><iframe src="${portal}"></iframe><script>
@@ -68,6 +70,18 @@ test('an administrator writes to a colleague, and finds the portal locked after 
   expect(await (await fetch(`${server.url}/outbox.json`)).text()).toContain('The hall is free at four.');
   // Leaves the card and then the list of staff.
   for (let screen = 0; screen < 2; screen++) await page.keyboard.press('Escape');
+
+  // While the server fails, the portal doesn't open. The account is not locked by that.
+  const accountCalls = callsOf(portalService, 'accounts');
+  await page.route(accountCalls, route => {
+    const { batchId } = decodeRequest(route.request().postData()!);
+    const body = encodeReply({ batchId, answers: [{ id: 0, error: { message: 'Something went wrong' } }] });
+    return route.fulfill({ contentType: 'text/plain', body });
+  });
+  await page.reload();
+  await expect(page.getByText('The portal could not be opened')).toBeVisible();
+  await page.unroute(accountCalls);
+  await page.reload();
 
   await page.getByRole('button', { name: 'Lock' }).click();
   await page.getByRole('button', { name: 'Unlock' }).waitFor();

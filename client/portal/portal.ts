@@ -2,7 +2,7 @@
 import './window.ts';
 import './portal.css';
 import { keepOpenAccount } from '../device/accounts.ts';
-import { CallError } from '../remote/remote.ts';
+import { AccountNotOpen } from '../remote/remote.ts';
 import { showChrome } from '../shell/alone.ts';
 import { showError } from '../shell/chrome.ts';
 import { portal, signIn } from './session.ts';
@@ -16,9 +16,10 @@ async function start() {
     keepOpenAccount(account);
     (await import('./home.ts')).showPortal(otherAccounts);
   } catch (error) {
-    // The server answers with an error when nobody is signed in or the account is locked.
-    if (!(error instanceof CallError) || error.reason !== 'server') throw error;
-    // `lock` changes nothing in these cases. It returns the name of the person whose account is locked, or null.
+    // After any other error the account may still be open, and `lock` would lock it.
+    if (!(error instanceof AccountNotOpen)) throw error;
+    // Nobody is signed in, or the account is locked. `lock` changes nothing in these cases. It returns the name of the
+    // person whose account is locked, or null.
     const lockedName = await signIn.lock();
     (await import('./signin.ts')).showSignIn(lockedName);
   }

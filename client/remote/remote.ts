@@ -4,7 +4,7 @@
  */
 import { textsThatTravel } from '../../contract/markup.ts';
 import { accountNotOpen, type Effect } from '../../contract/service.ts';
-import { callKey, decodeReply, encodeRequest, marker, type WireCall } from '../../contract/wire.ts';
+import { callKey, decodeReply, encodeRequest, type Failure, marker, type WireCall } from '../../contract/wire.ts';
 import { learnServerTime } from '../device/clock.ts';
 import type { Policy } from './policy.ts';
 import { forgetCall, keyFor, type Pending } from './unanswered.ts';
@@ -27,6 +27,11 @@ export class CallError extends Error {
     this.reason = reason;
   }
 }
+/** Thrown when the server has no open account for the caller. */
+export class AccountNotOpen extends CallError {}
+/** Makes a `CallError` of an error with which the server has answered. */
+const answeredError = ({ name, message = '' }: Failure) =>
+  name === accountNotOpen ? new AccountNotOpen(message, 'server') : new CallError(message, 'server');
 
 /** The message that people see when a call has failed. */
 export function inWords({ reason, message }: CallError) {
@@ -147,7 +152,7 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
     const errors = [failed, ...answers.map(answer => ('error' in answer ? answer.error : undefined))];
     const isClosed = errors.some(error => error?.name === accountNotOpen);
     if (isClosed && (await surroundings.reopen?.())) ({ failed, answers } = await post(path, calls, signal, options));
-    if (failed) throw new CallError(failed.message, 'server');
+    if (failed) throw answeredError(failed);
     if (answers.length < calls.length) throw new CallError('Incomplete reply from server', 'broken');
     // The id of an answer is the index of its call.
     return answers.sort((a, b) => a.id - b.id);
@@ -250,7 +255,7 @@ export function createRemote(server: string, policy: Policy, surroundings: Surro
     const encodedCalls = calls.map(call => ({ ...call, args: call.args.map(arg => texts.write(arg ?? missing)) }));
     const answers = await send(path, encodedCalls, options);
     return answers.map(async answer => {
-      if ('error' in answer) throw new CallError(answer.error.message ?? '', 'server');
+      if ('error' in answer) throw answeredError(answer.error);
       return texts.read(answer.result ?? missing);
     });
   }
