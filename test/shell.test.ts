@@ -226,6 +226,57 @@ test('separately installed pages use the same database, and a failed write is un
   expect([rowCount, failureCount]).toEqual([2, 0]);
 });
 
+test('the first start deletes the files of an earlier installation, and no other start deletes any', async ({
+  person,
+  server,
+}) => {
+  const { page } = await person();
+  /** Creates a file in the media folder. */
+  const addFile = (folder: string, name: string) =>
+    page.evaluate(
+      async path => {
+        let folder = await navigator.storage.getDirectory();
+        for (const name of path.slice(0, -1)) folder = await folder.getDirectoryHandle(name, { create: true });
+        await folder.getFileHandle(path.at(-1)!, { create: true });
+      },
+      ['media', 'Orvellium', folder, name],
+    );
+  const filesIn = (folder: string) =>
+    page.evaluate(async folder => {
+      const names: string[] = [];
+      try {
+        let files = await navigator.storage.getDirectory();
+        for (const name of ['media', 'Orvellium', folder]) files = await files.getDirectoryHandle(name);
+        for await (const name of (files as unknown as { keys(): AsyncIterable<string> }).keys()) names.push(name);
+      } catch {}
+      return names;
+    }, folder);
+  const images = 'Orvellium Images';
+  await page.goto(`${server.url}/icon.svg`);
+  await addFile(images, 'old.jpg');
+  // One of the old files is still in use when the app first tries to delete them.
+  await page.addInitScript(() => {
+    const { removeEntry } = FileSystemDirectoryHandle.prototype;
+    FileSystemDirectoryHandle.prototype.removeEntry = async function (name, options) {
+      if (name === 'Orvellium' && !localStorage.getItem('tried')) {
+        localStorage.setItem('tried', 'yes');
+        throw new DOMException('In use', 'NoModificationAllowedError');
+      }
+      return removeEntry.call(this, name, options);
+    };
+  });
+  await page.goto(server.url);
+  await page.getByText('Enter Your Mobile Number').waitFor();
+  await expect.poll(() => filesIn(images)).toEqual([]);
+
+  await addFile(images, 'new.jpg');
+  // The end of each start deletes what is left of old downloads.
+  await addFile('Parts', 'old');
+  await page.reload();
+  await expect.poll(() => filesIn('Parts')).toEqual([]);
+  expect(await filesIn(images)).toEqual(['new.jpg']);
+});
+
 test('only one window uses the app at a time, and the first can take it back', async ({ phone }) => {
   const nina = await phone(people.nina);
   const second = await nina.page.context().newPage();

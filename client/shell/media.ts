@@ -4,16 +4,24 @@ import * as keys from '../device/keys.ts';
 import { mediaParts, mediaRoot } from '../device/media.ts';
 import { storage } from '../device/storage.ts';
 import { removeOldParts } from '../device/transfer.ts';
+import { wait } from '../kit/draw.ts';
 
 const folders = ['Orvellium Audio', 'Orvellium Video', 'Orvellium Images', 'Orvellium Documents'];
 
+/** Deletes the files of an earlier installation. A file can be in use for a moment, so this is tried several times. */
+async function clearMediaFolder() {
+  for (let tries = 0; tries < 5 && (await entryNames(mediaRoot)).length; tries++) {
+    if (tries) await wait(200);
+    await remove(mediaRoot).catch(() => {});
+  }
+}
+
 export async function prepareMediaFolders() {
-  if (storage.get(keys.mediaIsCleared) !== '1') {
-    // The mark is stored first: a device that can't store it would otherwise delete people's new files at each start.
+  // Only the first start clears the folder, even if that fails: at the next one people's new files are there. So the mark
+  // is stored first. A "0" is the mark of an earlier version, whose first start could not clear the folder.
+  if (!storage.get(keys.mediaIsCleared)) {
     storage.set(keys.mediaIsCleared, '1');
-    const hasOldFiles = (await entryNames(mediaRoot)).length > 0;
-    // After a failure the next start tries again.
-    if (hasOldFiles) await remove(mediaRoot).catch(() => storage.set(keys.mediaIsCleared, '0'));
+    await clearMediaFolder();
   }
   for (const name of folders) await makeFolder(`${mediaRoot}/${name}`);
   // Parts of interrupted downloads are deleted after a week.
