@@ -171,20 +171,25 @@ export async function searchCache(text: string) {
   // The parts of a subject begin with its name and its colour.
   const colourOfSubject = new Map(rowsOf('subjects').map(row => [row.id, partAt(row, 1)]));
   const subjectOfChapter = new Map(rowsOf('chapters').map(row => [row.id, row.parent]));
-  /** `subjectOf` gets the parent of a row and returns the id of its subject. */
-  const hits = (name: ListName, subjectOf: (parent: string) => string | undefined) =>
+  // A topic can be cached several times: for its chapter, and for each of the chapter's topics that was opened. Only the
+  // row of the chapter leads to the subject.
+  const subjectOfTopic = new Map(
+    rowsOf('topics')
+      .filter(({ parent }) => subjectOfChapter.has(parent))
+      .map(({ id, parent }) => [id, subjectOfChapter.get(parent)]),
+  );
+  const hits = (name: ListName, subjectOf: (row: StoredRow) => string | undefined) =>
     rowsOf(name)
       .map((row): Hit => {
         // The subject of a cached chapter or topic may itself not be cached: then the first colour is shown.
-        const colour = colourOfSubject.get(subjectOf(row.parent) ?? '') ?? colours[0];
+        const colour = colourOfSubject.get(subjectOf(row) ?? '') ?? colours[0];
         return { id: row.id, key: row.key, name: partAt(row, 0), colour };
       })
       .filter(({ name }) => name.toLowerCase().includes(text))
-      // A topic can be cached several times, once for each lesson of its chapter that was opened.
       .filter(({ id }, index, all) => all.findIndex(hit => hit.id === id) === index);
   return {
-    chapters: hits('chapters', subject => subject),
-    topics: hits('topics', chapter => subjectOfChapter.get(chapter)),
+    chapters: hits('chapters', ({ parent }) => parent),
+    topics: hits('topics', ({ id }) => subjectOfTopic.get(id)),
   };
 }
 
