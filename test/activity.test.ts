@@ -47,20 +47,26 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
   await expect(asha.page.getByText('Nothing to post')).toBeVisible();
   await home.getByRole('radio', { name: 'Staff' }).click();
   await home.getByPlaceholder('Type a message').fill('Marks < 40 are discussed today');
-  const [chooser] = await Promise.all([
-    asha.page.waitForEvent('filechooser'),
-    home.getByRole('button', { name: 'Document' }).click(),
-  ]);
-  await chooser.setFiles({ name: 'a,b@c.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') });
-  await expect(home.getByRole('button', { name: 'Remove a,b@c.pdf' })).toBeVisible();
-  // The draft is still there after a reload, with its text, its file and its audience.
+  const names = ['a,b@c.pdf', 'full.pdf'];
+  for (const name of names) {
+    // The phone has no room for a copy of the second file, which is then only on the server.
+    if (name === 'full.pdf') await asha.fillDevice('/notification/');
+    const [chooser] = await Promise.all([
+      asha.page.waitForEvent('filechooser'),
+      home.getByRole('button', { name: 'Document' }).click(),
+    ]);
+    await chooser.setFiles({ name, mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') });
+    await expect(home.getByRole('button', { name: `Remove ${name}` })).toBeVisible();
+  }
+  // The draft is still there after a reload, with its text, its files and its audience.
   await asha.page.reload();
   await asha.open('Asha Rao');
   await asha.go('Erp');
   await home.getByRole('group', { name: 'Add' }).getByRole('button', { name: 'Notice' }).click();
   await expect(home.getByRole('radio', { name: 'Staff' })).toBeChecked();
   await expect(home.getByPlaceholder('Type a message')).toHaveValue('Marks < 40 are discussed today');
-  await expect(home.getByRole('button', { name: 'Remove a,b@c.pdf' })).toBeVisible();
+  for (const name of names) await expect(home.getByRole('button', { name: `Remove ${name}` })).toBeVisible();
+  await asha.screenshot('notice-draft');
   // The server stores the notice, but its reply is lost. Asha sends the notice again, and still there is only one.
   await asha.saveAndLoseReply(callsOf(noticeService, 'addNotice'), () =>
     home.getByRole('button', { name: 'Send' }).click(),
@@ -69,7 +75,7 @@ test('a notice with a file reaches the staff within seconds, and nobody else', a
   await expect(asha.page.getByText('Notice Created Successfully')).toBeVisible();
 
   const card = teacher.getByRole('listitem').filter({ hasText: 'Marks < 40 are discussed today' });
-  await expect(card).toContainText('a,b@c.pdf');
+  for (const name of names) await expect(card).toContainText(name);
   // A student doesn't get the notice, even after a reload.
   await nina.page.reload();
   await nina.open('Nina Paul');

@@ -182,16 +182,21 @@ test('a teacher who changes a summary after a colleague sees both texts, and cho
 
   await desk.getByRole('tab', { name: 'Files' }).click();
   const chooser = ravi.page.waitForEvent('filechooser');
+  // The phone has no room for copies, so the files are only on the server.
+  await ravi.fillDevice('/lms/');
   await desk.getByRole('button', { name: 'Add Files' }).click();
-  await (await chooser).setFiles([{ name: 'warm.pdf', mimeType: 'application/pdf', buffer: Buffer.alloc(5000, 'x') }]);
-  await desk.getByRole('button', { name: 'Remove warm.pdf' }).waitFor();
+  const names = ['warm.pdf', 'cold.pdf'];
+  await (await chooser).setFiles(
+    names.map(name => ({ name, mimeType: 'application/pdf', buffer: Buffer.alloc(5000, name) })),
+  );
+  for (const name of names) await desk.getByRole('button', { name: `Remove ${name}` }).waitFor();
   await ravi.page.reload();
   await ravi.open('Ravi Sen');
   const again = await openHeat(ravi);
   await again.getByRole('tab', { name: 'Files' }).click();
-  await again.getByRole('button', { name: '1 file waits to be saved' }).click();
+  await again.getByRole('button', { name: '2 files wait to be saved' }).click();
   await again.getByRole('button', { name: 'Save', exact: true }).click();
-  await expect(again.getByRole('list', { name: 'Notes' })).toContainText('warm.pdf');
+  for (const name of names) await expect(again.getByRole('list', { name: 'Notes' })).toContainText(name);
 });
 
 test('a reply that comes late is not shown in the next chapter, and a chapter that failed to load is tried again', async ({
@@ -275,10 +280,22 @@ test('students search and find their recent topics where the settings say so', a
     'Plants that hunt',
     'Indicators',
   ]);
+  // The phone has the chapter's topics twice now: from opening one of them, and from opening the chapter.
+  await home.getByRole('button', { name: /^Science/ }).click();
+  await home.getByRole('button', { name: /Acids/ }).click();
+  await expect(home.getByRole('heading', { name: 'Sour and soapy' })).toBeVisible();
+  for (let screen = 0; screen < 2; screen++) await home.getByRole('button', { name: 'Back' }).click();
+  const hits = home.getByRole('list', { name: 'In Topic' });
+  const colourOfHit = () => hits.locator('[style]').getAttribute('style');
+  await searchField.fill('neutral');
+  await expect(hits).toHaveText('Neutralisation');
+  const colour = await colourOfHit();
   // The connection is lost. The first search that notices this already searches the phone's cache.
+  await searchField.fill('');
   await server.stop();
   await searchField.fill('NEUTRAL');
-  await expect(home.getByRole('list', { name: 'In Topic' })).toHaveText('Neutralisation');
+  await expect(hits).toHaveText('Neutralisation');
+  expect(await colourOfHit()).toBe(colour);
 });
 
 test('the right to manage the courses comes and goes while the page is open', async ({ phone }) => {

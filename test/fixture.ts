@@ -233,6 +233,14 @@ export class Person {
     return this.frame(path).evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   }
 
+  /** Until the phone's next reload, the pages of a module find no room to store a file. */
+  fillDevice(path: string) {
+    return this.frame(path).evaluate(() => {
+      FileSystemFileHandle.prototype.createWritable = () =>
+        Promise.reject(new DOMException('No room', 'QuotaExceededError'));
+    });
+  }
+
   /** The next of these calls reaches the server, but its reply is lost. */
   loseReply(calls: RegExp) {
     const lose = async (route: Route) => {

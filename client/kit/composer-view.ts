@@ -49,8 +49,8 @@ function controls(item: Outgoing, { remove, retry }: Attachments) {
 /** Opens the gallery of all attached pictures at this one. */
 function openPicture(item: Outgoing, { items }: Attachments) {
   const pictures = items.filter(({ group, address }) => group === 'pictures' && address);
-  // For a picture that was saved earlier, `address` is only the preview.
-  const slides = pictures.map(({ stored, id, address, name }) => ({ src: stored ? fileAddress(id) : address, name }));
+  // For a picture that is only on the server, `address` is that of its preview.
+  const slides = pictures.map(({ data, id, address, name }) => ({ src: data ? address : fileAddress(id), name }));
   tell('launchGal', slides, pictures.indexOf(item));
 }
 
@@ -89,8 +89,8 @@ export const attachedLists = (attachments: Attachments) =>
     const items = attachments.items.filter(item => item.group === group);
     if (!items.length) return '';
     const rowOf = (item: Outgoing) => {
-      // The page doesn't have the data of a file that was saved earlier. `attachedRow` can download it.
-      const needsDownload = item.stored && group !== 'pictures';
+      // The page doesn't have the data of a file that is only on the server. `attachedRow` can download it.
+      const needsDownload = item.state === 'sent' && !item.data && group !== 'pictures';
       return needsDownload ? attachedRow(item, () => controls(item, attachments)) : rows[group](item, attachments);
     };
     return html`${attachments.hasHeadings ? html`<h2>${headings[group]}</h2>` : ''}

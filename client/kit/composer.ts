@@ -10,6 +10,7 @@ import { store } from './draw.ts';
 import { haveArrived } from './files/arrival.ts';
 import {
   addFile,
+  canBeRestored,
   type DraftFile,
   forget,
   type Group,
@@ -129,8 +130,7 @@ export function createComposer(settings: ComposerSettings): Composer {
     hasUnsentChanges = true;
     saved?.onChange();
     if (!draft) return;
-    // A draft can only have files that can be read again: from their copy on the device, or from the server.
-    const files = itemsInOrder().filter(item => (item.path || item.stored) && !isInSavedRecord(item));
+    const files = itemsInOrder().filter(item => canBeRestored(item) && !isInSavedRecord(item));
     writeDraft(draft, state.text);
     writeDraft(filesDraft, files.length ? JSON.stringify(files.map(toDraft)) : '');
   }

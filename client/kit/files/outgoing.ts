@@ -61,11 +61,13 @@ export const newOutgoing = (group: Group, name: string): Outgoing =>
 
 /** Files of all other kinds, also videos, are documents. */
 const groupsByKind: Partial<Record<string, Group>> = { image: 'pictures', audio: 'media' };
+/** The address of a file that is only on the server. Recordings and documents are downloaded when somebody opens them. */
+const addressOnServer = ({ id, name }: Pick<Attachment, 'id' | 'name'>) =>
+  fileKind(name) === 'image' ? previewAddress(id) : '';
 /** Makes the entry of a file that a record has already, for the form in which people change that record. */
 export function storedFile({ id, name, size, duration }: Attachment): Outgoing {
-  const kind = fileKind(name);
-  const group = groupsByKind[kind] ?? 'documents';
-  const address = kind === 'image' ? previewAddress(id) : '';
+  const group = groupsByKind[fileKind(name)] ?? 'documents';
+  const address = addressOnServer({ id, name });
   return Object.assign(newOutgoing(group, name), { id, size, duration, address, state: 'sent', stored: true } as const);
 }
 
@@ -109,13 +111,16 @@ export const toDraft = ({ group, id, name, size, duration, path, stored }: Outgo
   path,
   stored,
 });
-/** Continues the upload of a file in a draft. Returns false when the copy is gone from this device. */
+/** Whether a draft can have the file: its data can be read again from the copy on this device, or from the server. */
+export const canBeRestored = ({ path, id }: Outgoing) => !!(path || id);
+/** Continues the upload of a file in a draft. Returns false when neither this device nor the server has the file. */
 export async function restoreFile(file: Outgoing, draftFile: DraftFile, module: string) {
   Object.assign(file, draftFile);
   const data = await readMedia(draftFile.path);
-  if (!data || file.removed) return false;
-  Object.assign(file, { data, address: URL.createObjectURL(data) });
+  if (file.removed) return false;
+  Object.assign(file, { data, address: data ? URL.createObjectURL(data) : addressOnServer(draftFile) });
   const isOnServer = draftFile.id && !(await isUploadDeleted(draftFile.id));
+  if (!data && !isOnServer) return false;
   if (isOnServer) file.state = 'sent';
   else await send(file, module);
   return true;

@@ -13,6 +13,7 @@ import { store } from '../../../kit/draw.ts';
 import { haveArrived } from '../../../kit/files/arrival.ts';
 import {
   addFile,
+  canBeRestored,
   type DraftFile,
   forget,
   type Group,
@@ -70,9 +71,8 @@ const readUnsaved = (chapter: string): UnsavedFile[] => JSON.parse(readDraft(dra
 const writeUnsaved = (chapter: string, files: readonly UnsavedFile[]) =>
   writeDraft(draftName(chapter), files.length ? JSON.stringify(files) : '');
 function keepUnsaved() {
-  // A file has a `path` once the device has stored it. Without one it can't be restored.
   const unsaved = state.uploads
-    .filter(({ file }) => file.path)
+    .filter(({ file }) => canBeRestored(file))
     .map(({ file, name }): UnsavedFile => ({ ...toDraft(file), typed: name }));
   writeUnsaved(state.chapter, unsaved);
 }
@@ -155,7 +155,7 @@ function removeUpload(file: Outgoing) {
 function removeSaved(file: Outgoing, chapter: string) {
   if (chapter === state.chapter) return removeUpload(file);
   // The person has left the screen during the save, and picked files for another chapter since.
-  const others = readUnsaved(chapter).filter(({ path }) => path !== file.path);
+  const others = readUnsaved(chapter).filter(({ id }) => id !== file.id);
   return writeUnsaved(chapter, others);
 }
 async function save() {
@@ -205,7 +205,8 @@ function buttons(file: Outgoing) {
   }
   const toolButton = (label: string, image: 'refresh' | 'close', run: () => unknown) =>
     html`<button class="travel" aria-label="${label} ${file.name}" @click=${run}>${icon(image)}</button>`;
-  const retryButton = file.state === 'stopped' ? toolButton('Retry', 'refresh', () => send(file, module)) : '';
+  const retryButton =
+    file.state === 'stopped' ? toolButton('Retry', 'refresh', () => send(file, module).then(keepUnsaved)) : '';
   return html`${retryButton}${toolButton('Remove', 'close', remove)}`;
 }
 function row({ file, name, problem }: Upload) {
