@@ -19,12 +19,13 @@ import {
   attendanceParameters,
   createTodaysSheet,
   noStudentsYet,
+  type PreparedSave,
   server,
   sheetParameters,
 } from './sheets.ts';
 
 const subjectAttendance = serviceOf(subjectAttendanceService);
-type Subject = ReturnType<typeof optionsOf>[number];
+type Row = SheetRow<'present' | 'late'>;
 
 /** The boxes that are ticked for a day's letter: absent, present or late. */
 const ticksByLetter: Record<string, { present?: true; late?: true }> = {
@@ -33,7 +34,7 @@ const ticksByLetter: Record<string, { present?: true; late?: true }> = {
   L: { present: true, late: true },
 };
 /** The letter that stands for the ticked boxes. */
-function letterOfTicks({ ticks }: SheetRow<'present' | 'late'>) {
+function letterOfTicks({ ticks }: Row) {
   if (ticks.late) return 'L';
   return ticks.present ? 'P' : 'A';
 }
@@ -77,18 +78,116 @@ function earlierDays(loaded: SubjectSheet) {
   );
 }
 
+const idOf = ({ id }: Row) => id;
+/** A name can have a roll number behind it, "Meera Das - 12", which is not sent. */
+const sentNameOf = ({ name }: Row) => name.split('-')[0]!.trim();
 /**
- * Creates the screen of a group. In a school the caller loads the sheet and shows it; in a coaching institute the
- * screen loads the sheet of the subject that the person chooses.
+ * The parameters that schools and coaching institutes save. Absent, present and late students are also listed, which
+ * repeats the letters. A coaching institute sends these lists empty when today's attendance is only corrected.
  */
-function createScreen(
-  group: Group,
-  { marksLate = true, subjects = [] }: { marksLate?: boolean; subjects?: Subject[] },
+function parametersToSave(
+  { loaded, people, rows }: PreparedSave<SubjectSheet, Person, Row>,
+  { type, isCorrection }: { type: Group['type']; isCorrection: boolean },
 ) {
-  const state = store({ failed: false });
+  // `place` is the id of the class or section. Attendance is stored for it, not for the chat group.
+  const { place, session, starts, className } = runningSession(loaded);
+  const listedRows = isSchool || !isCorrection ? rows : [];
+  const rowsWith = (letter: string) => listedRows.filter(row => letterOfTicks(row) === letter);
+  const absent = rowsWith('A');
+  const present = rowsWith('P');
+  const late = rowsWith('L');
+  return {
+    ...attendanceParameters(people, rows.map(letterOfTicks), starts, format),
+    group: place,
+    session,
+    className,
+    type,
+    absent: absent.map(idOf),
+    present: present.map(idOf),
+    late: late.map(idOf),
+    absentNames: absent.map(sentNameOf),
+    presentNames: present.map(sentNameOf),
+    lateNames: late.map(sentNameOf),
+  };
+}
+
+/** What differs between the sheet of a class in a school and the sheet of a subject in a coaching institute. */
+interface SheetOptions {
+  /** Whether the sheet has boxes for students who came late. */
+  marksLate: boolean;
+  load(): Promise<SubjectSheet>;
+  save(parameters: ReturnType<typeof parametersToSave>, isCorrection: boolean): Promise<unknown>;
+  /** The id of the chosen subject. */
+  subject?(): string;
+  isOnView(): boolean;
+}
+function createStudentSheet(group: Group, { marksLate, save, ...options }: SheetOptions) {
   /** The boxes that show an "A" while they are not ticked. */
   const presenceBoxes = ['present'] as const;
   const sheet = createPeopleSheet({ present: 'A/P', late: 'L' }, presenceBoxes);
+  const today = createTodaysSheet<Person, SubjectSheet, Row>({ group, sheet, rowOf, isMarked, ...options });
+  async function saveRows() {
+    const prepared = await today.prepareSave();
+    if (!prepared) return;
+    const isCorrection = today.state.taken;
+    const call = save(parametersToSave(prepared, { type: group.type, isCorrection }), isCorrection);
+    if (await ask(call, { successText: texts.saved })) prepared.markSaved();
+  }
+  return {
+    today,
+    /** What the screens of both kinds of sheets have in common. */
+    screen: {
+      hidesMenu: true,
+      needsWholeWidth: true,
+      purpose: () =>
+        sheet.state.rows?.length ? `Tap A/P for who is absent${marksLate ? ', L for who is late' : ''}` : undefined,
+      actions: () => [{ label: 'Save', run: saveRows }],
+      mayLeave: today.mayLeave,
+      afterLeaving: today.afterLeaving,
+    },
+    view() {
+      const { loaded, taken } = today.state;
+      return sheet.view({
+        notice: taken ? alreadyTaken : undefined,
+        boxes: marksLate ? ['present', 'late'] : ['present'],
+        whenEmpty: noStudentsYet,
+        earlierDays: WEB && loaded ? earlierDays(loaded) : undefined,
+      });
+    },
+  };
+}
+
+export const takeAttendance = (group: Group) => (isSchool ? takeClassAttendance(group) : takeSubjectAttendance(group));
+
+/** Opens the sheet of a class or section in a school. */
+async function takeClassAttendance(group: Group) {
+  const load = () => server.classSheet(sheetParameters(group));
+  const reply = await ask(load(), { coversPage: true });
+  if (!reply) return;
+  const { today, screen, view } = createStudentSheet(group, {
+    marksLate: reply.marksLate,
+    load,
+    save: (parameters, isCorrection) =>
+      server.saveClassSheet({
+        ...parameters,
+        absentCount: parameters.absent.length,
+        presentCount: parameters.present.length,
+        lateCount: parameters.late.length,
+        notify: !isCorrection,
+      }),
+    isOnView: () => isOnTop(classScreen),
+  });
+  const classScreen: Screen = { ...screen, title: `Att (${group.name})`, view };
+  today.show(reply);
+  go(classScreen);
+}
+
+/** Opens the sheet of a batch in a coaching institute. It is loaded once the person has chosen a subject. */
+async function takeSubjectAttendance(group: Group) {
+  const reply = await ask(chat.subjects({ group: group.key, type: group.type }), { coversPage: true });
+  if (!reply) return;
+  const subjects = optionsOf(reply.subjects);
+  const state = store({ hasLoadFailed: false });
   const choice = createForm([
     {
       name: 'subject',
@@ -96,110 +195,43 @@ function createScreen(
       kind: 'select',
       options: subjects,
       onChange: () => {
-        void loadSubjectSheet();
+        void loadChosen();
       },
     },
   ]);
   const chosenSubject = () => choice.values.subject;
-  const askSubjectSheet = () => subjectAttendance.subjectSheet({ ...sheetParameters(group), subject: chosenSubject() });
-  const today = createTodaysSheet<Person, SubjectSheet, SheetRow<'present' | 'late'>>({
-    group,
-    sheet,
-    rowOf,
-    isMarked,
+  const load = () => subjectAttendance.subjectSheet({ ...sheetParameters(group), subject: chosenSubject() });
+  const { today, screen, view } = createStudentSheet(group, {
+    marksLate: true,
     subject: chosenSubject,
-    load: () => (isSchool ? server.classSheet(sheetParameters(group)) : askSubjectSheet()),
-    isOnView: () => isOnTop(screen),
-  });
-  /** Loads the sheet of the chosen subject. The previous subject's sheet is removed at once, even if the call fails. */
-  async function loadSubjectSheet() {
-    const subject = chosenSubject();
-    today.clear();
-    state.failed = false;
-    if (!subject) return;
-    const reply = await ask(askSubjectSheet(), { coversPage: true });
-    if (subject !== chosenSubject()) return;
-    if (reply) today.show(reply);
-    else state.failed = true;
-  }
-
-  async function save() {
-    const prepared = await today.prepareSave();
-    if (!prepared) return;
-    const { loaded, people, rows, markSaved } = prepared;
-    const { taken } = today.state;
-    const rowsWith = (letter: string) => rows.filter(row => letterOfTicks(row) === letter);
-    const absent = rowsWith('A');
-    const present = rowsWith('P');
-    const late = rowsWith('L');
-    // The lists of absent, present and late students repeat the letters. When today's attendance is only corrected, a
-    // coaching institute sends them empty. A school always fills them, and sends `notify: false` for a correction.
-    const fillsLists = isSchool || !taken;
-    const ids = (students: typeof rows) => (fillsLists ? students.map(({ id }) => id) : []);
-    // A name can have a roll number behind it, "Meera Das - 12", which is not sent.
-    const names = (students: typeof rows) => (fillsLists ? students.map(({ name }) => name.split('-')[0]!.trim()) : []);
-    // `place` is the id of the class or section. Attendance is stored for it, not for the chat group.
-    const { place, session, starts, className } = runningSession(loaded);
-    const parameters = {
-      ...attendanceParameters(people, rows.map(letterOfTicks), starts, format),
-      group: place,
-      session,
-      className,
-      type: group.type,
-      absent: ids(absent),
-      present: ids(present),
-      late: ids(late),
-      absentNames: names(absent),
-      presentNames: names(present),
-      lateNames: names(late),
-    };
-    const counts = { absentCount: absent.length, presentCount: present.length, lateCount: late.length };
-    const subjectName = subjects.find(({ value }) => value === chosenSubject())?.label;
-    const call = isSchool
-      ? server.saveClassSheet({ ...parameters, ...counts, notify: !taken })
-      : subjectAttendance.saveSubjectSheet({ ...parameters, subject: chosenSubject(), subjectName });
-    if (await ask<unknown>(call, { successText: texts.saved })) markSaved();
-  }
-
-  function peopleView() {
-    const { loaded, taken } = today.state;
-    return sheet.view({
-      notice: taken ? alreadyTaken : undefined,
-      boxes: marksLate ? ['present', 'late'] : ['present'],
-      whenEmpty: noStudentsYet,
-      earlierDays: WEB && loaded ? earlierDays(loaded) : undefined,
-    });
-  }
-  function subjectSheetView() {
-    if (today.state.loaded) return peopleView();
-    return state.failed ? notLoaded(loadSubjectSheet) : '';
-  }
-  const screen: Screen = {
-    title: isSchool ? `Att (${group.name})` : group.name,
-    hidesMenu: true,
-    needsWholeWidth: true,
-    purpose: () =>
-      sheet.state.rows?.length ? `Tap A/P for who is absent${marksLate ? ', L for who is late' : ''}` : undefined,
-    actions: () => [{ label: 'Save', run: save }],
-    mayLeave: today.mayLeave,
-    afterLeaving: today.afterLeaving,
-    view() {
-      return isSchool ? peopleView() : html`<div class="form">${choice.fields()}</div>${subjectSheetView()}`;
+    load,
+    save(parameters) {
+      const subject = chosenSubject();
+      const subjectName = subjects.find(({ value }) => value === subject)?.label;
+      return subjectAttendance.saveSubjectSheet({ ...parameters, subject, subjectName });
     },
+    isOnView: () => isOnTop(subjectScreen),
+  });
+  async function loadChosen() {
+    const subject = chosenSubject();
+    // The previous subject's sheet is removed at once, even if the call fails.
+    today.clear();
+    state.hasLoadFailed = false;
+    if (!subject) return;
+    const loaded = await ask(load(), { coversPage: true });
+    // If the person has chosen another subject meanwhile, this sheet is not shown.
+    if (subject !== chosenSubject()) return;
+    if (loaded) today.show(loaded);
+    else state.hasLoadFailed = true;
+  }
+  function sheetView() {
+    if (today.state.loaded) return view();
+    return state.hasLoadFailed ? notLoaded(loadChosen) : '';
+  }
+  const subjectScreen: Screen = {
+    ...screen,
+    title: group.name,
+    view: () => html`<div class="form">${choice.fields()}</div>${sheetView()}`,
   };
-  return { screen, show: today.show };
-}
-
-export async function takeAttendance(group: Group) {
-  if (!isSchool) return takeSubjectAttendance(group);
-  const reply = await ask(server.classSheet(sheetParameters(group)), { coversPage: true });
-  if (!reply) return;
-  const { screen, show } = createScreen(group, { marksLate: reply.marksLate });
-  show(reply);
-  go(screen);
-}
-async function takeSubjectAttendance(group: Group) {
-  const call = chat.subjects({ group: group.key, type: group.type });
-  const reply = await ask(call, { coversPage: true });
-  if (reply) go(createScreen(group, { subjects: optionsOf(reply.subjects) }).screen);
+  go(subjectScreen);
 }

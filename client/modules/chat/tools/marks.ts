@@ -5,7 +5,8 @@ import { ask, quietly } from '../../../kit/ask.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import type { Group } from '../state.ts';
 import { noSubjects } from '../texts.ts';
-import { openScoreSheet, type StudentRow } from './score-sheet.ts';
+import { openScoreSheet } from './score-sheet.ts';
+import type { StudentRow } from './typed-scores.ts';
 
 const server = serviceOf(markService);
 const noMarkText = String(noMark);

@@ -93,6 +93,16 @@ interface SheetOptions<Loaded, Person, Row> {
   afterShowing?(loaded: Loaded): void;
   isOnView(): boolean;
 }
+/** What a save of today's sheet sends. `people` and `rows` have the same order. */
+export interface PreparedSave<Loaded, Person, Row> {
+  loaded: Loaded;
+  /** The people whom the save changes, as the server has them. */
+  people: readonly Person[];
+  /** The same people, as the sheet shows them. */
+  rows: readonly Row[];
+  /** Has to be called once the server has saved the rows. */
+  markSaved(): void;
+}
 /**
  * Creates today's sheet of a group. Unsaved changes are kept on the device as a draft for the day: when the page was
  * closed, the changes are on the sheet again when it is opened the next time.
@@ -164,14 +174,13 @@ export function createTodaysSheet<Person, Loaded extends { people: readonly Pers
       const changed = loaded.people
         .map((person, index) => ({ person, row: allRows[index]! }))
         .filter(({ person, row }) => tapped.includes(row) || !isSettled(person, loaded));
-      return {
+      const prepared: PreparedSave<Loaded, Person, Row> = {
         loaded,
-        /** The people whom the save changes, as the server has them. */
         people: changed.map(({ person }) => person),
-        /** The same people, as the sheet shows them. */
         rows: changed.map(({ row }) => row),
         markSaved: () => sheet.markSaved(allRows),
       };
+      return prepared;
     },
     /** The screen of the sheet needs `mayLeave` and `afterLeaving`. */
     mayLeave: mayLeaveSheet(sheet),

@@ -1,11 +1,11 @@
 /**
- * The sheet for today's attendance of the staff, with a box for each half of the day, and reports of earlier days. In a
+ * The sheet for today's attendance of the staff, with a box for each half of the day, and tabs with reports. In a
  * branch where colleagues check in, the box of a half without a recorded time is locked. The first tap unlocks it. Once
  * the sheet is saved, the colleague is told who has marked this half.
  */
 import { html } from 'lit-html';
 import { letterOn, staffLetters } from '../../../../contract/days.ts';
-import { readReport, type StaffReport, type StaffSheet, toNotice } from '../../../../contract/services/attendance.ts';
+import { type StaffSheet, toNotice } from '../../../../contract/services/attendance.ts';
 import { ask } from '../../../kit/ask.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
@@ -17,11 +17,12 @@ import type { Group } from '../state.ts';
 import {
   alreadyTaken,
   attendanceParameters,
-  createMonthChoice,
   createTodaysSheet,
+  type PreparedSave,
   server,
   sheetParameters,
 } from './sheets.ts';
+import { createStaffReports } from './staff-reports.ts';
 
 type Tab = 'Take Attendance' | 'In/Out' | 'Summary';
 type Row = SheetRow<'first' | 'second' | 'late'>;
@@ -79,20 +80,33 @@ const noticesOf = (row: Row, lockedAtFirst: Row['locked']) =>
     .filter(half => lockedAtFirst?.includes(half) && !row.locked?.includes(half))
     .map(half => toNotice(row.id, half, letterOfTicks(row)));
 
-/** Some servers send "00:00" when no time is recorded. */
-const timeText = (time: string | null | undefined) => (time === '00:00' ? '' : time);
+function parametersToSave(
+  { loaded, people, rows }: PreparedSave<StaffSheet, Person, Row>,
+  { type, isCorrection }: { type: Group['type']; isCorrection: boolean },
+) {
+  const { session, starts } = runningSession(loaded);
+  // Only the first save of a day has these lists. Later saves are corrections, and send them empty.
+  const listedRows = isCorrection ? [] : rows;
+  const idsIn = (listName: string) => listedRows.filter(row => listNameOf(row) === listName).map(({ id }) => id);
+  return {
+    ...attendanceParameters(people, rows.map(letterOfTicks), starts, 'sheet'),
+    session,
+    type,
+    absent: idsIn('absent'),
+    present: idsIn('present'),
+    late: idsIn('late'),
+    first: idsIn('first'),
+    second: idsIn('second'),
+    notices: rows.flatMap((row, index) => noticesOf(row, rowOf(people[index]!, loaded).locked)),
+    notify: !isCorrection,
+  };
+}
 
 function createScreen(group: Group) {
-  const state = store({
-    tab: 'Take Attendance' as Tab,
-    /** The reply for the tab "In/Out": when colleagues came and left today. */
-    times: [] as readonly StaffReport[],
-    /** The replies for the tab "Summary": the attendance texts of all colleagues, by the session's id. */
-    days: {} as Record<string, readonly StaffReport[]>,
-  });
+  const state = store({ tab: 'Take Attendance' as Tab });
+  const reports = createStaffReports();
   // A half without a tick reads "A", absent.
   const sheet = createPeopleSheet({ first: 'FH', second: 'SH', late: 'L' }, halves);
-  const months = createMonthChoice<StaffSheet['sessions'][number]>();
   const today = createTodaysSheet<Person, StaffSheet, Row>({
     group,
     sheet,
@@ -103,7 +117,7 @@ function createScreen(group: Group) {
     // In other branches a save also includes everybody who has no letter for today yet.
     isSettled: (person, loaded) => loaded.checksIn || isMarked(person, loaded),
     afterShowing(loaded) {
-      months.fill(loaded.sessions);
+      reports.months.fill(loaded.sessions);
       state.tab = 'Take Attendance';
     },
     isOnView: () => isOnTop(screen),
@@ -113,64 +127,19 @@ function createScreen(group: Group) {
   async function save() {
     const prepared = await today.prepareSave();
     if (!prepared) return;
-    const { loaded, people, rows, markSaved } = prepared;
-    const { taken } = today.state;
-    const { session, starts } = runningSession(loaded);
-    // Only the first save of a day has these lists. Later saves are corrections, and send them empty.
-    const idsIn = (listName: string) =>
-      taken ? [] : rows.filter(row => listNameOf(row) === listName).map(({ id }) => id);
-    const call = server.saveStaffSheet({
-      ...attendanceParameters(people, rows.map(letterOfTicks), starts, 'sheet'),
-      session,
-      type: group.type,
-      absent: idsIn('absent'),
-      present: idsIn('present'),
-      late: idsIn('late'),
-      first: idsIn('first'),
-      second: idsIn('second'),
-      notices: rows.flatMap((row, index) => noticesOf(row, rowOf(people[index]!, loaded).locked)),
-      notify: !taken,
-    });
-    if (!(await ask(call, { successText: texts.saved }))) return;
-    markSaved();
+    const parameters = parametersToSave(prepared, { type: group.type, isCorrection: today.state.taken });
+    if (!(await ask(server.saveStaffSheet(parameters), { successText: texts.saved }))) return;
+    prepared.markSaved();
     const saved = await ask(server.staffSheet(sheetParameters(group)), { coversPage: true });
     if (saved) today.show(saved);
   }
-
-  /** Loads when colleagues came and left today. Returns false when the call has failed. */
-  async function loadTimes() {
-    const { session } = runningSession(today.state.loaded!);
-    const reply = await ask(server.staffReport({ kind: 'times', session }), { coversPage: true });
-    if (reply) state.times = readReport.times(reply.rows);
-    return !!reply;
-  }
-  /** Loads the attendance of all sessions. Returns false when a call has failed. */
-  async function loadDays() {
-    const { sessions } = today.state.loaded!;
-    const days: typeof state.days = {};
-    for (const { session } of sessions) {
-      const reply = await ask(server.staffReport({ kind: 'days', session }), { coversPage: true });
-      if (!reply) return false;
-      days[session] = readReport.days(reply.rows);
-    }
-    state.days = days;
-    months.fill(sessions);
-    return true;
-  }
+  /** Opens a tab. A report that could not be loaded is not opened. */
   async function choose(tab: Tab) {
-    if (tab === 'In/Out' && !(await loadTimes())) return;
-    if (tab === 'Summary' && !(await loadDays())) return;
+    const loaded = today.state.loaded!;
+    if (tab === 'In/Out' && !(await reports.loadTimes(runningSession(loaded)))) return;
+    if (tab === 'Summary' && !(await reports.loadDays(loaded.sessions))) return;
     state.tab = tab;
   }
-  const timesOf = ({ id }: Row) => state.times.find(({ account }) => account === id);
-  /** How often the colleague was absent or late in the chosen month. */
-  const figuresOf = ({ id }: Row) =>
-    months.figures(({ session }) => state.days[session]?.find(({ account }) => account === id)?.days);
-  /** The columns that the two reports show in place of the boxes, by their heading. */
-  const reportColumns = {
-    'In/Out': { In: (row: Row) => timeText(timesOf(row)?.came), Out: (row: Row) => timeText(timesOf(row)?.left) },
-    Summary: { Abs: (row: Row) => figuresOf(row)?.absent, Lt: (row: Row) => figuresOf(row)?.late },
-  };
 
   const screen: Screen = {
     title: `Att (${group.name})`,
@@ -185,11 +154,11 @@ function createScreen(group: Group) {
       const { tab } = state;
       const tabs: Tab[] = checksIn() ? ['Take Attendance', 'In/Out', 'Summary'] : ['Take Attendance', 'Summary'];
       return html`${tabBar(tabs, tab, choose)}
-        ${tab === 'Summary' ? months.view() : ''}
+        ${tab === 'Summary' ? reports.months.view() : ''}
         ${sheet.view({
           // Where colleagues check in, a day can have letters although nobody has taken the attendance.
           notice: today.state.taken && !checksIn() ? alreadyTaken : undefined,
-          textColumns: tab === 'Take Attendance' ? undefined : reportColumns[tab],
+          textColumns: tab === 'Take Attendance' ? undefined : reports.columns[tab],
         })}`;
     },
   };

@@ -1,0 +1,137 @@
+/**
+ * The scores of one subject on a sheet: those that the server has, and what the person has typed over them. Typed scores
+ * are kept on the device as a draft until they are saved, also when the page is closed.
+ */
+import { readDraft, writeDraft } from '../../../kit/drafts.ts';
+import { say } from '../../../kit/messages.ts';
+import { createScoreGrid } from '../../../kit/score-grid.ts';
+import type { ScoreRow } from '../../../kit/scores.ts';
+
+/** A student with the scores in one subject. `id` and `name` are the student's. */
+export interface StudentRow extends ScoreRow {
+  /** The id under which the server has stored these scores. Undefined while none are stored. */
+  record?: string | undefined;
+}
+/** A row as the server sends it. */
+export type SavedRow = Omit<StudentRow, 'name'>;
+
+type Scores = Pick<ScoreRow, 'cells' | 'absent'>;
+/** The typed scores of a student, as the draft has them. */
+interface TypedRow extends Scores {
+  /** The student's id. */
+  id: string;
+  /** The saved scores that the person typed over. */
+  seen: Scores | undefined;
+  /** The scores of a save that got no reply. */
+  sent: Scores | undefined;
+}
+
+const areSameScores = (one: Scores, other: Scores | undefined) =>
+  !!other && !!one.absent === !!other.absent && one.cells.join() === other.cells.join();
+/** The rows of `newest` that a colleague has entered since the person typed scores for the same students. */
+const enteredByColleagues = (newest: readonly SavedRow[], typedRows: readonly TypedRow[]) =>
+  newest.filter(row => {
+    const typed = typedRows.find(({ id }) => id === row.id);
+    if (!typed) return false;
+    const noScores = { cells: row.cells.map(() => '') };
+    const knownToPerson = [typed, typed.seen ?? noScores, typed.sent];
+    return !knownToPerson.some(scores => areSameScores(row, scores));
+  });
+
+/** `columns` are the headings of the scores. `draftName` returns the name of the draft for the subject on view. */
+export function createTypedScores(
+  students: readonly { id: string; name: string }[],
+  columns: readonly string[],
+  draftName: () => string,
+) {
+  const grid = createScoreGrid(() => keepDraft(changedRows()));
+  /** All students, with the scores that the server has. */
+  let savedRows: readonly StudentRow[] = [];
+  const savedRowOf = ({ id }: { id: string }) => savedRows.find(row => row.id === id);
+  /**
+   * The scores of a save that got no reply, by student. The server may or may not have stored these scores, so they
+   * count as changed. If the next reply has them, they are not taken for the scores of a colleague.
+   */
+  const unanswered = new Map<string, Scores>();
+
+  /** The rows to save. */
+  const changedRows = (): StudentRow[] =>
+    (grid.state.rows ?? [])
+      .filter(row => unanswered.has(row.id) || !areSameScores(row, savedRowOf(row)))
+      .map(row => ({ ...row, record: savedRowOf(row)?.record }));
+  const toTypedRow = ({ id, cells, absent }: ScoreRow): TypedRow => ({
+    id,
+    cells,
+    absent,
+    seen: savedRowOf({ id }),
+    sent: unanswered.get(id),
+  });
+  function keepDraft(rows: readonly ScoreRow[]) {
+    writeDraft(draftName(), rows.length ? JSON.stringify(rows.map(toTypedRow)) : '');
+  }
+
+  function showSaved(saved: readonly SavedRow[]) {
+    unanswered.clear();
+    const noScores = columns.map(() => '');
+    savedRows = students.map(({ id, name }) => ({ cells: noScores, ...saved.find(row => row.id === id), id, name }));
+    grid.fill(savedRows);
+  }
+  /** Fills the sheet with the typed scores, and with the saved ones where none were typed. */
+  function showTyped(typedRows: readonly (Scores & { id: string })[]) {
+    const rows = savedRows.map(row => {
+      const { cells, absent } = typedRows.find(({ id }) => id === row.id) ?? row;
+      return { ...row, cells, absent: !!absent };
+    });
+    grid.fill(rows);
+  }
+  /** Tells the person what colleagues have entered meanwhile, because the next save replaces it. */
+  function tellEntered(rows: readonly SavedRow[]) {
+    const texts = rows.map(row => {
+      const scores = row.absent ? 'Abs' : row.cells.map(cell => cell || '–').join(' ');
+      return `${savedRowOf(row)?.name} ${scores}`;
+    });
+    say(`Entered meanwhile: ${texts.join(', ')}. Save again to write over that.`, 'note');
+  }
+
+  return {
+    grid,
+    savedRows: () => savedRows,
+    changedRows,
+    /** Shows the scores that the server has sent, without any typed ones. */
+    showSaved,
+    /** Adds the typed scores of the draft to the saved ones on view. */
+    restoreDraft() {
+      const draft: TypedRow[] = JSON.parse(readDraft(draftName()) || '[]');
+      if (!draft.length) return;
+      for (const { id, sent } of draft) {
+        if (sent) unanswered.set(id, sent);
+      }
+      showTyped(draft);
+      const entered = enteredByColleagues(savedRows, draft);
+      if (entered.length) tellEntered(entered);
+    },
+    removeDraft: () => keepDraft([]),
+    /**
+     * Compares the rows that are to be saved with the newest ones of the server. If colleagues have entered scores for
+     * the same students meanwhile, the person is told, and this returns true.
+     */
+    warnOfColleagues(rows: readonly StudentRow[], newest: readonly SavedRow[]) {
+      const entered = enteredByColleagues(newest, rows.map(toTypedRow));
+      if (!entered.length) return false;
+      tellEntered(entered);
+      showSaved(newest);
+      showTyped(rows);
+      keepDraft(rows);
+      return true;
+    },
+    /** Has to be called before a save sends these rows. */
+    markSent(rows: readonly StudentRow[]) {
+      for (const row of rows) unanswered.set(row.id, row);
+    },
+    markSaved(rows: readonly StudentRow[]) {
+      unanswered.clear();
+      keepDraft([]);
+      savedRows = savedRows.map(saved => ({ ...saved, ...rows.find(({ id }) => id === saved.id) }));
+    },
+  };
+}
