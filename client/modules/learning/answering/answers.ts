@@ -123,28 +123,13 @@ export function flush(): Promise<void> {
   return running;
 }
 async function sendRounds() {
+  /** How many rounds have failed since an answer was saved. */
   let failures = 0;
   while (needsRound) {
     needsRound = false;
-    const refusals: Refusal[] = [];
-    const entries = await readAllUnsent();
-    outbox.waiting = entries.length;
-    for (const entry of entries) {
-      try {
-        await send(entry);
-        await removeUnsent(entry);
-        failures = 0;
-      } catch (error) {
-        if (error instanceof Refused) {
-          refusals.push(await setAside(entry, error));
-          continue;
-        }
-        needsRound = true;
-        // After an error on the server, the other answers are sent all the same. Without a connection the round ends.
-        const isServerError = error instanceof CallError && error.reason === 'server';
-        if (!isServerError) break;
-      }
-    }
+    const { hasSaved, hasFailed, refusals } = await sendRound();
+    if (hasSaved) failures = 0;
+    if (hasFailed) needsRound = true;
     outbox.waiting = (await readAllUnsent()).length;
     if (refusals.length) {
       void countRefused();
@@ -157,6 +142,29 @@ async function sendRounds() {
     }
     while (!connection.online) await wait(300);
   }
+}
+/** Sends each waiting answer once. */
+async function sendRound() {
+  const round = { hasSaved: false, hasFailed: false, refusals: [] as Refusal[] };
+  const entries = await readAllUnsent();
+  outbox.waiting = entries.length;
+  for (const entry of entries) {
+    try {
+      await send(entry);
+      await removeUnsent(entry);
+      round.hasSaved = true;
+    } catch (error) {
+      if (error instanceof Refused) {
+        round.refusals.push(await setAside(entry, error));
+        continue;
+      }
+      round.hasFailed = true;
+      // After an error on the server, the other answers are sent all the same. Without a connection the round ends.
+      const isServerError = error instanceof CallError && error.reason === 'server';
+      if (!isServerError) break;
+    }
+  }
+  return round;
 }
 /**
  * Sends all waiting answers and returns whether the server has them all. A person waits for this, so it returns after

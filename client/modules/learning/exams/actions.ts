@@ -32,76 +32,87 @@ interface ExamList {
   /** Shows the drafts of the month in which a day lies. */
   showDraftsOfMonth(day: string): unknown;
 }
+/** Anybody may publish a practice. */
+const mayPublish = (exam: ExamRow, list: ExamList) => list.mayPublish || exam.kind === 'practice';
+
 const areYouSure = 'Are you sure ?';
 const areYouSureBeforeEnd =
   'The exam is not over. Nobody can answer any more once its results are published. Are you sure ?';
+/** A menu entry that asks for confirmation, sends the call and then calls `afterSuccess`. */
+const confirmedItem = (
+  label: string,
+  call: () => Promise<unknown>,
+  afterSuccess: () => unknown,
+  { successText = texts.updated as string, confirm = areYouSure } = {},
+): MenuItem => ({
+  label,
+  confirm,
+  async run() {
+    if (await ask(call(), { coversPage: true, successText })) await afterSuccess();
+  },
+});
 
 export function openOptions(exam: ExamRow, list: ExamList) {
   const { isDraft, mayWrite, reload, showPaper, showDraftsOfMonth } = list;
-  const { key, results, rechecks, marksHidden } = exam;
-  // Anybody may publish a practice.
-  const mayPublish = list.mayPublish || exam.kind === 'practice';
-  // Published results end an exam for all students, but not a practice.
-  const resultsEndExam = exam.kind === 'exam' && serverClock.now() < endOf(exam);
+  const { key, marksHidden } = exam;
   const mayChange = isDraft && isAuthor(exam);
   // An exam is locked once it has been published, even if it has become a draft again.
   const mayDelete = mayChange && mayWrite && !exam.locked;
-  /** A menu entry that asks for confirmation, sends the call and then reloads the list. */
-  const confirmedItem = (
-    label: string,
-    call: () => Promise<unknown>,
-    { successText = texts.updated as string, confirm = areYouSure, afterSuccess = reload } = {},
-  ): MenuItem => ({
-    label,
-    confirm,
-    async run() {
-      if (await ask(call(), { coversPage: true, successText })) await afterSuccess();
-    },
-  });
-  const publish = () => exams.publishExam({ published: true, exam: key });
-  // If the exam is published again later with the same message, the students have to get the message again. Without
-  // `takesBack` the server would think that the phone had sent the first call twice, and ignore the second one.
-  const takeBack = () => exams.publishExam({ published: false, exam: key }, { effect: 'takesBack' });
-  const toggleResults = () => exams.publishResults({ published: !results, exam: key });
-  const toggleRechecks = () => exams.allowRechecks({ allowed: !rechecks, exam: key });
+  const copy = () => exams.copyExam({ exam: key }, unwritten);
   const toggleMarks = () => exams.hideMarks({ hidden: !marksHidden, exam: key });
-  const resultsItem = results
-    ? confirmedItem('Unpublish Result', toggleResults)
-    : confirmedItem('Publish Result', toggleResults, { confirm: resultsEndExam ? areYouSureBeforeEnd : areYouSure });
-  const openMessage = () => writeMessage(exam, isDraft, reload);
+  const remove = () => exams.deleteExam({ exam: key });
   showMenu(
     [
       mayChange && { label: 'Edit', run: () => changeExam(exam, showDraftsOfMonth) },
-      mayWrite &&
-        confirmedItem('Duplicate', () => exams.copyExam({ exam: key }, unwritten), {
-          afterSuccess: () => showDraftsOfMonth(exam.startDay),
-        }),
+      mayWrite && confirmedItem('Duplicate', copy, () => showDraftsOfMonth(exam.startDay)),
       mayChange && {
         label: 'Add/Edit Participant',
         run: () => openParticipants(key, writesQuestions => (writesQuestions ? showPaper(key) : reload())),
       },
       mayWrite && { label: 'Preview', run: () => openPreview(exam) },
       { label: 'Info', run: () => showInfo(exam) },
-      isDraft && mayPublish && confirmedItem('Publish & Lock', publish),
-      !isDraft && mayPublish && confirmedItem('UnPublish', takeBack),
-      isDraft && mayPublish && { label: 'Publish & Notify', run: openMessage },
-      !isDraft && mayPublish && resultsItem,
-      !isDraft && mayPublish && confirmedItem(rechecks ? 'Dis-allow Recheck' : 'Allow Recheck', toggleRechecks),
-      !isDraft && { label: 'Notify', run: openMessage },
-      mayChange && confirmedItem(marksHidden ? 'Unhide Marks' : 'Hide Marks', toggleMarks),
-      mayDelete && {
-        ...confirmedItem('Delete', () => exams.deleteExam({ exam: key }), { successText: texts.deleted }),
-        danger: true,
-      },
+      ...(isDraft ? itemsOfDraft(exam, list) : itemsOfPublished(exam, list)),
+      mayChange && confirmedItem(marksHidden ? 'Unhide Marks' : 'Hide Marks', toggleMarks, reload),
+      mayDelete && { ...confirmedItem('Delete', remove, reload, { successText: texts.deleted }), danger: true },
     ],
     exam.title,
   );
+}
+/** The menu entries that publish a draft. */
+function itemsOfDraft(exam: ExamRow, list: ExamList): MenuItem[] {
+  if (!mayPublish(exam, list)) return [];
+  const publish = () => exams.publishExam({ published: true, exam: exam.key });
+  return [
+    confirmedItem('Publish & Lock', publish, list.reload),
+    { label: 'Publish & Notify', run: () => writeMessage(exam, list) },
+  ];
+}
+/** The menu entries for what students see of a published exam. */
+function itemsOfPublished(exam: ExamRow, list: ExamList): MenuItem[] {
+  const { key, results, rechecks } = exam;
+  const notifyItem = { label: 'Notify', run: () => writeMessage(exam, list) };
+  if (!mayPublish(exam, list)) return [notifyItem];
+  // If the exam is published again later with the same message, the students have to get the message again. Without
+  // `takesBack` the server would think that the phone had sent the first call twice, and ignore the second one.
+  const takeBack = () => exams.publishExam({ published: false, exam: key }, { effect: 'takesBack' });
+  const toggleResults = () => exams.publishResults({ published: !results, exam: key });
+  const toggleRechecks = () => exams.allowRechecks({ allowed: !rechecks, exam: key });
+  // Published results end an exam for all students, but not a practice.
+  const endsExam = !results && exam.kind === 'exam' && serverClock.now() < endOf(exam);
+  return [
+    confirmedItem('UnPublish', takeBack, list.reload),
+    confirmedItem(results ? 'Unpublish Result' : 'Publish Result', toggleResults, list.reload, {
+      confirm: endsExam ? areYouSureBeforeEnd : areYouSure,
+    }),
+    confirmedItem(rechecks ? 'Dis-allow Recheck' : 'Allow Recheck', toggleRechecks, list.reload),
+    notifyItem,
+  ];
 }
 
 const messageForm = createForm([
   { name: 'text', label: 'Message', kind: 'area', placeholder: 'Enter your message here...', rule: text(1, 1000) },
 ]);
-function writeMessage({ key, id }: ExamRow, isDraft: boolean, reload: () => unknown) {
+function writeMessage({ key, id }: ExamRow, { isDraft, reload }: ExamList) {
   messageForm.openDraft(`exam ${id} message`);
   // The first message about a draft also publishes it. All later ones are only sent.
   let publishes = isDraft;

@@ -3,21 +3,19 @@
  * scheduled quiz only the right answers can be changed, and a change is saved when the person leaves the question.
  */
 import { html } from 'lit-html';
-import { text } from '../../../../contract/rules.ts';
-import { limits, noOption, type Test, type TestQuestion } from '../../../../contract/services/tests.ts';
+import type { Test, TestQuestion } from '../../../../contract/services/tests.ts';
 import { ask } from '../../../kit/ask.ts';
 import { readDraft } from '../../../kit/drafts.ts';
 import { drawn, store } from '../../../kit/draw.ts';
-import { createForm } from '../../../kit/form.ts';
-import { askSure, go, type Screen, showOverlay } from '../../../kit/screens.ts';
+import { askSure, go, type HeadingAction, showOverlay } from '../../../kit/screens.ts';
 import { cellList } from '../answering/views.ts';
-import { optionBoxes, optionsToWrite, wrongOption } from '../options-to-write.ts';
-import { isScheduled } from './facts.ts';
+import { createQuestionForm, numberOf } from './quiz-form.ts';
 import { server } from './server.ts';
 
 /** The name of the draft that keeps what was changed in a question. */
 const draftNameOf = ({ id }: TestQuestion) => `test question ${id}`;
 
+/** The questions of a quiz, one of which is in the form. */
 function createQuiz(test: Test) {
   const state = store({
     questions: [] as readonly TestQuestion[],
@@ -26,40 +24,8 @@ function createQuiz(test: Test) {
     /** Whether the screen says "Saved". */
     saved: false,
   });
-  const areTextsFixed = () => isScheduled(test);
-  const form = createForm([
-    {
-      name: 'text',
-      label: 'Question',
-      kind: 'area',
-      placeholder: 'Enter question here',
-      rule: text(1, limits.question),
-      isReadOnly: areTextsFixed,
-    },
-    // The form doesn't draw the next two fields. The screen's `view` has a list of options for them, in which the right
-    // one is tapped.
-    {
-      name: 'options',
-      label: 'Options',
-      toText: texts => (JSON.parse(texts) as string[]).join(' / '),
-      check: () => findWrongOption().problem,
-      focus: () => optionBoxes()[findWrongOption().index]?.focus(),
-    },
-    {
-      name: 'correct',
-      label: 'Correct',
-      toText: number => `Answer: ${number}`,
-      check: number => (number ? undefined : 'Please select answer'),
-    },
-  ]);
-  /** The typed options. Empty texts fill the list up to the number of options that the test has. */
-  const optionTexts = () => {
-    const texts = JSON.parse(form.values.options || '[]') as string[];
-    return Array.from({ length: test.options }, (_, index) => texts[index] ?? '');
-  };
-  /** Questions and options are numbered from 1. */
-  const numberOf = (index: number) => index + 1;
-  const findWrongOption = () => wrongOption(optionTexts(), limits.option, numberOf);
+  const questionForm = createQuestionForm(test);
+  const { form, areTextsFixed, valuesOf, typedTexts } = questionForm;
   /** The index of the question in the form, or -1 for a new one. */
   const currentIndex = () => state.questions.findIndex(({ id }) => id === state.current);
 
@@ -70,33 +36,32 @@ function createQuiz(test: Test) {
     if (reply && currentIndex() < 0) state.current = undefined;
     return !!reply;
   }
-  /** Opens a question, or an empty form for the next one. */
-  function open(question?: TestQuestion) {
-    Object.assign(state, { current: question?.id, saved: false });
-    if (!question) {
-      form.openDraft(`test ${test.id} question`);
-      if (!areTextsFixed())
-        void drawn().then(() => document.querySelector<HTMLElement>('.quiz-question textarea')?.focus());
-      return;
-    }
-    form.openDraft(draftNameOf(question), fieldsOf(question));
-  }
-  /** The values that the form shows for a stored question. */
-  function fieldsOf({ text, option1, option2, option3, option4, option5, answer }: TestQuestion) {
-    const options = [option1, option2, option3, option4, option5]
-      .slice(0, test.options)
-      .map(option => (option === noOption ? '' : option));
-    return { text, options: JSON.stringify(options), correct: String(answer ?? '') };
-  }
-  /** The typed texts, by the names that they have in calls and in `state.questions`. */
-  function textsToSave() {
-    const options = optionTexts().map(text => text.trim());
-    // Every question has two options at least.
-    const [option1 = '', option2 = '', option3 = noOption, option4 = noOption, option5 = noOption] = options;
-    return { text: form.values.text.trim(), option1, option2, option3, option4, option5 };
-  }
   /** Set when a save has failed and the questions could not be loaded after it. The next save loads them first. */
   let mustLoadFirst = false;
+  /**
+   * Loads the questions again and shows in the form what a colleague may have changed. Returns whether they could be
+   * loaded.
+   */
+  async function showNewer() {
+    const hasLoaded = await load();
+    mustLoadFirst = !hasLoaded;
+    const newer = state.questions[currentIndex()];
+    if (newer && hasLoaded) form.takeNewer(valuesOf(newer));
+    return hasLoaded;
+  }
+
+  function open(question: TestQuestion) {
+    Object.assign(state, { current: question.id, saved: false });
+    form.openDraft(draftNameOf(question), valuesOf(question));
+  }
+  /** Opens an empty form for a new question. */
+  function openNew() {
+    Object.assign(state, { current: undefined, saved: false });
+    form.openDraft(`test ${test.id} question`);
+    if (areTextsFixed()) return;
+    void drawn().then(() => document.querySelector<HTMLElement>('.quiz-question textarea')?.focus());
+  }
+
   async function save() {
     if (!form.isValid()) return false;
     if (mustLoadFirst && !(await showNewer())) return false;
@@ -105,7 +70,7 @@ function createQuiz(test: Test) {
   }
   async function saveChanges(question: TestQuestion) {
     const sent = { ...form.values };
-    const texts = textsToSave();
+    const texts = typedTexts();
     const call = server.changeQuestion({
       ...texts,
       correct: sent.correct,
@@ -126,36 +91,15 @@ function createQuiz(test: Test) {
   /** Saves a new question, and opens an empty form for the next one. */
   async function addQuestion() {
     const sent = { ...form.values };
-    const texts = textsToSave();
+    const texts = typedTexts();
     const call = server.addQuestion({ ...texts, correct: sent.correct, test: test.key }, form);
     const added = await ask(call, { onFailure: load });
     if (!added) return false;
     const newQuestion = { ...texts, answer: Number(sent.correct), id: added.id, key: added.key };
     state.questions = [...state.questions, newQuestion];
     form.reset(sent);
-    open();
+    openNew();
     return true;
-  }
-  /**
-   * Loads the questions again and shows in the form what a colleague may have changed. Returns whether they could be
-   * loaded.
-   */
-  async function showNewer() {
-    const hasLoaded = await load();
-    mustLoadFirst = !hasLoaded;
-    const newer = state.questions[currentIndex()];
-    if (newer && hasLoaded) form.takeNewer(fieldsOf(newer));
-    return hasLoaded;
-  }
-  async function remove() {
-    const question = state.questions[currentIndex()];
-    if (!question || !(await askSure(`Delete: Q${currentIndex() + 1}`, { danger: true }))) return;
-    const deleted = await ask(server.deleteQuestion({ question: question.key }), { onFailure: load });
-    // If only the reply was lost, the question is deleted all the same, and the loaded list doesn't have it any more.
-    if (!deleted && state.questions.some(({ id }) => id === question.id)) return;
-    form.reset();
-    state.questions = state.questions.filter(one => one !== question);
-    open();
   }
   /**
    * Saves a changed right answer of a scheduled quiz. Returns true even if that fails: the change stays as a draft, so
@@ -165,82 +109,96 @@ function createQuiz(test: Test) {
     if (areTextsFixed() && form.isChanged()) await save();
     return true;
   }
-  /** Opens the next or the previous question. The first question comes after the last one. */
-  async function move(by: 1 | -1) {
-    await saveRightAnswer();
-    const { questions } = state;
-    if (!questions.length) return;
-    const index = currentIndex() + by;
-    open(index < 0 ? questions.at(-1) : questions[index % questions.length]);
-  }
 
-  const showNavigator = () => {
-    const close = showOverlay('Questions', () =>
-      cellList(
-        state.questions.map((question, index) => {
-          const hasDraft = !!readDraft(draftNameOf(question));
-          return {
-            label: String(numberOf(index)),
-            // "review" puts a warning sign on the question's number.
-            status: hasDraft ? 'review' : 'open',
-            statusText: hasDraft ? 'not saved yet' : '',
-            current: question.id === state.current,
-            async open() {
-              close();
-              await saveRightAnswer();
-              open(question);
-            },
-          };
-        }),
-      ),
-    );
-  };
-  /** "3 of 12". A new question is counted as the last one. */
-  const counter = () => {
-    const count = state.questions.length;
-    return currentIndex() < 0 ? `${count + 1} of ${count + 1}` : `${currentIndex() + 1} of ${count}`;
-  };
-  const saveText = () => {
-    if (form.isChanged()) return 'Not saved yet';
-    return state.saved ? 'Saved' : '';
-  };
-  const screen: Screen = {
-    title: test.title,
-    cssClass: 'quiz-question',
-    hidesMenu: true,
-    actions() {
-      const isSavedQuestion = currentIndex() >= 0;
-      return [
-        ...(isSavedQuestion && !areTextsFixed() ? [{ label: 'Delete', icon: 'bin' as const, run: remove }] : []),
-        ...(state.questions.length ? [{ label: 'Quick', icon: 'menu' as const, run: showNavigator }] : []),
-        ...(areTextsFixed() ? [{ label: 'Previous', run: () => move(-1) }] : []),
-        { label: 'Save', run: save },
-        ...(areTextsFixed() ? [{ label: 'Next', run: () => move(1) }] : []),
-        ...(isSavedQuestion && !areTextsFixed() ? [{ label: 'Add New', run: () => open() }] : []),
-      ];
+  return {
+    state,
+    questionForm,
+    currentIndex,
+    load,
+    open,
+    openNew,
+    save,
+    saveRightAnswer,
+    async remove() {
+      const question = state.questions[currentIndex()];
+      if (!question || !(await askSure(`Delete: Q${currentIndex() + 1}`, { danger: true }))) return;
+      const deleted = await ask(server.deleteQuestion({ question: question.key }), { onFailure: load });
+      // If only the reply was lost, the question is deleted all the same, and the loaded list doesn't have it any more.
+      if (!deleted && state.questions.some(({ id }) => id === question.id)) return;
+      form.reset();
+      state.questions = state.questions.filter(one => one !== question);
+      openNew();
     },
-    view: () => html`<div class="form">
-    <p class="standing"><b>${counter()}</b> <span role="status">${saveText()}</span></p>
-    ${form.fields(['text'])}
-    <div class="field"><span class="label">Tap on question number to mark correct answer.</span>
-      ${optionsToWrite({
-        texts: optionTexts(),
-        labelOf: numberOf,
-        placeholder: 'Enter option here ...',
-        correct: Number(form.values.correct) - 1,
-        choose: index => form.write('correct', String(numberOf(index))),
-        write: areTextsFixed() ? undefined : texts => form.write('options', JSON.stringify(texts)),
-      })}${form.notes(['options', 'correct'])}</div></div>`,
-    mayLeave: saveRightAnswer,
+    /** Opens the next or the previous question. The first question comes after the last one. */
+    async move(by: 1 | -1) {
+      await saveRightAnswer();
+      const { questions } = state;
+      const index = currentIndex() + by;
+      const question = index < 0 ? questions.at(-1) : questions[index % questions.length];
+      if (question) open(question);
+    },
   };
-  /** A scheduled quiz opens with its first question, any other with an empty form for a new one. */
-  const begin = () => open(areTextsFixed() ? state.questions[0] : undefined);
-  return { load, screen, begin };
+}
+type Quiz = ReturnType<typeof createQuiz>;
+
+/** Shows the numbers of all questions. A tap on one opens it. */
+function showNavigator({ state, open, saveRightAnswer }: Quiz) {
+  const cellOf = (question: TestQuestion, index: number) => {
+    const hasDraft = !!readDraft(draftNameOf(question));
+    return {
+      label: String(numberOf(index)),
+      // "review" puts a warning sign on the question's number.
+      status: hasDraft ? ('review' as const) : ('open' as const),
+      statusText: hasDraft ? 'not saved yet' : '',
+      current: question.id === state.current,
+      async open() {
+        close();
+        await saveRightAnswer();
+        open(question);
+      },
+    };
+  };
+  const close = showOverlay('Questions', () => cellList(state.questions.map(cellOf)));
+}
+
+/** "3 of 12". A new question is counted as the last one. */
+function counterText({ state, currentIndex }: Quiz) {
+  const count = state.questions.length;
+  return currentIndex() < 0 ? `${count + 1} of ${count + 1}` : `${currentIndex() + 1} of ${count}`;
+}
+function savedText({ state, questionForm }: Quiz) {
+  if (questionForm.form.isChanged()) return 'Not saved yet';
+  return state.saved ? 'Saved' : '';
+}
+function actionsOf(quiz: Quiz): HeadingAction[] {
+  const { state, questionForm, currentIndex, openNew, save, remove, move } = quiz;
+  const quick: HeadingAction[] = state.questions.length
+    ? [{ label: 'Quick', icon: 'menu', run: () => showNavigator(quiz) }]
+    : [];
+  const saveAction = { label: 'Save', run: save };
+  if (questionForm.areTextsFixed())
+    return [...quick, { label: 'Previous', run: () => move(-1) }, saveAction, { label: 'Next', run: () => move(1) }];
+  const isNew = currentIndex() < 0;
+  if (isNew) return [...quick, saveAction];
+  return [{ label: 'Delete', icon: 'bin', run: remove }, ...quick, saveAction, { label: 'Add New', run: openNew }];
 }
 
 export async function openQuiz(test: Test) {
   const quiz = createQuiz(test);
+  const { state, questionForm, open, openNew } = quiz;
   if (!(await quiz.load())) return;
-  go(quiz.screen);
-  quiz.begin();
+  go({
+    title: test.title,
+    cssClass: 'quiz-question',
+    hidesMenu: true,
+    actions: () => actionsOf(quiz),
+    view: () => html`<div class="form">
+      <p class="standing"><b>${counterText(quiz)}</b> <span role="status">${savedText(quiz)}</span></p>
+      ${questionForm.view()}</div>`,
+    mayLeave: quiz.saveRightAnswer,
+  });
+  // A scheduled quiz opens with its first question, any other with an empty form for a new one.
+  const firstQuestion = questionForm.areTextsFixed() ? state.questions[0] : undefined;
+  if (firstQuestion) open(firstQuestion);
+  else openNew();
 }
