@@ -135,8 +135,78 @@ function createPaymentForm(bill: Bill, banks: readonly { name: string }[]) {
   return form;
 }
 
+type PaymentForm = ReturnType<typeof createPaymentForm>;
+
+/** The lines of the new receipt: the chosen fees, and at the end the balance that earlier receipts left open. */
+function receiptLines(bill: Bill) {
+  const { balance, balanceKey } = bill.state;
+  const earlierBalance = signedPaise(balance);
+  const feeLines = bill.chosen().map(fee => ({
+    key: fee.key,
+    name: lineTitle(fee),
+    day: fee.day,
+    amount: fee.due,
+    type: fee.type,
+    waived: fee.waivedByHand || '0',
+  }));
+  const balanceLine = {
+    key: balanceKey,
+    name: 'PBal',
+    day: schoolDay(),
+    amount: rupees(Math.abs(earlierBalance)),
+    type: earlierBalance < 0 ? 'paidBefore' : 'owedBefore',
+    waived: '0',
+  };
+  return [...feeLines, balanceLine];
+}
+function addReceipt({ key, name, classId }: Student, bill: Bill, form: PaymentForm) {
+  const { paid, mode, day, bank, chequeDay, ...references } = form.read();
+  // Only the field of the chosen way of paying can be filled in.
+  const reference = referenceFields.map(({ name }) => (references as Record<string, string>)[name]).find(Boolean);
+  const lines = receiptLines(bill);
+  return server.addReceipt(
+    {
+      names: lines.map(({ name }) => name),
+      days: lines.map(({ day }) => day),
+      amounts: lines.map(({ amount }) => amount),
+      total: rupees(bill.sum()),
+      types: lines.map(({ type }) => type),
+      student: key,
+      lines: lines.map(({ key }) => key),
+      details: [reference, bank, chequeDay],
+      classId,
+      waived: lines.map(({ waived }) => waived),
+      previous: bill.state.balance,
+      payable: rupees(bill.payable()),
+      // The method has two parameters for the student's name.
+      name,
+      sameName: name,
+      paid,
+      mode,
+      day,
+    },
+    form,
+  );
+}
+
+async function deleteFee(line: Line, { key: student, name }: Student) {
+  if (!(await askSure(`Delete: ${lineTitle(line)}, ${amount(line.due)}`, { danger: true }))) return;
+  const { id, due, type } = line;
+  await ask(server.deleteCharge({ charge: id, student, amount: due, type, name }));
+}
+/** An open fee with a box that chooses it for the receipt. A tap on the box calls `toggle`. */
+function feeRow(line: Line, student: Student, toggle: () => unknown) {
+  const title = lineTitle(line);
+  const deleteButton = () =>
+    html`<button class="tool" aria-label="Delete ${title}" @click=${() => deleteFee(line, student)}>${icon('bin')}</button>`;
+  return html`<li class="row">
+    <label class="text"><input type="checkbox" .checked=${line.chosen} @change=${toggle}>
+      <b>${title}</b><small>${dateText(line.day)}, ${line.type === 'credit' ? 'Credit' : 'Debit'}</small></label>
+    <b>${amount(line.due)}</b>
+    ${isUnpaid(line) ? deleteButton() : ''}</li>`;
+}
+
 export async function receiveFee(student: Student) {
-  const { key: studentKey, name: studentName, classId } = student;
   const bill = createBill(student);
   const [isBillRead, bankReply] = await Promise.all([bill.read(), ask(server.banks(), { coversPage: true })]);
   if (!isBillRead || !bankReply) return;
@@ -148,102 +218,37 @@ export async function receiveFee(student: Student) {
     const payableBefore = bill.payable();
     if ((await bill.read()) && bill.payable() !== payableBefore) proposePaid();
   }
-
-  async function removeLine(line: Line) {
-    if (!(await askSure(`Delete: ${lineTitle(line)}, ${amount(line.due)}`, { danger: true }))) return;
-    const { id, due, type } = line;
-    await ask(server.deleteCharge({ charge: id, student: studentKey, amount: due, type, name: studentName }));
-  }
   function chooseOrLeaveOut(line: Line) {
     bill.state.lines = bill.state.lines.map(one => (one === line ? { ...one, chosen: !one.chosen } : one));
     proposePaid();
   }
-  function lineRow(line: Line) {
-    const title = lineTitle(line);
-    return html`<li class="row">
-      <label class="text"><input type="checkbox" .checked=${line.chosen} @change=${() => chooseOrLeaveOut(line)}>
-        <b>${title}</b><small>${dateText(line.day)}, ${line.type === 'credit' ? 'Credit' : 'Debit'}</small></label>
-      <b>${amount(line.due)}</b>
-      ${
-        isUnpaid(line)
-          ? html`<button class="tool" aria-label="Delete ${title}" @click=${() => removeLine(line)}>${icon('bin')}</button>`
-          : ''
-      }</li>`;
-  }
 
-  const addDebit = () => addTransaction(student, bill.state.balance, 'debit');
-  const entryScreen = formScreen({
+  function feeList() {
+    const { lines, balance } = bill.state;
+    if (lines.length)
+      return html`<ul class="list" aria-label="Fees">
+        ${lines.map(line => feeRow(line, student, () => chooseOrLeaveOut(line)))}</ul>`;
+    return html`<div class="none"><p>There are no fees to receive. Add a transaction first.</p>
+      <button class="quiet" @click=${() => addTransaction(student, balance, 'debit')}>Add Transaction</button></div>`;
+  }
+  const paymentScreen = formScreen({
     title: 'Receive Fee',
     cssClass: 'fees',
     form,
     closesAfterSave: true,
-    async save({ paid, mode, day, bank, chequeDay, ...references }) {
-      const { balance, balanceKey } = bill.state;
-      const earlierBalance = signedPaise(balance);
-      const feeLines = bill.chosen().map(fee => ({
-        key: fee.key,
-        name: lineTitle(fee),
-        day: fee.day,
-        amount: fee.due,
-        type: fee.type,
-        waived: fee.waivedByHand || '0',
-      }));
-      // The last line of a receipt is the balance that earlier receipts left open.
-      const balanceLine = {
-        key: balanceKey,
-        name: 'PBal',
-        day: schoolDay(),
-        amount: rupees(Math.abs(earlierBalance)),
-        type: earlierBalance < 0 ? 'paidBefore' : 'owedBefore',
-        waived: '0',
-      };
-      const lines = [...feeLines, balanceLine];
-      // Only the field of the chosen way of paying can be filled in.
-      const reference = referenceFields.map(({ name }) => (references as Record<string, string>)[name]).find(Boolean);
-      const call = server.addReceipt(
-        {
-          names: lines.map(({ name }) => name),
-          days: lines.map(({ day }) => day),
-          amounts: lines.map(({ amount }) => amount),
-          total: rupees(bill.sum()),
-          types: lines.map(({ type }) => type),
-          student: studentKey,
-          lines: lines.map(({ key }) => key),
-          details: [reference, bank, chequeDay],
-          classId,
-          waived: lines.map(({ waived }) => waived),
-          previous: balance,
-          payable: rupees(bill.payable()),
-          // The method has two parameters for the student's name.
-          name: studentName,
-          sameName: studentName,
-          paid,
-          mode,
-          day,
-        },
-        form,
-      );
-      return ask(call, { successText: texts.created });
-    },
+    save: () => ask(addReceipt(student, bill, form), { successText: texts.created }),
   });
-  form.openDraft(`receipt ${studentKey}`, proposedPayment());
+  form.openDraft(`receipt ${student.key}`, proposedPayment());
   go({
-    ...entryScreen,
+    ...paymentScreen,
     // A colleague may have received these fees meanwhile, or charged the student for something else.
     refresh: refreshBill,
-    // "Current" is the payable amount once more, below the balance that is a part of it.
-    view: () => html`
-      ${payerCard(student, {
-        label: 'Payable Amount',
-        figure: rupees(bill.payable()),
-        otherSums: { 'Previous Balance': bill.state.balance, Current: rupees(bill.payable()) },
-      })}
-      ${
-        bill.state.lines.length
-          ? html`<ul class="list" aria-label="Fees">${bill.state.lines.map(lineRow)}</ul>`
-          : html`<div class="none"><p>There are no fees to receive. Add a transaction first.</p>
-              <button class="quiet" @click=${addDebit}>Add Transaction</button></div>`
-      }
-      ${entryScreen.view()}`,
+    view() {
+      const payable = rupees(bill.payable());
+      // "Current" is the payable amount once more, below the balance that is a part of it.
+      const otherSums = { 'Previous Balance': bill.state.balance, Current: payable };
+      return html`${payerCard(student, { label: 'Payable Amount', figure: payable, otherSums })}
+        ${feeList()}${paymentScreen.view()}`;
+    },
   });
 }

@@ -86,8 +86,19 @@ const totals = (total: string, paid: string) => {
   )}</ul>`;
 };
 
-/** Shows the receipts of a student to the office. Without a student, it shows the signed-in student's own receipts. */
-export async function showReceipts(student?: Student) {
+/** The calls for the receipts of a student, whom the office names. Without a student they are the signed-in one's own. */
+const callsFor = (student: Student | undefined) =>
+  student
+    ? {
+        receipts: () => counter.receipts({ student: student.key }),
+        lines: (receipt: string) => counter.receiptLines({ student: student.key, receipt }),
+      }
+    : {
+        receipts: () => ownReceipts.receipts(),
+        lines: (receipt: string) => ownReceipts.receiptLines({ receipt }),
+      };
+function createReceipts(student: Student | undefined) {
+  const calls = callsFor(student);
   const state = store({
     receipts: [] as Receipt[],
     /** The id of the open receipt, or "". */
@@ -96,70 +107,74 @@ export async function showReceipts(student?: Student) {
     total: '',
     paid: '',
   });
-  const changeReceipt = (id: string, values: Partial<Receipt>) => {
-    state.receipts = state.receipts.map(receipt => (receipt.id === id ? { ...receipt, ...values } : receipt));
+  return {
+    state,
+    receiptOnView: () => state.receipts.find(({ id }) => id === state.openId),
+    isCancellable: (receipt: Receipt) =>
+      receipt.cancellable === 'newest' ? receipt === state.receipts[0] : receipt.cancellable === 'always',
+    /** Loads the list. Returns false when the call has failed. */
+    async load() {
+      const reply = await ask<{ receipts: Receipt[]; due?: string; paid?: string }>(calls.receipts(), {
+        coversPage: true,
+      });
+      if (!reply) return false;
+      // The lines of a receipt are loaded when it is opened, so they are kept when the list is loaded again.
+      const receipts = reply.receipts.map(receipt => ({
+        ...receipt,
+        lines: state.receipts.find(({ id }) => id === receipt.id)?.lines,
+      }));
+      Object.assign(state, { receipts, total: reply.due ?? '', paid: reply.paid ?? '' });
+      return true;
+    },
+    async loadLines({ id }: Receipt) {
+      const reply = await ask<{ lines: Line[]; settled?: number }>(calls.lines(id));
+      if (!reply) return;
+      // Receipts up to the id `settled` can't be cancelled. This receipt may have been cancellable when it was listed.
+      const isSettled = (reply.settled ?? 0) >= Number(id);
+      const details: Partial<Receipt> = { lines: reply.lines, ...(isSettled && { cancellable: 'never' }) };
+      state.receipts = state.receipts.map(receipt => (receipt.id === id ? { ...receipt, ...details } : receipt));
+    },
   };
-  async function readReceipts() {
-    const reply = await ask<{ receipts: Receipt[]; due?: string; paid?: string }>(
-      student ? counter.receipts({ student: student.key }) : ownReceipts.receipts(),
-      { coversPage: true },
-    );
-    if (!reply) return false;
-    // The lines of a receipt are loaded when it is opened, so they are kept when the list is loaded again.
-    const receipts = reply.receipts.map(receipt => ({
-      ...receipt,
-      lines: state.receipts.find(({ id }) => id === receipt.id)?.lines,
-    }));
-    Object.assign(state, { receipts, total: reply.due ?? '', paid: reply.paid ?? '' });
-    return true;
-  }
+}
+
+/** Shows the receipts of a student to the office. Without a student, it shows the signed-in student's own receipts. */
+export async function showReceipts(student?: Student) {
+  const receipts = createReceipts(student);
+  const { state } = receipts;
 
   /** On a phone the receipt unfolds in the list, or folds again. In a wide window it opens beside the list. */
-  function openReceipt(receipt: Receipt) {
+  function open(receipt: Receipt) {
     const isWide = WEB && room.isWide;
     const folds = state.openId === receipt.id && !isWide;
     state.openId = folds ? '' : receipt.id;
     if (isWide) go(receiptScreen);
-    if (!folds && !receipt.lines) void loadLines(receipt);
+    if (!folds && !receipt.lines) void receipts.loadLines(receipt);
   }
-  async function loadLines({ id }: Receipt) {
-    const reply = await ask<{ lines: Line[]; settled?: number }>(
-      student ? counter.receiptLines({ student: student.key, receipt: id }) : ownReceipts.receiptLines({ receipt: id }),
-    );
-    if (!reply) return;
-    // Receipts up to the id `settled` can't be cancelled. This receipt may have been cancellable when it was listed.
-    const isSettled = (reply.settled ?? 0) >= Number(id);
-    changeReceipt(id, { lines: reply.lines, ...(isSettled && { cancellable: 'never' }) });
-  }
-
   async function cancel({ id, paid }: Receipt, { key, classId, name }: Student) {
     if (!(await showConfirm('Are you sure?', { about: `Cancel: ${amount(paid)} of ${name}`, danger: true }))) return;
     const call = counter.cancelReceipt({ student: key, classId, receipt: id, paid, name });
     const cancelled = await ask(call, { successText: 'Receipt Cancelled Successfully' });
     if (WEB && cancelled) await closeScreen(receiptScreen);
   }
-  const isCancellable = (receipt: Receipt) =>
-    receipt.cancellable === 'newest' ? receipt === state.receipts[0] : receipt.cancellable === 'always';
+
   function cancelButtonOrReason(receipt: Receipt) {
     if (!student || !may('addFee')) return '';
-    return isCancellable(receipt)
+    return receipts.isCancellable(receipt)
       ? html`<button class="main soft" @click=${() => cancel(receipt, student)}>Cancel Receipt</button>`
       : receipt.keptBecause && html`<p class="hint">${receipt.keptBecause}</p>`;
   }
-
   const details = (receipt: Receipt) =>
     receipt.lines
       ? html`${linesView(receipt)}${cancelButtonOrReason(receipt)}`
       : html`<p class="none" role="status">Please wait..</p>`;
-  const currentReceipt = () => state.receipts.find(({ id }) => id === state.openId);
   const receiptScreen: Screen = {
     title() {
-      const receipt = currentReceipt();
+      const receipt = receipts.receiptOnView();
       return receipt ? titleOf(receipt) : '';
     },
     cssClass: 'fees',
     view() {
-      const receipt = currentReceipt();
+      const receipt = receipts.receiptOnView();
       return html`<div class="lines">${receipt ? details(receipt) : ''}</div>`;
     },
   };
@@ -167,24 +182,24 @@ export async function showReceipts(student?: Student) {
     const isOpen = state.openId === receipt.id;
     const isBeside = WEB && !!screenAside();
     return html`<li class="receipt" aria-current=${isOpen && isBeside ? 'true' : nothing}>
-      <button class="row" aria-expanded=${isBeside ? nothing : isOpen} @click=${() => openReceipt(receipt)}>
+      <button class="row" aria-expanded=${isBeside ? nothing : isOpen} @click=${() => open(receipt)}>
         <span class="text"><b>${titleOf(receipt)}</b>
           <small>Balance : ${rupeesText(balanceOf(receipt))}</small></span>${icon(isBeside ? 'next' : 'down')}</button>
       ${isOpen && !isBeside ? html`<div class="lines">${details(receipt)}</div>` : ''}</li>`;
   }
 
-  if (!(await readReceipts())) return;
+  if (!(await receipts.load())) return;
   go({
     title: isSchool && !student ? 'Fee Summary' : 'Fee Receipt',
     cssClass: 'fees',
     staysBeside: true,
     // Once the newest receipt is cancelled, the one before it can be cancelled as well.
-    refresh: readReceipts,
+    refresh: receipts.load,
     view: () =>
       html`${student ? payerCard(student) : totals(state.total, state.paid)}${listOf(state.receipts, receiptRow, {
         label: 'Receipts',
         icon: 'money',
-        table: WEB && { columns, open: openReceipt },
+        table: WEB && { columns, open },
         whenEmpty: { text: 'No receipts yet' },
       })}`,
   });
