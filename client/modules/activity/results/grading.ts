@@ -68,12 +68,14 @@ const isUnmarked = (subjects: readonly ResultSubject[]) =>
  */
 function examOf(exam: Results['exams'][number], results: Results, isOwn: boolean) {
   const { grades: bands, maxima, highest, totals } = results;
-  const { id, name, theory, practical } = exam;
+  const { id, name, theory: theoryMaximum, practical: practicalMaximum } = exam;
   const subjects = readSubjectTexts(exam);
   return {
     name,
-    theory,
-    practical,
+    theoryMaximum,
+    practicalMaximum,
+    /** The maximum marks of a subject that has none of its own. */
+    maximum: theoryMaximum + practicalMaximum,
     subjects,
     bands,
     isOwn,
@@ -87,7 +89,7 @@ function examOf(exam: Results['exams'][number], results: Results, isOwn: boolean
      * Whether a subject is marked out of the exam's practical marks. If the exam has none, "Lab Practical" is marked
      * like any other subject.
      */
-    isPractical: (subject: ResultSubject) => practical > 0 && subject.name.includes('Practical'),
+    isPractical: (subject: ResultSubject) => practicalMaximum > 0 && subject.name.includes('Practical'),
     /** The maximum marks of the subject itself. Undefined if it has none, and those of the exam apply. */
     ownMaximum: (subject: ResultSubject) =>
       maxima.findLast(one => one.exam === id && one.subject === subject.id && one.maximum !== noMark)?.maximum,
@@ -118,16 +120,16 @@ function cellsOfGrade({ bands, highest }: Exam, subject: ResultSubject): Line {
   return { Marks: grade, 'Grade Pt.': point, Grade: grade, Highest: best };
 }
 function cellsOfMark(exam: Exam, subject: ResultSubject): Line {
-  const { bands, isOwn, allGetA, theory, practical } = exam;
+  const { bands, isOwn, allGetA, theoryMaximum } = exam;
   const { mark } = subject;
   const best = exam.highest(subject);
   if (isMissing(mark)) return { ...unmarked, Highest: best };
-  const maximum = exam.ownMaximum(subject) ?? (exam.isPractical(subject) ? practical : undefined);
+  const maximum = exam.ownMaximum(subject) ?? (exam.isPractical(subject) ? exam.practicalMaximum : undefined);
   // In a subject without a maximum of its own, the mark is shown out of the exam's theory marks, but graded out of
   // theory and practical marks together.
-  const marks = `${isOwn ? Number(mark) : mark}/${maximum ?? theory}`;
+  const marks = `${isOwn ? Number(mark) : mark}/${maximum ?? theoryMaximum}`;
   if (allGetA) return { Marks: marks, Highest: best, 'Grade Pt.': 'A', Grade: 'A' };
-  const grade = gradeOf(mark, maximum ?? theory + practical, bands);
+  const grade = gradeOf(mark, maximum ?? exam.maximum, bands);
   if (!grade) return { Marks: marks };
   return { Marks: marks, Highest: best, 'Grade Pt.': grade.point, Grade: grade.grade };
 }
@@ -179,23 +181,33 @@ function panelOfGrades(exam: Exam, parts: readonly ResultPart[]): Panel {
     textsBelow: showsTotal ? [remarkOf(percent(points, subjects.length * highestPoint), bands)] : [],
   };
 }
-function panelOfMarks(exam: Exam, parts: readonly ResultPart[]): Panel {
-  const { subjects, bands, theory, practical } = exam;
-  const showsMarks = parts.includes('marks');
-  const hidden = showsMarks ? hiddenColumns(parts) : [...hiddenColumns(parts), 'Marks' as const];
-  const marked = subjects.filter(({ graded }) => !graded);
-  if (isUnmarked(marked)) return table(exam, hidden, unmarked);
+/** The student's marks in these subjects together, and the most that they could be. */
+function sumOfMarks(exam: Exam, subjects: readonly ResultSubject[]) {
   let sum = 0;
   let maximum = 0;
-  for (const subject of marked) {
+  for (const subject of subjects) {
     if (!subject.absent && !isMissing(subject.mark)) sum += Number(subject.mark);
-    // A practical subject without a maximum of its own adds nothing: `theory + practical`, the maximum of the other
-    // subjects, already includes its marks.
-    const usualMaximum = exam.isPractical(subject) ? 0 : theory + practical;
+    // A practical subject without a maximum of its own adds nothing: the maximum of the other subjects already includes
+    // its marks.
+    const usualMaximum = exam.isPractical(subject) ? 0 : exam.maximum;
     maximum += exam.ownMaximum(subject) ?? usualMaximum;
   }
   // Added as binary fractions, 0.1 and 0.2 would be shown as 0.30000000000000004.
-  sum = Math.round(sum * 100) / 100;
+  return { sum: Math.round(sum * 100) / 100, maximum };
+}
+/** The percentage and its remark, as far as the institute shows them. Without a maximum there are none. */
+function percentageTexts(sum: number, maximum: number, bands: Bands, parts: readonly ResultPart[]) {
+  const percentage = maximum ? percent(sum, maximum) : undefined;
+  const remark = parts.includes('remarks') && percentage !== undefined ? remarkOf(percentage, bands) : '';
+  return parts.includes('marks') ? [`Percentage : ${percentage?.toFixed(2) ?? ''}`, remark] : [remark];
+}
+function panelOfMarks(exam: Exam, parts: readonly ResultPart[]): Panel {
+  const { subjects, bands } = exam;
+  const showsMarks = parts.includes('marks');
+  const hidden = showsMarks ? hiddenColumns(parts) : [...hiddenColumns(parts), 'Marks' as const];
+  const subjectsWithMarks = subjects.filter(({ graded }) => !graded);
+  if (isUnmarked(subjectsWithMarks)) return table(exam, hidden, unmarked);
+  const { sum, maximum } = sumOfMarks(exam, subjectsWithMarks);
   const totalMarks = `${sum}/${maximum}`;
   const totalGrade = gradeOf(sum, maximum, bands);
   const gradeCells = totalGrade && {
@@ -203,13 +215,10 @@ function panelOfMarks(exam: Exam, parts: readonly ResultPart[]): Panel {
     Highest: `${exam.highestSum('marks')}/${maximum}`,
     Grade: totalGrade.grade,
   };
-  const percentage = maximum ? percent(sum, maximum) : undefined;
-  const percentageLine = `Percentage : ${percentage === undefined ? '' : percentage.toFixed(2)}`;
-  const remark = parts.includes('remarks') && percentage !== undefined ? remarkOf(percentage, bands) : '';
   return {
     ...table(exam, hidden, { Marks: totalMarks, ...gradeCells }),
     note: totalGrade && showsMarks ? totalMarks : '',
-    textsBelow: showsMarks ? [percentageLine, remark] : [remark],
+    textsBelow: percentageTexts(sum, maximum, bands, parts),
   };
 }
 /** The table of one of the exams in `results`. `isOwn` says whether the reader is the student. */
