@@ -106,14 +106,8 @@ function createRemarks(
   return { form, view };
 }
 
-async function openEnquiry(enquiry: Enquiry) {
-  const { id, name, phone, other: alternatePhone, address, source } = enquiry;
-  const reply = await ask(server.remarks({ enquiry: id }), { coversPage: true });
-  if (!reply) return;
-  enquiries.markOpened(enquiry);
-  /** Returns the enquiry with what was saved since it was opened. */
-  const currentRow = enquiries.follow(enquiry);
-  /** The fields of a closed enquiry can't be changed. */
+/** The form with the details of an enquiry. Those of a closed one can't be changed. */
+function createDetailsForm(enquiry: Enquiry) {
   const isReadOnly = () => !isOpen(enquiry);
   const form = createForm([
     ...personFields.map(field => ({ ...field, isReadOnly })),
@@ -121,6 +115,7 @@ async function openEnquiry(enquiry: Enquiry) {
     { name: 'source', label: 'Source', kind: 'fixed' },
     { ...reminderField, isReadOnly },
   ]);
+  const { id, name, phone, other: alternatePhone, address, source } = enquiry;
   form.openDraft(`enquiry ${id}`, {
     name,
     phone,
@@ -130,31 +125,28 @@ async function openEnquiry(enquiry: Enquiry) {
     level: levelOf(enquiry),
     source: sources[source],
   });
+  return form;
+}
+/** Closes an enquiry, which then moves to the end of the tab "Closed". Returns false when the call has failed. */
+async function markClosed(enquiry: Enquiry) {
+  // Closing an enquiry changes none of its details, so they are left empty.
+  const noChanges = { name: '', phones: '', address: '', reminder: '' };
+  if (!(await ask(server.changeEnquiry({ enquiry: enquiry.id, ...noChanges, change: 'close' })))) return false;
+  enquiries.remove(enquiry);
+  enquiries.add({ ...enquiry, state: 'closed' });
+  return true;
+}
+
+async function openEnquiry(enquiry: Enquiry) {
+  const { id } = enquiry;
+  const reply = await ask(server.remarks({ enquiry: id }), { coversPage: true });
+  if (!reply) return;
+  enquiries.markOpened(enquiry);
+  /** Returns the enquiry with what was saved since it was opened. */
+  const currentRow = enquiries.follow(enquiry);
+  const form = createDetailsForm(enquiry);
   // The SMS goes to the number in the form, which may just have been corrected.
   const remarks = createRemarks(enquiry, reply.remarks, () => form.read());
-
-  async function closeEnquiry() {
-    const saved = currentRow();
-    if (!(await askSure(`Close: ${saved.name}`))) return;
-    // A remark that was typed but not sent would be lost with the screen.
-    if (!(await leaveUnsaved(() => [form, remarks.form].some(one => one.isChanged())))) return;
-    // Closing an enquiry changes none of its details, so they are left empty.
-    const call = server.changeEnquiry({
-      enquiry: id,
-      name: '',
-      phones: '',
-      address: '',
-      reminder: '',
-      change: 'close',
-    });
-    if (!(await ask(call))) return;
-    // The enquiry moves to the end of the tab "Closed".
-    enquiries.remove(saved);
-    enquiries.add({ ...saved, state: 'closed' });
-    await closeScreen(details);
-    // Otherwise the enquiry would be marked in its new tab as the one that was opened last.
-    enquiries.state.openedId = undefined;
-  }
   const editing = formScreen({
     title: 'Enquiry Details',
     cssClass: 'enquiry',
@@ -169,9 +161,19 @@ async function openEnquiry(enquiry: Enquiry) {
       return enquiries.save(enquiry, { name, phone, other, address, reminder }, call, texts.updated);
     },
   });
+  async function closeEnquiry() {
+    const saved = currentRow();
+    if (!(await askSure(`Close: ${saved.name}`))) return;
+    // A remark that was typed but not sent would be lost with the screen.
+    if (!(await leaveUnsaved(() => form.isChanged() || remarks.form.isChanged()))) return;
+    if (!(await markClosed(saved))) return;
+    await closeScreen(details);
+    // Otherwise the enquiry would be marked in its new tab as the one that was opened last.
+    enquiries.state.openedId = undefined;
+  }
   const details: Screen = {
     ...editing,
-    actions: () => (isReadOnly() ? [] : [{ label: 'Close', run: closeEnquiry }, ...editing.actions!()]),
+    actions: () => (isOpen(enquiry) ? [{ label: 'Close', run: closeEnquiry }, ...editing.actions!()] : []),
     view: () => html`${editing.view()}${remarks.view()}`,
   };
   go(details, id);
