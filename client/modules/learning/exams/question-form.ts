@@ -28,11 +28,15 @@ import { filesOf } from '../paper-view.ts';
 import type { Paper } from './editor.ts';
 import { exams } from './staff.ts';
 
-/** Makes a check that returns `problem` if nothing is chosen. */
-const requireChoice = (problem: string) => (value: string) => (value ? undefined : problem);
 /** The value of `correct` if no option is marked as the right one. */
 const noOption = '-1';
 const emptyOptions = JSON.stringify(['', '', '', '']);
+
+type Values = Readonly<Record<string, string>>;
+/** Whether the question becomes a stem with the chosen marks. */
+const makesStem = ({ marks }: Values) => marks === '0';
+const isObjective = (values: Values) => values.type === 'options' && !makesStem(values);
+
 /**
  * What the form is for. A stem is a text that several questions share: "part" is a new question that belongs to a stem,
  * "question" any other new question, and "edit" an existing one. Phones keep drafts under the first two names, so these
@@ -44,21 +48,28 @@ type Mode = 'question' | 'part' | 'edit';
  * has questions must stay one.
  */
 type StemRule = 'may' | 'must' | 'never';
-function createQuestionForm(paper: Paper, mode: Mode, stemRule: StemRule) {
-  const stems = (): Option[] =>
-    numbered(paper.questions)
-      .filter(({ question }) => isStem(question) && question.section === form.values.section)
-      .map(({ question, label }) => ({ value: question.key, label: `${label} ${question.text}` }));
-  /** Whether the question can have these marks: 0 marks make it a stem. */
-  const isPossible = (marks: number) => {
-    if (stemRule === 'may') return true;
-    return stemRule === 'must' ? isStem({ marks }) : !isStem({ marks });
-  };
-  /** The list explains what 0 marks mean. Once they are chosen, the field shows only the number. */
-  const marksLabel = (marks: number) => (marks === 0 && !makesStem() ? '0 (shared text)' : String(marks));
-  const marksOptions = (): Option[] =>
-    marksScale.filter(isPossible).map(marks => ({ value: String(marks), label: marksLabel(marks) }));
+/** Whether a question can have these marks: 0 marks make it a stem. */
+const areMarksPossible: Record<StemRule, (marks: number) => boolean> = {
+  may: () => true,
+  must: marks => isStem({ marks }),
+  never: marks => !isStem({ marks }),
+};
+const marksOptions = (stemRule: StemRule, values: Values): Option[] =>
+  marksScale.filter(areMarksPossible[stemRule]).map(marks => {
+    // The list explains what 0 marks mean. Once they are chosen, the field shows only the number.
+    const needsRemark = marks === 0 && !makesStem(values);
+    return { value: String(marks), label: needsRemark ? '0 (shared text)' : String(marks) };
+  });
+/** The stems of a section, to which a question can belong. */
+const stemOptions = (paper: Paper, sectionId: string): Option[] =>
+  numbered(paper.questions)
+    .filter(({ question }) => isStem(question) && question.section === sectionId)
+    .map(({ question, label }) => ({ value: question.key, label: `${label} ${question.text}` }));
 
+/** Makes a check that returns `problem` if nothing is chosen. */
+const requireChoice = (problem: string) => (value: string) => (value ? undefined : problem);
+
+function createQuestionForm(paper: Paper, mode: Mode, stemRule: StemRule) {
   const form = createForm([
     {
       name: 'section',
@@ -73,7 +84,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: StemRule) {
       name: 'marks',
       label: 'Marks',
       kind: 'select',
-      options: marksOptions,
+      options: (): Option[] => marksOptions(stemRule, form.values),
       check: requireChoice('Please Select Marks'),
     },
     // In this form `parent` is the key of the stem. In a saved question it is the stem's id.
@@ -82,7 +93,7 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: StemRule) {
       label: 'Part of',
       kind: 'select',
       keptAfterSave: true,
-      options: stems,
+      options: (): Option[] => stemOptions(paper, form.values.section),
       isShown: () => mode === 'part',
       check: requireChoice('Please Select Part Of'),
     },
@@ -120,17 +131,10 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: StemRule) {
       focus: () => optionBoxes().at(-1)?.focus(),
     },
   ]);
-  /** Whether the question becomes a stem with the chosen marks. */
-  function makesStem(): boolean {
-    return form.values.marks === '0';
-  }
-  function isObjective(): boolean {
-    return form.values.type === 'options' && !makesStem();
-  }
+
   const options = (): string[] => JSON.parse(form.values.options || emptyOptions);
   const firstWrongOption = () => wrongOption(options(), limits.option, letter);
   const writeOptions = (texts: readonly string[]) => form.write('options', JSON.stringify(texts));
-
   function addOption() {
     const text = form.values.more.trim();
     if (!text) return form.showProblem('more', 'Cannot Be Empty');
@@ -143,29 +147,36 @@ function createQuestionForm(paper: Paper, mode: Mode, stemRule: StemRule) {
     if (correct === removedIndex) form.write('correct', noOption);
     else if (correct > removedIndex) form.write('correct', String(correct - 1));
   }
-  const optionRows = () => html`<div class="field"><span class="label">Options: tap the letter of the correct one</span>
-  ${optionsToWrite({
-    texts: options(),
-    labelOf: letter,
-    correct: Number(form.values.correct),
-    choose: index => form.write('correct', String(index)),
-    write: writeOptions,
-    remove: removeOption,
-    next: { text: form.values.more, write: text => form.write('more', text), add: addOption },
-  })}${form.notes(['options', 'correct', 'more'])}</div>`;
-
-  /** The typed values as parameters of the call that saves the question. */
-  function readQuestion() {
-    // The text of a further option counts even if the teacher didn't tap "Add".
-    if (isObjective() && form.values.more.trim()) addOption();
-    const { section: sectionId, marks, text } = form.read();
-    const section = paper.sections.find(({ id }) => id === sectionId)!.key;
-    if (!isObjective()) return { section, marks, text, type: 'words', correct: noOption, options: toOptions([]) };
-    const optionTexts = options().map(option => option.trim());
-    return { section, marks, text, type: 'options', correct: form.values.correct, options: toOptions(optionTexts) };
+  /** The options of an objective question. Other questions have none. */
+  function optionRows() {
+    if (!isObjective(form.values)) return '';
+    return html`<div class="field"><span class="label">Options: tap the letter of the correct one</span>
+      ${optionsToWrite({
+        texts: options(),
+        labelOf: letter,
+        correct: Number(form.values.correct),
+        choose: index => form.write('correct', String(index)),
+        write: writeOptions,
+        remove: removeOption,
+        next: { text: form.values.more, write: text => form.write('more', text), add: addOption },
+      })}${form.notes(['options', 'correct', 'more'])}</div>`;
   }
 
-  return { form, readQuestion, makesStem, isObjective, optionRows };
+  return {
+    form,
+    optionRows,
+    /** The typed values as parameters of the call that saves the question. */
+    readQuestion() {
+      // The text of a further option counts even if the teacher didn't tap "Add".
+      if (isObjective(form.values) && form.values.more.trim()) addOption();
+      const { section: sectionId, marks, text } = form.read();
+      const section = paper.sections.find(({ id }) => id === sectionId)!.key;
+      const common = { section, marks, text };
+      if (!isObjective(form.values)) return { ...common, type: 'words', correct: noOption, options: toOptions([]) };
+      const optionTexts = options().map(option => option.trim());
+      return { ...common, type: 'options', correct: form.values.correct, options: toOptions(optionTexts) };
+    },
+  };
 }
 
 /** The module code of the files that belong to questions. */
@@ -180,7 +191,7 @@ async function areFilesReady(composer: Composer) {
 export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload: () => unknown) {
   const mode = stem ? 'part' : 'question';
   const stemRule = stem ? 'never' : 'may';
-  const { form, readQuestion, makesStem, isObjective, optionRows } = createQuestionForm(paper, mode, stemRule);
+  const { form, readQuestion, optionRows } = createQuestionForm(paper, mode, stemRule);
   const draft = `exam ${paper.exam.id} ${mode}`;
   const composer = composerFor(`${draft} items`, {
     module: filesModule,
@@ -218,8 +229,8 @@ export function addQuestion(paper: Paper, stem: QuestionRow | undefined, reload:
         return true;
       },
       view: () => html`<div class="form">${form.fields(['section', 'marks', 'parent'])}
-        ${makesStem() ? html`<p class="hint">The sub questions that you add to it share this text.</p>` : form.fields(['type'])}
-        ${form.fields(['text'])}${isObjective() ? optionRows() : ''}
+        ${makesStem(form.values) ? html`<p class="hint">The sub questions that you add to it share this text.</p>` : form.fields(['type'])}
+        ${form.fields(['text'])}${optionRows()}
         <div class="field"><span class="label">Add Item</span>${composer.view()}</div></div>`,
     }),
   );
@@ -236,7 +247,7 @@ export function changeQuestion(paper: Paper, question: QuestionRow, reload: () =
   const { id, key, section, marks, type, text, correct, files } = question;
   const isSubQuestion = question.parent !== noStem;
   const stemRule = stemRuleFor(paper, question);
-  const { form, readQuestion, isObjective, optionRows } = createQuestionForm(paper, 'edit', stemRule);
+  const { form, readQuestion, optionRows } = createQuestionForm(paper, 'edit', stemRule);
   const options = JSON.stringify(readOptions(question.options));
   // A question that belongs to a stem stays in its section.
   const fieldNames = isSubQuestion ? (['marks', 'text'] as const) : (['section', 'marks', 'text'] as const);
@@ -254,8 +265,7 @@ export function changeQuestion(paper: Paper, question: QuestionRow, reload: () =
         if (saved) void reload();
         return saved;
       },
-      view: () =>
-        html`<div class="form">${form.fields(fieldNames)}${isObjective() ? optionRows() : ''}${filesOf(files)}</div>`,
+      view: () => html`<div class="form">${form.fields(fieldNames)}${optionRows()}${filesOf(files)}</div>`,
     }),
   );
 }
