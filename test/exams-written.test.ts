@@ -36,6 +36,8 @@ async function writeExam(teacher: FrameLocator) {
   await teacher.getByRole('radio', { name: 'Practice' }).click();
   await fillExamForm(teacher, { title: 'Rivers', day: dayFrom(), startTime: '00:00', endTime: '23:59' });
   await click('Save');
+  // The list, which is on view for a moment, also has a field "Class".
+  await teacher.getByText('Nobody sits this exam yet').waitFor();
   await choose('Class', '7');
   await choose('Subject', 'Science');
   await click('Add');
