@@ -27,13 +27,13 @@ const { module, start } = policies;
 const policyRows: PolicyRow[] = [
   ...Object.entries(policies).map(([name, policy]) => ({ name, policy })),
   // The policies that only this screen tries.
-  { name: 'development', policy: { ...module, markup: false } },
+  { name: 'texts without markup', policy: { ...module, markup: false } },
   {
-    name: 'folder',
+    name: 'without cookies',
     policy: { ...module, credentials: false, markup: false, refusesRepeats: false, bar: 'heading' },
     showsFailure: true,
   },
-  { name: 'same origin', policy: start, server: '', showsFailure: true },
+  { name: 'own server', policy: start, server: '', showsFailure: true },
 ];
 
 /** How the last request with each policy ended, by the name of its row. */
