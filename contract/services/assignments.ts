@@ -42,16 +42,18 @@ const given = columnList(
   'submission=xd4',
 );
 /**
- * A student's answer to an assignment. Its `state` means something else for staff than for the student:
- *
- * - For staff, `open` means that the student has to send an answer, or a new one because the first was given back.
- * - For the student, `open` means that the teacher hasn't reviewed the answer, and `sent` that it was given back.
+ * A student's answer to an assignment. Its `state` means something else for staff than for the student: staff read it
+ * with `isAwaited`, and the student with `isReviewed`.
  */
 const submissions = '_ state:open-N|sent-S|accepted-Y student text files comment rating# account key=xd';
 
 export type AssignmentRow = Row<typeof assignments>;
 export type GivenRow = Row<typeof given>;
 export type SubmissionRow = Row<typeof submissions>;
+/** For staff: whether the student has to send an answer, or a new one because the first was given back. */
+export const isAwaited = ({ state }: SubmissionRow) => state === 'open';
+/** For the student: whether the teacher has reviewed the answer. */
+export const isReviewed = ({ state }: SubmissionRow) => state !== 'open';
 /** An option of a select field, such as a class or a worksheet. */
 const choice = 'id name key=xd';
 

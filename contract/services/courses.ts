@@ -192,6 +192,18 @@ const everybody = ['staff', 'student'] as const;
 
 /** The letters for the state of an exam, in the staff's `figures` and in the database. */
 export const examStateLetters = { draft: 'D', published: 'P' } as const;
+/** The exams of a student in `figures`. */
+interface StudentExams {
+  /** How many are not over. */
+  active: number;
+  total: number;
+}
+/** Writes a student's figures into the columns for the exams of the staff. `readStudentExams` reads them. */
+export const toStudentExams = ({ active, total }: StudentExams) => [{ count: active, state: String(total) }];
+export const readStudentExams = ([row]: readonly { count: number; state: string }[]): StudentExams => ({
+  active: row?.count ?? 0,
+  total: Number(row?.state ?? 0),
+});
 
 export const courseService = service('dwrElearningService', {
   /** The subjects of which the caller is an author. Those who manage the courses get all subjects of the branch. */
@@ -304,8 +316,8 @@ export const courseService = service('dwrElearningService', {
     questions: 'grdList: pending# open#',
     assignments: 'subLst: active# total#',
     /**
-     * For staff a row for each state, with its letter from `examStateLetters`. For students a single row: `count` is the
-     * number of active exams, `state` the number of all.
+     * For staff a row for each state, with its letter from `examStateLetters`. For students a single row, which
+     * `readStudentExams` reads.
      */
     exams: 'schRes: count# state',
     /** A student's registration number. */

@@ -4,7 +4,7 @@
  */
 import { escapeName } from '../../contract/attachments.ts';
 import { holds } from '../../contract/rights.ts';
-import { examStateLetters } from '../../contract/services/courses.ts';
+import { examStateLetters, toStudentExams } from '../../contract/services/courses.ts';
 import { type ExamRow, toSections } from '../../contract/services/exams.ts';
 import { store } from '../store/store.ts';
 import type { Caller } from './accounts.ts';
@@ -317,13 +317,11 @@ export function publishResults(exam: Exam, isWanted: boolean) {
   else tellSitters(exam, 'the results are not published yet.', { lockScreenText: 'No exam results yet', record });
 }
 
-/**
- * The numbers of exams on the home of Learn. Staff get a row for each state. Students get one row: `count` has their
- * exams that are not over, and `state` the number of all their exams.
- */
+/** The numbers of exams on the home of Learn. Staff get a row for each state, students the figures of their own exams. */
 export function countExams(caller: Caller) {
   const all = examsWhere(caller, 'true');
-  if (caller.student) return [{ count: all.filter(({ ends }) => ends > now()).length, state: String(all.length) }];
+  if (caller.student)
+    return toStudentExams({ active: all.filter(({ ends }) => ends > now()).length, total: all.length });
   return Object.values(examStateLetters).map(state => ({
     count: all.filter(exam => exam.state === state).length,
     state,

@@ -2,7 +2,13 @@
 import { html } from 'lit-html';
 import { readStoredList } from '../../../../contract/attachments.ts';
 import { commonCodes } from '../../../../contract/codes.ts';
-import { everySection, type GivenRow, limits, type SubmissionRow } from '../../../../contract/services/assignments.ts';
+import {
+  everySection,
+  type GivenRow,
+  isReviewed,
+  limits,
+  type SubmissionRow,
+} from '../../../../contract/services/assignments.ts';
 import { account } from '../../../frame/session.ts';
 import { ask } from '../../../kit/ask.ts';
 import { type ComposerSettings, composerFor } from '../../../kit/composer.ts';
@@ -116,8 +122,6 @@ async function open(given: GivenRow) {
   const ownSubmission = reply.submissions.find(submission => submission.account === account.member);
   // Without an answer the card below says "NA".
   const hasAnswer = !!ownSubmission?.text || !!ownSubmission?.files;
-  // An assignment is `open` until the student answers, but the answer is `open` until the teacher has reviewed it.
-  const wasReviewed = !!ownSubmission && ownSubmission.state !== 'open';
   const afterSubmitting = async () => {
     await closeScreen(details);
     await load({ tab: 'Pending' });
@@ -133,7 +137,7 @@ async function open(given: GivenRow) {
     view: () => html`${headView(given, html`<span>${dateLine(given)}</span>`, reply.files)}
       <section class="card">
         ${hasAnswer ? answerView(ownSubmission.text, ownSubmission.files) : answerView('NA', '')}
-        ${wasReviewed ? starsView(ownSubmission.rating) : ''}
+        ${ownSubmission && isReviewed(ownSubmission) ? starsView(ownSubmission.rating) : ''}
         ${given.remark ? html`<p class="words"><b>Remark - </b>${given.remark}</p>` : ''}
       </section>`,
   };

@@ -1,7 +1,12 @@
 /** An assignment with the answers of its students, and the screen on which the teacher reviews an answer. */
 import { html } from 'lit-html';
 import { text } from '../../../../contract/rules.ts';
-import { type AssignmentRow, limits, type SubmissionRow } from '../../../../contract/services/assignments.ts';
+import {
+  type AssignmentRow,
+  isAwaited,
+  limits,
+  type SubmissionRow,
+} from '../../../../contract/services/assignments.ts';
 import { ask } from '../../../kit/ask.ts';
 import { readDraft, writeDraft } from '../../../kit/drafts.ts';
 import { store } from '../../../kit/draw.ts';
@@ -22,8 +27,6 @@ async function readDetails({ key }: AssignmentRow): Promise<AssignmentDetails | 
   return { assignment, files: reply.files, submissions: reply.submissions };
 }
 
-/** Whether the teacher waits for the student's answer, or for a new one because the first was given back. */
-const isAwaited = ({ state }: SubmissionRow) => state === 'open';
 /** Shows the stars of a student's answer and whether it was given back, or that there is no answer yet. */
 function progressView(submission: SubmissionRow) {
   const { text, files, rating } = submission;

@@ -1,5 +1,6 @@
 /** The counters on top of the home: questions, assignments and exams, each with two figures. A tap opens the list. */
 import { html } from 'lit-html';
+import { readStudentExams } from '../../../../contract/services/courses.ts';
 import { openViaMenu } from '../../../kit/menu.ts';
 import { isOffered, may, type RestrictedItem } from '../rights.ts';
 import { examCount, type Stats, stats } from './stats.ts';
@@ -39,8 +40,7 @@ const allCounters: Counter[] = [
     label: 'Assessment',
     right: 'student',
     figures(stats) {
-      // A student gets one row: `count` is the number of active exams, and `state` the number of all exams.
-      const { count: active = 0, state: total = 0 } = stats.exams[0] ?? {};
+      const { active, total } = readStudentExams(stats.exams);
       return [`${active} Active`, `${total} Total`];
     },
     open: async () => (await import('../sittings/given.ts')).showGivenExams(),
