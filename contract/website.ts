@@ -1,6 +1,6 @@
 /** The sections of an institute's website: the form of each, and the ticks at sections that are filled in. */
 import { text, webPage } from './rules.ts';
-import { flag } from './wire.ts';
+import { yesOrNoLetter } from './wire.ts';
 
 /** The form of each message of the principal. */
 const message = [
@@ -93,7 +93,7 @@ export const ticks = [
 ] as const;
 export type Tick = Exclude<(typeof ticks)[number], ''>;
 /** Writes the text "YNN..." from the ticks that are set. */
-export const toTicks = (isDone: (tick: string) => boolean) => ticks.map(tick => flag(isDone(tick))).join('');
+export const toTicks = (isDone: (tick: string) => boolean) => ticks.map(tick => yesOrNoLetter(isDone(tick))).join('');
 /** Reads from the text "YNN..." which ticks are set. */
 export const readTicks = (letters: string): ReadonlySet<string> =>
   new Set(ticks.filter((_, index) => letters[index] === 'Y'));

@@ -14,7 +14,7 @@ export interface WireCall {
   args: readonly unknown[];
 }
 /** A boolean as the letter that most methods use for it. */
-export const flag = (value: unknown): 'Y' | 'N' => (value ? 'Y' : 'N');
+export const yesOrNoLetter = (value: unknown): 'Y' | 'N' => (value ? 'Y' : 'N');
 
 /** The fields of a request that belong to none of its calls. The server reads only `batchId` and `page`. */
 export interface Envelope {

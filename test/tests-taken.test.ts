@@ -165,7 +165,7 @@ test("an answer sheet ends by the server's clock, and the last marked option cou
   // A choice that is made after the end is refused. `start` returns the keys that a choice is sent with.
   const { questions, key: sheetKey } = await lena
     .service(testService)
-    .start({ test: testKey, first: false, kind: testBelongsTo.subject });
+    .start({ test: testKey, first: false, belongsTo: testBelongsTo.subject });
   const lateChoice = { sheet: sheetKey, question: questions[2]!.key, option: 1, submits: true };
   await letTestEndIn(-60);
   await expect(lena.service(testService).saveChoice(lateChoice)).rejects.toMatchObject({

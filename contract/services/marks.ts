@@ -4,7 +4,7 @@
  * grade points.
  */
 import { as, ensures, type Reply, reads, service, type WireNames } from '../service.ts';
-import { flag } from '../wire.ts';
+import { yesOrNoLetter } from '../wire.ts';
 import { profileReaders } from './people.ts';
 
 /** A mark that nobody has entered yet. */
@@ -79,9 +79,11 @@ const withoutSeparators = (name: string) => name.replace(/[:,]/g, ' ');
  */
 export const toSubjectTexts = (subjects: readonly ResultSubject[]) => ({
   subjects: subjects
-    .map(({ mark, name, graded, id, type = 'S' }) => [mark, withoutSeparators(name), flag(graded), id, type].join(':'))
+    .map(({ mark, name, graded, id, type = 'S' }) =>
+      [mark, withoutSeparators(name), yesOrNoLetter(graded), id, type].join(':'),
+    )
     .join(','),
-  absent: subjects.map(({ absent }) => flag(absent)).join(','),
+  absent: subjects.map(({ absent }) => yesOrNoLetter(absent)).join(','),
 });
 export function readSubjectTexts({ subjects, absent }: Record<'subjects' | 'absent', string>) {
   const flags = absent.split(',');
@@ -102,7 +104,7 @@ const resultParts = ['grades', '', 'grade points', '', 'highest', 'remarks'] as 
 export type ResultPart = (typeof resultParts)[number] | 'marks';
 /** Writes the letters for the parts that are shown. The last letter is for the marks: "Y" when they are hidden. */
 export const writeShownParts = (shown: readonly string[]) =>
-  [...resultParts.map(part => !part || shown.includes(part)), !shown.includes('marks')].map(flag).join('');
+  [...resultParts.map(part => !part || shown.includes(part)), !shown.includes('marks')].map(yesOrNoLetter).join('');
 export const readShownParts = (letters: string): ResultPart[] => [
   ...resultParts.filter((_, index) => letters[index] === 'Y'),
   ...(letters[resultParts.length] === 'Y' ? [] : (['marks'] as const)),

@@ -175,8 +175,13 @@ export const testService = service(
     saveKey: sets('updateOMRAns', 'staff', 'rows:testQuestion[] correct[]'),
     deleteRow: takesBack('deleteOMRAns', 'staff', 'row:testQuestion'),
 
-    /** `start` and `end` are times as "HH:mm:ss", empty for a chapter's test. `kind` is a letter of `testBelongsTo`. */
-    schedule: adds('addNAsse', 'staff', `test:writtenTest batch:section day start end ${typeParam}? kind`, idAndKey),
+    /** `start` and `end` are times as "HH:mm:ss", empty for a chapter's test. `belongsTo` is a letter of `testBelongsTo`. */
+    schedule: adds(
+      'addNAsse',
+      'staff',
+      `test:writtenTest batch:section day start end ${typeParam}? belongsTo`,
+      idAndKey,
+    ),
     unschedule: takesBack('deleteAssmt', 'staff', `test:scheduledTest ${typeParam}?`),
     /** Publishes the right answers ("yes") or withdraws them ("no"), or sets `reveal` to a letter of `answersShown`. */
     publishAnswers: ensures(
@@ -199,9 +204,9 @@ export const testService = service(
     hasBegun: reads('chkAsFlg', 'student', 'test:scheduledTest', { begun: as<number>('result') }),
     /**
      * Starts a test or continues it; the server doesn't need `first` for that. The `state` is "over" after the end, and
-     * also once the student has submitted: then the test can only be read. `kind` is a letter of `testBelongsTo`.
+     * also once the student has submitted: then the test can only be read. `belongsTo` is a letter of `testBelongsTo`.
      */
-    start: does('addAsgnAns', 'student', '$eovid test:scheduledTest first:yes kind section?', {
+    start: does('addAsgnAns', 'student', '$eovid test:scheduledTest first:yes belongsTo section?', {
       state: valued('early-|running-A|over-B', 'chkFlg'),
       /** `started` is when this student started, and `time` the server's time now. */
       started: as<string | null>('dt'),

@@ -43,7 +43,7 @@ const openers = {
     const { key: sheet, questions } = await tests.start({
       test: opaque('test', id),
       first: true,
-      kind: testBelongsTo.subject,
+      belongsTo: testBelongsTo.subject,
     });
     const save = (option: number, given: number | '') =>
       tests.saveChoice({ sheet, question: questions[0]!.key, option, submits: false, given });

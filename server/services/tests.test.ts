@@ -77,11 +77,11 @@ async function scheduleTest(type: 'quiz' | 'sheet', title: string, more = {}) {
   const times = { day: date, start: '10:00:00', end: '11:00:00' };
   const { key } = await staff
     .tests()
-    .schedule({ ...times, test: master, batch: await batch(), type, kind: testBelongsTo.subject });
+    .schedule({ ...times, test: master, batch: await batch(), type, belongsTo: testBelongsTo.subject });
   return { master, test: key, starts: Date.parse(`${date}T10:00:00+05:30`) };
 }
 /** Lena starts a test or continues it. The server needs neither `first` nor `kind`. */
-const start = (test: string) => lena.tests().start({ test, first: true, kind: testBelongsTo.subject });
+const start = (test: string) => lena.tests().start({ test, first: true, belongsTo: testBelongsTo.subject });
 /** The tests that Lena sees in a chapter. The server looks only at `lesson`. */
 const testsInChapter = async (chapter: string) =>
   (await lena.courses().lesson({ lesson: chapter, context: '', flag: 'A', chapter })).tests;
@@ -168,7 +168,11 @@ test('a phone that was offline at the end can send choices made in time, until i
   const end = starts + 60 * minute;
   const offlinePhone = lena.tests();
   setClock(end - minute);
-  const { key: sheet, questions } = await offlinePhone.start({ test: quiz, first: true, kind: testBelongsTo.subject });
+  const { key: sheet, questions } = await offlinePhone.start({
+    test: quiz,
+    first: true,
+    belongsTo: testBelongsTo.subject,
+  });
   const choose = (option: number, time: number) =>
     offlinePhone.saveChoice({ sheet, question: questions[0]!.key, option, submits: false, given: time });
   setClock(end + 120 * minute);
@@ -332,7 +336,7 @@ test('incomplete tests, questions and times are refused', async () => {
     start: '10:00:00',
     end: '11:00:00',
     type: 'quiz',
-    kind: testBelongsTo.subject,
+    belongsTo: testBelongsTo.subject,
   };
   const give = async (more = {}) => staff.tests().schedule({ ...times, test: master, batch: await batch(), ...more });
   await assert.rejects(give(), refused(commonCodes.withReason), 'no questions');
@@ -387,7 +391,7 @@ test("a chapter's test has no end: a student can submit it days after the start"
     test: master,
     batch: await batch(),
     type: 'quiz',
-    kind: testBelongsTo.chapter,
+    belongsTo: testBelongsTo.chapter,
     day: '',
     start: '',
     end: '',
@@ -422,7 +426,7 @@ test('a student of two batches takes a test that both have only once, and both s
         test: master,
         batch: batchId,
         type: 'quiz',
-        kind: testBelongsTo.chapter,
+        belongsTo: testBelongsTo.chapter,
         day: '',
         start: '',
         end: '',
@@ -464,7 +468,13 @@ test('a student who missed a test in one batch can take it in her other batch', 
   await openDemo();
   const { late } = await joinSecondBatch();
   const { master, test: first, starts } = await scheduleTest('quiz', 'Twice');
-  const times = { day: daysAgo(-1), start: '17:00:00', end: '18:00:00', type: 'quiz', kind: testBelongsTo.subject };
+  const times = {
+    day: daysAgo(-1),
+    start: '17:00:00',
+    end: '18:00:00',
+    type: 'quiz',
+    belongsTo: testBelongsTo.subject,
+  };
   const { key: second } = await staff.tests().schedule({ ...times, test: master, batch: late });
   /** When the test begins in Lena's list, which has only one of the two copies. */
   const shownStarts = async () => {

@@ -2,7 +2,7 @@
  * The tabs of a screen. Each person gets the tabs that the person's rights allow; if that is only one, there is no tab
  * bar. The code of a tab is loaded together with the screen.
  *
- *   const tabs = createTabs<OpenSubject>([
+ *   const tabs = createTabs<SubjectTests>([
  *     { name: 'chapters', label: 'Chapter', right: 'anyone', load: async () => chaptersView },
  *   ]);
  *   await tabs.load();   // then tabs.view(subject) in the screen's view

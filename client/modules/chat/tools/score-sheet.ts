@@ -63,9 +63,9 @@ function createOtherSubjects<S extends Subject>({ subjects, load }: Sheet<S>) {
       }
     },
     /** A click on the heading of a column calls `open`. */
-    columns: (openSubject: S | undefined, open: (subject: S) => unknown): SideColumn[] =>
+    columns: (subjectOnView: S | undefined, open: (subject: S) => unknown): SideColumn[] =>
       subjects
-        .filter(subject => subject.id !== openSubject?.id && isLoaded(subject))
+        .filter(subject => subject.id !== subjectOnView?.id && isLoaded(subject))
         .map(subject => ({
           name: subject.name,
           cell: studentId => state.texts[subject.id]?.get(studentId) ?? '',

@@ -5,7 +5,7 @@ import { orgTypes } from '../../../../contract/records.ts';
 import { recordFromWire, recordToWire } from '../../../../contract/replies.ts';
 import type { Chapter } from '../../../../contract/services/courses.ts';
 import { type GivenTest, givenTestFields, type Test } from '../../../../contract/services/tests.ts';
-import { flag } from '../../../../contract/wire.ts';
+import { yesOrNoLetter } from '../../../../contract/wire.ts';
 import { isStudent } from '../../../frame/session.ts';
 import { store } from '../../../kit/draw.ts';
 import { icon } from '../../../kit/icons.ts';
@@ -24,10 +24,10 @@ import { openChapter } from './lesson.ts';
 import { courses } from './server.ts';
 import { refreshSubjects, type Subject, titleOf } from './subjects.ts';
 
-/** What the tabs of a subject get. */
-export interface OpenSubject {
+/** What the tabs of a subject get, two of which list its tests. */
+export interface SubjectTests {
   subject: Subject;
-  /** The subject's tests, as last read. For a student these are the tests they were given, with their answers. */
+  /** The tests as last read. For a student these are the tests they were given, with their answers. */
   tests: readonly Test[];
   /** Reads the chapters and tests again. */
   reload(): Promise<unknown>;
@@ -45,7 +45,7 @@ async function readCachedContent(subject: Subject): Promise<Content | undefined>
     key,
     name,
     // Pages that are installed separately from this app store only the name. Such a chapter counts as published.
-    published: published !== flag(false),
+    published: published !== yesOrNoLetter(false),
     files: Number(files),
     videos: Number(videos),
   }));
@@ -64,7 +64,7 @@ const cacheContent = (subject: Subject, { chapters, tests }: Content) =>
     chapters: chapters.map(({ id, key, name, published, files, videos }) => ({
       id: String(id),
       key,
-      parts: [name, flag(published), files, videos],
+      parts: [name, yesOrNoLetter(published), files, videos],
     })),
   });
 /**
@@ -147,7 +147,7 @@ export async function openSubject(subject: Subject) {
       if (changed) void content.renew();
     });
   const chaptersView = createChaptersView(subject, content, open);
-  const tabs = createTabs<OpenSubject>([
+  const tabs = createTabs<SubjectTests>([
     { name: 'chapters', label: 'Chapter', right: 'anyone', load: async () => chaptersView },
     {
       name: 'written',

@@ -1,7 +1,7 @@
 /** The form for the title, the kind and the times of an exam. */
 import { required, text } from '../../../../contract/rules.ts';
 import type { ExamRow } from '../../../../contract/services/exams.ts';
-import { flag } from '../../../../contract/wire.ts';
+import { yesOrNoLetter } from '../../../../contract/wire.ts';
 import { ask } from '../../../kit/ask.ts';
 import { schoolDay } from '../../../kit/dates.ts';
 import { createForm } from '../../../kit/form.ts';
@@ -111,7 +111,7 @@ export function addExam(
 }
 export function changeExam(exam: ExamRow, showDraftsOfMonth: (day: string) => unknown) {
   const { kind, title, startDay, startTime, endDay, endTime, instructions } = exam;
-  const shuffle = flag(exam.shuffle);
+  const shuffle = yesOrNoLetter(exam.shuffle);
   lastKind = kind;
   form.openDraft(`exam ${exam.id}`, { kind, title, shuffle, startDay, startTime, endDay, endTime, instructions });
   startDayBefore = form.values.startDay;

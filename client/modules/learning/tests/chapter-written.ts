@@ -147,7 +147,10 @@ async function give({ id, key, type, title }: WrittenChapterTest, allTests: read
       label: `${batch.className} - ${batch.name}`,
       run: () =>
         lessonContent.save(
-          server.schedule({ test: key, batch: batch.key, type, kind: testBelongsTo.chapter, ...noTimes }, unwritten),
+          server.schedule(
+            { test: key, batch: batch.key, type, belongsTo: testBelongsTo.chapter, ...noTimes },
+            unwritten,
+          ),
         ),
     })),
     `Give: ${title}`,

@@ -7,7 +7,7 @@ import { createForm } from '../../../kit/form.ts';
 import { formScreen } from '../../../kit/form-screen.ts';
 import { go, isOnTop } from '../../../kit/screens.ts';
 import { optionsFromLabels } from '../../../kit/select.ts';
-import type { OpenSubject } from '../courses/chapters.ts';
+import type { SubjectTests } from '../courses/chapters.ts';
 import { paperFields, typeField } from './paper-fields.ts';
 import { openQuestions } from './questions.ts';
 import { server } from './server.ts';
@@ -26,7 +26,7 @@ const form = createForm([
 ]);
 const screenSettings = { form, closesAfterSave: true } as const;
 
-export function addTest({ subject, reload }: OpenSubject) {
+export function addTest({ subject, reload }: SubjectTests) {
   form.openDraft(`test new ${subject.id}`);
   let addedTest: Test | undefined;
   go(
@@ -66,7 +66,7 @@ const fieldsOf = ({ type, title, text, options, reveal }: Test) => ({
 });
 /** The fields that can be changed later. The type and the number of questions are only chosen when a test is added. */
 const changeable = ['title', 'reveal', 'options', 'text'] as const;
-export function changeTest(test: Test, openSubject: OpenSubject) {
+export function changeTest(test: Test, list: SubjectTests) {
   const { id, key, type } = test;
   form.openDraft(`test ${id}`, fieldsOf(test));
   const screen = formScreen({
@@ -80,13 +80,13 @@ export function changeTest(test: Test, openSubject: OpenSubject) {
       const saved = await ask(call, {
         async onFailure() {
           // A colleague may have changed the test meanwhile. The form then takes over the newer values.
-          await openSubject.reload();
-          const newer = openSubject.tests.find(one => one.id === id);
+          await list.reload();
+          const newer = list.tests.find(one => one.id === id);
           // The teacher may have opened another test in the same form since.
           if (newer && isOnTop(screen)) form.takeNewer(fieldsOf(newer));
         },
       });
-      if (saved) void openSubject.reload();
+      if (saved) void list.reload();
       return saved;
     },
   });

@@ -11,7 +11,7 @@ import { say } from '../../../kit/messages.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { clock } from '../answering/clock.ts';
 import { refusedAnswersLink } from '../answering/refused.ts';
-import type { OpenSubject } from '../courses/chapters.ts';
+import type { SubjectTests } from '../courses/chapters.ts';
 import { spanText, toDeviceTime } from '../times.ts';
 import { openTest } from './paper.ts';
 import { openResults } from './results.ts';
@@ -36,7 +36,7 @@ const openingText = ({ starts }: GivenTest) => {
   return `on ${dateText(start, 'dd-Mmm')} at ${hourText(start)}`;
 };
 
-type Reload = OpenSubject['reload'];
+type Reload = SubjectTests['reload'];
 async function openSheet(test: GivenTest, reload: Reload) {
   if (!(await openTest(test))) return;
   const reloadList = () => {
@@ -68,8 +68,8 @@ const row = (test: GivenTest, reload: Reload) => {
       <span class="text">${titleView}${whenOf(test)}</span>${icon('next')}</button>
     ${isOnLaterDay ? '' : resultButton(test)}</li>`;
 };
-/** Draws the list. The tests of an `OpenSubject` are always of the type `GivenTest` when a student has opened it. */
-export const givenView = ({ tests, reload }: OpenSubject) =>
+/** Draws the list. The tests of a `SubjectTests` are always of the type `GivenTest` when a student has opened it. */
+export const givenView = ({ tests, reload }: SubjectTests) =>
   tests.length
     ? html`${refusedAnswersLink()}<ul class="list" aria-label="Tests">${repeat(
         tests as readonly GivenTest[],

@@ -119,7 +119,7 @@ async function loadPaper(test: GivenTest) {
     return false;
   }
   const began = performance.now();
-  const reply = await ask(server.start({ test: test.key, first: !test.sheetId, kind: testBelongsTo.subject }));
+  const reply = await ask(server.start({ test: test.key, first: !test.sheetId, belongsTo: testBelongsTo.subject }));
   if (reply) clock.sync(reply.time, performance.now() - began);
   if (reply?.state === 'early') {
     say('Please wait.. Assessment not yet started');

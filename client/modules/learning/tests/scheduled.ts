@@ -40,7 +40,9 @@ function schedule({ id, key, type, title }: BatchTest, { batch }: OpenBatch) {
       view: () => html`<h2 class="section">${title}</h2><div class="form">${form.fields()}</div>`,
       save(values) {
         const times = { day: values.day, start: `${values.start}:00`, end: `${values.end}:00` };
-        return ask(server.schedule({ test: key, batch: batch.key, ...times, type, kind: testBelongsTo.subject }, form));
+        return ask(
+          server.schedule({ test: key, batch: batch.key, ...times, type, belongsTo: testBelongsTo.subject }, form),
+        );
       },
     }),
   );

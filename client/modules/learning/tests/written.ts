@@ -6,34 +6,34 @@ import { ask } from '../../../kit/ask.ts';
 import { icon } from '../../../kit/icons.ts';
 import { noRows } from '../../../kit/no-rows.ts';
 import { optionsButton, showMenu } from '../../../kit/screens.ts';
-import type { OpenSubject } from '../courses/chapters.ts';
+import type { SubjectTests } from '../courses/chapters.ts';
 import { testKind } from './facts.ts';
 import { addTest, changeTest } from './form.ts';
 import { openQuestions } from './questions.ts';
 import { server } from './server.ts';
 
-const openOptions = (test: Test, openSubject: OpenSubject) =>
+const openOptions = (test: Test, list: SubjectTests) =>
   showMenu(
     [
-      { label: 'Edit', run: () => changeTest(test, openSubject) },
+      { label: 'Edit', run: () => changeTest(test, list) },
       { label: 'Add Ques', run: () => openQuestions(test) },
       {
         label: 'Delete',
         danger: true,
         confirm: 'Are you sure ?',
         async run() {
-          if (await ask(server.deleteTest({ test: test.key }))) await openSubject.reload();
+          if (await ask(server.deleteTest({ test: test.key }))) await list.reload();
         },
       },
     ],
     test.title,
   );
-const testRow = (test: Test, openSubject: OpenSubject) => html`
+const testRow = (test: Test, list: SubjectTests) => html`
   <li class="record wide"><button class="row" @click=${() => openQuestions(test)}>
     <span class="text"><b>${test.title}</b><small>${testKind(test)}</small></span>${icon('next')}</button>
-    ${optionsButton(test.title, () => openOptions(test, openSubject))}</li>`;
-function testList(openSubject: OpenSubject) {
-  const { tests } = openSubject;
+    ${optionsButton(test.title, () => openOptions(test, list))}</li>`;
+function testList(list: SubjectTests) {
+  const { tests } = list;
   if (!tests.length) {
     return noRows('worksheet', {
       text: 'No assessments yet',
@@ -43,11 +43,11 @@ function testList(openSubject: OpenSubject) {
   const rows = repeat(
     tests,
     ({ id }) => id,
-    test => testRow(test, openSubject),
+    test => testRow(test, list),
   );
   return html`<ul class="list" aria-label="Assessments">${rows}</ul>`;
 }
-export const writtenTests = (openSubject: OpenSubject) => html`
-  ${testList(openSubject)}
-  <div class="add-line"><button class="main soft" @click=${() => addTest(openSubject)}>
+export const writtenTests = (list: SubjectTests) => html`
+  ${testList(list)}
+  <div class="add-line"><button class="main soft" @click=${() => addTest(list)}>
     ${icon('plus')}Add Assessment</button></div>`;
