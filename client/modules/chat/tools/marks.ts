@@ -11,21 +11,39 @@ import type { StudentRow } from './typed-scores.ts';
 const server = serviceOf(markService);
 const noMarkText = String(noMark);
 
+type SubjectReply = Awaited<ReturnType<typeof server.markedSubjects>>;
+/**
+ * Turns marks into the texts of the sheet and back. In some subjects students get grades: the sheet shows the grade, but
+ * the server stores its points.
+ */
+const markTexts = (grades: SubjectReply['grades']) => ({
+  cellOf({ graded }: MarkedSubject, marks: string, absent: boolean) {
+    if (absent || marks === noMarkText) return '';
+    // If several grades have the same points, the last one counts, as in the results.
+    return graded ? (grades.findLast(({ point }) => Number(point) === Number(marks))?.grade ?? '') : marks;
+  },
+  marksOf({ graded }: MarkedSubject, { cells: [cell], absent }: StudentRow) {
+    if (absent || !cell) return noMarkText;
+    return graded ? grades.find(({ grade }) => grade === cell)!.point : cell;
+  },
+});
+
 export async function enterMarks({ key: group, name, type, branch }: Group) {
   const reply = await ask(server.markedSubjects({ group, type, branch }), { coversPage: true });
   if (!reply) return;
   const { subjects, students, grades } = reply;
+  const { cellOf, marksOf } = markTexts(grades);
   const exam = readExamText(reply.exam);
   if (!exam) return say('No Active Exam exists', 'note');
   if (!subjects.length) return say(noSubjects(name));
-  const { theory, practical } = exam;
+  const { theory: theoryMaximum, practical: practicalMaximum } = exam;
   // Marks belong to the class or section, so their calls send its id and not the key of its chat group.
   const placeId = students[0]?.place;
   const sheet = { group: placeId, exam: exam.id };
   /** The maximum marks of the subjects that have one of their own, by the subject's id. */
   const ownMaxima = new Map<string, number>();
-  const isPractical = ({ name }: MarkedSubject) => practical > 0 && name.includes('Practical');
-  const maximumOf = ({ id }: MarkedSubject) => ownMaxima.get(id) ?? theory + practical;
+  const isPractical = ({ name }: MarkedSubject) => practicalMaximum > 0 && name.includes('Practical');
+  const maximumOf = ({ id }: MarkedSubject) => ownMaxima.get(id) ?? theoryMaximum + practicalMaximum;
 
   openScoreSheet<MarkedSubject>({
     name: `marks ${exam.id} ${placeId}`,
@@ -47,16 +65,11 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
       if (!saved) return undefined;
       const [ownMaximum] = saved.maxima;
       if (ownMaximum) ownMaxima.set(subject.id, ownMaximum.maximum);
-      const cellText = (marks: string) => {
-        if (!subject.graded) return marks;
-        // If several grades have the same points, the last one counts, as in the results.
-        return grades.findLast(({ point }) => Number(point) === Number(marks))?.grade ?? '';
-      };
       return saved.marks.map(({ record, id, marks, absent }) => ({
         record,
         id,
         absent,
-        cells: [absent || marks === noMarkText ? '' : cellText(marks)],
+        cells: [cellOf(subject, marks, absent)],
       }));
     },
     pad(subject) {
@@ -65,15 +78,11 @@ export async function enterMarks({ key: group, name, type, branch }: Group) {
       const maximum = maximumOf(subject);
       // The keypad goes on to the next student when another digit would make the marks too large. For practical marks
       // that is sooner, because their maximum is lower than that of the whole exam.
-      const practicalMaximum = ownMaxima.get(subject.id) ?? practical;
-      return { maximum, movesOnAbove: isPractical(subject) ? practicalMaximum : maximum };
+      const movesOnAbove = isPractical(subject) ? (ownMaxima.get(subject.id) ?? practicalMaximum) : maximum;
+      return { maximum, movesOnAbove };
     },
     save(subject, rows) {
-      const markOf = ({ cells: [cell], absent }: StudentRow) => {
-        if (absent || !cell) return noMarkText;
-        return subject.graded ? grades.find(({ grade }) => grade === cell)!.point : cell;
-      };
-      const marks = rows.map(markOf);
+      const marks = rows.map(row => marksOf(subject, row));
       const absent = rows.map(row => row.absent);
       // `changeMarks` finds the saved marks by their `record`. If a student has no saved mark yet, `addMarks` saves all
       // rows by the ids of the students.
