@@ -11,7 +11,8 @@ import { schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
 import { say, texts } from '../../../kit/messages.ts';
 import { go, isOnTop, type Screen } from '../../../kit/screens.ts';
-import { createMonthChoice, server } from './sheets.ts';
+import { createMonthChoice } from './month-choice.ts';
+import { server } from './sheets.ts';
 
 const state = store({
   loaded: undefined as OwnAttendance | undefined,

@@ -1,12 +1,10 @@
 /** What the attendance sheets of classes and of the staff have in common. */
-import { html } from 'lit-html';
-import { type DaysFormat, monthFigures, monthsBetween, withLetter } from '../../../../contract/days.ts';
+import { type DaysFormat, withLetter } from '../../../../contract/days.ts';
 import { attendanceService } from '../../../../contract/services/attendance.ts';
 import { serviceOf } from '../../../frame/server.ts';
 import { ask } from '../../../kit/ask.ts';
 import { dateText, schoolDay } from '../../../kit/dates.ts';
 import { store } from '../../../kit/draw.ts';
-import { createForm } from '../../../kit/form.ts';
 import { say } from '../../../kit/messages.ts';
 import { isLeavingDuringSave, leaveUnsaved } from '../../../kit/screens.ts';
 import type { Group } from '../state.ts';
@@ -185,36 +183,5 @@ export function createTodaysSheet<Person, Loaded extends { people: readonly Pers
     /** The screen of the sheet needs `mayLeave` and `afterLeaving`. */
     mayLeave: mayLeaveSheet(sheet),
     afterLeaving: () => document.removeEventListener('visibilitychange', renewOvernight),
-  };
-}
-
-/** A form for choosing a month of some sessions, which also counts somebody's absences in that month. */
-export function createMonthChoice<Session extends { starts: string; ends: string }>() {
-  const state = store({ sessions: [] as readonly Session[] });
-  const form = createForm([
-    {
-      name: 'month',
-      label: 'Select Month',
-      kind: 'select',
-      options: () =>
-        state.sessions
-          .flatMap(({ starts, ends }) => monthsBetween(starts, ends))
-          .map(value => ({ value, label: dateText(`${value}-01`, 'Mmm - yyyy') })),
-    },
-  ]);
-  return {
-    fill(sessions: readonly Session[]) {
-      state.sessions = sessions;
-      form.reset();
-    },
-    view: () => html`<div class="form">${form.fields()}</div>`,
-    /** How often somebody was absent or late in the chosen month. `daysIn` returns the attendance text of a session. */
-    figures(daysIn: (session: Session) => string | null | undefined) {
-      const { month } = form.values;
-      const session = state.sessions.find(
-        ({ starts, ends }) => starts.slice(0, 7) <= month && month <= ends.slice(0, 7),
-      );
-      return session && monthFigures(daysIn(session) ?? '', month, session.starts);
-    },
   };
 }

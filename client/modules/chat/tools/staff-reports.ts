@@ -5,7 +5,8 @@
 import { readReport, type StaffReport, type StaffSheet } from '../../../../contract/services/attendance.ts';
 import { ask } from '../../../kit/ask.ts';
 import { store } from '../../../kit/draw.ts';
-import { createMonthChoice, server } from './sheets.ts';
+import { createMonthChoice } from './month-choice.ts';
+import { server } from './sheets.ts';
 
 type Sessions = StaffSheet['sessions'];
 /** A row of the sheet. Its `id` is that of the colleague's account. */

@@ -1,0 +1,37 @@
+/** The choice of a month in reports of attendance, with the absences in that month. */
+import { html } from 'lit-html';
+import { monthFigures, monthsBetween } from '../../../../contract/days.ts';
+import { dateText } from '../../../kit/dates.ts';
+import { store } from '../../../kit/draw.ts';
+import { createForm } from '../../../kit/form.ts';
+
+/** A form for choosing a month of some sessions, which also counts somebody's absences in that month. */
+export function createMonthChoice<Session extends { starts: string; ends: string }>() {
+  const state = store({ sessions: [] as readonly Session[] });
+  const form = createForm([
+    {
+      name: 'month',
+      label: 'Select Month',
+      kind: 'select',
+      options: () =>
+        state.sessions
+          .flatMap(({ starts, ends }) => monthsBetween(starts, ends))
+          .map(value => ({ value, label: dateText(`${value}-01`, 'Mmm - yyyy') })),
+    },
+  ]);
+  return {
+    fill(sessions: readonly Session[]) {
+      state.sessions = sessions;
+      form.reset();
+    },
+    view: () => html`<div class="form">${form.fields()}</div>`,
+    /** How often somebody was absent or late in the chosen month. `daysIn` returns the attendance text of a session. */
+    figures(daysIn: (session: Session) => string | null | undefined) {
+      const { month } = form.values;
+      const session = state.sessions.find(
+        ({ starts, ends }) => starts.slice(0, 7) <= month && month <= ends.slice(0, 7),
+      );
+      return session && monthFigures(daysIn(session) ?? '', month, session.starts);
+    },
+  };
+}
