@@ -1,7 +1,8 @@
 /** Makes calls for a screen, and shows the person that a call is running and how it ended. */
 import { commonCodes } from '../../contract/codes.ts';
+import { CallError, inWords } from '../remote/call-error.ts';
 import { Refused, saves } from '../remote/client.ts';
-import { CallError, type CallOptions, inWords } from '../remote/remote.ts';
+import type { CallOptions } from '../remote/remote.ts';
 import { message, say, texts } from './messages.ts';
 import { beginSaveCall, coverPage, endSaveCall, hasLeft, saveCalls, uncoverPage, waitForReply } from './waiting.ts';
 

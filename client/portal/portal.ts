@@ -2,7 +2,7 @@
 import './window.ts';
 import './portal.css';
 import { keepOpenAccount } from '../device/accounts.ts';
-import { AccountNotOpen } from '../remote/remote.ts';
+import { AccountNotOpen } from '../remote/call-error.ts';
 import { showChrome } from '../shell/alone.ts';
 import { showError } from '../shell/chrome.ts';
 import { portal, signIn } from './session.ts';

@@ -12,7 +12,8 @@ import {
   type Reply,
   type Service,
 } from '../../contract/service.ts';
-import { CallError, type CallOptions, type Remote } from './remote.ts';
+import { CallError } from './call-error.ts';
+import type { CallOptions, Remote } from './remote.ts';
 
 /** Thrown when the server refuses a call. The message is the reason that the server gives. */
 export class Refused extends Error {

@@ -4,9 +4,10 @@ import { createConnection } from '../device/connection.ts';
 import { device } from '../device/device.ts';
 import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
+import { CallError, inWords } from '../remote/call-error.ts';
 import { connect } from '../remote/client.ts';
 import { policies } from '../remote/policy.ts';
-import { CallError, type CallOptions, createRemote, inWords } from '../remote/remote.ts';
+import { type CallOptions, createRemote } from '../remote/remote.ts';
 import * as chrome from './chrome.ts';
 
 export const connection = createConnection(window.OVConfig.account);

@@ -7,9 +7,10 @@ import { dataRoot, readInstalled, shellAddress } from '../device/installed.ts';
 import * as keys from '../device/keys.ts';
 import { storage } from '../device/storage.ts';
 import { mount, store } from '../kit/draw.ts';
+import { CallError } from '../remote/call-error.ts';
 import { connect } from '../remote/client.ts';
 import { policies } from '../remote/policy.ts';
-import { CallError, createRemote } from '../remote/remote.ts';
+import { createRemote } from '../remote/remote.ts';
 
 /** The archive that holds the whole app. Its name is the same for all versions. */
 const firstArchive = 'update_25-03-2023.zip';
