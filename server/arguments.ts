@@ -58,6 +58,15 @@ function findSession(sent: unknown, caller: Caller) {
   const id = Number(sent) ? sent : caller.academicSession;
   return id === null ? undefined : (findRecord('session', caller, String(id)) ?? notFound);
 }
+/** The record that an argument stands for, or a list of records. Undefined when nothing is chosen. */
+function findChosen({ recordKind, isList, isOptional }: Param, chosen: unknown, caller: Caller) {
+  // Pages send "-1" where nothing is chosen.
+  if (isOptional && ['', '-1'].includes(chosen as string)) return undefined;
+  // One id becomes a list too.
+  const ids = [chosen].flat();
+  const records = ids.map(id => findRecord(recordKind as keyof Kinds, caller, String(id)) ?? notFound);
+  return records.find(isRefusal) ?? (isList ? records : records[0]);
+}
 /** Replaces ids in `args` by their records. Returns a refusal when the caller may not have one of them. */
 export function findRecords(
   { params }: Method,
@@ -66,25 +75,12 @@ export function findRecords(
   caller: Caller,
 ) {
   for (const [index, param] of paramsOf(params).entries()) {
-    const { name, recordKind } = param;
-    if (param.isFromAccount && name === 'session') {
-      const session = findSession(sent[index], caller);
-      if (session && isRefusal(session)) return session;
-      if (session) args.session = session;
-      continue;
-    }
-    if (!recordKind) continue;
-    // Pages send "-1" where nothing is chosen.
-    if (param.isOptional && ['', '-1'].includes(args[name] as string)) {
-      args[name] = undefined;
-      continue;
-    }
-    // One id becomes a list too.
-    const ids = [args[name]].flat();
-    const records = ids.map(id => findRecord(recordKind as keyof Kinds, caller, String(id)) ?? notFound);
-    const refusal = records.find(isRefusal);
-    if (refusal) return refusal;
-    args[name] = param.isList ? records : records[0];
+    const { name, recordKind, isFromAccount } = param;
+    const isSession = isFromAccount && name === 'session';
+    if (!isSession && !recordKind) continue;
+    const found = isSession ? findSession(sent[index], caller) : findChosen(param, args[name], caller);
+    if (found && isRefusal(found)) return found;
+    args[name] = found;
   }
   return undefined;
 }

@@ -13,7 +13,6 @@ import {
   travelsAsMarkup,
 } from '../contract/service.ts';
 import {
-  type Answer,
   decodeRequest,
   encodeAnswer,
   encodeReply,
@@ -153,6 +152,10 @@ function handle(served: ServedMethod, sentArgs: WireCall['args'], caller: Caller
 
 /** What all calls of one request share. */
 interface SharedByCalls {
+  batchId: number;
+  /** The key of the request, if it has one. */
+  requestKey: string | undefined;
+  errors: RequestErrors;
   context: string;
   visitor: Visitor;
   /** Returns the open account. It is looked up when the first call needs it. */
@@ -205,6 +208,19 @@ async function answer(call: WireCall, shared: SharedByCalls, key: string | undef
   return reply;
 }
 
+/** Answers one call with a line of the reply. `isReplyFull` says that the lines before are already too long together. */
+async function answerWithLine(call: WireCall, id: number, isReplyFull: boolean, shared: SharedByCalls) {
+  const { batchId, requestKey, errors } = shared;
+  try {
+    if (isReplyFull) throw new BrokenCall(tooMuchAsked);
+    const result = await answer(call, shared, requestKey && `${requestKey} ${id}`);
+    return encodeAnswer(batchId, { id, result });
+  } catch (error) {
+    const message = errors.add(error, `${call.service}.${call.method}`);
+    return encodeAnswer(batchId, { id, error: error instanceof NotOpen ? { name: error.name, message } : { message } });
+  }
+}
+
 /** Answers all calls of a request. Errors are never thrown: they are part of the reply, in the wire's own format. */
 export async function answerRequest(body: string, context: string, sender: Sender, signIn: Visitor['signIn']) {
   const session = sessionByKey(sender.session);
@@ -215,7 +231,10 @@ export async function answerRequest(body: string, context: string, sender: Sende
   try {
     const request = decodeRequest(body);
     const asker = { device: sender.device ?? '', address: sender.address ?? '' };
-    const sharedByCalls: SharedByCalls = {
+    const shared: SharedByCalls = {
+      batchId,
+      requestKey: sender.key,
+      errors,
       context,
       visitor: { session, asker, signIn },
       findCaller: callerFinder(request.page, session, sender.login),
@@ -223,23 +242,14 @@ export async function answerRequest(body: string, context: string, sender: Sende
     };
     const lines: string[] = [];
     let length = 0;
-    const add = (answer: Answer) => {
-      const line = encodeAnswer(batchId, answer);
-      length += line.length;
-      lines.push(line);
-    };
     // The calls run one after another, because a call may need what the one before has saved. In between, the calls of
     // other people get their turn.
     for (const [id, call] of request.calls.entries()) {
       const isFirst = id === 0;
       if (!isFirst) await waitForTurn(phoneOrAddress);
-      try {
-        if (length > longestReply) throw new BrokenCall(tooMuchAsked);
-        add({ id, result: await answer(call, sharedByCalls, sender.key && `${sender.key} ${id}`) });
-      } catch (error) {
-        const message = errors.add(error, `${call.service}.${call.method}`);
-        add({ id, error: error instanceof NotOpen ? { name: error.name, message } : { message } });
-      }
+      const line = await answerWithLine(call, id, length > longestReply, shared);
+      length += line.length;
+      lines.push(line);
     }
     return joinAnswers(lines);
   } catch (error) {
