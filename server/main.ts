@@ -24,10 +24,11 @@ import { log } from './log.ts';
 import { servePhotos } from './photos.ts';
 import { servePortal } from './portal.ts';
 import './services/index.ts';
+import { serveDownloads } from './downloads.ts';
 import { faultsOf, settings } from './settings.ts';
 import { lockFolder } from './store/lock.ts';
 import { isDamaged, isDiskFull, isForbidden, OtherVersion, store } from './store/store.ts';
-import { serveFiles } from './uploads.ts';
+import { serveUploads } from './uploads.ts';
 import { serveWeb } from './web.ts';
 import { serveWebsites } from './website/serve.ts';
 
@@ -76,7 +77,8 @@ export async function startServer() {
   // Devices ask for this address to find out whether the server can be reached.
   server.get('/ping', (_, reply) => reply.code(204).header('Cache-Control', 'no-store').send());
 
-  await server.register(files => serveFiles(files, appCookies));
+  await server.register(uploads => serveUploads(uploads, appCookies));
+  await server.register(async downloads => serveDownloads(downloads, appCookies));
   await server.register(photos => servePhotos(photos, appCookies));
 
   await server.register(serveHealth);

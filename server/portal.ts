@@ -5,8 +5,9 @@ import type { FastifyInstance } from 'fastify';
 import { pagePolicy } from '../contract/page-policy.ts';
 import { serveCalls } from './calls.ts';
 import { cookieReaders } from './cookies.ts';
+import { serveDownloads } from './downloads.ts';
 import { settings } from './settings.ts';
-import { serveFiles } from './uploads.ts';
+import { serveUploads } from './uploads.ts';
 
 /** The cookie `login` has the same name as in the app, because pages read it. Its path keeps the two apart. */
 const portalCookies = { session: 'ovPortal', login: 'ovUserLoginKey' };
@@ -32,7 +33,8 @@ export async function servePortal(server: FastifyInstance) {
     files.addHook('onSend', async (_, reply) => {
       void reply.header('Cache-Control', 'no-store');
     });
-    await serveFiles(files, portalCookies);
+    await serveUploads(files, portalCookies);
+    serveDownloads(files, portalCookies);
   });
   // All of these addresses open the portal. The sites of institutes link to the last three.
   for (const address of ['/', '/login', '/mlogin.html', '/admin.html', '/student.html']) {

@@ -16,10 +16,11 @@ import { now, setClock } from './domain/clock.ts';
 import { fileOf, prepareFileFolders, removeNeverUsed } from './domain/files.ts';
 import { sessionByKey, startSession } from './domain/signin.ts';
 import { savePart } from './domain/website.ts';
+import { serveDownloads } from './downloads.ts';
 import { settings } from './settings.ts';
 import { store } from './store/store.ts';
 import { demoPhones, openDemo, resetClock } from './testing.ts';
-import { serveFiles } from './uploads.ts';
+import { serveUploads } from './uploads.ts';
 
 const data = mkdtempSync(join(tmpdir(), 'orvellium-files-'));
 const server = fastify({ forceCloseConnections: true });
@@ -29,7 +30,9 @@ before(async () => {
   await prepareFileFolders();
   await openDemo();
   await server.register(cookies);
-  await serveFiles(server, { session: 'session', login: 'login' });
+  const cookieNames = { session: 'session', login: 'login' };
+  await serveUploads(server, cookieNames);
+  serveDownloads(server, cookieNames);
   address = await server.listen({ port: 0, host: '127.0.0.1' });
 });
 after(async () => {

@@ -1,37 +1,25 @@
-/**
- * The file server. Uploads and downloads stream to and from the disk. Files are sent so that no browser runs them as a
- * page of this site, since anybody could upload a page with a script.
- */
-import { createReadStream } from 'node:fs';
-import { open, stat } from 'node:fs/promises';
+/** Takes the files that people upload. They stream to the disk while they arrive. */
+import { open } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { finished } from 'node:stream/promises';
-import multipart, { type MultipartFile } from '@fastify/multipart';
+import multipart, { type Multipart, type MultipartFile } from '@fastify/multipart';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { isRefused, previewLimit, sizeLimit } from '../contract/uploads.ts';
 import { type CookieNames, cookieReaders } from './cookies.ts';
 import type { Caller } from './domain/accounts.ts';
 import { hasRoom, hold, mayHold } from './domain/budget.ts';
-import { minute, now } from './domain/clock.ts';
 import {
   type ArrivedFile,
   fileOf,
   findArrivedUpload,
   isFileUsed,
   keepFile,
-  mayRead,
   mayRemove,
-  pathOf,
-  previewPathOf,
+  pictureType,
   receiveFile,
   removeFile,
-  type StoredFile,
 } from './domain/files.ts';
-import { logoOf } from './domain/logo.ts';
-import { opaque, reveal } from './domain/secrets.ts';
-import { isOnWebsite } from './domain/website.ts';
 import { log } from './log.ts';
-import { settings } from './settings.ts';
 import { isDiskFull } from './store/store.ts';
 
 /** Ends an upload. The sender reads the message. */
@@ -47,7 +35,6 @@ const openAgain = 'Please open your account again.';
 const noRoom = 'You have stored as much as one person may. Please ask your institute.';
 
 const unknownType = 'application/octet-stream';
-const pictureType = /^image\/(jpeg|png|gif|webp)$/;
 /** The type with which a file is stored and sent. Anything that a browser could run gets a type that it only saves. */
 const safeType = (type: string) =>
   pictureType.test(type) || /^((audio|video)\/[\w.+-]+|application\/pdf)$/.test(type) ? type : unknownType;
@@ -62,10 +49,7 @@ async function isPicture(path: string) {
   }
 }
 
-/** How long an outside document viewer can download a file with its ticket. */
-const ticketLife = 10 * minute;
-
-export async function serveFiles(server: FastifyInstance, cookies: CookieNames) {
+export async function serveUploads(server: FastifyInstance, cookies: CookieNames) {
   await server.register(multipart, {
     throwFileSizeLimit: false,
     // An upload has up to two files: the file itself and its preview. A file has to be smaller than `sizeLimit`.
@@ -74,26 +58,15 @@ export async function serveFiles(server: FastifyInstance, cookies: CookieNames) 
     defParamCharset: 'utf8',
   });
 
-  const { sessionIn, callerIn, senderIn } = cookieReaders(cookies);
+  const { callerIn, senderIn } = cookieReaders(cookies);
 
   server.post('/Upload/AppUpload', async (request, reply) => {
     try {
       const id = await takeUpload(request, page => senderIn(request, page));
       // Phones read the id from a list with this name.
       return { fileIdListBean: [id] };
-    } catch (thrown) {
-      const error = thrown as Error & { statusCode?: number; code?: string };
-      await readRest(request.raw);
-      const isFull = isDiskFull(error);
-      // An incomplete request was cut off on its way, which is no fault of the server.
-      const otherStatus = request.raw.complete ? 500 : 400;
-      const status = isFull ? 507 : (error.statusCode ?? otherStatus);
-      if (status < 500) log('refused', { where: 'upload', error: error.message });
-      else log('failed', { where: 'upload', error });
-      const reason = isFull ? 'The server has no room for this file.' : error.message;
-      // The text of an unexpected error is only for the log.
-      const message = status === 500 ? undefined : reason;
-      return reply.code(status).header('Connection', 'close').send({ fileIdListBean: [], message });
+    } catch (error) {
+      return answerFailed(request.raw, reply, error as UploadError);
     }
   });
 
@@ -105,11 +78,8 @@ export async function serveFiles(server: FastifyInstance, cookies: CookieNames) 
     return upload ? { bytes: upload.socket.bytesRead, complete: upload.complete } : reply.code(404).send();
   });
 
-  interface FileAddress {
-    Params: { id: string };
-  }
   // This has to be a POST. With GET, a link or picture in a message could remove files of the person who reads it.
-  server.post<FileAddress>('/Upload/RemoveFile/:id', async (request, reply) => {
+  server.post<{ Params: { id: string } }>('/Upload/RemoveFile/:id', async (request, reply) => {
     const caller = callerIn(request);
     const file = caller && fileOf(request.params.id);
     // When people leave a form, the form removes its files. But a saved record may already use the file.
@@ -117,53 +87,26 @@ export async function serveFiles(server: FastifyInstance, cookies: CookieNames) 
     removeFile(file.id);
     return reply.code(204).send();
   });
-
-  /** The file with an id, if the sender of the request can read it. */
-  const readableFile = (request: FastifyRequest, id: string) => {
-    const file = fileOf(id);
-    if (!file) return undefined;
-    const isReadable = mayRead(sessionIn(request), file) || isOnWebsite(file);
-    return isReadable ? file : undefined;
-  };
-  const onlyPicture = (file: StoredFile | undefined) => (file && pictureType.test(file.type) ? file : undefined);
-  server.get<FileAddress>('/Upload/download/:id', async (request, reply) =>
-    sendFile(reply, readableFile(request, request.params.id)),
-  );
-  // A document viewer on another site has no session. It gets a ticket, with which it can download this one file.
-  const ticketKind = 'viewer';
-  server.get<FileAddress>('/Upload/viewer/:id', async (request, reply) => {
-    const file = readableFile(request, request.params.id);
-    if (!file || !settings.viewer) return reply.code(204).send();
-    return reply
-      .header('Cache-Control', 'no-store')
-      .send({ viewer: settings.viewer, ticket: opaque(ticketKind, `${now() + ticketLife} ${file.id}`) });
-  });
-  server.get<FileAddress & { Querystring: { ticket?: string } }>('/Upload/downloadWeb/:id', async (request, reply) => {
-    const { id } = request.params;
-    const [end, ticketFile] = reveal(ticketKind, String(request.query.ticket ?? ''))?.split(' ') ?? [];
-    const hasTicket = ticketFile === id && Number(end) > now();
-    return sendFile(reply, hasTicket ? fileOf(id) : readableFile(request, id));
-  });
-  // Pages ask for the photo of a person as "f12.jpeg".
-  server.get<FileAddress>('/Upload/downloadImg/:id', async (request, reply) => {
-    return sendFile(reply, onlyPicture(readableFile(request, request.params.id.replace(/\.jpeg$/, ''))));
-  });
-  // Everybody can see the logo of an institute, like its website. Pages ask for the logo of institute 12 as "12.jpeg".
-  server.get<FileAddress>('/School/downloadOrg/:id', (request, reply) => {
-    const logo = logoOf(Number.parseInt(request.params.id, 10) || 0);
-    if (!logo) return reply.code(404).send();
-    return reply
-      .headers({ 'Cache-Control': 'max-age=3600', 'X-Content-Type-Options': 'nosniff' })
-      .type(logo.type)
-      .send(logo.bytes);
-  });
-  server.get<FileAddress>('/Upload/thumbnail/:id', async (request, reply) => {
-    const file = readableFile(request, request.params.id);
-    if (file?.preview) return sendFile(reply, file, { preview: true });
-    return sendFile(reply, onlyPicture(file));
-  });
 }
 
+type UploadError = Error & { statusCode?: number; code?: string };
+function statusOf(error: UploadError, request: IncomingMessage) {
+  if (isDiskFull(error)) return 507;
+  if (error.statusCode) return error.statusCode;
+  // An incomplete request was cut off on its way, which is no fault of the server.
+  return request.complete ? 500 : 400;
+}
+/** Tells the sender why an upload has failed. */
+async function answerFailed(request: IncomingMessage, reply: FastifyReply, error: UploadError) {
+  await readRest(request);
+  const status = statusOf(error, request);
+  if (status < 500) log('refused', { where: 'upload', error: error.message });
+  else log('failed', { where: 'upload', error });
+  const reason = isDiskFull(error) ? 'The server has no room for this file.' : error.message;
+  // The text of an unexpected error is only for the log.
+  const message = status === 500 ? undefined : reason;
+  return reply.code(status).header('Connection', 'close').send({ fileIdListBean: [], message });
+}
 /**
  * Reads the rest of a refused upload, for at most 20 seconds. If the server closed the connection at once, the sender
  * would not get the reply that says why.
@@ -197,6 +140,8 @@ interface Upload {
     preview?: Buffer;
   };
   file: ArrivedFile | undefined;
+  /** Whether the file has its record. Otherwise it is deleted at the end. */
+  isKept: boolean;
   /** Has to be called at the end of an upload, because people can have only a few uploads at the same time. */
   release(): void;
 }
@@ -232,46 +177,6 @@ async function takeFile(upload: Upload, caller: Caller, part: MultipartFile) {
 const idOfEarlierTry = ({ caller, about }: Upload) =>
   caller && about.sent ? findArrivedUpload(caller, about.sent) : undefined;
 
-/** Stores the file of a request and returns its id. */
-async function takeUpload(request: FastifyRequest, callerOf: CallerOfPage) {
-  const upload: Upload = {
-    request: request.raw,
-    caller: callerOf(request.headers.referer ?? ''),
-    attempt: '',
-    about: { name: '', type: '', module: '', sent: '' },
-    file: undefined,
-    release() {},
-  };
-  let isKept = false;
-  try {
-    for await (const part of request.parts()) {
-      if (part.type === 'field') readField(upload, part.fieldname, String(part.value), callerOf);
-      else if (!upload.caller) throw new UploadRefused(401, openAgain);
-      else if (part.fieldname === 'preview') {
-        const preview = await readPreview(part.file);
-        if (part.mimetype === 'image/jpeg') upload.about.preview = preview;
-      } else if (idOfEarlierTry(upload)) {
-        // The file is stored already, so its bytes are read and thrown away.
-        part.file.resume();
-      } else if (upload.file) throw new UploadRefused(400, 'One file at a time.');
-      else await takeFile(upload, upload.caller, part);
-    }
-    const { caller, about, file } = upload;
-    if (!caller) throw new UploadRefused(401, openAgain);
-    const earlier = idOfEarlierTry(upload);
-    if (earlier) return earlier;
-    if (!file?.size) throw new UploadRefused(400, 'This file is empty.');
-    if (!hasRoom(caller, file.size)) throw new UploadRefused(413, noRoom);
-    const id = await keepFile(file, caller, about);
-    isKept = true;
-    return id;
-  } finally {
-    upload.release();
-    uploadsUnderWay.delete(upload.attempt);
-    if (!isKept) await upload.file?.discard();
-  }
-}
-
 /** The bytes of a preview. Undefined when there are none or too many. */
 async function readPreview(data: AsyncIterable<Buffer>) {
   const chunks: Buffer[] = [];
@@ -283,37 +188,53 @@ async function readPreview(data: AsyncIterable<Buffer>) {
   return size && size <= previewLimit ? Buffer.concat(chunks) : undefined;
 }
 
-/** Where a download goes on: the header "bytes=500-" means that the device already has the first 500 bytes. */
-const firstByteAsked = (range = '') => Number(/^bytes=(\d{1,15})-$/.exec(range)?.[1] ?? 0);
-
-/** Sends a file so that a browser saves or shows it but never runs it. Without a file the status is 404. */
-async function sendFile(reply: FastifyReply, file: StoredFile | undefined, { preview = false } = {}) {
-  const path = file && (preview ? previewPathOf(file.id) : pathOf(file.id));
-  const stored = path && (await stat(path).catch(() => undefined));
-  if (!stored) return reply.code(404).header('Cache-Control', 'no-store').send();
-  const start = firstByteAsked(reply.request.headers.range);
-  const rangeHeaders: Record<string, string> = { 'Accept-Ranges': 'bytes' };
-  const isBeyondEnd = start > 0 && start >= stored.size;
-  if (isBeyondEnd) return reply.code(416).header('Content-Range', `bytes */${stored.size}`).send();
-  if (start) {
-    reply.code(206);
-    rangeHeaders['Content-Range'] = `bytes ${start}-${stored.size - 1}/${stored.size}`;
+/** Takes one part of an upload: a field, the preview or the file. */
+async function takePart(upload: Upload, part: Multipart, callerOf: CallerOfPage) {
+  if (part.type === 'field') return readField(upload, part.fieldname, String(part.value), callerOf);
+  if (!upload.caller) throw new UploadRefused(401, openAgain);
+  if (part.fieldname === 'preview') {
+    const preview = await readPreview(part.file);
+    if (part.mimetype === 'image/jpeg') upload.about.preview = preview;
+    return;
   }
-  // `encodeURIComponent` doesn't replace the signs '()*, which the header doesn't allow.
-  const name = encodeURIComponent(file.name.toWellFormed()).replace(
-    /['()*]/g,
-    sign => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`,
-  );
-  return reply
-    .headers({
-      'Content-Type': preview ? 'image/jpeg' : file.type,
-      ...rangeHeaders,
-      'Content-Length': stored.size - start,
-      'Content-Disposition': `attachment; filename*=UTF-8''${name}`,
-      'Content-Security-Policy': "default-src 'none'; sandbox",
-      'X-Content-Type-Options': 'nosniff',
-      // The file of an id never changes, so browsers can cache it for ever.
-      'Cache-Control': 'private, max-age=31536000, immutable',
-    })
-    .send(createReadStream(path, { start }));
+  if (idOfEarlierTry(upload)) {
+    // The file is stored already, so its bytes are read and thrown away.
+    part.file.resume();
+    return;
+  }
+  if (upload.file) throw new UploadRefused(400, 'One file at a time.');
+  await takeFile(upload, upload.caller, part);
+}
+/** Stores the file of an upload that has arrived, and returns its id. */
+async function storeFile(upload: Upload) {
+  const { caller, about, file } = upload;
+  if (!caller) throw new UploadRefused(401, openAgain);
+  const earlier = idOfEarlierTry(upload);
+  if (earlier) return earlier;
+  if (!file?.size) throw new UploadRefused(400, 'This file is empty.');
+  if (!hasRoom(caller, file.size)) throw new UploadRefused(413, noRoom);
+  const id = await keepFile(file, caller, about);
+  upload.isKept = true;
+  return id;
+}
+
+/** Takes the file of a request and returns its id. */
+async function takeUpload(request: FastifyRequest, callerOf: CallerOfPage) {
+  const upload: Upload = {
+    request: request.raw,
+    caller: callerOf(request.headers.referer ?? ''),
+    attempt: '',
+    about: { name: '', type: '', module: '', sent: '' },
+    file: undefined,
+    isKept: false,
+    release() {},
+  };
+  try {
+    for await (const part of request.parts()) await takePart(upload, part, callerOf);
+    return await storeFile(upload);
+  } finally {
+    upload.release();
+    uploadsUnderWay.delete(upload.attempt);
+    if (!upload.isKept) await upload.file?.discard();
+  }
 }

@@ -32,6 +32,8 @@ export interface StoredFile {
   /** 1 if a preview picture is stored beside the file. */
   preview: number;
 }
+/** The types of pictures that a page may show. */
+export const pictureType = /^image\/(jpeg|png|gif|webp)$/;
 /** Uploads of photos of people. Lists of accounts show them, so everybody who is signed in can download them. */
 const modulesForAll: readonly string[] = [uploadModules.staffPhoto, uploadModules.studentPhoto];
 
