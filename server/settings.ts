@@ -113,33 +113,32 @@ const isMailServer = (text: string) => /^smtps?:/i.test(text) && URL.canParse(te
 
 /** Settings with which the server could not do its work: a sentence about each, for the person who runs the server. */
 export function faultsOf(chosen: typeof settings) {
-  const { demo, domain, viewer, origins, sms, mail, port, storage, bank } = chosen;
+  const { demo, proxies, origins, portalSites, domain, viewer, sms, mail, port, storage, examOpenings, bank } = chosen;
   const faults: string[] = [];
   function need(isValid: unknown, fault: string) {
     if (!isValid) faults.push(fault);
   }
+  function needOrigins(name: string, sites: readonly string[]) {
+    for (const site of sites) {
+      need(
+        URL.canParse(site) && new URL(site).origin === site,
+        `${name} has "${site}", which is no address as "https://app.example.org".`,
+      );
+    }
+  }
   need(Number.isInteger(port) && port >= 0 && port < 65_536, 'PORT is a number below 65536.');
   need(storage > 0, 'ORVELLIUM_STORAGE is a number of gigabytes.');
-  need(chosen.examOpenings > 0, 'ORVELLIUM_EXAM_OPENINGS is a number.');
+  need(examOpenings > 0, 'ORVELLIUM_EXAM_OPENINGS is a number.');
   // The first proxy is the one on this machine, which no variable names. The others are addresses, ranges as
   // "10.0.0.0/8", or the web server's names for private networks, "linklocal" and "uniquelocal".
-  for (const proxy of chosen.proxies.slice(1)) {
+  for (const proxy of proxies.slice(1)) {
     need(
       isIP(proxy.replace(/\/.*/, '')) || /^(link|unique)local$/.test(proxy),
       `ORVELLIUM_PROXIES has "${proxy}", which is no IP address.`,
     );
   }
-  for (const [name, sites] of [
-    ['ORVELLIUM_ORIGINS', origins],
-    ['ORVELLIUM_PORTAL_SITES', chosen.portalSites],
-  ] as const) {
-    for (const origin of sites) {
-      need(
-        URL.canParse(origin) && new URL(origin).origin === origin,
-        `${name} has "${origin}", which is no address as "https://app.example.org".`,
-      );
-    }
-  }
+  needOrigins('ORVELLIUM_ORIGINS', origins);
+  needOrigins('ORVELLIUM_PORTAL_SITES', portalSites);
   need(
     !domain || origins.every(origin => `.${hostOf(origin)}`.endsWith(domain)),
     'ORVELLIUM_DOMAIN is no part of every address in ORVELLIUM_ORIGINS: nobody could sign in there.',
@@ -159,8 +158,9 @@ export function faultsOf(chosen: typeof settings) {
     'ORVELLIUM_SMS_URL is missing: the address of the gateway that sends SMS. Nobody could sign in without.',
   );
   const smsRequest = sms.url + sms.body;
+  const namesNumberAndText = smsRequest.includes('{to}') && smsRequest.includes('{text}');
   need(
-    !sms.url || (isWebAddress(sms.url) && smsRequest.includes('{to}') && smsRequest.includes('{text}')),
+    !sms.url || (isWebAddress(sms.url) && namesNumberAndText),
     'ORVELLIUM_SMS_URL is an address, and it or ORVELLIUM_SMS_BODY names {to} and {text}.',
   );
   for (const header of sms.headers) {
