@@ -75,6 +75,23 @@ const reconnectPause = 1000;
 
 /** The lock of an institute is its number, from 1 on. Other locks are 0 or negative. */
 const isInstituteLock = (lock: number) => lock > 0;
+/** The commands that begin and end a transaction. `lock` is the lock that it holds, if any. */
+function transactionCommands(lock: number | undefined) {
+  if (lock === undefined)
+    return { begin: 'begin isolation level serializable', commit: 'commit', rollback: 'rollback' };
+  // Under the lock of an institute no other server changes its records, so the cheaper level is safe. Records that
+  // institutes share are locked where they are changed, as in `keepPerson`.
+  const level = isInstituteLock(lock) ? 'repeatable read' : 'serializable';
+  const releaseLock = `select pg_advisory_unlock(${lock})`;
+  return {
+    // A transaction sees what was saved when it began, so it has to begin after the lock was taken. Taking the lock is
+    // therefore a transaction of its own. Both go to the server in one command, because each command costs a trip over
+    // the network.
+    begin: `begin; select pg_advisory_lock(${lock}); commit; begin isolation level ${level}`,
+    commit: `commit; ${releaseLock}`,
+    rollback: `rollback; ${releaseLock}`,
+  };
+}
 
 export class PostgresDatabase implements Database {
   readonly #address: string;
@@ -195,29 +212,21 @@ export class PostgresDatabase implements Database {
   }
   transaction(work: () => void, lock?: number) {
     if (this.#inTransaction) return work();
-    const takesLock = lock !== undefined && !this.#isTemporary;
-    // A transaction sees what was saved when it began, so it has to begin after the lock was taken. Taking the lock is
-    // therefore a transaction of its own. Both go to the server in one command, because each command costs a trip over
-    // the network.
-    const takeLock = takesLock ? `begin; select pg_advisory_lock(${lock}); commit; ` : '';
-    const releaseLock = takesLock ? `; select pg_advisory_unlock(${lock})` : '';
-    // Under the lock of an institute no other server changes its records, so the cheaper level is safe. Records that
-    // institutes share are locked where they are changed, as in `keepPerson`.
-    const locksInstitute = takesLock && isInstituteLock(lock);
-    const level = locksInstitute ? 'repeatable read' : 'serializable';
+    // Nobody else uses a temporary database, so it needs no lock.
+    const { begin, commit, rollback } = transactionCommands(this.#isTemporary ? undefined : lock);
     for (let tries = 1; ; tries++) {
       this.#prepareConnection();
-      this.#command(`${takeLock}begin isolation level ${level}`);
+      this.#command(begin);
       this.#inTransaction = true;
       try {
         work();
         // If the work has caught the error of a statement, PostgreSQL would save nothing at "commit", and not report
         // it.
         if (this.#connection.transactionStatus() === failed) throw new Error('The error of a statement was ignored.');
-        this.#command(`commit${releaseLock}`);
+        this.#command(commit);
         return;
       } catch (error) {
-        this.#connection.exec(`rollback${releaseLock}`);
+        this.#connection.exec(rollback);
         const isConflict = conflictCodes.includes((error as { code?: string }).code);
         if (!isConflict || tries === mostTries) throw error;
       } finally {
