@@ -81,6 +81,14 @@ export class ErrorAnswer extends Error {
     this.status = status;
   }
 }
+/** Reads the stored parts of a download. */
+async function readParts(folder: string) {
+  const names = (await entryNames(folder)).sort();
+  const parts = await Promise.all(names.map(name => read(`${folder}/${name}`)));
+  return parts.filter(part => part !== undefined);
+}
+const bytesOf = (parts: Blob[]) => new Blob(parts).size;
+
 /** Downloads a file. Its parts stay in `folder` until the caller has stored the file and deletes them. */
 export function download(address: string, folder: string, options: DownloadOptions = {}): Promise<Blob> {
   const {
@@ -90,12 +98,12 @@ export function download(address: string, folder: string, options: DownloadOptio
     credentials,
     cache = 'no-store',
   } = options;
+
   /** Fetches what comes after the stored parts, and returns the whole file. */
   async function fetchRest(attempt: Attempt) {
-    const storedParts = await Promise.all((await entryNames(folder)).sort().map(name => read(`${folder}/${name}`)));
-    let parts = storedParts.filter(part => part !== undefined);
-    let arrivedBytes = new Blob(parts).size;
-    const headers: HeadersInit = arrivedBytes ? { Range: `bytes=${arrivedBytes}-` } : {};
+    const storedParts = await readParts(folder);
+    const storedBytes = bytesOf(storedParts);
+    const headers: HeadersInit = storedBytes ? { Range: `bytes=${storedBytes}-` } : {};
     const answer = await fetch(address, {
       headers,
       signal: attempt.signal,
@@ -105,35 +113,34 @@ export function download(address: string, folder: string, options: DownloadOptio
     // A server that is just restarting still has the file, so the stored parts are kept.
     if (answer.status >= 502) throw new ConnectionLost('The server is not there just now');
     const isPartialContent = answer.status === 206;
-    if (arrivedBytes && !isPartialContent) {
-      // The server has no more data after the stored parts, so they are the whole file.
-      if (answer.headers.get('Content-Range') === `bytes */${arrivedBytes}`) return new Blob(parts);
-      // The answer doesn't continue the stored parts, mostly because the file has changed.
-      await remove(folder);
-      parts = [];
-      arrivedBytes = 0;
-      // An answer with the status 416 has no data. The error makes `keepTrying` ask for the whole file.
-      if (answer.status === 416) throw new ConnectionLost('The stored parts do not fit the file');
-    }
-    if (!answer.ok || !answer.body) throw new ErrorAnswer(answer.status);
-    const totalBytes = arrivedBytes + Number(answer.headers.get('Content-Length'));
-
+    if (!storedBytes || isPartialContent) return receive(answer, storedParts, attempt);
+    // The server has no more data after the stored parts, so they are the whole file.
+    if (answer.headers.get('Content-Range') === `bytes */${storedBytes}`) return new Blob(storedParts);
+    // The answer doesn't continue the stored parts, mostly because the file has changed.
+    await remove(folder);
+    // An answer with the status 416 has no data. The error makes `keepTrying` ask for the whole file.
+    if (answer.status === 416) throw new ConnectionLost('The stored parts do not fit the file');
+    return receive(answer, [], attempt);
+  }
+  /** Receives the data that comes after `parts`, stores it in further parts, and returns the whole file. */
+  async function receive({ ok, status, headers, body }: Response, parts: Blob[], attempt: Attempt) {
+    if (!ok || !body) throw new ErrorAnswer(status);
+    let arrivedBytes = bytesOf(parts);
+    const totalBytes = arrivedBytes + Number(headers.get('Content-Length'));
     /** The data that has arrived since the last part was stored. */
     let chunks: Uint8Array<ArrayBuffer>[] = [];
     let chunkBytes = 0;
-    let partNumber = parts.length;
     const storePart = async () => {
       if (!chunkBytes) return;
       const part = new Blob(chunks);
       chunks = [];
       chunkBytes = 0;
-      const path = `${folder}/${String(partNumber).padStart(6, '0')}`;
-      partNumber++;
+      const path = `${folder}/${String(parts.length).padStart(6, '0')}`;
       await write(path, part);
       // From now on the part is read from the device, so a large file doesn't have to fit into the memory.
       parts.push((await read(path))!);
     };
-    const reader = answer.body.getReader();
+    const reader = body.getReader();
     try {
       for (let next = await reader.read(); !next.done; next = await reader.read()) {
         attempt.moved();
@@ -149,8 +156,9 @@ export function download(address: string, folder: string, options: DownloadOptio
       await storePart();
       throw error;
     }
-    return new Blob([...parts, ...chunks], { type: answer.headers.get('Content-Type') ?? '' });
+    return new Blob([...parts, ...chunks], { type: headers.get('Content-Type') ?? '' });
   }
+
   // Two pages that want the same file take turns, because they would write the same parts.
   return navigator.locks.request(`orvellium.download ${folder}`, () =>
     keepTrying(fetchRest, signal, onRetry).catch(async error => {
