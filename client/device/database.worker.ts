@@ -67,6 +67,19 @@ function moveToMemory() {
 /** Whether the device seems to have no space left, also when the database could not be opened at all. */
 const isFull = (error: unknown) => /SQLITE_(FULL|IOERR|CANTOPEN)/.test(String(error)) || !database;
 
+/** Does work on the database, or on its copy in memory when the device has no space left. */
+async function withDatabase<T>(work: (database: Database) => T) {
+  try {
+    if (!hasMovedToMemory) await opening;
+    return work(database!);
+  } catch (error) {
+    // When SQLite itself has not loaded, there can be no database in memory either.
+    if (hasMovedToMemory || !sqlite || !isFull(error)) throw error;
+    moveToMemory();
+    return work(database!);
+  }
+}
+
 /** Runs a statement once for each of these lists of values. */
 function runForEach(database: Database, sql: string, lists: NonNullable<Statement['each']>): Outcome {
   const statement = database.prepare(sql);
@@ -129,16 +142,7 @@ self.onmessage = ({ data: { id, statements } }: MessageEvent<Job>) =>
         }),
       );
     try {
-      let outcomes: Outcome[];
-      try {
-        if (!hasMovedToMemory) await opening;
-        outcomes = runAll(database!);
-      } catch (error) {
-        // When SQLite itself has not loaded, there can be no database in memory either.
-        if (hasMovedToMemory || !sqlite || !isFull(error)) throw error;
-        moveToMemory();
-        outcomes = runAll(database!);
-      }
+      const outcomes = await withDatabase(runAll);
       self.postMessage({ id, outcomes, unstored: hasMovedToMemory });
     } catch (error) {
       self.postMessage({ id, error: error instanceof Error ? error.message : String(error), statement: currentSql });
