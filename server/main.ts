@@ -42,32 +42,8 @@ class CannotStart extends Error {}
 // No other user of this machine may read the files that the server writes.
 process.umask(0o077);
 
-export async function startServer() {
-  const faults = faultsOf(settings);
-  if (faults.length)
-    throw new CannotStart(
-      [...faults, 'docs/running.md has all settings. ORVELLIUM_DEMO=yes shows the demo.'].join('\n'),
-    );
-  const server = fastify({
-    bodyLimit: 4 * megabyte,
-    trustProxy: settings.proxies,
-    forceCloseConnections: true,
-    routerOptions: { maxParamLength: 500 },
-  });
-  server.addHook('onError', async (request, _, error) => {
-    if ((error.statusCode ?? 500) >= 500) log('failed', { where: request.routeOptions.url, error });
-  });
-  await server.register(cookies);
-
-  // The server takes its port before it opens the database, so a second server ends before it touches the data.
-  // Requests that arrive in between wait until everything is open.
-  let letRequestsIn = () => {};
-  const everythingIsOpen = new Promise<void>(resolve => {
-    letRequestsIn = resolve;
-  });
-  server.addHook('onRequest', async () => everythingIsOpen);
-  refuseOtherWebsites(server);
-
+/** Registers everything that answers requests. */
+async function serveAddresses(server: FastifyInstance) {
   await server.register(calls => serveCalls(calls, appCookies));
   await server.register(accounts => serveAccounts(accounts, appCookies));
   server.get('/deployment.json', async (_, reply) =>
@@ -101,6 +77,34 @@ export async function startServer() {
   // A service worker answers addresses below /device/. A forced reload bypasses it and asks the server, whose start
   // page opens the app again.
   server.get('/device/*', (_, reply) => reply.sendFile('index.html', settings.pages));
+}
+
+async function startServer() {
+  const faults = faultsOf(settings);
+  if (faults.length)
+    throw new CannotStart(
+      [...faults, 'docs/running.md has all settings. ORVELLIUM_DEMO=yes shows the demo.'].join('\n'),
+    );
+  const server = fastify({
+    bodyLimit: 4 * megabyte,
+    trustProxy: settings.proxies,
+    // No part of the app's own addresses has more than 100 letters, but a bank's addresses may have longer references.
+    routerOptions: { maxParamLength: 500 },
+  });
+  server.addHook('onError', async (request, _, error) => {
+    if ((error.statusCode ?? 500) >= 500) log('failed', { where: request.routeOptions.url, error });
+  });
+  await server.register(cookies);
+
+  // The server takes its port before it opens the database, so a second server ends before it touches the data.
+  // Requests that arrive in between wait until everything is open.
+  let letRequestsIn = () => {};
+  const everythingIsOpen = new Promise<void>(resolve => {
+    letRequestsIn = resolve;
+  });
+  server.addHook('onRequest', async () => everythingIsOpen);
+  refuseOtherWebsites(server);
+  await serveAddresses(server);
 
   await server.listen({ port: settings.port, host: settings.host });
   if (!settings.database && !lockFolder(settings.data))
@@ -112,7 +116,14 @@ export async function startServer() {
   await prepareFileFolders();
   if (settings.demo) await fillDemo();
   letRequestsIn();
-  // Each of these tasks runs now, and again whenever its pause is over.
+  startTasks();
+  const readyText = `Orvellium is ready at http://localhost:${portOf(server)}/`;
+  if (settings.demo) console.log(readyText);
+  else log(readyText);
+}
+
+/** Starts the background tasks. Each runs now, and again whenever its pause is over. */
+function startTasks() {
   for (const [task, pause] of [
     [removeNeverUsed, hour],
     [mailFeed, minute / 2],
@@ -125,10 +136,6 @@ export async function startServer() {
   }
   // The file of an institute is applied again if its academic session has changed while no server was running.
   void runTask(reapplyFilesAfterSessionChange);
-  const readyText = `Orvellium is ready at http://localhost:${portOf(server)}/`;
-  if (settings.demo) console.log(readyText);
-  else log(readyText);
-  return server;
 }
 
 /**
